@@ -56,6 +56,9 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
   };
 }
 
+const changedNames = (found: Collection) =>
+  'code' in found ? found.files : [...found.directories, ...found.changes].map(({ relative }) => relative);
+
 export async function prepareCopy(
   settings: CopySettings,
   input: CommandRequest,
@@ -92,7 +95,7 @@ export async function prepareCopy(
     missed: number,
   ): Promise<CommandRunResult> {
     if (result.outcome !== 'SUCCEEDED') {
-      const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED');
+      const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', 'NOT_APPLIED', changedNames(found));
       const isLimit = publish && !failed.value?.refusal && isCageFailure(result);
       return extended(failed, isLimit ? { cageLimit: CAGE_LIMIT_WORD } : {});
     }

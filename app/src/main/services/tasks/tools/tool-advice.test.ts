@@ -59,6 +59,12 @@ test('a word names the files that it is about, and how the command ended', () =>
   expect(answer('TASK_WORKCOPY_DELETE_UNSUPPORTED', { files: ['a.txt', 'b.txt'] })).toContain(
     'it deleted a.txt, b.txt, and no command',
   );
-  expect(answer('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', { exitCode: 3 })).toContain('ended with exit code 3');
+  const failed = 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED';
+  expect(answer(failed, { exitCode: 3, files: ['a.txt'] })).toMatch(/exit code 3, .* not applied: a\.txt\./);
+  expect(answer(failed, { exitCode: 1 })).toBe('The command ended with exit code 1. Its output says why.');
+  expect(answer(failed, { exitCode: 1, cageLimit: 'No network.' })).toBeUndefined();
+  expect(withAdvice({ ok: true, value: { droppedFiles: ['dist/'] } }, null, true).word).toMatch(
+    /ignores it .*: dist\/\. Use it in the same line/,
+  );
   expect(refusal('TASK_OF_TOMORROW').word).toBe(texts.advice.TASK);
 });

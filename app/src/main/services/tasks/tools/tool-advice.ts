@@ -4,6 +4,8 @@ import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import type { TaskIntentState } from '../contract/task-contract.ts';
 import type { TaskToolResult } from './task-tools.ts';
 
+type Value = Readonly<Record<string, unknown>>;
+
 const ADVICE: Readonly<Record<string, string>> = texts.advice;
 /** How a waiting action ends when new words of the person take the ground from under it. */
 const OVERTAKEN = [
@@ -24,23 +26,44 @@ function adviceFor(code: string): string {
 
 export const refusal = (code: string): TaskToolResult => ({ ok: false, code, word: adviceFor(code) });
 
+/** The sentence for a refusal, and for any command what became of files that the next one won't find. */
 export function withAdvice(
   result: TaskToolResult,
   intent: TaskIntentState | null,
   isMessageTask: boolean,
 ): TaskToolResult {
-  const { code, word, text, fields, value, outcome } = recordOf(result);
-  if (result.ok || typeof code !== 'string') return result;
+  const value = recordOf(result.value);
+  const advice = result.ok ? '' : adviceOn(result, value, intent, isMessageTask);
+  const word = [advice || result.word, ...goneFiles(value)].filter(Boolean).join(' ');
+  return word ? { ...result, word } : result;
+}
+
+function adviceOn(
+  result: TaskToolResult,
+  value: Value,
+  intent: TaskIntentState | null,
+  isMessageTask: boolean,
+): string {
+  const { code, word, text, fields, outcome } = recordOf(result);
+  if (typeof code !== 'string') return '';
   const hasNewWords = Boolean(intent?.pending || intent?.unreviewedSourceIds.length);
   // Where the message is the task there is no tool for the plan that the first guard would ask for.
   if (hasNewWords && (OVERTAKEN.includes(code) || (isMessageTask && code === 'TASK_CONFIRMATION_REQUIRED')))
-    return { ...result, word: texts.overtaken[isMessageTask ? 'underMessage' : 'underPlan'] };
-  const { doorWord, refusal } = recordOf(value);
-  if (word || text || fields || doorWord || refusal) return result;
-  return { ...result, word: filled(adviceFor(outcome === 'INTERRUPTED' ? outcome : code), recordOf(value)) };
-}
-
-const filled = (advice: string, { files, exitCode, signal }: Readonly<Record<string, unknown>>) =>
-  advice
+    return texts.overtaken[isMessageTask ? 'underMessage' : 'underPlan'];
+  const { doorWord, refusal: rule, cageLimit, note, files, exitCode, signal } = value;
+  if ([word, text, fields, doorWord, rule, cageLimit, note].some(Boolean)) return '';
+  const named = listOf(files).length > 0 ? '_FILES' : '';
+  return adviceFor(outcome === 'INTERRUPTED' ? outcome : code + named)
     .replace('{files}', () => listOf(files).join(', ') || 'files of the project')
     .replace('{end}', () => (signal ? `the signal ${textOf(signal)}` : `exit code ${exitCode ?? 'unknown'}`));
+}
+
+const goneFiles = ({ droppedFiles, temporaryFiles }: Value): string[] =>
+  (
+    [
+      [texts.words.droppedFiles, droppedFiles],
+      [texts.words.temporaryFiles, temporaryFiles],
+    ] as const
+  ).flatMap(([sentence, files]) =>
+    listOf(files).length > 0 ? sentence.replace('{files}', () => listOf(files).join(', ')) : [],
+  );
