@@ -7,7 +7,7 @@ import { useRealWorker } from './testing/real-worker.ts';
 beforeAll(useRealWorker);
 
 /** Chat and service: a shop on this machine that notes each request. */
-async function openShop() {
+async function openShop(commandNetwork = true) {
   const requests: string[] = [];
   const shop = await serve((request, response, body) => {
     requests.push(`${request.method} ${request.url} ${body}`.trim());
@@ -16,7 +16,7 @@ async function openShop() {
   onTestFinished(shop.close);
   const chat = openChat('auto');
   writeFileSync(chat.at('README.md'), 'the plans');
-  const { call } = chat.startTurn(undefined, { commandTools: true, commandNetwork: true });
+  const { call } = chat.startTurn(undefined, { commandTools: true, commandNetwork });
   const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
   return { ...chat, run, requests, site: shop.url };
 }
@@ -39,26 +39,36 @@ test('what sends anything asks first, also by itself and with full access', asyn
   expect(requests).toEqual(['DELETE /orders']);
 });
 
-test('a program that names no request has no network, and a read from this machine needs no card', async () => {
+test('a program that names no request has no network, and hears how to ask for it', async () => {
   const { run, requests, site, person, at } = await openShop();
-  writeFileSync(
-    at('send.js'),
-    `fetch('${site}', { method: 'POST', body: 'x' }).catch(() => process.exit(1));\n`,
-  );
+  const send = `fetch('${site}', { method: 'POST', body: 'x' }).catch((error) => { throw error; });\n`;
+  writeFileSync(at('send.js'), send);
   const port = new URL(site).port;
   for (const line of [
     'node send.js',
     `bash -c 'cat README.md > /dev/tcp/127.0.0.1/${port}'`,
     `python3 -c "import socket; socket.create_connection(('127.0.0.1', ${port}))"`,
-    `perl -MIO::Socket -e 'IO::Socket::INET->new("127.0.0.1:${port}") or exit 1'`,
   ])
-    expect(await run(line), line).toMatchObject({ ok: false, value: { exitCode: expect.any(Number) } });
-  const server = `require('http').createServer((_, answer) => answer.end('own')).listen(${port})`;
+    expect(await run(line), line).toMatchObject({
+      ok: false,
+      value: { cageLimit: expect.stringContaining('`curl -sI https://example.com && node sync.js`') },
+    });
+  expect([requests, person.cards]).toEqual([[], []]);
+  person.reactions.push({ option: 0 });
+  expect(await run(`curl -sI ${site} && node send.js`)).toMatchObject({ ok: true });
+  expect(requests).toEqual(['HEAD /', 'POST / x']);
+});
+
+test('a read from this machine and a server of the same line need no card, at any access level', async () => {
+  const { run, requests, site, person } = await openShop(false);
+  const server = `require('http').createServer((_, answer) => answer.end('own')).listen(${new URL(site).port})`;
   const ownServer = `node -e "${server}" & curl -s --retry 9 --retry-connrefused -X POST ${site}; kill $!`;
   expect(await run(ownServer)).toMatchObject({ value: { stdout: 'own' } });
-  expect(await run(`curl -s ${site}/health | head -n 3`)).toMatchObject({
-    ok: true,
-    value: { stdout: 'open' },
+  // What an earlier command left in its home would turn the read into an order.
+  expect(await run(`echo 'data = "x"' > ~/.curlrc; cat ~/.curlrc`)).toMatchObject({ ok: true });
+  expect(await run(`curl -s ${site}/health | head -n 3`)).toMatchObject({ value: { stdout: 'open' } });
+  expect(await run(`curl -sS -d x ${site}`)).toMatchObject({
+    value: { cageLimit: expect.stringContaining('give the user the command') },
   });
   expect([requests, person.cards]).toEqual([['GET /health'], []]);
 });

@@ -1,9 +1,10 @@
 // The network belongs to one command, never to a whole turn: a program beside it could send the project to anyone.
 import { requestReach } from '../../../control-core/commands/outside-requests.ts';
+import { textOf } from '../../../shared/values.ts';
 import { frozen } from '../../core/task-values.ts';
 import { lineOf } from '../task-policy/run-kind.ts';
 import { leftToUser } from './left-to-user.ts';
-import type { CommandPolicy, CommandRequest } from './sandbox/job-types.ts';
+import type { CommandPolicy, CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
 export const commandLine = (command: CommandRequest): string =>
@@ -23,3 +24,22 @@ export const policyFor = (turn: CommandPolicy, command: CommandRequest): Command
     ...turn,
     network: opensByCard(turn, command) || reachOf(command) === 'THIS_MACHINE' ? 'OPEN' : 'DENIED',
   });
+
+/** How programs say that they reached nobody. */
+const UNREACHED =
+  /ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED|getaddrinfo|dial tcp|name resolution|name or service not known|network is unreachable|connection refused|(?:could not|couldn't|failed to) (?:resolve|lookup|connect)|fetch failed/i;
+const HOW_TO_ASK =
+  'This command had no network: a line gets it only when it names its request itself, and the user agrees on a card. Put one in front, as in `curl -sI https://example.com && node sync.js`. A server that the same line starts is reached without it.';
+const NOBODY_ASKS =
+  'This command had no network, and at this access level none gets it. Go on without it, or give the user the command. A server of the project can be asked by the same line that starts it.';
+
+/** For a program that failed for lack of the network: how to ask for it. `policy` is the command's own. */
+export function networkWord(
+  turn: CommandPolicy,
+  policy: CommandPolicy,
+  { outcome, value }: CommandRunResult,
+): string | undefined {
+  const lacked = policy.network !== 'OPEN' && outcome === 'FAILED';
+  if (!lacked || !UNREACHED.test(textOf(value?.stderr) + textOf(value?.stdout))) return undefined;
+  return turn.network === 'OPEN' ? HOW_TO_ASK : NOBODY_ASKS;
+}

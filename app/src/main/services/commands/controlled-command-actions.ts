@@ -18,7 +18,7 @@ import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
 import { runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
-import { policyFor } from './command-network.ts';
+import { networkWord, policyFor } from './command-network.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
 import { prepareCopy } from './copies/prepare-copy.ts';
 import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
@@ -29,6 +29,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
+import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
 import {
@@ -168,7 +169,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
               ? fields.check(given, asked, phase, phase === 'DISPATCH' ? context : null)
               : fail('TASK_COMMAND_CONTEXT_CHANGED'),
           dispatch() {
-            return runIn(copy, prepared);
+            return runIn(copy, prepared, (result) => networkWord(fields.policy, policy, result));
           },
         },
       },
@@ -182,11 +183,17 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   }
 }
 
-async function runIn(copy: CommandCopy, lease: PreparedCommandLease): Promise<Dispatched> {
+async function runIn(
+  copy: CommandCopy,
+  lease: PreparedCommandLease,
+  wordFor: (result: CommandRunResult) => string | undefined,
+): Promise<Dispatched> {
   copy.begin();
   const ended = await lease.dispatch();
   const hidesFailure =
     ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note: HIDDEN_FAILURE }) : ended;
-  return copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
+  const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
+  const word = wordFor(result);
+  return word ? extended(answer, { cageLimit: word }) : answer;
 }
