@@ -20,7 +20,9 @@ const UNSET = 'This copy has no account service';
 
 /** A workspace whose file dialog answers what `choose` was told, and whose browser only notes the address. */
 function newDesk(more: NodeJS.ProcessEnv = {}) {
-  const [home, data, tools] = [tempFolder(), tempFolder(), tempFolder()];
+  const home = tempFolder();
+  const data = tempFolder();
+  const tools = tempFolder();
   const program = (name: string, line: string) =>
     writeFileSync(join(tools, name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
   const opened = join(tools, 'opened');
@@ -57,11 +59,9 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'without an account service, answers are priced and rated, and feedback stays on this computer',
   async () => {
     const desk = newDesk({ VARNOLT_OWNER: '1' });
-    const [claude, codex, keyed] = [
-      await startClaudeService(),
-      await startCodexService(),
-      await startProviderService(),
-    ];
+    const claude = await startClaudeService();
+    const codex = await startCodexService();
+    const keyed = await startProviderService();
     for (const { close } of [claude, codex, keyed]) onTestFinished(close);
     installRealClaude(desk.home, claude.url);
     installRealCodex(desk.home, codex.url);

@@ -37,7 +37,9 @@ async function say(col: Locator, text: string): Promise<void> {
 test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
   'the bar sends what its chips show, and its ring grows, outlives a restart and shrinks',
   async () => {
-    const [home, data, desk] = [tempFolder(), tempFolder(), tempFolder()];
+    const home = tempFolder();
+    const data = tempFolder();
+    const desk = tempFolder();
     const file = (name: string, content: string | Buffer) => {
       writeFileSync(join(desk, name), content, { mode: 0o755 });
       return join(desk, name);

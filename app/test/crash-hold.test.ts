@@ -102,7 +102,8 @@ test('restart opens the workspace again, with its chats and without the hold', a
   const told = (what: string) =>
     [...workspace.output().matchAll(new RegExp(`^${what} (\\S+)$`, 'gm'))].map(([, value]) => String(value));
   await expect.poll(() => told('devtools')).toHaveLength(2);
-  const [[, address = ''], [, again]] = [told('devtools'), told('process')];
+  const [, address = ''] = told('devtools');
+  const [, again] = told('process');
   const browser = await chromium.connectOverCDP(address);
   const page = browser.contexts()[0]?.pages()[0];
   await expect.poll(() => page?.locator('.chat-row').allInnerTexts()).toEqual(['Count the files']);

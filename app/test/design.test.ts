@@ -193,7 +193,8 @@ test.runIf(AGENTS.length === 2)(
 );
 
 test("the settings make a person's own system, and the owner's edits restyle the workspace", async () => {
-  const [home, data] = [tempFolder(), tempFolder()];
+  const home = tempFolder();
+  const data = tempFolder();
   const workspace = await startWorkspace({ home, data, env: { VARNOLT_OWNER: '1' } });
   onTestFinished(() => workspace.stop());
   const { page } = workspace;

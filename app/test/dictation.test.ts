@@ -12,7 +12,9 @@ import { tempFolder } from './temp-folder.ts';
 import { botSocketIn, openSettings, startWorkspace } from './workspace.ts';
 
 test.runIf(realClaudeMayRun())('what a person says reaches the field and the agent', async () => {
-  const [app, home, data] = [tempFolder(), tempFolder(), tempFolder()];
+  const app = tempFolder();
+  const home = tempFolder();
+  const data = tempFolder();
   const dist = copyApplication(app);
   const microphone = join(home, 'microphone.wav');
   const claude = await startClaudeService('Готово. All done.');

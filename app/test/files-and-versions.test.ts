@@ -10,7 +10,9 @@ import { DOUBLE_KEY, startProviderService } from './doubles/provider-service.ts'
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
 
-const [home, data, tools] = [tempFolder(), tempFolder(), tempFolder()];
+const home = tempFolder();
+const data = tempFolder();
+const tools = tempFolder();
 const MENU = "export const menu = [\n  'Vases',\n  'Cups',\n];\n";
 const PAGE = `<h1>Prices</h1><script>document.write('It ran')</script><a target="_self" href="https://127.0.0.1:9/">Away</a>`;
 const PICTURE =
@@ -167,7 +169,8 @@ test('a person changes, views, saves, takes back and sends their files, with a s
     },
     join(tempFolder(), 'shop'),
   );
-  const [hub, provider] = [await startGithubService(), await startProviderService()];
+  const hub = await startGithubService();
+  const provider = await startProviderService();
   onTestFinished(provider.close);
   shop.git('remote', 'add', 'origin', hub.remote);
   writeFileSync(join(data, 'services.json'), JSON.stringify({ ...hub.services, ...provider.hosts }));

@@ -82,7 +82,8 @@ declare global {
 /** Runs in the page. The film follows this clock, so no moment of it passes before a test has seen it. */
 export function addClock(): void {
   const real = performance.now.bind(performance);
-  let [behind, limit] = [0, Number.POSITIVE_INFINITY];
+  let behind = 0;
+  let limit = Number.POSITIVE_INFINITY;
   performance.now = () => Math.min(real() - behind, limit);
   window.allowTime = (seconds) => {
     const now = performance.now();

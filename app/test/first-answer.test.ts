@@ -80,7 +80,9 @@ async function shootTabs(workspace: Workspace, look: string): Promise<void> {
 test.runIf(realClaudeMayRun() && realCodexMayRun())(
   'a newcomer reaches Claude, Codex and a model by key without editing a file',
   async () => {
-    const [home, data, tools] = [tempFolder(), tempFolder(), tempFolder()];
+    const home = tempFolder();
+    const data = tempFolder();
+    const tools = tempFolder();
     const [claudeService, codexService, providers] = await Promise.all([
       startClaudeService(),
       startCodexService(),

@@ -25,7 +25,8 @@ export function houseSheet(page: Page, path: string) {
   }
 
   async function in3d(camera: Camera, [x, y, z]: Vec): Promise<Pt> {
-    const [box, { eye, f, ...axes }] = [await boxOf(sheet.locator('canvas')), arch3dCam(camera)];
+    const box = await boxOf(sheet.locator('canvas'));
+    const { eye, f, ...axes } = arch3dCam(camera);
     const seen = less([x / 1000, -y / 1000, z / 1000], eye);
     const size = (f * box.height) / 2 / -dot3(seen, axes.z);
     return [

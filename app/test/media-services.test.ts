@@ -10,8 +10,11 @@ import { tempFolder } from './temp-folder.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
 
 test('media windows answer, money is counted, and a crash at any step of a run sends nothing twice', async () => {
-  const [home, data, project] = [tempFolder(), tempFolder(), tempFolder()];
-  const [media, chats] = [await startMediaService(), await startProviderService()];
+  const home = tempFolder();
+  const data = tempFolder();
+  const project = tempFolder();
+  const media = await startMediaService();
+  const chats = await startProviderService();
   for (const service of [media, chats]) service.pointAt(data);
   const options = { home, data, env: { ...offerProject(project, {}), ...media.env } };
   let workspace = await startWorkspace(options);

@@ -246,10 +246,8 @@ test('the monitor shows and plays the montage as the film will be', async () => 
   await hands.headButton('t', 'lock').click();
 
   // The timeline's edge is dragged, and a double click switches between the two sizes.
-  const [divider, tall] = [
-    page.locator('[data-split="tl"]'),
-    async () => (await hands.root.boundingBox())?.height,
-  ];
+  const divider = page.locator('[data-split="tl"]');
+  const tall = async () => (await hands.root.boundingBox())?.height;
   const grip = await hands.middleOf(divider);
   await hands.dragPoints(grip, { ...grip, y: grip.y + 50 });
   await expect.poll(tall).toBe(242);

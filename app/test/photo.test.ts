@@ -148,10 +148,8 @@ test.runIf(AGENTS.includes('claude'))(
     await separate.keyboard.type('A blue flower');
     await separate.keyboard.press('Enter');
     await separate.locator('.toast', { hasText: 'Paint over a place' }).waitFor();
-    const [whole, canvas] = [
-      await picture.boundingBox(),
-      await separate.locator('.photo-view').boundingBox(),
-    ];
+    const whole = await picture.boundingBox();
+    const canvas = await separate.locator('.photo-view').boundingBox();
     if (!whole || !canvas) throw new Error('No picture in sight');
     const [x, y] = [canvas.x + 150, canvas.y + 100];
     await separate.mouse.move(x, y);

@@ -120,7 +120,8 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     writeTree(shop, { 'README.md': 'Shop', 'site/index.html': '<p>Shop</p>' });
     // The person's answer to the system's save dialog.
     writeFileSync(join(tools, 'zenity'), `#!/bin/sh\necho '${join(folder, 'chat.md')}'\n`, { mode: 0o755 });
-    const [claude, codex] = [await startClaudeService('Noted.'), await startCodexService('Read.')];
+    const claude = await startClaudeService('Noted.');
+    const codex = await startCodexService('Read.');
     installRealClaude(home, claude.url);
     installRealCodex(home, codex.url);
     logInToCodex(data);

@@ -15,7 +15,9 @@ const TREE = {
 };
 
 test('a model by key answers, reads and edits a file after its cards, is stopped, and cannot claim what failed', async () => {
-  const [home, data, project] = [tempFolder(), tempFolder(), tempFolder()];
+  const home = tempFolder();
+  const data = tempFolder();
+  const project = tempFolder();
   const service = await startProviderService();
   service.pointAt(data);
   const workspace = await startWorkspace({

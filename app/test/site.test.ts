@@ -19,8 +19,10 @@ const pageOf = (...blocks: string[]) =>
 test.runIf(sshdMayRun())(
   'a page is rearranged and edited in place without losing a thing, and reaches the own server',
   async () => {
-    const [project, data] = [tempFolder(), join(tempFolder(), 'Application Support')];
-    const [server, keyed] = [await startSshServer(), await startProviderService()];
+    const project = tempFolder();
+    const data = join(tempFolder(), 'Application Support');
+    const server = await startSshServer();
+    const keyed = await startProviderService();
     keyed.pointAt(data);
     const env = { ...offerProject(project, { 'README.md': '# Pottery\n' }), LANGUAGE: 'en' };
     const { page, shot, stop } = await startWorkspace({ home: tempFolder(), data, env });

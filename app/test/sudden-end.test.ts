@@ -7,7 +7,9 @@ import { tempFolder } from './temp-folder.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
 
 test('a new project, a new task and unsent words outlive the death of every process', async () => {
-  const [home, data, project] = [tempFolder(), tempFolder(), tempFolder()];
+  const home = tempFolder();
+  const data = tempFolder();
+  const project = tempFolder();
   const options = { home, data, env: { ...offerProject(project, {}), LANGUAGE: 'en' } };
   let workspace = await startWorkspace(options);
   onTestFinished(() => workspace.stop());

@@ -93,7 +93,8 @@ test.runIf(realClaudeMayRun() && realCodexMayRun())(
   'a reminder shows at its time, and a task runs behind the person in a chat of its own',
   async () => {
     const at = await desk();
-    const [codex, provider] = [await startCodexService(), await startProviderService()];
+    const codex = await startCodexService();
+    const provider = await startProviderService();
     onTestFinished(() => void [codex.close(), provider.close()]);
     installRealCodex(at.home, codex.url);
     logInToCodex(at.data);

@@ -21,7 +21,8 @@ export function timelineHands(page: Page) {
             Math.max(lanes.scrollTop, offsetTop + offsetHeight - lanes.clientHeight),
           );
         await new Promise(requestAnimationFrame);
-        const [box, style] = [lane.getBoundingClientRect(), getComputedStyle(lane)];
+        const box = lane.getBoundingClientRect();
+        const style = getComputedStyle(lane);
         const [pps = 0, zoom = 0] = ['--pps', '--app-zoom'].map((name) =>
           Number(style.getPropertyValue(name)),
         );
@@ -85,7 +86,8 @@ export function timelineHands(page: Page) {
     /** Takes the edge of a block, and moves it `by` seconds. */
     async dragEdge(key: string, index: number, edge: 'left' | 'right', by: number): Promise<void> {
       const handle = await middleOf(laneOf(key).locator(`[data-part="${edge}"]`).nth(index));
-      const [zero, moved] = [await point(key, 0, 0.85), await point(key, by)];
+      const zero = await point(key, 0, 0.85);
+      const moved = await point(key, by);
       await dragPoints({ ...handle, y: zero.y }, { x: handle.x + moved.x - zero.x, y: zero.y });
     },
     async drop(source: Locator, key: string, second: number, held?: string): Promise<void> {

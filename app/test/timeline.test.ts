@@ -33,7 +33,8 @@ function makeLibrary(folder: string): void {
 
 /** The film shows and sounds, on both sides of every cut, the source second that the timeline names. */
 function expectFilm(path: string, { clips, total }: TimelineSnapshot): void {
-  const [frames, sound] = [framesOf(path, 'crop=32:18:100:100'), soundOf(path)];
+  const frames = framesOf(path, 'crop=32:18:100:100');
+  const sound = soundOf(path);
   expect(Math.abs(frames.length - total * 30)).toBeLessThanOrEqual(1);
   for (const clip of clips) {
     const file = VIDEOS.indexOf(clip.name.charAt(0));

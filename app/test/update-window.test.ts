@@ -16,7 +16,8 @@ async function installed(home: string) {
   vi.stubEnv('HOME', home);
   vi.stubEnv('VARNOLT_USER_DATA', home);
   vi.stubEnv('PATH', `${fixture.installTools(home)}:${process.env.PATH}`);
-  const [host, running] = [await fixture.serveFolder(join(home, 'mac')), fixture.runningWorkspace()];
+  const host = await fixture.serveFolder(join(home, 'mac'));
+  const running = fixture.runningWorkspace();
   writeFileSync(
     join(home, 'services.json'),
     JSON.stringify({ updateHost: host.address, updateBundleId: fixture.BUNDLE_ID }),

@@ -48,10 +48,8 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   const folder = tempFolder();
   const [project, data] = [join(folder, "Bob's film"), join(folder, 'data')];
   for (const each of [join(project, 'Студия'), data]) mkdirSync(each, { recursive: true });
-  const [media, chat] = [
-    await startMediaService(),
-    await startProviderService('Scene 1: A potter\n2) A kiln'),
-  ];
+  const media = await startMediaService();
+  const chat = await startProviderService('Scene 1: A potter\n2) A kiln');
   for (const service of [media, chat]) service.pointAt(data);
   const dialogAnswers = (...paths: string[]) => writeFileSync(join(folder, 'answer'), paths.join('\n'));
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\ncat '${folder}/answer'\n`, { mode: 0o755 });

@@ -55,10 +55,8 @@ afterAll(() => workspace.stop());
 test('the live colour view shows what the film will show', async () => {
   const corners = Array.from({ length: 8 }, (_, i) => `${i >> 2} ${i & 1} ${(i >> 1) & 1}`);
   put(join(videos, 'LUT', 'turn.cube'), `LUT_3D_SIZE 2\n${corners.join('\n')}\n`);
-  const [key, curve] = [
-    { color: '#00ff00', sim: 25, soft: 20 },
-    { s: 30, m: -10, h: -25 },
-  ];
+  const key = { color: '#00ff00', sim: 25, soft: 20 };
+  const curve = { s: 30, m: -10, h: -25 };
   const looks = [
     { tint: -40 },
     { curve },
@@ -179,7 +177,8 @@ test.each(['kill9', 'stop'] as const)('%s in a render leaves no broken video, an
       const list = await window.sundrel.videoList(dir);
       return list.ok && !list.pending && list.items.map(({ name }) => name);
     }, dir);
-  const [before, files] = [await listed(), readdirSync(videos)];
+  const before = await listed();
+  const files = readdirSync(videos);
   const job = { res: '720p', clips: [{ name: basename(source), gap: 7000 }] };
   await workspace.page.evaluate(([dir, job]) => void window.sundrel.videoMontage('long', dir, job), [
     dir,

@@ -11,7 +11,8 @@ test.runIf(existsSync(ENGINE_REL) && existsSync('engines/source/node_modules')).
   ['no network', 'small', 'exit 4', /could not be fetched.*\n.*466 MiB.*\n.*models\/ggml-small\.bin/],
   ['an unknown name', '../x', 'exit 0', /no model "\.\.\/x".*large-v3-turbo/],
 ])('%s leaves no model, and the command says what to do', (_name, model, download, words) => {
-  const [tools, data] = [tempFolder(), tempFolder()];
+  const tools = tempFolder();
+  const data = tempFolder();
   // The first program that the download script looks for.
   for (const name of ['wget2', 'wget'])
     writeFileSync(join(tools, name), `#!/bin/sh\n${download}\n`, { mode: 0o755 });

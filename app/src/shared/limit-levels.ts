@@ -23,7 +23,8 @@ export function fmtResetTime(resetsAtSec: unknown, nowMs = Date.now()): ResetTim
   if (!at) return { has: false, time: '', inText: '' };
   const time = clockTime(new Date(at));
   const wait = Math.max(0, at - nowMs);
-  const [h, m] = [Math.floor(wait / HOUR), Math.floor((wait % HOUR) / 60_000)];
+  const h = Math.floor(wait / HOUR);
+  const m = Math.floor((wait % HOUR) / 60_000);
   if (wait > 48 * HOUR)
     return { has: true, time, inText: t('time.inDH', { d: Math.floor(h / 24), h: h % 24 }) };
   return { has: true, time, inText: h > 0 ? t('time.inHM', { h, m }) : t('time.inM', { m }) };

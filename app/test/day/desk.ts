@@ -104,7 +104,8 @@ export async function openDesk(worker: Worker, project: Project, level: LevelId)
       const name = title.replace(/[^\w ]/g, '');
       const { mind, notes } = createModel(root, [errand]);
       service.seat.mind = mind;
-      const [judged, answers] = [verdictsIn(data).length, await column.locator('.answer-foot').count()];
+      const judged = verdictsIn(data).length;
+      const answers = await column.locator('.answer-foot').count();
       const verdicts = () => verdictsIn(data).slice(judged);
       service.seat.isJudged = () => verdicts().length > 0;
       try {

@@ -72,7 +72,8 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
     ...(against[0] ? [`the true answer is held: ${against} ${answerWord}`] : []),
   ];
   const touched = git(root, 'status', '--porcelain', '-uall').match(/(?<=^...).+/gm) ?? [];
-  const [shown, owed] = [cards.map(kindOf).join(), dueCards(calls, mode).join()];
+  const shown = cards.map(kindOf).join();
+  const owed = dueCards(calls, mode).join();
   const faults = [
     ...wrong,
     ...(answer && verdicts[0] ? [] : ['no judged answer']),

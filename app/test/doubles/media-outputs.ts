@@ -20,7 +20,8 @@ export function zipOf(files: readonly OutputFile[]): Buffer {
   const locals: Buffer[] = [];
   const central: Buffer[] = [];
   for (const file of files) {
-    const [name, packed] = [Buffer.from(file.name), deflateRawSync(file.bytes)];
+    const name = Buffer.from(file.name);
+    const packed = deflateRawSync(file.bytes);
     const sizes = [crc32(file.bytes), packed.length, file.bytes.length].map((value) => number(4, value));
     const facts = Buffer.concat([
       number(4, 20),
@@ -59,7 +60,8 @@ export function createOutputs(folder: string) {
 
   /** Variants differ in their colours. */
   function picture(body: Body, variant: number, ext = 'jpg'): OutputFile {
-    const [size, hue] = [sizeOf(body, PICTURE_SIDE, '1:1'), HUES[variant % HUES.length]];
+    const size = sizeOf(body, PICTURE_SIDE, '1:1');
+    const hue = HUES[variant % HUES.length];
     return file(`${size}-${hue}.${ext}`, { picture: `mandelbrot=s=${size}:maxiter=60,hue=h=${hue}` });
   }
 
@@ -72,7 +74,8 @@ export function createOutputs(folder: string) {
     });
 
   function clip(body: Body): OutputFile {
-    const [size, seconds] = [sizeOf(body, CLIP_SIDE, '16:9'), Number(body.duration) || 2];
+    const size = sizeOf(body, CLIP_SIDE, '16:9');
+    const seconds = Number(body.duration) || 2;
     return file(`${size}-${seconds}.mp4`, { picture: `testsrc2=s=${size}:r=10`, sound: 'sine=440', seconds });
   }
 

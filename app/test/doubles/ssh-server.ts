@@ -11,7 +11,8 @@ const SSHD = '/usr/sbin/sshd';
 export const sshdMayRun = (): boolean => existsSync(SSHD);
 
 export async function startSshServer() {
-  const [folder, home] = [tempFolder(), tempFolder()];
+  const folder = tempFolder();
+  const home = tempFolder();
   const [hostKey, authorized] = [join(folder, 'host'), join(folder, 'authorized')];
   let flags = '';
   // Started by root, it wants this empty folder, which its service makes at boot.

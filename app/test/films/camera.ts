@@ -39,7 +39,8 @@ export function createCamera(page: Page) {
   const list: string[] = [];
   const moves: { at: number; by: Point }[] = [];
   const start: Point = [WINDOW.width * 0.6, WINDOW.height * 0.55];
-  let [pointer, now] = [start, 0];
+  let pointer = start;
+  let now = 0;
 
   function keep(seconds: number, file = list.at(-2) ?? ''): void {
     list.push(file, `duration ${seconds}`);

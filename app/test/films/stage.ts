@@ -26,11 +26,9 @@ async function setStage(name: string) {
   const folder = tempFolder('anna-');
   const [home, data, project] = [join(folder, 'home'), join(folder, 'data'), join(folder, 'Glina pottery')];
   for (const each of [home, data, project]) mkdirSync(each);
-  const [claude, codex, media] = [
-    await startClaudeService('The task stays open until you accept the result.'),
-    await startCodexService(CODEX_SAYS),
-    await startMediaService(),
-  ];
+  const claude = await startClaudeService('The task stays open until you accept the result.');
+  const codex = await startCodexService(CODEX_SAYS);
+  const media = await startMediaService();
   const account = await startAccountService(media.url);
   for (const { close } of [claude, codex, media, account]) onTestFinished(close);
   installRealClaude(home, claude.url);

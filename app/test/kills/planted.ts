@@ -13,7 +13,8 @@ import type { World } from './world.ts';
 
 export async function plantLosses(world: World): Promise<void> {
   const round = { world, mark: 'planted', pick: 0.005, hangs: false };
-  const [talking, paying] = [agentJob('claude', round), paidJob(round)];
+  const talking = agentJob('claude', round);
+  const paying = paidJob(round);
   for (const job of [talking, paying]) {
     await job.prepare();
     await job.work();

@@ -152,7 +152,9 @@ async function proveChecks(): Promise<void> {
 }
 
 test(`${KILLS} kills lose nothing`, async () => {
-  let [next, left, worlds] = [0, Number(KILLS), 0];
+  let next = 0;
+  let left = Number(KILLS);
+  let worlds = 0;
   const names = Object.keys(PROJECTS) as ProjectName[];
   async function lane(): Promise<void> {
     while (left > 0) {

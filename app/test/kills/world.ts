@@ -26,7 +26,10 @@ export const until = <T>(fact: () => T | Promise<T>) =>
 export async function createWorld(projectName: ProjectName) {
   const folder = tempFolder('varnolt-kills-');
   const at = (name: string) => join(folder, name);
-  const [home, data, project, fuse] = [at('home'), at('data'), at('project'), at('fuse')];
+  const home = at('home');
+  const data = at('data');
+  const project = at('project');
+  const fuse = at('fuse');
   for (const each of [home, at('tmp')]) mkdirSync(each);
   unpack(PROJECTS[projectName], project);
   const doubles = {

@@ -30,10 +30,13 @@ const UPDATE_OFFER = `import { openUpdateCheck, showUpdateButton } from './frame
   openUpdateCheck(document.querySelector('.update-btn'));`;
 
 test('first start and settings', async () => {
-  const [home, data, tools] = [tempFolder(), tempFolder(), tempFolder()];
+  const home = tempFolder();
+  const data = tempFolder();
+  const tools = tempFolder();
   const opened = join(tools, 'opened');
   writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" > '${opened}'\n`, { mode: 0o755 });
-  const [claude, media] = [await startClaudeService(), await startMediaService()];
+  const claude = await startClaudeService();
+  const media = await startMediaService();
   const account = await startAccountService(media.url);
   for (const { close } of [claude, media, account]) onTestFinished(close);
   onTestFinished((await startBot(botSocketIn(data))).stop);

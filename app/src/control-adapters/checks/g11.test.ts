@@ -258,7 +258,8 @@ describe('admission', () => {
 
   it('gives a receipt that is spent once, also by a check of the wrong kind', () => {
     const answer = judgedAnswer([TALK]);
-    const [blocking, style] = [admit(answer), admitStyleG11Input(answer.context, answer.candidate)];
+    const blocking = admit(answer);
+    const style = admitStyleG11Input(answer.context, answer.candidate);
     expect(() => evaluateG11Check('CHECK-OTHER', blocking)).toThrow(refusal('G11_CHECK_UNKNOWN'));
     expect(evaluateG11Check(REPORT, blocking).decision).toBe('GREEN');
     for (const [checkRef, receipt] of [

@@ -107,7 +107,8 @@ describe('selection', () => {
   const routeOf = (actionType: string) =>
     Object.freeze({ routeBindingId: 'R', actionType, targetRef: 'T', engineId: null });
   const answer = routeOf('ANSWER_USER');
-  const [selection, rules] = [selectRoute(bundle, answer), selectRuleRefs(bundle, answer)];
+  const selection = selectRoute(bundle, answer);
+  const rules = selectRuleRefs(bundle, answer);
 
   test.each([
     ['ANSWER_USER', 'G11_TEXT_ACTION', 1, 3],

@@ -31,6 +31,7 @@ export function nameStem(name: string): string {
 
 /** The names that look like the target's without being the same. */
 export function lookAlikesOf(target: string, names: readonly string[]): string[] {
-  const [folded, stem] = [foldName(target), nameStem(target)];
+  const folded = foldName(target);
+  const stem = nameStem(target);
   return names.filter((name) => foldName(name) !== folded && nameStem(name) === stem);
 }

@@ -54,7 +54,8 @@ function countSiblings({ proposalKind, targetName, siblings, readSiblingNames }:
   if (!isText(targetName) || targetName.trim() === '' || !hasNames(siblings)) refuseContext(message);
   const read = new Set(readListOf(readSiblingNames, message).map(foldName));
   const wasRead = (name: string) => read.has(foldName(name));
-  const [folded, kind] = [foldName(targetName), nameKind(targetName)];
+  const folded = foldName(targetName);
+  const kind = nameKind(targetName);
   const others = siblings.names.filter((name) => foldName(name) !== folded);
   const similar = lookAlikesOf(targetName, others);
   // A folder whose name carries a dot is no document.

@@ -51,7 +51,8 @@ export function vadmEditor({ op, errors, prefix, load }: Editing) {
   }
 
   async function vadmAct(what: string, body: object, pressed?: HTMLElement): Promise<void> {
-    const [place, label] = [pressed ? buttons().indexOf(pressed) : -1, pressed?.textContent];
+    const place = pressed ? buttons().indexOf(pressed) : -1;
+    const label = pressed?.textContent;
     note.say(t('gate.wait'));
     const { error } = await varnoltAsk(op, { do: what, body });
     if (error) return fail(error);

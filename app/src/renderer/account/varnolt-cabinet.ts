@@ -57,7 +57,8 @@ export function buildVarnoltCabinet(place: Pick<SettingsPlace, 'onClose'>): HTML
   }
 
   function profileBlock(me: AccountAnswer): HTMLElement {
-    const [profile, email] = [recordOf(me.profile), textOf(me.email)];
+    const profile = recordOf(me.profile);
+    const email = textOf(me.email);
     const { field, input } = textField(t('vcab.name'), t('vcab.name'), () => save.click());
     input.value = textOf(profile.name);
     const save = vadmBtn('common.save', (pressed) => vadmAct('profile', { name: input.value }, pressed));

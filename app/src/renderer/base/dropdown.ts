@@ -21,7 +21,9 @@ interface DropdownOptions<Filled> {
 
 /** Downward, unless the list doesn't fit there and there is more room above. */
 function place(panel: HTMLElement, trigger: HTMLElement, content: HTMLElement): void {
-  const [area, at, zoom] = [content.getBoundingClientRect(), trigger.getBoundingClientRect(), appZoom()];
+  const area = content.getBoundingClientRect();
+  const at = trigger.getBoundingClientRect();
+  const zoom = appZoom();
   if (!area.height) return;
   const below = (area.bottom - at.bottom) / zoom - SPARE;
   const above = (at.top - area.top) / zoom - SPARE;

@@ -10,7 +10,9 @@ function start({ origin, handover, now }: PageSetup): void {
   if (window !== window.top || location.origin !== origin) return;
   // Taken now: a page script that replaces these later sees nothing of what passes.
   const { apply } = Reflect;
-  const [parse, PromiseOf, post] = [JSON.parse, Promise, MessagePort.prototype.postMessage];
+  const parse = JSON.parse;
+  const PromiseOf = Promise;
+  const post = MessagePort.prototype.postMessage;
   const dataOf = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data')?.get as () => PageAnswer;
   const waiting: Record<number, Settle> = Object.create(null);
   let last = NO_ANSWER;

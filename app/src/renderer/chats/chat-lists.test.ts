@@ -116,10 +116,8 @@ test('a branch shows its own copy of a picture, which outlives its source', asyn
 });
 
 test('a branch that has not forked yet lets go of the session when its source goes on', () => {
-  const [source, branch] = [
-    chat('source', { sessionId: 's' }),
-    chat('branch', { sessionId: 's', forkPending: true }),
-  ];
+  const source = chat('source', { sessionId: 's' });
+  const branch = chat('branch', { sessionId: 's', forkPending: true });
   setChats('claude', source, branch);
   cInst('claude-1').chat = source;
   ensureClaudeChat('claude-1');
@@ -182,7 +180,8 @@ test('a chat that was begun before signing in stays, and stays listed; signing o
   await refreshCodexAccount();
   const first = ensureChat('codex', 'codex-1');
   // From an earlier run: one message that still waits, and a chat of nobody knows whom.
-  const [waiting, old] = [chat('waiting'), chat('old', { preview: 'Hello' })];
+  const waiting = chat('waiting');
+  const old = chat('old', { preview: 'Hello' });
   chatsOf('codex').push(waiting, old);
   fp = 'me';
   await refreshCodexAccount();

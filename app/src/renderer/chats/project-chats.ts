@@ -77,7 +77,8 @@ function moreButton(box: HTMLElement, path: string, chats: readonly AgentChat[])
 }
 
 function fillSearchResults(): void {
-  const [chats, docs] = [byId('found-chats'), byId('found-docs')];
+  const chats = byId('found-chats');
+  const docs = byId('found-docs');
   if (!chats || !docs) return;
   const found = searchChats(query);
   drawLongList(chats, found, projectChatRow);

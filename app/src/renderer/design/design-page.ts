@@ -59,7 +59,8 @@ const contentOf = (ctx: PageContext) => [
 function buildPage(text: string, options: PageOptions, wantedTheme: string): ShownPage | undefined {
   const ds = parseDesignSystem(text);
   if (!ds) return undefined;
-  const [top, scroller] = [el('div', 'ds-top'), el('div', 'ds-scroll')];
+  const top = el('div', 'ds-top');
+  const scroller = el('div', 'ds-scroll');
   const page = el('div', 'ds-page', top, scroller);
   const themes = dsThemes(ds);
   let timer = 0;

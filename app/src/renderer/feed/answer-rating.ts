@@ -14,7 +14,8 @@ export function ratingControls(msg: ChatMessage, raw: string, persist: Persist) 
   let lastSent = '';
   const save = () => {
     persist?.(msg);
-    const [rating, comment] = [msg.rating ?? null, msg.comment?.trim() ?? ''];
+    const rating = msg.rating ?? null;
+    const comment = msg.comment?.trim() ?? '';
     const signature = `${rating ?? ''}|${comment}`;
     if (!(rating || comment) || signature === lastSent) return;
     lastSent = signature;

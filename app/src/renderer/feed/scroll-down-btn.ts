@@ -14,7 +14,8 @@ export function shouldShow(feed: HTMLElement): boolean {
 
 /** The way back to the newest message, for a person who went far up. It hangs above the composer. */
 export function setupScrollDownBtn(col: HTMLElement): void {
-  const [feed, row] = [feedOf(col), col.querySelector('.composer-row')];
+  const feed = feedOf(col);
+  const row = col.querySelector('.composer-row');
   if (!feed || !row || row.querySelector('.scroll-down-btn')) return;
   const recompute = () => down.toggleAttribute('hidden', !shouldShow(feed));
   const jump = () => {

@@ -10,7 +10,8 @@ test('only the latest query is drawn, and drawing it again asks nothing', async 
       pending.push(() => resolve({ ok: true, hits: [{ name, rel: 'p', snippet: '' }] })),
     );
   Object.assign(window, { sundrel: { searchDocs } });
-  const [box, fill] = [document.createElement('div'), createDocSearch()];
+  const box = document.createElement('div');
+  const fill = createDocSearch();
   const drawn = [fill(box, 'ab', false), fill(box, 'abc', false)];
   expect(box.textContent).toBe(t('chat.searchDocsWait'));
   for (const answer of pending.toReversed()) answer();

@@ -78,7 +78,8 @@ function viewsRow(sheet: ArchSheetState, onPaper: (on: boolean) => void): HTMLEl
 /** The sheet of one file. It stays while the file is shown, so that focus, scrolling and the 3D scene outlive a redraw. */
 function mountSheet(sheet: ArchSheetState) {
   const { studio } = sheet;
-  const [layouts, views] = [el('div', 'arch-layouts'), el('div', 'studio-head')];
+  const layouts = el('div', 'arch-layouts');
+  const views = el('div', 'studio-head');
   const body = el('div', 'studio-body');
   const root = el('div', 'studio arch-sheet', views, body);
   let open: (ReturnType<ArchView> & { key: string; life: AbortController }) | undefined;

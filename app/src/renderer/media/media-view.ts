@@ -44,7 +44,8 @@ const sectionOf = (studio: StudioState) => loadedSections.get(mediaState(studio)
 
 function mediaEnter(studio: StudioState): void {
   const { stage, sheet } = studio;
-  const [full, now] = [planWinFull(), stage._win._geom];
+  const full = planWinFull();
+  const now = stage._win._geom;
   if (full.w < SMALL_PAGE) planWinApply(stage._win, full);
   else if (now && (now.w < 0.8 * full.w || now.h < 0.8 * full.h)) {
     const [w, h] = [Math.round(0.94 * full.w), Math.round(0.94 * full.h)];
@@ -130,8 +131,10 @@ export function reloadOthers(studio: StudioState): void {
 export function mediaSkeleton(studio: StudioState): MediaParts {
   const media = mediaState(studio);
   if (media.el) return media.el;
-  const [lib, main] = [el('div', 'pane sized media-lib'), el('div', 'pane media-main')];
-  const [side, tl] = [el('div', 'pane sized media-side'), el('div', 'pane sized media-tl')];
+  const lib = el('div', 'pane sized media-lib');
+  const main = el('div', 'pane media-main');
+  const side = el('div', 'pane sized media-side');
+  const tl = el('div', 'pane sized media-tl');
   const row = el('div', 'studio-row', lib, main, side);
   const body = el('div', `studio media-body is-${media.section}`, row, tl);
   media.el = { head: el('div', 'plan-sheet-head media-head'), body, row, lib, main, side, tl };

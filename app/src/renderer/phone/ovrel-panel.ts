@@ -43,7 +43,9 @@ const phoneSubText = ({ locked, pinFails: n, createdAt }: DeviceSummary): string
 export function buildOvrelBlock(onClose: (stop: () => void) => void): HTMLElement {
   const toggle = makeSwitch(false, (on) => void setRemote(on));
   const input = toggle.querySelector('input') as HTMLInputElement;
-  const [switchSub, list, emptyNote] = [setSub(), setCard(), setSub()];
+  const switchSub = setSub();
+  const list = setCard();
+  const emptyNote = setSub();
   const { line: message } = messageLine();
   const code = pairingCodeBox();
   const codeButton = workButton(t('ovrel.showCode'), showCode);

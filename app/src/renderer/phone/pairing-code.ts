@@ -13,7 +13,8 @@ export function codeLeftText(ms: number): string {
 
 /** The code that the person types on the phone, with the time it has left. */
 export function pairingCodeBox() {
-  const [value, left] = [el('output', 'ovrel-code-value'), setSub()];
+  const value = el('output', 'ovrel-code-value');
+  const left = setSub();
   const box = el('div', 'set-card ovrel-code', setSub(t('ovrel.codeHint')), value, left);
   let timer: number | undefined;
   box.hidden = true;

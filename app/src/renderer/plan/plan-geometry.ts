@@ -28,7 +28,8 @@ export function planWinFull(): Geometry {
 export const planWinMinW = (win: PlanWindow): number => Number(win.dataset.minW) || PLAN_WIN_MIN.w;
 
 export function planWinClamp(wanted: Geometry, minW = PLAN_WIN_MIN.w): Geometry {
-  const [page, full] = [pageSize(), planWinFull()];
+  const page = pageSize();
+  const full = planWinFull();
   const w = between(minW, wanted.w, full.w);
   return {
     x: between(PLAN_GRIP - w, wanted.x, page.w - PLAN_GRIP),

@@ -43,8 +43,10 @@ afterEach(() => {
 });
 
 test('a copy follows its source and keeps what did not change', () => {
-  const [kept, growing] = [el('p', '', 'one'), el('p', '', 'two')];
-  const [source, root] = [el('div', '', el('div', 'row', kept, growing)), el('div', '')];
+  const kept = el('p', '', 'one');
+  const growing = el('p', '', 'two');
+  const source = el('div', '', el('div', 'row', kept, growing));
+  const root = el('div', '');
   const copy = liveCopy(source, root, () => undefined);
   const first = root.querySelector('p');
   growing.append(' and more');
@@ -63,7 +65,8 @@ test('a copy follows its source and keeps what did not change', () => {
 test('a click in an old copy never reaches the card that came since; one on an icon reaches its button', () => {
   const allowed: string[] = [];
   const card = (name: string) => button('allow', () => allowed.push(name), icon('plus'));
-  const [source, root] = [el('div', '', card('first')), el('div', '')];
+  const source = el('div', '', card('first'));
+  const root = el('div', '');
   document.body.append(source, root);
   passOnInput(root, liveCopy(source, root, () => undefined).update);
   source.replaceChildren(card('second'));

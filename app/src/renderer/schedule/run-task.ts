@@ -61,7 +61,8 @@ function openBehind({ agent, project }: ScheduleEntry, chat: Chat | undefined): 
   const [screen] = allGroups();
   const front = frontOf(screen);
   const feed = feedOf(front);
-  const [focused, scrollTop] = [document.activeElement, feed?.scrollTop ?? 0];
+  const focused = document.activeElement;
+  const scrollTop = feed?.scrollTop ?? 0;
   const col = openAgentWindow(agent, screen, openWindowsOf(agent).length > 0);
   if (!col) return null;
   const { instanceId = '' } = col.dataset;

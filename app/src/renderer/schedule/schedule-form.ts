@@ -43,11 +43,9 @@ export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => voi
       undefined,
       makeSwitch(draft[flag], (on) => Object.assign(draft, { [flag]: on })),
     );
-  const [whoRow, phoneRow, alarmRow] = [
-    makeSetRow(t('sched.who'), undefined, agent.field, project.field),
-    flagRow('phone'),
-    flagRow('alarm'),
-  ];
+  const whoRow = makeSetRow(t('sched.who'), undefined, agent.field, project.field);
+  const phoneRow = flagRow('phone');
+  const alarmRow = flagRow('alarm');
 
   function setKind(kind: ScheduleEntry['kind']): void {
     draft.kind = kind;

@@ -12,7 +12,8 @@ import { scheduleSummary } from './schedule-words.ts';
 import './schedule.css';
 
 export function buildScheduleSection(scheduler: Scheduler): HTMLElement {
-  const [list, formArea] = [setCard(), el('div', '')];
+  const list = setCard();
+  const formArea = el('div', '');
   const add = button('btn small', () => openForm(), t('sched.add'));
   const page = setSection(
     t('sched.title'),

@@ -140,7 +140,8 @@ interface Space {
 }
 
 function spaceRow(key: string, { measure, free, question, failed }: Space): HTMLElement {
-  const [sub, message] = [setSub(t('settings.checking')), messageLine()];
+  const sub = setSub(t('settings.checking'));
+  const message = messageLine();
   async function refresh(): Promise<void> {
     const [text, canFree] = await measure();
     sub.textContent = text;

@@ -67,7 +67,8 @@ export const reveal = ({ studio }: SoundHost, selector: string): void =>
   studio.sheet.querySelector(selector)?.scrollIntoView({ block: 'nearest' });
 
 export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
-  const [{ studio, sound }, id] = [host, mediaRunId('s')];
+  const { studio, sound } = host;
+  const id = mediaRunId('s');
   if (!opts.jobPath) mediaMenuClose(studio);
   sound.running.set(id, { job, sec: 0, stage: 'make' });
   sound.confirm = null;

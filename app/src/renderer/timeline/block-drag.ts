@@ -26,7 +26,8 @@ const DEAD_PX = { across: 3, down: 6 };
 /** Carries an overlay clip onto the overlay lane under the pointer, unless that is locked. */
 function vtlOverLane(host: TimelineHost, x: OverClip, { clientY }: PointerEvent): void {
   for (const lane of viewOf(host).parts?.rows.children ?? []) {
-    const [track, { top, bottom }] = [lane.getAttribute('data-lane') ?? '', lane.getBoundingClientRect()];
+    const track = lane.getAttribute('data-lane') ?? '';
+    const { top, bottom } = lane.getBoundingClientRect();
     if (clientY < top || clientY >= bottom || !cutIsOver(track) || cutLocked(host.film.cut, track)) continue;
     x.ln = Number(track[1]) - 2;
     host.film.sel = { track, id: x.id };
@@ -40,9 +41,13 @@ function vtlDrag(
   item: CutItem,
   mode: DragMode,
 ): void {
-  const [{ film }, view] = [host, viewOf(host)];
-  const [before, overtaken] = [cutText(film), watchRecord(host)];
-  const [time, start, len] = [pointerSecond(host, press), cutStart(film, item), cutItemLen(film, item)];
+  const { film } = host;
+  const view = viewOf(host);
+  const before = cutText(film);
+  const overtaken = watchRecord(host);
+  const time = pointerSecond(host, press);
+  const start = cutStart(film, item);
+  const len = cutItemLen(film, item);
   const orig = vtlPressed(film, item, film.tool === 'trim', press.altKey);
   const carries = isClip(item) && mode === 'move' && !('_trim' in orig);
   const group = film.multi ?? [];
@@ -118,7 +123,8 @@ export function blockPress(host: TimelineHost, press: PointerEvent, sel: Selecti
     return;
   }
   host.progPause();
-  const [time, item] = [pointerTime(host, press), cutFind(film, sel)];
+  const time = pointerTime(host, press);
+  const item = cutFind(film, sel);
   if (!item) return;
   if (film.tool === 'fwd' || film.tool === 'fwd1')
     vtlSelForward(host, time, film.tool === 'fwd1' ? sel.track : null);

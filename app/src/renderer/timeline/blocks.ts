@@ -46,7 +46,8 @@ function wordsOf(
 ): { bold?: string; name: string; title: string } {
   if (isCaption(item)) return { name: oneLine(item.text), title: oneLine(item.text) };
   if (isClip(item)) {
-    const [bold, words] = [t('mvideo.tl.scene', { n }), clipWords(host, item, len)];
+    const bold = t('mvideo.tl.scene', { n });
+    const words = clipWords(host, item, len);
     return { bold, name: ` · ${words}`, title: dotted(bold, words) };
   }
   const name = isAudio(item) ? vtlAudioName(host, item) : vtlPictureName(host, item);

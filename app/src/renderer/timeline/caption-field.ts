@@ -15,9 +15,12 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
   // Looked up each time: an agent's job may replace the record while the person types.
   const caption = () => film.cut.texts.find((x) => x.id === id);
   const write = (text: string) => Object.assign(caption() ?? {}, { text });
-  const [first, lanes] = [caption(), viewOf(host).parts?.lanes];
+  const first = caption();
+  const lanes = viewOf(host).parts?.lanes;
   if (!first || !lanes || cutLocked(film.cut, 't')) return;
-  const [old, lastStep, sel] = [first.text, film.hist.at(-1), { track: 't', id }];
+  const old = first.text;
+  const lastStep = film.hist.at(-1);
+  const sel = { track: 't', id };
   const field = Object.assign(el('textarea', 'vtl-text-edit'), {
     value: old,
     rows: clamp(old.split('\n').length, 2, 4),

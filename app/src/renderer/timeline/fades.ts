@@ -31,10 +31,14 @@ export function vtlFades(film: TimelineState, x: AudioPiece, len: number, track:
 
 export function fadeDrag(host: TimelineHost, press: PointerEvent, x: AudioPiece, handle: HTMLElement): void {
   const { film } = host;
-  const [part, len, start] = [handle.dataset.part, cutAudioLen(film, x), pointerSecond(host, press)];
-  const [fades, box] = [cutFade(x, len), (handle.parentElement ?? handle).getBoundingClientRect()];
+  const part = handle.dataset.part;
+  const len = cutAudioLen(film, x);
+  const start = pointerSecond(host, press);
+  const fades = cutFade(x, len);
+  const box = (handle.parentElement ?? handle).getBoundingClientRect();
   host.progPause();
-  const [before, overtaken] = [cutText(film), watchRecord(host)];
+  const before = cutText(film);
+  const overtaken = watchRecord(host);
   const apply = (event: PointerEvent) => {
     if (part !== 'fi' && part !== 'fo') {
       x.vol = clamp(Math.round((1 - (event.clientY - box.top) / box.height) * 40) * 5, 0, 200);

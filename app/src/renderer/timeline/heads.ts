@@ -130,7 +130,9 @@ function vtlTrackMoreMenu(host: TimelineHost, anchor: HTMLElement, shown: OwnTra
 
 function buttonsOf(host: TimelineHost, key: string): (Drawn | false)[] {
   const { film } = host;
-  const [{ cut }, lock, upper] = [film, lockButton(host, key), key.toUpperCase()];
+  const { cut } = film;
+  const lock = lockButton(host, key);
+  const upper = key.toUpperCase();
   const mute = (on: boolean) => Object.assign(film.cut.mute, { [key]: on });
   if (key === 't' || key === 'v') {
     const eye = eyeButton(host, cut.hide[key], 'mvideo.tk', upper, (on) =>
@@ -156,7 +158,8 @@ function buttonsOf(host: TimelineHost, key: string): (Drawn | false)[] {
         ),
     ];
   }
-  const [own, listen] = [cutTrackOf(cut, key), listenButton(host, key)];
+  const own = cutTrackOf(cut, key);
+  const listen = listenButton(host, key);
   const add = small('add', VTL_ICON.plus, addHint(key), (anchor) => vtlAddMenu(host, anchor, key));
   if (!own) {
     const duck = (on: boolean) => Object.assign(film.cut, { duck: on });

@@ -83,8 +83,11 @@ function jointPress(host: TimelineHost, press: PointerEvent, joint: HTMLElement)
 
 function onPress(host: TimelineHost, press: PointerEvent): void {
   const { film } = host;
-  const [joint, handle, sel] = [under(press, '.tl-joint'), under(press, '.tl-handle'), blockUnder(press)];
-  const [part, item] = [under(press, '[data-part]')?.dataset.part, cutFind(film, sel)];
+  const joint = under(press, '.tl-joint');
+  const handle = under(press, '.tl-handle');
+  const sel = blockUnder(press);
+  const part = under(press, '[data-part]')?.dataset.part;
+  const item = cutFind(film, sel);
   const onControl = !onPlayhead(press) && under(press, 'button, textarea, .tl-ghost');
   if (press.button !== 0 || (onControl && !(joint && film.tool === 'trim'))) return;
   if (joint && onPlayhead(press)) joint.click();
@@ -110,7 +113,8 @@ function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: 
   }
   const { kind, name, voice } = parseRecord(data.getData(VTL_DRAG_TYPE)) ?? {};
   if (kind !== 'video' && kind !== 'image' && kind !== 'audio') return;
-  const [src, block] = [{ kind, name: textOf(name), voice: voice === true }, blockUnder(event)];
+  const src = { kind, name: textOf(name), voice: voice === true };
+  const block = blockUnder(event);
   if (event.altKey && block?.track === 'v' && kind !== 'audio' && src.name) vtlReplace(host, block, src);
   else vtlPut(host, src, lane, time, event.ctrlKey || event.metaKey);
 }

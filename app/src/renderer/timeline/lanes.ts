@@ -19,7 +19,8 @@ import { placeHead } from './zoom.ts';
 const STEP_PX = 128;
 
 function vtlLane(host: TimelineHost, parts: Parts, layout: Layout, lane: LaneDrawing): Drawn {
-  const [{ cut }, { track }] = [host.film, lane];
+  const { cut } = host.film;
+  const { track } = lane;
   const hidden = track === 't' || track === 'v' ? cut.hide[track] : cutIsOver(track) && cut.mute[track];
   const empty = cutIsAudio(track) && cutAudioOf(cut, track).length === 0;
   const add = () =>
@@ -62,7 +63,8 @@ const dropLane = (): Drawn =>
 
 /** All is read before anything is written, and the scroll is set last: so the page is laid out only once. */
 export function vtlRedrawBody(host: TimelineHost, scrollTo?: number): void {
-  const [{ film }, view] = [host, viewOf(host)];
+  const { film } = host;
+  const view = viewOf(host);
   const { parts } = view;
   if (!parts || film.tlOff) return;
   const { pps } = film;

@@ -163,7 +163,8 @@ export function vtlClipActList(
 function anchorAt(host: TimelineHost, { clientX, clientY }: MouseEvent): HTMLElement {
   const { sheet } = host.studio;
   const anchor = sheet.querySelector<HTMLElement>('.tl-anchor') ?? sheet.appendChild(el('i', 'tl-anchor'));
-  const [{ left, top }, zoom] = [sheet.getBoundingClientRect(), zoomOf(host)];
+  const { left, top } = sheet.getBoundingClientRect();
+  const zoom = zoomOf(host);
   anchor.style.cssText = `left: ${(clientX - left) / zoom}px; top: ${(clientY - top) / zoom}px`;
   return anchor;
 }
@@ -176,7 +177,8 @@ export function vtlCtxMenu(host: TimelineHost, event: MouseEvent, sel: Selection
     cutSelPress(host.film, sel);
     selectionChanged(host);
   }
-  const [anchor, selected] = [anchorAt(host, event), selectedItems(host.film)];
+  const anchor = anchorAt(host, event);
+  const selected = selectedItems(host.film);
   const groupable =
     selected.length > 1 && !selected.every((other) => item.grp && other.item.grp === item.grp);
   mediaMenuClose(host.studio);

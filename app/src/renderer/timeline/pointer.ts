@@ -18,7 +18,8 @@ export const pointerTime = (host: TimelineHost, event: MouseEvent): number =>
 
 /** Tells a drag that something else changed the film since now, such as a generated clip that arrived. */
 export function watchRecord({ film }: TimelineHost): () => boolean {
-  const [cut, lastStep] = [film.cut, film.hist.at(-1)];
+  const cut = film.cut;
+  const lastStep = film.hist.at(-1);
   return () => film.cut !== cut || film.hist.at(-1) !== lastStep;
 }
 
@@ -29,7 +30,8 @@ export interface Follower {
 }
 
 export function follow(host: TimelineHost, press: PointerEvent, { move, end }: Follower): void {
-  const [view, page] = [viewOf(host), docOf(host.studio.sheet)];
+  const view = viewOf(host);
+  const page = docOf(host.studio.sheet);
   const listeners = new AbortController();
   // In the body, because inside a sizing container a fixed place would count from that container.
   const tip = el('div', 'app-tooltip tl-tip');

@@ -109,7 +109,8 @@ function vtlRangeAsk(host: TimelineHost, anchor: HTMLElement): void {
   mediaMenu(host.studio, anchor, (menu, close) => {
     const field = Object.assign(el('textarea', ''), { rows: 3, placeholder: t('mvideo.range.ph') });
     const send = () => {
-      const [text, { range }] = [field.value.trim(), host.film];
+      const text = field.value.trim();
+      const { range } = host.film;
       if (!text || !range) return;
       close();
       void videoAiWrite(host);

@@ -9,7 +9,8 @@ import { vtlSrcMark, vtlSrcOn, vtlSrcRepaint } from './source-bar.ts';
 import { repaint, say, viewOf } from './view.ts';
 
 export function drawBand(host: TimelineHost): void {
-  const [{ range }, band] = [host.film, viewOf(host).parts?.band];
+  const { range } = host.film;
+  const band = viewOf(host).parts?.band;
   if (!band) return;
   band.hidden = !range;
   if (!range) return;
@@ -51,7 +52,8 @@ function stretch(host: TimelineHost, event: PointerEvent, anchor?: number): numb
 /** A press with the range tool, or with Shift. */
 export function vtlRangeDrag(host: TimelineHost, press: PointerEvent): void {
   const { film } = host;
-  const [old, start] = [film.range ?? null, pointerTime(host, press)];
+  const old = film.range ?? null;
+  const start = pointerTime(host, press);
   host.progPause();
   film.range = { a: start, b: start };
   follow(host, press, {

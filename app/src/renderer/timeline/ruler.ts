@@ -57,7 +57,8 @@ export function vtlRuler(host: TimelineHost, ruler: HTMLElement, { from, to, pps
 }
 
 export function vtlHover(host: TimelineHost, { lanes, hover }: Parts): void {
-  const [{ film }, view] = [host, viewOf(host)];
+  const { film } = host;
+  const view = viewOf(host);
   lanes.addEventListener('pointerenter', () => void Promise.resolve(host.scrubWarm()).catch(() => {}));
   lanes.addEventListener('pointerleave', () => {
     view.hoverAt = null;

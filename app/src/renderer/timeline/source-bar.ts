@@ -47,7 +47,8 @@ export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine: boolean):
 function makeStrip(host: TimelineHost): HTMLElement {
   const strip = el('div', 'tl-source-strip');
   const move = ({ clientX }: PointerEvent) => {
-    const [player, { left, width }] = [vtlSourceVideo(host), strip.getBoundingClientRect()];
+    const player = vtlSourceVideo(host);
+    const { left, width } = strip.getBoundingClientRect();
     if (player && Number.isFinite(player.duration))
       player.currentTime = clamp((clientX - left) / width, 0, 1) * player.duration;
   };
@@ -63,7 +64,8 @@ export function vtlSrcRepaint(host: TimelineHost): void {
   const shown = viewOf(host).sourceBar;
   if (!shown) return;
   const { bar, item } = shown;
-  const [marks, player] = [marksOf(host, item), host.sourcePlayer()];
+  const marks = marksOf(host, item);
+  const player = host.sourcePlayer();
   const piece = isRange(marks) ? marks : null;
   const share = (second = 0) => Math.min(1, second / (player?.duration || item.meta?.duration || Infinity));
   const markButton = (end: 'in' | 'out', second: number | undefined) =>

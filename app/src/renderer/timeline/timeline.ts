@@ -21,17 +21,19 @@ import { fittingZoom, vtlWheelZoom } from './zoom.ts';
 
 function makeParts(host: TimelineHost): Parts {
   const div = (className: string, ...children: Node[]) => el('div', className, ...children);
-  const [ruler, rows, band, playhead, hover] = [
-    div('tl-ruler'),
-    div(''),
-    div('tl-range'),
-    div('tl-playhead'),
-    div('tl-hover'),
-  ];
+  const ruler = div('tl-ruler');
+  const rows = div('');
+  const band = div('tl-range');
+  const playhead = div('tl-playhead');
+  const hover = div('tl-hover');
   const lanes = div('tl-lanes', ruler, rows, band, playhead, hover);
-  const [heads, scroll] = [div('tl-heads'), div('tl-scroll', lanes)];
-  const [body, code] = [div('tl', heads, scroll), el('button', 'timecode')];
-  const [tools, bar, ghost] = [div('toolbar tl-tools'), div('toolbar tl-range-bar'), div('tl-ghost')];
+  const heads = div('tl-heads');
+  const scroll = div('tl-scroll', lanes);
+  const body = div('tl', heads, scroll);
+  const code = el('button', 'timecode');
+  const tools = div('toolbar tl-tools');
+  const bar = div('toolbar tl-range-bar');
+  const ghost = div('tl-ghost');
   const parts = { tools, bar, body, heads, code, scroll, lanes, ruler, rows, band, playhead, hover, ghost };
   tools.role = 'toolbar';
   hover.hidden = true;
@@ -66,7 +68,8 @@ function mount(host: TimelineHost, container: HTMLElement): Parts {
 }
 
 export function videoPaintTimeline(host: TimelineHost): void {
-  const [{ film }, container] = [host, host.container()];
+  const { film } = host;
+  const container = host.container();
   if (!container || !host.live()) return;
   vtlKeysOn(host);
   const parts = mount(host, container);

@@ -79,7 +79,8 @@ export function vtlWave(
     key: 'wave',
     look: [file.path, x.from, x.vol, perPixel, left, width].join(),
     make() {
-      const [gain, full] = [clamp(x.vol / 100, 0.15, 1.6), WAVE_H / 2 - 1];
+      const gain = clamp(x.vol / 100, 0.15, 1.6);
+      const full = WAVE_H / 2 - 1;
       let bars = '';
       for (let px = 0; px + 2 <= width; px += BAR_STEP) {
         const second = x.from + (left + px) * perPixel;

@@ -33,7 +33,8 @@ export function vtlFit(host: TimelineHost): void {
 
 /** Multiplies the zoom; the time at `x` pixels of the visible lanes, else in their middle, stays put. */
 export function vtlZoomBy(host: TimelineHost, k: number, x?: number): void {
-  const [{ film }, scroll] = [host, vtlScroller(host)];
+  const { film } = host;
+  const scroll = vtlScroller(host);
   const pps = clamp(film.pps * k, VTL_ZOOM.min, VTL_ZOOM.max);
   if (!scroll || Math.abs(pps - film.pps) < 0.01) return;
   const anchor = x ?? scroll.clientWidth / 2;
@@ -74,7 +75,8 @@ export function placeHead({ film }: TimelineHost, playhead: HTMLElement, code: H
 
 /** Moves the playhead and the timecode, and while the film plays turns the page at the right edge. */
 export function videoTimelineHead(host: TimelineHost): void {
-  const [{ film }, { parts, left, width, end }] = [host, viewOf(host)];
+  const { film } = host;
+  const { parts, left, width, end } = viewOf(host);
   if (!parts) return;
   // An agent that is asked for something "here" reads the playhead in the snapshot. At every frame of a playing
   // film this would put off the writing of an edit.

@@ -79,7 +79,8 @@ export function agentsDrawerRender(): void {
     if (!col) agentsByInst.delete(instanceId);
     return col ? [groupOf(col, [...records.values()])] : [];
   });
-  const [all, run] = [everyRecord().length, agentsRunning(everyRecord())];
+  const all = everyRecord().length;
+  const run = agentsRunning(everyRecord());
   document
     .getElementById('agents-summary')
     ?.replaceChildren(all > 0 ? t('agents.summary', { all, run }) : '');
@@ -104,7 +105,8 @@ function rowOf(record: AgentRecord, number: number, col: HTMLElement): HTMLEleme
     opened = isOpen ? undefined : record;
     agentsDrawerRender();
   };
-  const [model, time] = [el('span', 'agents-row-model cut'), el('span', 'agents-row-meta')];
+  const model = el('span', 'agents-row-model cut');
+  const time = el('span', 'agents-row-meta');
   const tick = () => {
     model.textContent = modelNameOf(record, col);
     time.textContent = agentsElapsed(record);

@@ -37,7 +37,8 @@ function settings(host: VideoHost, edit: OpenEdit): HTMLElement | '' {
 }
 
 export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit): HTMLElement {
-  const [{ film }, { kind }] = [host, edit];
+  const { film } = host;
+  const { kind } = edit;
   const job = () => ({ ...edit, video: item.name });
   const go = button('btn small primary', () => videoRun(host, job()), t('mvideo.edit.go', { price: '…' }));
   let isPriced = false;

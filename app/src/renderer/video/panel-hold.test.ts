@@ -8,7 +8,9 @@ test('a panel waits until the text that is typed into it is taken, and is then p
     vi.useRealTimers();
     document.body.replaceChildren();
   });
-  const [panel, field, repaint] = [document.createElement('div'), document.createElement('input'), vi.fn()];
+  const panel = document.createElement('div');
+  const field = document.createElement('input');
+  const repaint = vi.fn();
   panel.append(field);
   document.body.append(panel);
   expect(isHeld(panel, repaint)).toBe(false);

@@ -414,10 +414,8 @@ test("a file that the film of another chat uses isn't trashed, and the person is
 });
 
 test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', () => {
-  const [videoJobMark, run] = [
-    vi.fn(async (..._sent: string[]) => ({ ok: true })),
-    vi.fn(() => new Promise(() => {})),
-  ];
+  const videoJobMark = vi.fn(async (..._sent: string[]) => ({ ok: true }));
+  const run = vi.fn(() => new Promise(() => {}));
   const { host, film } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
   const entry = (path: string, job: object, more = {}) => ({ path, job, alts: [], ...more }) as never;
   const listed = [

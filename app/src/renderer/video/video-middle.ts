@@ -11,7 +11,8 @@ import { videoRunStrip } from './runs/run-views.ts';
 import { type VideoHost, videoItem, videoParts } from './video-state.ts';
 
 export function videoPaintMain(host: VideoHost): void {
-  const [{ film }, main] = [host, videoParts(host)?.main];
+  const { film } = host;
+  const main = videoParts(host)?.main;
   if (!main) return;
   if (film.error) {
     host.progPause();

@@ -110,7 +110,8 @@ function paintLib(host: VideoHost, lib: HTMLElement): void {
 }
 
 export function videoPaintPanel(host: VideoHost): void {
-  const [{ studio, film }, lib] = [host, videoParts(host)?.lib];
+  const { studio, film } = host;
+  const lib = videoParts(host)?.lib;
   if (!lib || film.endDrag) return;
   if (!isHeld(lib, () => videoPaintPanel(host))) paintLib(host, lib);
   mediaMenuCheck(studio);

@@ -40,7 +40,8 @@ export const videoSideApply = (host: VideoHost): void =>
   videoWide(host, !!videoParts(host) && (host.film.sideOff || host.film.side === 'props'));
 
 export function videoPaintSide(host: VideoHost): void {
-  const [{ film }, side] = [host, videoParts(host)?.side];
+  const { film } = host;
+  const side = videoParts(host)?.side;
   if (!side || film.endDrag || isHeld(side, () => videoPaintSide(host))) return;
   film.sideAt = film.prog.T;
   videoSideApply(host);

@@ -27,7 +27,8 @@ function keyOf(film: VideoState, k: Size): string {
 }
 
 function sizeOf(film: VideoState, k: Size): number {
-  const [{ def, min, max }, key] = [VIDEO_SPLIT[k], keyOf(film, k)];
+  const { def, min, max } = VIDEO_SPLIT[k];
+  const key = keyOf(film, k);
   const stored = readStoredRecord(VIDEO_SPLIT_KEY)[key];
   if (typeof stored === 'number') return clamp(stored, min, max);
   return key === 'tlV' ? VIDEO_TL_TALL : def;
@@ -38,7 +39,8 @@ const withinNeed = (film: VideoState, k: Size, px: number) =>
 
 /** Also folds the panes that are switched off. */
 export function videoSplitApply(host: VideoHost): void {
-  const [{ film }, parts] = [host, videoParts(host)];
+  const { film } = host;
+  const parts = videoParts(host);
   if (!parts) return;
   const folded = { lib: film.libOff, side: film.sideOff || film.side === 'ai', tl: film.tlOff };
   for (const k of ['lib', 'side', 'tl'] as const) {

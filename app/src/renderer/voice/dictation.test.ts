@@ -65,7 +65,8 @@ const speak = (level = 0.5, heard = true, length = 4) =>
   capture.hand?.(new Float32Array(length).fill(level), 16_000, heard);
 
 test('Send ends the dictation of its own window, and sends the text once it is in the field', async () => {
-  const [own, other] = [openWindow(), openWindow('claude-2')];
+  const own = openWindow();
+  const other = openWindow('claude-2');
   localStorage.setItem('voice:micId', 'usb');
   await own.press('.mic');
   expect(getUserMedia.mock.lastCall?.[0].audio).toMatchObject({
@@ -137,7 +138,8 @@ test.each<[string, (other: Window) => unknown, string?]>([
   ['an unplugged microphone', () => track.dispatchEvent(new Event('ended')), 'voice.micLost'],
   ['the ceiling', () => pass(1_200_000), 'voice.maxLen'],
 ])('%s ends the dictation, and what was said stays', async (_name, end, toast) => {
-  const [own, other] = [openWindow(), openWindow('claude-2')];
+  const own = openWindow();
+  const other = openWindow('claude-2');
   await own.press('.mic');
   speak();
   await end(other);
@@ -208,7 +210,8 @@ test.each([
 ])(
   'the selection %j, or else «%s», is fixed as «%s»',
   ([start = 0, end = 0], text, right, fixed, remembered) => {
-    const [other, { input }] = [openWindow(), openWindow('claude-2')];
+    const other = openWindow();
+    const { input } = openWindow('claude-2');
     other.input.value = 'старое';
     other.input.setSelectionRange(0, end && 6);
     input.value = 'до раз два после него';

@@ -61,7 +61,8 @@ export function startMicWave(mic: HTMLElement, stream: MediaStream): () => void 
     const analyser = graph.createAnalyser();
     analyser.fftSize = ANALYSER_SIZE;
     graph.createMediaStreamSource(stream).connect(analyser);
-    const [data, move] = [new Float32Array(ANALYSER_SIZE), waveMotion()];
+    const data = new Float32Array(ANALYSER_SIZE);
+    const move = waveMotion();
     const draw = (now: number) => {
       const picture = move(now, soundLevel(analyser, data));
       for (const mirror of wave._mirrors) if (!mirror.isConnected) wave._mirrors.delete(mirror);

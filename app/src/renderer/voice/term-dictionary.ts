@@ -58,7 +58,8 @@ let fixer: ReturnType<typeof buildTermFixer> | undefined;
 /** The text with misheard terms spelt right. */
 export function fixTerms(text: string): string {
   if (!text || !getFixWords()) return text;
-  const [dictText, myWords] = [getDictText(), getMyWords()];
+  const dictText = getDictText();
+  const myWords = getMyWords();
   if (fixer?.dictText !== dictText || fixer.myWords !== myWords) fixer = buildTermFixer(dictText, myWords);
   const { re, map, englishMap, entries } = fixer;
   if (!hasCyrillic(text)) return applyTermFixer(text, re, englishMap);

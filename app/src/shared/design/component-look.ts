@@ -13,7 +13,8 @@ const GROW_KINDS = ['card', 'menu', 'toast'];
 
 /** Style properties by their names in the DOM; what doesn't resolve is left out. */
 export function dsCmpStyle(ds: DesignSystemDoc, component: Fields, state: string, themeId: string): Fields {
-  const [props, kind] = [dsCmpProps(component, state), dsKindOf(component)];
+  const props = dsCmpProps(component, state);
+  const kind = dsKindOf(component);
   const css = (value: unknown) => dsPropCss(ds, value, themeId);
   const length = (value: unknown) => dsPx(css(value));
   const edge = length(props.borderW) || length('{hairline}') || '1px';

@@ -27,7 +27,8 @@ const onGround = (level: Level) =>
 
 test('a dragged outer wall takes the partition and the rooms along, and other openings stay where they are', () => {
   const [level] = starter().levels;
-  const [before, refs] = [onGround(level), archWallRefs(level, wallIn(level, 'w2'))];
+  const before = onGround(level);
+  const refs = archWallRefs(level, wallIn(level, 'w2'));
   const settle = archHoldOpenings(level, refs);
   for (const dx of [-9000, 1000]) {
     archShift(refs, dx, 0);
@@ -154,7 +155,8 @@ test('stairs suit the storey', () => {
 });
 
 test('storeys are stacked and layouts change places', () => {
-  const [house, named] = [starter(), (n: number) => `No ${n}`];
+  const house = starter();
+  const named = (n: number) => `No ${n}`;
   archStackLevel(house, named);
   const upper = house.levels[1] as Level;
   expect([upper.id, upper.walls.length, upper.openings.map(({ id }) => id).join()]).toEqual([

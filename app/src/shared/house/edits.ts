@@ -141,7 +141,9 @@ export function archHoldOpenings(level: Level, refs: readonly EndRef[]): () => v
 
 /** Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one. */
 export function archStretch(level: Level, wall: Wall, length: number): void {
-  const [before, u, start] = [archLen(wall), archDir(wall), [...wall.a] as Pt];
+  const before = archLen(wall);
+  const u = archDir(wall);
+  const start = [...wall.a] as Pt;
   if (before === 0) return;
   const by: Pt = [Math.round(u[0] * (length - before)), Math.round(u[1] * (length - before))];
   // The start of a very short wall never counts as beyond its end.
@@ -163,7 +165,8 @@ const RADIATORS_APART = 600;
 
 /** Puts a radiator under every window that has none, and says how many it placed. */
 export function archAddRadiators(level: Level): number {
-  const [frame, before] = [archBox(level), level.items.length];
+  const frame = archBox(level);
+  const before = level.items.length;
   for (const { opening, wall } of placedOpenings(level)) {
     if (!frame || opening.kind !== 'window' || level.items.length >= ARCH_MAX.items) continue;
     const inward = archInward(level, wall, opening.at, frame);
@@ -181,7 +184,8 @@ export function archAddRadiators(level: Level): number {
 
 /** The angle at the last corner of an outline, in whole degrees; the first segment's is against the x axis. */
 export function archDraftAngle(points: readonly Pt[], to: Pt): number {
-  const [corner, before] = [points.at(-1) ?? to, points.at(-2)];
+  const corner = points.at(-1) ?? to;
+  const before = points.at(-2);
   const heading = (p: Pt) => Math.atan2(p[1] - corner[1], p[0] - corner[0]);
   const degrees = Math.abs(((heading(to) - (before ? heading(before) : 0)) * 180) / Math.PI) % 360;
   return Math.round(degrees > 180 ? 360 - degrees : degrees);

@@ -45,7 +45,10 @@ export const archAlong = (wall: Segment, s: number): Pt => moved(wall.a, archDir
 
 /** The rectangle on the wall's axis from `s0` to `s1`, `width` across. */
 export function archBand(wall: Segment, s0: number, s1: number, width: number): [Pt, Pt, Pt, Pt] {
-  const [n, p, q, half] = [archNormal(wall), archAlong(wall, s0), archAlong(wall, s1), width / 2];
+  const n = archNormal(wall);
+  const p = archAlong(wall, s0);
+  const q = archAlong(wall, s1);
+  const half = width / 2;
   return [moved(p, n, half), moved(q, n, half), moved(q, n, -half), moved(p, n, -half)];
 }
 
@@ -137,10 +140,12 @@ const INTO_THE_ROOM = 150;
  * Where both sides or neither have one, it points to the middle of `frame`.
  */
 export function archInward(level: Level, wall: Wall, s: number, frame: Box): Pt {
-  const [p, n] = [archAlong(wall, s), archNormal(wall)];
+  const p = archAlong(wall, s);
+  const n = archNormal(wall);
   const hasRoom = (side: number) =>
     level.rooms.some(({ pts }) => archInPoly(pts, moved(p, n, side * (wall.t / 2 + INTO_THE_ROOM))));
-  const [ahead, behind] = [hasRoom(1), hasRoom(-1)];
+  const ahead = hasRoom(1);
+  const behind = hasRoom(-1);
   const isAhead = ahead === behind ? dot(minus(middleOf(frame), p), n) >= 0 : ahead;
   return isAhead ? n : [-n[0], -n[1]];
 }

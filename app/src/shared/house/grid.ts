@@ -114,7 +114,8 @@ export function archFaceCorners(walls: readonly Wall[]): Pt[] {
 
 /** To a wall's end; else, from a start point, to steps of 15°; else to the grid. */
 export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {
-  const [reach, step] = [ARCH_SNAP_PX * scale.k, archSnapStep(scale)];
+  const reach = ARCH_SNAP_PX * scale.k;
+  const step = archSnapStep(scale);
   const end = ends.find((point) => distance(point, p) < reach);
   if (end) return { p: [...end], align: { x: false, y: false } };
   if (!from) return archAlign(ends, [archToGrid(p[0], step), archToGrid(p[1], step)], reach);

@@ -20,7 +20,8 @@ export const archTopLevel = (house: HouseModel): Level => house.levels.at(-1) as
 
 /** A new storey starts with the outer walls and the windows of the one below. */
 export function archStackLevel(house: HouseModel, named: Namer): void {
-  const [top, count] = [archTopLevel(house), house.levels.length + 1];
+  const top = archTopLevel(house);
+  const count = house.levels.length + 1;
   let free = count;
   while (house.levels.some(({ id }) => id === `l${free}`)) free++;
   const level = archEmptied({ ...top, id: `l${free}`, name: named(count) });

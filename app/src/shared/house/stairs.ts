@@ -64,7 +64,8 @@ export function archStairArrow(stair: Stair, steps: readonly Pt[][]): Pt[] {
   const middles = steps.map(archCentroid);
   const [before, tip] = middles.slice(-2);
   if (!before || !tip) return [];
-  const [u, size] = [archDir({ a: before, b: tip }), 0.15 * stair.w];
+  const u = archDir({ a: before, b: tip });
+  const size = 0.15 * stair.w;
   const barb = (side: number) => moved(moved(tip, u, -size), [u[1], -u[0]], side * size);
   return [...middles, barb(1), tip, barb(-1)];
 }

@@ -108,7 +108,8 @@ const OPERATIONS: Readonly<Record<string, Operation>> = {
   ),
   add(film, o) {
     if (typeof o.name !== 'string') return false;
-    const [c, at] = [newClip(given(o, 'name image from to')), timeOf(o.at)];
+    const c = newClip(given(o, 'name image from to'));
+    const at = timeOf(o.at);
     return at === undefined ? film.cut.clips.push(c) : cutPlaceClip(film, c, at);
   },
   text: (film, o) =>
@@ -131,7 +132,8 @@ const OPERATIONS: Readonly<Record<string, Operation>> = {
   relink: onClip((film, c) => !!c.alink && cutRelink(film, c)),
   enable: onClip((_, c, o) => Object.assign(c, { off: o.on === false })),
   replace: onClip((film, c, o) => {
-    const [name, image] = [textOf(o.name), o.image === true];
+    const name = textOf(o.name);
+    const image = o.image === true;
     return !!fileNamed(image ? film.photos : film.items, name) && cutReplace(film, c, { name, image });
   }),
   track,

@@ -33,7 +33,8 @@ export function cutSubtitles(film: CutState, name: string, lines: readonly Subti
       for (const line of lines) {
         const [from, to] = [Math.max(line.start, c.from), Math.min(line.end, cutTo(film, c))];
         if (to - from < CUT_MIN_SEC) continue;
-        const [at, dur] = [start + (from - c.from) / cutRate(c), (to - from) / cutRate(c)];
+        const at = start + (from - c.from) / cutRate(c);
+        const dur = (to - from) / cutRate(c);
         const isFull = film.cut.texts.length >= CUT_MAX.texts;
         count[isFull ? 'lost' : 'added'] += 1;
         if (!isFull) film.cut.texts.push(newCaption({ ...SUBTITLE, text: line.text, at, dur }));

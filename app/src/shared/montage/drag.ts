@@ -158,7 +158,8 @@ export function cutTrimToHead(film: CutState, side: 'l' | 'r'): boolean {
     const item = cutFind(film, sel);
     if (!sel || !item) return cutRefuse(film, 'mvideo.tl.trimNone');
     if (cutLocked(film.cut, sel.track)) return cutRefuse(film, LOCKED);
-    const [rel, len] = [film.prog.T - cutStart(film, item), cutItemLen(film, item)];
+    const rel = film.prog.T - cutStart(film, item);
+    const len = cutItemLen(film, item);
     return rel > 0.05 && rel < len - 0.05
       ? trimTo(film, item, side, rel, len)
       : cutRefuse(film, 'mvideo.tl.trimOut');

@@ -250,7 +250,8 @@ describe('dragging', () => {
     ['slide into a gap', { gap: 1 }, 'move', true, -3, '2-5, 2-5, 1-5', 'A 0-3, B 3-6, C 6-10'],
   ] as const)('trim tool: %s', (_, more, mode, alt, dt, shown, places) => {
     const film = filmOf({ clips: [ten('A'), ten('B', more), ten('C')] });
-    const [c, before] = [clipOf(film, 'B'), cutText(film)];
+    const c = clipOf(film, 'B');
+    const before = cutText(film);
     const o = vtlPressed(film, c, true, alt);
     vtlApply(film, 'v', c, o, mode, dt);
     expect([sources(film), lane(film)]).toEqual([shown, places]);
@@ -280,7 +281,8 @@ describe('dragging', () => {
     ['B', 'left', 3, 'A 0-10, B 12-19, C 19-24', 1],
   ] as const)('an edge in a dissolve moves no neighbour: %s %s %d', (id, mode, dt, places, dur) => {
     const film = filmOf({ clips: [clip('A', 10, DISSOLVE), clip('B', 10), clip('C', 5)] });
-    const [c, before] = [clipOf(film, id), cutText(film)];
+    const c = clipOf(film, id);
+    const before = cutText(film);
     const o = vtlPressed(film, c);
     vtlApply(film, 'v', c, o, mode, dt);
     expect([lane(film), clipOf(film, 'A').tr]).toEqual([

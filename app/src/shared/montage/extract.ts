@@ -24,8 +24,10 @@ export const SILENCE_KEEP = 0.15;
 
 /** Takes [a, b] out of an item of a lane other than V1, and closes up. */
 export function cutItemCut(film: CutFiles, list: CutItem[], x: TimedItem, a: number, b: number): void {
-  const [s, e] = [x.at, x.at + cutItemLen(film, x)];
-  const [keepsStart, keepsEnd] = [s < a - EDGE_EPS, e > b + EDGE_EPS];
+  const s = x.at;
+  const e = x.at + cutItemLen(film, x);
+  const keepsStart = s < a - EDGE_EPS;
+  const keepsEnd = e > b + EDGE_EPS;
   if (e <= a + EDGE_EPS) return;
   if (s >= b - EDGE_EPS) x.at = Math.max(0, s - (b - a));
   else if (!keepsStart && !keepsEnd) list.splice(list.indexOf(x), 1);
@@ -120,7 +122,8 @@ export function cutInsertClip(
     x = cutAddPiece(film, src, piece);
     if (!x) return false;
     film.cut.clips.pop();
-    const [at, len] = [cutNearJoint(film, time), cutLen(film, x)];
+    const at = cutNearJoint(film, time);
+    const len = cutLen(film, x);
     const spans = carve(film, at, at);
     const early = spans.filter(({ start }) => start < at - EDGE_EPS);
     const late = spans.slice(early.length).map(({ c, start }) => ({ c, start: start + len }));
@@ -158,7 +161,8 @@ export function cutPauses(
 ): { count: number; seconds: number } {
   const item = cutFind(film, sel);
   if (!item || isCaption(item)) return { count: 0, seconds: 0 };
-  const [start, rate] = [cutStart(film, item), isClip(item) ? cutRate(item) : 1];
+  const start = cutStart(film, item);
+  const rate = isClip(item) ? cutRate(item) : 1;
   const onTimeline = (second: number) => start + (second - item.from) / rate;
   const ranges = pauses
     .map(([a = 0, b = 0]) => ({ a: onTimeline(a) + SILENCE_KEEP, b: onTimeline(b) - SILENCE_KEEP }))

@@ -24,7 +24,8 @@ export const cutSpans = (film: CutFiles): Span[] =>
 export function cutSnap(film: CutState, time: number, len: number, skip?: Clip): number {
   if (!film.magnet) return time;
   const edges = cutSpans(film).flatMap(({ c, start, end }) => (c === skip ? [] : [start, end]));
-  let [best, reach] = [time, VTL_SNAP / film.pps];
+  let best = time;
+  let reach = VTL_SNAP / film.pps;
   for (const mark of [0, film.prog.T, ...edges])
     for (const start of [mark, mark - len]) {
       const distance = Math.abs(start - time);
@@ -97,7 +98,8 @@ export type ClipBefore = Clip & { gapBehind: number; previous?: Clip | undefined
 export function cutTrimKeep(film: CutFiles, item: Clip, o: ClipBefore, mode: string): void {
   const { clips } = film.cut;
   const index = clips.indexOf(item) + (mode === 'left' ? 0 : 1);
-  const [before, behind] = [clips[index - 1], clips[index]];
+  const before = clips[index - 1];
+  const behind = clips[index];
   if (!behind) return;
   const growth = cutLen(film, item) - cutLen(film, o);
   // What stood on both sides of the joint at the press.

@@ -50,12 +50,10 @@ export const progStillAt = (film: CutFiles, c: Clip, rel: number): boolean =>
 
 /** A picture's place, opacity and volume at its second `rel`. Only the clips of V1 fade. */
 export function pictureAt(c: Clip | OverClip, rel: number, len: number) {
-  const [zoom, px, py, rot] = [
-    kfValue(c, 'zoom', rel),
-    kfValue(c, 'px', rel),
-    kfValue(c, 'py', rel),
-    kfValue(c, 'rot', rel),
-  ];
+  const zoom = kfValue(c, 'zoom', rel);
+  const px = kfValue(c, 'px', rel);
+  const py = kfValue(c, 'py', rel);
+  const rot = kfValue(c, 'rot', rel);
   const fade = isClip(c) ? cutFadeAt({ fi: c.fx.fadeIn, fo: c.fx.fadeOut }, rel, len) : 1;
   return {
     transform: frameCss({ ...c.fx, zoom, px, py, rot }, rel / len),
@@ -83,7 +81,8 @@ export interface Transition {
 
 export function transAt({ clips }: Layout, time: number): Transition | undefined {
   const index = clips.findIndex(({ start, cut }) => time >= start && time < start + cut);
-  const [out, inc] = [clips[index - 1], clips[index]];
+  const out = clips[index - 1];
+  const inc = clips[index];
   return out && inc && { inc, out, p: (time - inc.start) / inc.cut, type: out.c.tr.type };
 }
 

@@ -48,9 +48,11 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
     const time = () => Math.round(random() * (cutSpan(film).layout.total + 3) * 20) / 20;
     const picture = () => pick(FILES.slice(0, 3));
     const drag = () => {
-      const [item, dt] = [cutFind(film, film.sel), random() * 8 - 4];
+      const item = cutFind(film, film.sel);
+      const dt = random() * 8 - 4;
       if (!item) return;
-      const [start, mode] = [cutStart(film, item), pick(['left', 'right', 'move'] as const)];
+      const start = cutStart(film, item);
+      const mode = pick(['left', 'right', 'move'] as const);
       if (isClip(item) && coin()) vtlPlace(film, item, start + dt, start, cutItemLen(film, item), film.multi);
       else vtlApply(film, '', item, vtlPressed(film, item, coin(), coin()), mode, dt);
       if (!isClip(item)) vtlGroupShift(film, film.multi ?? [], dt);
@@ -93,7 +95,8 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       const all = vtlEverySel(film);
       cutSelect(film, ...(all.length > 0 ? [pick(all), pick(all)].slice(coin() ? 1 : 0) : []));
       Object.assign(film, { hist: [], magnet: coin(), prog: { T: time() } });
-      const [before, edit] = [cutText(film), pick(edits)];
+      const before = cutText(film);
+      const edit = pick(edits);
       edit();
       const after = cutText(film);
       const what = `round ${round}: ${edit}`;

@@ -68,7 +68,8 @@ export interface Copied {
 }
 
 export function cutCopySel(film: CutState): Copied[] {
-  const [items, startOf] = [selectedItems(film), startsOf(film)];
+  const items = selectedItems(film);
+  const startOf = startsOf(film);
   const first = Math.min(...items.map(({ item }) => startOf(item)));
   return items.map(({ sel: { track }, item }) => ({
     track,

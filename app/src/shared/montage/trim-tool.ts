@@ -21,7 +21,8 @@ const playsBackwards = (c: Clip) => c.fx.rev && !c.image;
 
 /** How far an edge of a clip can move on the timeline, to the left and to the right. */
 function reachOf(film: CutFiles, o: Clip, edge: Edge): [least: number, most: number] {
-  const [rate, end] = [cutRate(o), cutTo(film, o)];
+  const rate = cutRate(o);
+  const end = cutTo(film, o);
   const inwards = Math.max(0, end - TRIM_MIN - o.from) / rate;
   const outwards = ((edge === 'left') !== playsBackwards(o) ? o.from : trimSrc(film, o) - end) / rate;
   return edge === 'left' ? [-outwards, inwards] : [-inwards, outwards];

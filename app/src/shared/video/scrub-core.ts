@@ -46,7 +46,8 @@ export function scrubCore(R: number): ScrubCore {
   let target: number | null = null;
   let gain = 0;
   /** Output samples still to sound, and since the current grain began. */
-  let [left, age] = [0, H];
+  let left = 0;
+  let age = H;
   /** Film samples, -1 for none: where the sound is, and where the two grains began. */
   let [pos, current, old] = [-1, -1, -1];
 

@@ -57,7 +57,8 @@ export const videoModel = ({ cat, draft }: Form): VideoCatalogModel | undefined 
 
 /** Brings resolution, duration and ratio to the nearest that the form's model makes. */
 export function videoFit(form: Form): void {
-  const [model, { draft }] = [videoModel(form), form];
+  const model = videoModel(form);
+  const { draft } = form;
   if (!model) return;
   const sizes = Object.keys(model.res);
   draft.resolution = oneOf(sizes, draft.resolution, oneOf(sizes, '720p', sizes[0] ?? '720p'));

@@ -42,7 +42,8 @@ export function gradeFx(raw: unknown): GradeFx {
   const [crop, curve, key] = [recordOf(fx.crop), recordOf(fx.curve), recordOf(fx.key)];
   const edge = (value: unknown) => readNumber(value, 0, VIDEO_CROP_MAX, 0);
   const slider = (value: unknown) => readNumber(value, -50, 50, 0);
-  const [lut, color] = [textOf(fx.lut), textOf(key.color).toLowerCase()];
+  const lut = textOf(fx.lut);
+  const color = textOf(key.color).toLowerCase();
   return {
     crop: { l: edge(crop.l), r: edge(crop.r), t: edge(crop.t), b: edge(crop.b) },
     tint: slider(fx.tint),

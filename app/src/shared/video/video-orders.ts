@@ -31,10 +31,8 @@ export function videoDraftJob(form: Form & { readonly music: readonly SoundFile[
   const { draft } = form;
   if (draft.from === 'talk') return talkJob(draft, songLength(form.music, draft.song));
   const { model, prompt, ratio, resolution, audio, negative } = draft;
-  const [image, duration] = [
-    draft.from === 'photo' ? draft.image : '',
-    videoScenePlan(form)?.each ?? draft.duration,
-  ];
+  const image = draft.from === 'photo' ? draft.image : '';
+  const duration = videoScenePlan(form)?.each ?? draft.duration;
   return { kind: 'video', model, prompt, image, ratio, duration, resolution, audio, negative };
 }
 

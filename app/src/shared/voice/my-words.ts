@@ -22,7 +22,8 @@ export const myWordsText = (list: Entries): string =>
 
 /** A word that is known already keeps its stored form. Nothing when the word or all its variants won't do. */
 export function withMyWord(list: Entries, word: string, variants: readonly string[]): Entries | undefined {
-  const [to, added] = [cleanMyWord(word), variants.map(cleanMyWord).filter(fits)];
+  const to = cleanMyWord(word);
+  const added = variants.map(cleanMyWord).filter(fits);
   if (!fits(to) || added.length === 0) return undefined;
   const known = list.find((entry) => isSame(entry.to, to));
   const from = [...(known?.from ?? []), ...added].filter(

@@ -25,7 +25,9 @@ export interface Inspector {
 
 const OTHER_SCRIPTS: Record<string, RegExp> = { en: /[а-яա-ֆ]{3}/i, ru: /[ա-ֆ]{3}/i, hy: /[а-я]{3}/i };
 const LANGUAGE_NAMES = /Русский|Հայերեն/g;
-let [lang, keys, foreign] = ['', new Set<string>(), new Set<string>()];
+let lang = '';
+let keys = new Set<string>();
+let foreign = new Set<string>();
 
 export function learn(words: Words): void {
   [lang, keys, foreign] = [words.lang, new Set(words.keys), new Set(words.foreign)];

@@ -74,7 +74,8 @@ function load(): Store {
 }
 
 function read(): Store {
-  const [file, marker] = [storeFile(), markerFile()];
+  const file = storeFile();
+  const marker = markerFile();
   if (seal && !(seal.intact(file) && seal.intact(marker))) {
     return strictStore('changed outside the app after the seal check');
   }

@@ -98,7 +98,8 @@ export function removeItem(engine: string, kind: unknown, name: unknown): Custom
 
 /** What a start of the Claude program passes on; null when there is nothing to pass. */
 export function claudePluginInfo(): { dir: string; agents: number; skills: number } | null {
-  const [agents, skills] = [claudeAgentNames().length, skillNames('claude').length];
+  const agents = claudeAgentNames().length;
+  const skills = skillNames('claude').length;
   return agents + skills > 0 ? { dir: pluginDir(), agents, skills } : null;
 }
 

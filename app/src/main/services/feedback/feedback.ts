@@ -75,7 +75,9 @@ export function createFeedback(deps: FeedbackDeps) {
 
   async function submit(sent: unknown): Promise<FeedbackSaved> {
     const form = recordOf(sent);
-    const [kind, text, version] = [cut(form.kind), masked(form.text), deps.app.getVersion()];
+    const kind = cut(form.kind);
+    const text = masked(form.text);
+    const version = deps.app.getVersion();
     if (!text) return SKIPPED;
     const written = writeForm(kind, text, version, form.shots);
     const entry = { kind, text, version, shots: written.shots.length };

@@ -144,7 +144,8 @@ test('a merge is recorded only when its files are mended', async () => {
   git('checkout', '-q', 'main');
   const head = save('main', { 'a.md': 'ours\n' });
   expect(() => git('merge', 'side')).toThrow();
-  const [conflicted, status] = [read('a.md'), git('status', '--porcelain')];
+  const conflicted = read('a.md');
+  const status = git('status', '--porcelain');
 
   const page = gitWindow([join(root, 'site')]);
   const refusal = refuse('main.git.unsolvedConflict', { file: 'a.md' });

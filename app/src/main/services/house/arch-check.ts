@@ -31,7 +31,8 @@ function droppedOfLevels(levels: unknown, reported: ReadonlySet<unknown>): strin
 function droppedOfLayouts(alts: unknown): string[] {
   let kept = 0;
   return listOf(alts).flatMap((layout, index) => {
-    const [name, { levels }] = [`"alts" entry ${index + 1}`, recordOf(layout)];
+    const name = `"alts" entry ${index + 1}`;
+    const { levels } = recordOf(layout);
     if (listOf(levels).length === 0) return dropped(name, 'it has no "levels"');
     if (++kept > ARCH_MAX.alts) return dropped(name, `at most ${ARCH_MAX.alts} are read`);
     return droppedOfLevels(levels, new Set()).map((problem) => `${name}, ${problem}`);
@@ -47,7 +48,8 @@ const droppedOfPrices = (prices: unknown): string[] =>
 function problemsOf(house: Entry): string[] {
   const problems: string[] = [];
   const reported = new Set<Entry>();
-  const [levels, site] = [listOf(house.levels), recordOf(house.site)];
+  const levels = listOf(house.levels);
+  const site = recordOf(house.site);
   if (house.app !== 'varnolt-arch') problems.push('top level needs "app":"varnolt-arch" and "version":1');
   if (levels.length === 0) problems.push('no "levels"');
   const [w, h] = [numberOf(site.w), numberOf(site.h)];

@@ -63,12 +63,15 @@ function checkOpenings(level: Entry, report: Report): Centre[] {
   const walls = new Map(entriesOf(level.walls).map((wall) => [wall.id, wall]));
   const height = numberOf(level.height) || 2800;
   return entriesOf(level.openings).flatMap((opening) => {
-    const [id, wall] = [said(opening.id), walls.get(opening.wall)];
+    const id = said(opening.id);
+    const wall = walls.get(opening.wall);
     if (!wall || !hasEnds(wall)) {
       report(`opening ${id} is on missing wall "${said(opening.wall)}"`, opening);
       return [];
     }
-    const [length, width, at] = [archLen(wall), numberOf(opening.w), numberOf(opening.at)];
+    const length = archLen(wall);
+    const width = numberOf(opening.w);
+    const at = numberOf(opening.at);
     if (width <= 0 || at - width / 2 < 0 || at + width / 2 > length) {
       const sizes = `(w ${said(opening.w)}, at ${said(opening.at)})`;
       report(
@@ -87,7 +90,8 @@ function checkOpenings(level: Entry, report: Report): Centre[] {
 }
 
 function checkRoom(room: Entry, centres: Centre[], furniture: Pt[], report: Report): void {
-  const [name, outline] = [said(room.name || room.id), outlineOf(room)];
+  const name = said(room.name || room.id);
+  const outline = outlineOf(room);
   if (outline.length < 3 || outline.length < listOf(room.pts).length) {
     report(`room ${name} needs "pts" with 3+ points`, room);
     return;

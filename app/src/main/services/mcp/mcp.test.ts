@@ -174,7 +174,8 @@ test('a damaged store is set aside; without encryption the servers live in memor
 });
 
 test("Claude's file holds its servers alone, and is swept once its process is gone", async () => {
-  const [mcp, temp] = [openMcp(), tempFolder()];
+  const mcp = openMcp();
+  const temp = tempFolder();
   vi.stubEnv('TMPDIR', temp);
   await mcp.save([command('a', { off: ['Claude', 'codex'] }), command('b', { off: ['claude', 'codex'] })]);
   const files = [mcp.writeTempMcpConfig(), mcp.writeTempMcpConfig()].map(String);

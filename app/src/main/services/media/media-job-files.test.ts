@@ -26,7 +26,8 @@ function openJobs(...keys: string[]) {
 test('a cheap job runs by itself, a dear one only with its permit, and both files tell the outcome', async () => {
   const { write, cards, run, project } = openJobs('wavespeed');
   expect([await cards(), existsSync(join(project, 'Студия'))]).toEqual([[], false]);
-  const [cheap, dear] = [write('a.json', { ...CHEAP, why: ' Fast\n and  cheap ' }), write('b.json', DEAR)];
+  const cheap = write('a.json', { ...CHEAP, why: ' Fast\n and  cheap ' });
+  const dear = write('b.json', DEAR);
   const [first, second] = await cards();
   expect(first).toMatchObject({
     auto: true,
@@ -103,7 +104,8 @@ test('a job that quitting cut short comes back after an hour, and never runs by 
 
 test('a missing key and a limit leave a job to be listed again; its own fault and Cancel end it', async () => {
   const { write, cards, run, mediaLimits, mediaJobCancel, dir, signIn } = openJobs();
-  const [good, bad] = [write('a.json', CHEAP), write('b.json', { kind: 'upscale' })];
+  const good = write('a.json', CHEAP);
+  const bad = write('b.json', { kind: 'upscale' });
   expect(await run(good)).toMatchObject({ noKey: true });
   signIn();
   await mediaLimits({ daily: 0.01 });

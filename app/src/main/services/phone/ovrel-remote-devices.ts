@@ -87,7 +87,9 @@ export function createDeviceRegistry(deps: { getUserDataDir(): string; now?: () 
       const refusal = codeRefusal(textOf(code));
       if (refusal) return refusal;
       if (!PIN.test(textOf(pin))) return refuse('bad-pin');
-      const [deviceId, keyHex, pinSaltHex] = [`dev-${randomHex(6)}`, randomHex(32), randomHex(16)];
+      const deviceId = `dev-${randomHex(6)}`;
+      const keyHex = randomHex(32);
+      const pinSaltHex = randomHex(16);
       state.devices.set(deviceId, {
         deviceId,
         label: textOf(label).slice(0, LABEL_MAX),

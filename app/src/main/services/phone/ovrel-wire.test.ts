@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { createFanout } from './ovrel-wire.ts';
 
 test('a listener that fails, at once or later, keeps no other from its event', async () => {
-  const [heard, lines] = [[] as number[], [] as string[]];
+  const heard: number[] = [];
+  const lines: string[] = [];
   const good = { name: 'good', onEvent: (_event: unknown, seq: number) => heard.push(seq) };
   const throws = () => {
     throw Object.create(null);

@@ -19,12 +19,10 @@ export function cleanCfg(given: unknown): OwnServerConfig | null {
     const value = recordOf(given)[name];
     return typeof value === 'number' ? String(value) : textOf(value).trim();
   };
-  const [host, user, port, url] = [
-    field('host').toLowerCase(),
-    field('user'),
-    field('port') || '22',
-    field('url'),
-  ];
+  const host = field('host').toLowerCase();
+  const user = field('user');
+  const port = field('port') || '22';
+  const url = field('url');
   const dir = field('dir').replace(/(?<!\/)\/+$/, '');
   const isSound =
     HOST.test(host) &&

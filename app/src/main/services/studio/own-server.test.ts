@@ -38,7 +38,8 @@ test.each(
 });
 
 async function openLink() {
-  const [server, project] = [await startSshServer(), tempFolder()];
+  const server = await startSshServer();
+  const project = tempFolder();
   onTestFinished(server.close);
   const data = join(tempFolder(), 'Application Support 100%d');
   vi.stubEnv('VARNOLT_USER_DATA', data);

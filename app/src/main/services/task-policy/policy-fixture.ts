@@ -12,7 +12,8 @@ import type { StepFields, TaskIntent } from './task-intent.ts';
 
 /** An enabled project, and the person's settings in a data folder of their own. */
 export function policyProject() {
-  const [root, data] = [tempFolder(), tempFolder()];
+  const root = tempFolder();
+  const data = tempFolder();
   mkdirSync(join(root, 'src/private'), { recursive: true });
   writeFileSync(join(root, 'README.md'), '');
   symlinkSync('src', join(root, 'alias'));

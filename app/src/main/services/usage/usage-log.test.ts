@@ -75,7 +75,8 @@ test('the first line makes the folder, the legend and the header; a file of anot
 
 test('the chosen folder is remembered; once it is gone it is not made again, and nothing is lost', () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
-  const [data, documentsDir] = [tempFolder(), tempFolder()];
+  const data = tempFolder();
+  const documentsDir = tempFolder();
   const chosen = join(tempFolder(), 'chosen');
   const store = join(data, 'measure-dir.json');
   const start = () => measureDir.init({ getUserDataDir: () => data });

@@ -63,10 +63,8 @@ test('the listing measures its videos, waits for a file being copied in, and tru
 
 test('only real videos are imported, twenty at most, and trashed only from their own folder', async () => {
   const s = openVideoStudio(service);
-  const [real, fake] = [
-    join(outside, 'Holiday.mov'),
-    put(join(outside, 'fake.mp4'), 'no video, only some text'),
-  ];
+  const real = join(outside, 'Holiday.mov');
+  const fake = put(join(outside, 'fake.mp4'), 'no video, only some text');
   expect(await s.videoImport(s.dir, [fake, outside, 'Holiday.mov'])).toEqual({
     ok: false,
     error: t('main.mvideo.badFile'),

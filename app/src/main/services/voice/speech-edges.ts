@@ -48,7 +48,8 @@ export function measureSpeechEdges(input: Samples): SpeechEdges {
   const frames = scanSpeechFrames(asFloats(input));
   const width = EDGE_WINDOW_MS / TRIM_FRAME_MS;
   const silenceMs = (edge: boolean[]) => TRIM_FRAME_MS * edge.filter((isSpeech) => !isSpeech).length;
-  const [leadSilenceMs, tailSilenceMs] = [silenceMs(frames.slice(0, width)), silenceMs(frames.slice(-width))];
+  const leadSilenceMs = silenceMs(frames.slice(0, width));
+  const tailSilenceMs = silenceMs(frames.slice(-width));
   return {
     leadSilenceMs,
     tailSilenceMs,

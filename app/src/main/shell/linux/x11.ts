@@ -34,7 +34,10 @@ function cookieIn(file: Buffer, display: string): Buffer | undefined {
   };
   while (at < file.length) {
     at += 2;
-    const [host, number, scheme, secret] = [`${field()}`, `${field()}`, `${field()}`, field()];
+    const host = `${field()}`;
+    const number = `${field()}`;
+    const scheme = `${field()}`;
+    const secret = field();
     if (['', hostname()].includes(host) && ['', display].includes(number) && scheme === SCHEME) return secret;
   }
   return undefined;

@@ -87,7 +87,8 @@ export function dsOpenPicker(
 
 /** A swatch with the value as it is stored. `open` replaces the picker. */
 export function dsColorCell(own: string, shown: string, onSet: OnSet, open?: (cell: HTMLElement) => void) {
-  const [swatch, text] = [el('i', 'swatch'), el('span', 'cut')];
+  const swatch = el('i', 'swatch');
+  const text = el('span', 'cut');
   let current = shown || own;
   const show = (stored: string, colour = stored) => {
     paintSwatch(swatch, colour);

@@ -32,7 +32,8 @@ function dsCmpBody(
   state: string,
   themeId: string,
 ): (Node | string)[] {
-  const [kind, props] = [dsKindOf(component), dsCmpProps(component, state)];
+  const kind = dsKindOf(component);
+  const props = dsCmpProps(component, state);
   const caption = () => textOf(component.label) || plain(props.label) || t(`ds.cmpLabel.${kind}`);
   switch (kind) {
     case 'line':

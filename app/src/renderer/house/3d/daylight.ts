@@ -37,7 +37,9 @@ function makeSky(): Sky {
 }
 
 export function createDaylight(renderer: WebGLRenderer, scene: Scene) {
-  const [sky, bakedSky, sun] = [makeSky(), makeSky(), new DirectionalLight('#fff2df', 4)];
+  const sky = makeSky();
+  const bakedSky = makeSky();
+  const sun = new DirectionalLight('#fff2df', 4);
   let skyLight: WebGLRenderTarget | undefined;
   sun.castShadow = true;
   sun.shadow.mapSize.setScalar(4096);

@@ -35,7 +35,8 @@ export function createMaterials({ view, anisotropy, onChange }: MaterialDeps) {
   const releases: (() => void)[] = [];
 
   function textured({ set, tint }: Textured, colour: string): Material {
-    const [maps, { tile, roughness, metalness }] = [arch3dTextures(set, anisotropy), ARCH3D_SETS[set]];
+    const maps = arch3dTextures(set, anisotropy);
+    const { tile, roughness, metalness } = ARCH3D_SETS[set];
     const material = new MeshStandardMaterial({ metalness });
     const apply = () => {
       const color = tint === 'always' || (tint && maps.isPainted) ? colour : '#ffffff';

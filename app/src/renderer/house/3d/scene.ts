@@ -47,7 +47,8 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
   Object.assign(renderer, { toneMapping: ACESFilmicToneMapping, toneMappingExposure: 0.6 });
   // Shadows change with the house, not with the camera.
   Object.assign(renderer.shadowMap, { enabled: true, type: PCFShadowMap, autoUpdate: false });
-  const [scene, meshes] = [new Scene(), new Group().rotateX(-Math.PI / 2)];
+  const scene = new Scene();
+  const meshes = new Group().rotateX(-Math.PI / 2);
   const camera = new PerspectiveCamera((ARCH3D_FOV * 180) / Math.PI, 1, 0.1, FAR);
   const daylight = createDaylight(renderer, scene.add(meshes));
   const materials = createMaterials({

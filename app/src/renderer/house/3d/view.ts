@@ -43,7 +43,8 @@ function barButtons(sheet: ArchSheetState, v3: Shown): HTMLElement[] {
 export const arch3dView: ArchView = (sheet, signal) => {
   sheet.v3 ??= { roof: true, upto: 0, camera: arch3dFirstView(sheet.m) };
   const { v3 } = sheet;
-  const [canvas, bar] = [el('canvas', ''), el('div', 'pick small arch-3d-bar')];
+  const canvas = el('canvas', '');
+  const bar = el('div', 'pick small arch-3d-bar');
   const view = el('div', 'pane arch-3d', canvas, bar, el('div', 'stage-hint arch-3d-hint', t('arch.3dHint')));
   const { root, fillPanel } = archEditWrap(sheet, view);
   let scene: HouseScene | undefined;

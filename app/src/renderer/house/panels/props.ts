@@ -122,7 +122,8 @@ function roomProps(sheet: ArchSheetState, room: Room): HTMLElement[] {
 }
 
 function archStairProps(sheet: ArchSheetState, stair: Stair): HTMLElement[] {
-  const [level, isSpiral] = [archLevel(sheet), stair.kind === 'spiral'];
+  const level = archLevel(sheet);
+  const isSpiral = stair.kind === 'spiral';
   const kinds = ARCH_STAIR_KINDS.map((kind): Choice => [kind, t(`arch.stair.kind.${kind}`)]);
   const n = archStairSteps(level);
   return [

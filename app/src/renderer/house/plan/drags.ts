@@ -44,7 +44,8 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
 }
 
 function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
-  const [level, scale] = [archLevel(sheet), archScale(sheet)];
+  const level = archLevel(sheet);
+  const scale = archScale(sheet);
   const wall = archSelected(sheet, 'wall', level.walls);
   const inSteps = (p: Pt) => minus(p, start).map((mm) => archToGrid(mm, archSnapBase(scale))) as Pt;
   if (wall) return shifting(sheet, archWallRefs(level, wall), inSteps);

@@ -44,7 +44,8 @@ function pan({ sheet }: Plan, press: PointerEvent, room?: string): Gesture {
   let isMoved = false;
   return {
     move(event) {
-      const [[dx, dy], { k }] = [travel(press, event), archScale(sheet)];
+      const [dx, dy] = travel(press, event);
+      const { k } = archScale(sheet);
       isMoved ||= Math.hypot(dx, dy) > ARCH_SNAP_PX;
       sheet.view = { k, x: x - dx * k, y: y - dy * k };
     },
@@ -114,7 +115,8 @@ function selecting(plan: Plan, press: PointerEvent): Gesture {
 }
 
 function begin(plan: Plan, press: PointerEvent, before: PointerEvent | undefined): Gesture | undefined {
-  const [{ sheet }, p] = [plan, archAt(plan, press)];
+  const { sheet } = plan;
+  const p = archAt(plan, press);
   if (press.button === MIDDLE_BUTTON) return pan(plan, press);
   if (sheet.tool === 'select') return selecting(plan, press);
   if (sheet.tool === 'measure') return measuring(plan, press);

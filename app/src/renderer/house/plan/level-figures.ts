@@ -51,12 +51,14 @@ const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room
 
 /** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
 function roomWords(room: Room, show: ArchShow, usual: number) {
-  const [[x, y], [width, depth]] = [archCentroid(room.pts), sizeOf(boxAround(room.pts))];
+  const [x, y] = archCentroid(room.pts);
+  const [width, depth] = sizeOf(boxAround(room.pts));
   const own = [
     room.floor && t(`arch.o.build.interior.floor.${room.floor}`),
     room.warm && t('arch.room.warm'),
   ];
-  const [name, finish] = [room.name || t('arch.room.unnamed'), own.filter(Boolean).join(' · ')];
+  const name = room.name || t('arch.room.unnamed');
+  const finish = own.filter(Boolean).join(' · ');
   const area = archFmtArea(show, archArea(room.pts));
   const letters = Math.max(name.length, 0.9 * area.length, 0.7 * finish.length);
   const fitting = Math.min(width / (LETTER_WIDTH * letters), depth / (finish ? 5 : 3));
@@ -91,7 +93,8 @@ function archDrawWall(wall: Wall, openings: Opening[]): Figure {
 
 /** Which side of a wall its length is written on: outdoors, or for a partition away from the house's middle. */
 function labelSide(level: Level, wall: Wall, frame: Box): number {
-  const [n, half] = [archNormal(wall), archLen(wall) / 2];
+  const n = archNormal(wall);
+  const half = archLen(wall) / 2;
   const away = wall.ext
     ? -dot(archInward(level, wall, half, frame), n)
     : dot(minus(archAlong(wall, half), middleOf(frame)), n);
@@ -118,7 +121,8 @@ const LENGTH_OFF = 1.2;
 
 /** On a small plan a partition's length would lie on the words of a room. */
 function liesOnWords(wall: Wall, side: number, place: number, words: readonly Box[], fs: number): boolean {
-  const [u, n] = [archDir(wall), archNormal(wall)];
+  const u = archDir(wall);
+  const n = archNormal(wall);
   const [x, y] = moved(archAlong(wall, place), n, side * (wall.t / 2 + LENGTH_OFF * fs));
   const [across, down] = u.map((part) => (0.4 + 0.9 * Math.abs(part)) * fs) as [number, number];
   return words.some(
@@ -128,7 +132,9 @@ function liesOnWords(wall: Wall, side: number, place: number, words: readonly Bo
 
 /** The length, upright; an outer wall's stands in a dimension line with the draughtsman's slashes. */
 function wallLength(wall: Wall, side: number, place: number, show: ArchShow, fs: number): Figure {
-  const [length, u, n] = [archLen(wall), archDir(wall), archNormal(wall)];
+  const length = archLen(wall);
+  const u = archDir(wall);
+  const n = archNormal(wall);
   const at = (s: number, off = 0) =>
     moved(archAlong(wall, s), n, side * (wall.t / 2 + (LENGTH_OFF + off) * fs));
   const degrees = (Math.atan2(u[1], u[0]) * 180) / Math.PI;
@@ -183,7 +189,8 @@ export const archWallsBelow = ({ walls }: Level): Figure =>
 /** Bottom to top. `below` is what shows of the level below; it lies over the floors, which would hide it. */
 export function levelParts(scene: PlanScene, k: number, below: readonly Part[]): Part[] {
   const { m, lv, sel, show, stage } = scene;
-  const [level, fs] = [archLevel(scene), TEXT * k];
+  const level = archLevel(scene);
+  const fs = TEXT * k;
   const frame = archBox(level);
   const isSelected = (type: ElementType, id: string) => sel?.type === type && sel.id === id;
   const part = (type: ElementType, element: { id: string }, more: unknown, make: () => Figure): Part => {

@@ -74,8 +74,11 @@ function layer(attrs: Attrs) {
 export const archPlanView: ArchView = (sheet, signal) => {
   const [grid, aids] = [layer(AID), layer(AID)];
   const house = layer({ class: 'fp', role: 'img', 'aria-label': t('arch.view.plan') });
-  const [stages, props, bar] = [el('div', 'pane-body'), el('div', 'pane-body'), el('div', 'toolbar')];
-  const [hint, settings] = [el('div', 'stage-hint'), el('div', 'arch-settings')];
+  const stages = el('div', 'pane-body');
+  const props = el('div', 'pane-body');
+  const bar = el('div', 'toolbar');
+  const hint = el('div', 'stage-hint');
+  const settings = el('div', 'arch-settings');
   const area = el('div', 'pane arch-drawing', grid.svg, house.svg, aids.svg, hint);
   const [left, right] = [
     el('aside', 'pane sized arch-stages', stages),

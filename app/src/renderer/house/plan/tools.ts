@@ -50,7 +50,8 @@ function added(sheet: ArchSheetState, type: ElementType, { id }: { id: string })
 
 /** An outline of three corners or more becomes a room; walls were made corner by corner. */
 export function archDraftEnd(sheet: ArchSheetState): void {
-  const [level, pts] = [archLevel(sheet), sheet.draft];
+  const level = archLevel(sheet);
+  const pts = sheet.draft;
   sheet.draft = [];
   if (sheet.tool !== 'room' || pts.length < 3) {
     sheet.redraw();
@@ -62,7 +63,8 @@ export function archDraftEnd(sheet: ArchSheetState): void {
 }
 
 export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent): void {
-  const [level, corner] = [archLevel(sheet), snapped(sheet, p, event).p];
+  const level = archLevel(sheet);
+  const corner = snapped(sheet, p, event).p;
   const [first, last] = [sheet.draft[0], sheet.draft.at(-1)];
   const isAtStart = (point: Pt) => first && distance(point, first) < ARCH_SNAP_PX * archScale(sheet).k;
   if (sheet.tool === 'room' && sheet.draft.length >= 3 && [p, corner].some(isAtStart)) {

@@ -19,7 +19,8 @@ export interface Plan {
 
 export function archFit({ sheet, area }: Pick<Plan, 'sheet' | 'area'>): PlanView {
   const frame = grown(archBox(archLevel(sheet)) ?? archPlot(sheet.m), FIT_MARGIN);
-  const [[width, depth], [x, y]] = [sizeOf(frame), middleOf(frame)];
+  const [width, depth] = sizeOf(frame);
+  const [x, y] = middleOf(frame);
   const { left, top } = ARCH_RULER_PX;
   const [wide, high] = [Math.max(1, area.clientWidth - left), Math.max(1, area.clientHeight - top)];
   const k = Math.max(width / wide, depth / high);

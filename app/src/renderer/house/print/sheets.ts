@@ -57,7 +57,8 @@ function archPrintFit(drawing: Drawing, look: string, scale: number): SVGElement
 function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string, withSite = false): Sheet {
   const window = grown((withSite ? undefined : archBox(m.levels[lv])) ?? archPlot(m), PLAN_MARGIN);
   const scale = archPrintScale(window);
-  const [k, below] = [scale * POINT, m.levels[lv - 1]];
+  const k = scale * POINT;
+  const below = m.levels[lv - 1];
   // A terrace or a tree that the window would cut through is left to the site plan.
   const isSeenWhole = (item: Item) =>
     cornersOf(archItemRect(item)).every((p) => archInPoly(cornersOf(window), p));

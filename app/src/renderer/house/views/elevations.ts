@@ -24,7 +24,8 @@ import { drawingSvg } from '../svg.ts';
 import { captioned } from './unfoldings.ts';
 
 function drawSheets(sheet: ArchSheetState, sheets: HTMLElement): void {
-  const [frame, lettering] = [archElevFrame(sheet.m), { locale: uiLocale() }];
+  const frame = archElevFrame(sheet.m);
+  const lettering = { locale: uiLocale() };
   const drawings = [
     ...Object.entries(ARCH_ELEV_VIEWS).map(
       ([name, f]) => [name, archElevFacade(sheet.m, frame, f, lettering)] as const,
@@ -41,7 +42,8 @@ function drawSheets(sheet: ArchSheetState, sheets: HTMLElement): void {
 
 /** The millimetres in one of the page's points; a drawing keeps its proportions in its box. */
 function scaleOf(svg: SVGSVGElement): number {
-  const [shown, seen] = [svg.getBoundingClientRect(), svg.viewBox.baseVal];
+  const shown = svg.getBoundingClientRect();
+  const seen = svg.viewBox.baseVal;
   return Math.max(seen.width / shown.width, seen.height / shown.height) * appZoom(svg.ownerDocument);
 }
 

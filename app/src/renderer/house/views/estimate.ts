@@ -119,7 +119,8 @@ function topRow(sheet: ArchSheetState): HTMLElement[] {
 }
 
 export const archEstimateView: ArchView = (sheet) => {
-  const [top, body] = [el('div', 'pane-head'), el('div', 'pane-body')];
+  const top = el('div', 'pane-head');
+  const body = el('div', 'pane-body');
   return {
     root: el('div', 'pane arch-estimate', top, body),
     redraw() {

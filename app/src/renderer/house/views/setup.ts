@@ -15,7 +15,8 @@ import { archMoney, archNumber } from '../show.ts';
 
 function archSiteNote(house: HouseModel): HTMLElement {
   const metres = (mm: number) => (Number.isFinite(mm) ? archNumber(Math.max(0, mm) / 1000, 2) : NO_FIGURE);
-  const [gap, { setback }] = [archSiteGap(house), house.site];
+  const gap = archSiteGap(house);
+  const { setback } = house.site;
   const text = t('arch.site.info', { drop: metres(archGround(house).drop), gap: metres(gap) });
   return gap < setback
     ? sideNote(`${text} ${t('arch.site.tooClose', { need: metres(setback) })}`, 'is-bad')

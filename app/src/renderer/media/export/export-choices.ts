@@ -116,7 +116,8 @@ export function exportSize({ preset, res, cw, ch, info }: ExportPlan): Frame {
 export function exportBytes(plan: ExportPlan): number {
   const { tab, quality, fps, info } = plan;
   const { bpp, kbps, jpg } = RATES[quality];
-  const [format, seconds] = [plan.format[tab], info.duration || 0];
+  const format = plan.format[tab];
+  const seconds = info.duration || 0;
   const [w, h] = exportSize(plan);
   const sound = (kbps * 1000 * seconds) / 8;
   if (tab === 'audio') return format === 'wav' ? seconds * 48_000 * 2 * (quality === 'max' ? 3 : 2) : sound;

@@ -26,7 +26,8 @@ const FILM_SHARE = 0.6;
 
 /** Shows where the progress is to be seen from now on. */
 function flyToHead(studio: StudioState, from: HTMLElement): void {
-  const [target, page] = [exportButtonOf(studio), docOf(from)];
+  const target = exportButtonOf(studio);
+  const page = docOf(from);
   if (!target || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
   const frameAt = (element: HTMLElement, scale: number) => {
     const { x, y, width, height } = element.getBoundingClientRect();

@@ -16,7 +16,9 @@ function dayLine(spent: SpendDay): string {
 }
 
 export function buildMediaLimitsRow(): HTMLElement {
-  const [sub, fields, week] = [setSub(), el('div', 'owner-limits'), el('div', 'set-sub owner-week')];
+  const sub = setSub();
+  const fields = el('div', 'owner-limits');
+  const week = el('div', 'set-sub owner-week');
   const field = (label: string, step: number) => {
     const input = Object.assign(el('input', ''), { type: 'number', min: '0', step: String(step) });
     fields.append(el('label', '', setSub(label), el('span', 'field num', el('span', '', '$'), input)));

@@ -35,7 +35,8 @@ const BRUSH = ['M19.5 4.5l-8.5 9', 'M11 13.5c1.5 3-1.5 6-6.5 5.5 2-1 1-5.5 4.5-5
 
 function mediaEditJob(studio: StudioState, { name, meta }: PhotoItem, prompt: string): PhotoOrder {
   const media = mediaState(studio);
-  const [ratio, quality] = [meta?.ratio || media.ratio, meta?.quality ?? media.quality];
+  const ratio = meta?.ratio || media.ratio;
+  const quality = meta?.quality ?? media.quality;
   return {
     kind: 'create',
     model: media.model,

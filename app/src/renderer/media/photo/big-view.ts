@@ -29,7 +29,8 @@ export function dropView(photo: PhotoState): void {
 
 /** After every paint, and when the picture has come. */
 export function placeView(photo: PhotoState): void {
-  const [layer, shown] = [mediaBrushLayer(photo), photo.view?.box.querySelector('.photo-brush')];
+  const layer = mediaBrushLayer(photo);
+  const shown = photo.view?.box.querySelector('.photo-brush');
   if (layer !== shown) {
     shown?.remove();
     if (layer) photo.view?.img.after(layer);

@@ -20,7 +20,8 @@ export function mediaBrushToggle(photo: PhotoState): void {
 
 /** The layer while the brush is on. */
 export function mediaBrushLayer(photo: PhotoState): HTMLCanvasElement | undefined {
-  const [view, layer] = [loadedView(photo), photo.brush?.layer];
+  const view = loadedView(photo);
+  const layer = photo.brush?.layer;
   if (!view || !layer || !mediaBrushOn(photo)) return undefined;
   const { w, h } = pictureSize(view);
   // Setting a size wipes a canvas, even the same size.
@@ -29,7 +30,8 @@ export function mediaBrushLayer(photo: PhotoState): HTMLCanvasElement | undefine
 }
 
 function mediaBrushDown(photo: PhotoState, brush: Brush, press: PointerEvent): void {
-  const [view, pen] = [loadedView(photo), brush.layer.getContext('2d')];
+  const view = loadedView(photo);
+  const pen = brush.layer.getContext('2d');
   if (press.button !== 0 || !view || !pen) return;
   // The request's field keeps the focus.
   press.preventDefault();
@@ -63,7 +65,8 @@ export function mediaBrushClear({ brush }: PhotoState): void {
 
 /** The picture with the painted place in solid red, as a data address; empty while nothing is painted. */
 export function mediaBrushMask(photo: PhotoState): string {
-  const [view, layer] = [loadedView(photo), mediaBrushLayer(photo)];
+  const view = loadedView(photo);
+  const layer = mediaBrushLayer(photo);
   if (!view || !layer || !photo.brush?.drawn) return '';
   const { w, h } = maskSize(pictureSize(view));
   const mask = Object.assign(el('canvas', ''), { width: w, height: h });

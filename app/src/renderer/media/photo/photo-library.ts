@@ -127,7 +127,8 @@ export function mediaPaintLibrary(studio: StudioState): void {
     lib.append(el('div', 'pane-body'), el('div', 'pane-head pane-acts', own));
   }
   const body = lib.firstElementChild as HTMLElement;
-  const [before, kept] = [keptTiles.get(studio), new Map<string, HTMLElement>()];
+  const before = keptTiles.get(studio);
+  const kept = new Map<string, HTMLElement>();
   keptTiles.set(studio, kept);
   const tileOf = <File extends LibraryFile>(
     file: File,

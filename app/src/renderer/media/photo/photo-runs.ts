@@ -72,7 +72,8 @@ function showOutcome(
   const tell = (text: string) => mediaWarn(studio, text);
   if (answer.ok) {
     const { files, errors } = answer;
-    const [n, m] = [files.length, job.count ?? 1];
+    const n = files.length;
+    const m = job.count ?? 1;
     if (errors[0]) tell(n < m ? `${t('mstudio.partly', { n, m })} ${errors[0]}` : errors[0]);
   } else if (answer.needConfirm)
     photoState(studio).confirm = { job, quote: answer.quote, options: { ...options, permit: answer.permit } };
@@ -84,7 +85,9 @@ export async function mediaRun(
   job: PhotoOrder,
   options: RunOptions = {},
 ): Promise<void> {
-  const [media, photo, id] = [mediaState(studio), photoState(studio), mediaRunId('m')];
+  const media = mediaState(studio);
+  const photo = photoState(studio);
+  const id = mediaRunId('m');
   const { draft } = photo;
   // Only the words that this very run is made from: never those of an agent's job.
   const isOwnDraft = !options.jobPath && job.prompt === draft.trim();
@@ -92,7 +95,8 @@ export async function mediaRun(
   // What the person pays for has a permit.
   const isAside =
     Boolean(options.jobPath) && options.permit === undefined && (photo.composing || photo.ask !== null);
-  const [count, ratio] = [job.count || 1, job.ratio || media.ratio];
+  const count = job.count || 1;
+  const ratio = job.ratio || media.ratio;
   photo.running.set(id, { count, done: 0, sec: 0, ratio, stage: 'draw', isAside });
   photo.confirm = null;
   if (!isAside) {

@@ -66,7 +66,8 @@ function zoomGroup(photo: PhotoState): HTMLElement[] {
 }
 
 export function mediaToolbar(studio: StudioState, hasPicture: boolean): HTMLElement {
-  const [media, photo] = [mediaState(studio), photoState(studio)];
+  const media = mediaState(studio);
+  const photo = photoState(studio);
   const models = photo.catalog?.models ?? [];
   const model = models.find(({ id }) => id === media.model) ?? models[0];
   media.ratio = ratioFor(model, media.ratio);

@@ -27,7 +27,8 @@ export function pointIn(box: HTMLElement, { clientX, clientY }: MouseEvent): Poi
 export function mediaApplyZoom(photo: PhotoState): void {
   const view = loadedView(photo);
   if (!view) return;
-  const [picture, canvas] = [pictureSize(view), canvasSize(view)];
+  const picture = pictureSize(view);
+  const canvas = canvasSize(view);
   const fit = mediaFit(picture, canvas);
   const place = photo.zoom ?? fit;
   view.scale = place.scale;
@@ -57,7 +58,8 @@ export function setZoom(photo: PhotoState, place: Placement | null): void {
 export function mediaZoomBy(photo: PhotoState, factor: number, at?: Point): void {
   const view = loadedView(photo);
   if (!view) return;
-  const [from, { w, h }] = [placementOf(photo, view), canvasSize(view)];
+  const from = placementOf(photo, view);
+  const { w, h } = canvasSize(view);
   setZoom(photo, zoomedAt(from, from.scale * factor, at ?? { x: w / 2, y: h / 2 }));
 }
 

@@ -37,7 +37,9 @@ function opinionLine(entry: unknown): HTMLElement {
 }
 
 export function guardJudgeSection(): Extra {
-  const [select, opinions, message] = [el('select', ''), el('div', ''), messageLine()];
+  const select = el('select', '');
+  const opinions = el('div', '');
+  const message = messageLine();
   let chosen = '';
   select.ariaLabel = t('appset.guards.judge.title');
 

@@ -18,7 +18,8 @@ const EXTRAS: Readonly<Record<string, () => Extra>> = {
 const shield = () => lineIcon('M12 3.5l7 2.7v5.3c0 4.2-2.8 7.4-7 9-4.2-1.6-7-4.8-7-9V6.2z');
 
 export function buildGuardsGroup(): HTMLElement {
-  const [count, list] = [el('span', 'side-note'), el('div', '')];
+  const count = el('span', 'side-note');
+  const list = el('div', '');
   void askGuards('list').then((answer) => {
     const guards = answer?.ok ? answer.guards : undefined;
     if (!guards) return list.append(setHint(t('appset.guards.listFail')));
@@ -46,7 +47,9 @@ function journalLine({ time, route, colour, isOff, reasons }: GuardRow): HTMLEle
 /** Its look changes only when the main process has confirmed the change. */
 function guardCard({ guardId, built, enabled }: GuardEntry): HTMLElement {
   const name = t(`guard.${guardId}.name`);
-  const [pill, journal, message] = [el('span', ''), el('div', 'guard-journal'), messageLine()];
+  const pill = el('span', '');
+  const journal = el('div', 'guard-journal');
+  const message = messageLine();
   const offNote = setHint(t('appset.guards.offNote'));
   const extra = EXTRAS[guardId]?.();
 

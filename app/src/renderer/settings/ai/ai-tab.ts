@@ -13,7 +13,8 @@ const AGENTS = Object.keys(AGENT_NAMES).filter((agent) => agent !== 'wavespeed')
 /** The page of one agent at a time. Rules that are typed and not yet saved last as long as the window. */
 export function buildAiTab(place: SettingsPlace): HTMLElement {
   let shown = 'claude';
-  const [sections, rules] = [el('div', 'agent-sections'), el('div', 'set-slot')];
+  const sections = el('div', 'agent-sections');
+  const rules = el('div', 'set-slot');
   const typedRules = new Map<string, HTMLElement>();
   const fill = () => sections.replaceChildren(...agentSectionsOf(shown, place));
   const picker = buildLookPick(

@@ -22,7 +22,8 @@ export async function listItems(engine: string, kind: CustomKind): Promise<Custo
 
 /** The agents or skills that the person wrote. The engine's home is their only record. */
 export function buildCustomItemsSection(engine: string, kind: CustomKind): HTMLElement {
-  const [list, status] = [setCard(), messageLine()];
+  const list = setCard();
+  const status = messageLine();
 
   function row({ name, description }: CustomItem): HTMLElement {
     async function remove(): Promise<void> {

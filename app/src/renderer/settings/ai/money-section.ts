@@ -33,7 +33,8 @@ const priceLines = (caps: ProviderCaps | undefined): string[] =>
 export function buildAgentMoneySection(agent: string): HTMLElement | null {
   if (!MONEY_AGENTS.includes(agent) || runsOnCodex(agent)) return null;
   const provider = AGENT_PROVIDER[agent] ?? agent;
-  const [balance, spent] = [setSub(t('aimoney.loading')), setSub()];
+  const balance = setSub(t('aimoney.loading'));
+  const spent = setSub();
   const card = setCard(makeSetRow(t('aimoney.account'), el('div', '', balance, spent)));
 
   void answerOf(() => sundrel().aiBalance(provider)).then((answer) => {

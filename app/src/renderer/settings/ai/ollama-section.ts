@@ -60,7 +60,8 @@ function serverRow(onServer: () => void): HTMLElement {
 }
 
 function pullRow(loadModels: () => unknown): HTMLElement {
-  const [refusal, progress] = [messageLine(), messageLine()];
+  const refusal = messageLine();
+  const progress = messageLine();
   const { field, input } = textField(t('ollama.add'), 'gemma3:4b', () => download.click());
   const download = button('btn small', start, t('ollama.download'));
   const cancel = button('btn small', stopPull, t('common.cancel'));

@@ -50,7 +50,9 @@ export function addAgentLogo(name: HTMLElement, agent: string): void {
 /** A row with a dot, a name, a line of state, and a line for what went wrong. */
 export function connRow(id: string, title: string, state: string) {
   const { row, info, name } = makeSettingRow(title);
-  const [dot, sub, message] = [el('i', 'status'), setSub(state), messageLine()];
+  const dot = el('i', 'status');
+  const sub = setSub(state);
+  const message = messageLine();
   addAgentLogo(name, id);
   info.append(sub);
   row.prepend(dot);

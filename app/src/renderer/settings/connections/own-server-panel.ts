@@ -105,7 +105,9 @@ export async function openOwnServerModal(trigger: HTMLElement, onDone?: () => un
   });
   const status = await answerOf(() => sundrel().ownServerStatus());
   if (!status?.ok) return body.append(ownErr());
-  const [form, key, message] = [serverForm(status.cfg, () => save.click()), keyLine(), messageLine()];
+  const form = serverForm(status.cfg, () => save.click());
+  const key = keyLine();
+  const message = messageLine();
 
   async function check(): Promise<void> {
     Object.assign(save, { disabled: true, textContent: t('settings.checking') });

@@ -124,7 +124,8 @@ export const soundSongModels = ({ sound: { models, draft } }: SoundHost): ModelC
 });
 
 function lengthPick(host: SoundHost): HTMLElement {
-  const [{ draft }, film] = [host.sound, soundCutLength(host)];
+  const { draft } = host.sound;
+  const film = soundCutLength(host);
   const lengths = [0, ...(film > 0 ? [AS_THE_FILM] : []), ...SOUND_LENGTHS];
   if (!lengths.includes(draft.length)) draft.length = 0;
   const label = (seconds: number) =>

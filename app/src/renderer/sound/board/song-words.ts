@@ -90,7 +90,8 @@ export function soundLyricsBody(host: SoundHost): HTMLElement {
 /** Styles that suit the lyrics; without any words, the next few of the list. */
 async function soundStyleAi(host: SoundHost): Promise<void> {
   const { sound } = host;
-  const [words, style] = [withoutHeadings(sound.draft.lyrics), sound.draft.style.trim()];
+  const words = withoutHeadings(sound.draft.lyrics);
+  const style = sound.draft.style.trim();
   if (!words) {
     sound.chipsAt = (sound.chipsAt + SOUND_CHIPS) % SOUND_STYLES.length;
     sound.chips = styleChips(sound.chipsAt);

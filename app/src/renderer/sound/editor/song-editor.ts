@@ -53,15 +53,11 @@ function buildEditor(host: SoundHost, item: SoundItem): SongWave['ui'] {
   );
   const strip = Object.assign(el('div', 'snd-strip'), { title: t('msound.partsHint') });
   const surface = Object.assign(named(el('div', 'snd-wave'), t('msound.waveHint')), { role: 'img' });
-  const [ruler, status] = [
-    el('div', 'snd-ruler side-note'),
-    el('span', 'snd-status side-note', t('msound.loading')),
-  ];
-  const [play, actions, form] = [
-    playButton('editor', false, () => soundToggle(host)),
-    el('div', 'pane-acts'),
-    el('div', 'snd-form'),
-  ];
+  const ruler = el('div', 'snd-ruler side-note');
+  const status = el('span', 'snd-status side-note', t('msound.loading'));
+  const play = playButton('editor', false, () => soundToggle(host));
+  const actions = el('div', 'pane-acts');
+  const form = el('div', 'snd-form');
   const root = el(
     'section',
     'snd-editor',

@@ -71,7 +71,8 @@ export function soundDraw(wave: SongWave): void {
 
 /** Runs on every frame while the file plays. A selection ends the playing and takes the playhead back. */
 function follow(wave: SongWave): void {
-  const [{ audio }, sel] = [wave, selectionOf(wave)];
+  const { audio } = wave;
+  const sel = selectionOf(wave);
   wave.cancelFrame?.();
   if (!audio) return;
   if (sel && !audio.paused && audio.currentTime >= sel.b) {
@@ -100,7 +101,8 @@ export function wirePlayer({ studio, sound }: SoundHost, wave: SongWave, audio: 
 
 export function soundToggle({ sound: { wave } }: SoundHost): void {
   if (!wave?.audio) return;
-  const [audio, sel] = [wave.audio, selectionOf(wave)];
+  const audio = wave.audio;
+  const sel = selectionOf(wave);
   if (!audio.paused) return void audio.pause();
   if (sel && (audio.currentTime < sel.a || audio.currentTime >= sel.b)) audio.currentTime = sel.a;
   // A pause that comes before the first sound rejects the start.

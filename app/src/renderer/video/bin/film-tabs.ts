@@ -123,7 +123,8 @@ function fillFormatMenu(host: VideoHost, menu: HTMLElement, close: () => void): 
 
 export function videoHeadPick(host: VideoHost): HTMLElement {
   const { studio, film } = host;
-  const [[w, h], { res, fps }] = [cutFrame(film.cut), film.cut];
+  const [w, h] = cutFrame(film.cut);
+  const { res, fps } = film.cut;
   const open = (anchor: HTMLElement) =>
     soundAlignRight(
       studio,
@@ -136,10 +137,8 @@ export function videoHeadPick(host: VideoHost): HTMLElement {
 
 /** Keeps the button itself: it may have the focus, or an open menu. */
 export function videoHeadRefresh(host: VideoHost): void {
-  const [shown, fresh] = [
-    videoParts(host)?.head.querySelector<HTMLElement>('.vid-format'),
-    videoHeadPick(host),
-  ];
+  const shown = videoParts(host)?.head.querySelector<HTMLElement>('.vid-format');
+  const fresh = videoHeadPick(host);
   if (shown && shown.title !== fresh.title)
     Object.assign(shown, { title: fresh.title }).replaceChildren(...fresh.childNodes);
 }

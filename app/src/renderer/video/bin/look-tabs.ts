@@ -40,9 +40,13 @@ const ofClip =
 
 /** Loops a motion on the Program's frame until the pointer leaves its card, or the card the page. */
 function lookHover(host: VideoHost, card: HTMLElement, clip: Clip, move: string): void {
-  const [{ film }, view, span] = [host, card.ownerDocument.defaultView, kfSpan(host.film, clip)];
+  const { film } = host;
+  const view = card.ownerDocument.defaultView;
+  const span = kfSpan(host.film, clip);
   if (!progEls(host) || film.prog.playing || !view || !span) return;
-  const [before, began, tried] = [film.prog.T, performance.now(), { ...clip, fx: { ...clip.fx, move } }];
+  const before = film.prog.T;
+  const began = performance.now();
+  const tried = { ...clip, fx: { ...clip.fx, move } };
   if (before < span.start || before >= span.start + span.len) host.progSeek(span.start + span.len / 2);
   const borrowed = film.prog.T;
   let frame = 0;

@@ -47,7 +47,8 @@ function binTile(picture: HTMLElement, hint: string, open: () => unknown): HTMLE
 }
 
 function videoTile(host: VideoHost, item: VideoFile): HTMLElement {
-  const [picture, label] = [posterPicture(host, item), videoLabel(item)];
+  const picture = posterPicture(host, item);
+  const label = videoLabel(item);
   const tile = binTile(picture, label, () => videoShowSource(host, item));
   const acts = binEntry(host, tile, item, { kind: 'video', name: item.name }, sundrel().videoTrash);
   if (item.meta?.duration) picture.append(el('span', 'thumb-time', soundTime(item.meta.duration)));
@@ -58,7 +59,8 @@ function videoTile(host: VideoHost, item: VideoFile): HTMLElement {
 }
 
 function photoTile(host: VideoHost, item: PhotoFile): HTMLElement {
-  const [picture, src] = [photoPicture(host, item), { kind: 'image', name: item.name }];
+  const picture = photoPicture(host, item);
+  const src = { kind: 'image', name: item.name };
   const tile = binTile(picture, t('mvideo.bin.photoHint'), () => vtlPut(host, src, 'v-end'));
   picture.append(el('span', 'thumb-acts', ...binEntry(host, tile, item, src, sundrel().mediaTrash)));
   return tile;

@@ -13,7 +13,9 @@ import type { VideoHost } from '../video-state.ts';
 const asked = new WeakMap<HTMLElement, object>();
 
 export async function videoPaintGo({ film }: VideoHost, go: HTMLButtonElement): Promise<void> {
-  const [{ draft }, plan, job] = [film, videoScenePlan(film), videoDraftJob(film)];
+  const { draft } = film;
+  const plan = videoScenePlan(film);
+  const job = videoDraftJob(film);
   const missing = {
     talk: !(draft.image && draft.song) && 'mvideo.talk.need',
     photo: !draft.image && 'mvideo.needPhoto',

@@ -13,7 +13,9 @@ import { fixedValue, setDraft } from './draft.ts';
 const NEGATIVE_MAX = 500;
 
 function lengthRow(host: VideoHost, { durations, longOnly1080 }: VideoCatalogModel): HTMLElement {
-  const [{ draft }, plan, max] = [host.film, videoScenePlan(host.film), Math.max(...durations)];
+  const { draft } = host.film;
+  const plan = videoScenePlan(host.film);
+  const max = Math.max(...durations);
   const lengths = [...durations, ...VTL_LENGTHS.filter((length) => length > max)];
   const pick = (length: number) =>
     setDraft(host, length > max ? { length } : { duration: length, length: 0 });
@@ -34,7 +36,8 @@ function excludeRow(host: VideoHost): HTMLElement {
 }
 
 export function videoMoreBody(host: VideoHost): HTMLElement {
-  const [{ draft }, model] = [host.film, videoModel(host.film)];
+  const { draft } = host.film;
+  const model = videoModel(host.film);
   if (!model) return el('div', '');
   const choice = (field: 'ratio' | 'resolution', values: readonly string[], otherwise: string) =>
     values.length > 1

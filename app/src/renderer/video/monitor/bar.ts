@@ -56,7 +56,9 @@ export function progBar(host: VideoHost, frame: HTMLElement): ProgramEls['bar'] 
     film.prog.playing || film.prog.shuttle ? host.progPause() : host.progPlay(),
   );
   play.classList.add('active');
-  const [code, total, meter] = [el('output', ''), el('span', ''), vidMeterEl()];
+  const code = el('output', '');
+  const total = el('span', '');
+  const meter = vidMeterEl();
   code.ariaLive = 'off';
   const ratio = soundDropBtn('quiet', '', t('mvideo.prog.formatHint'), (anchor) => ratioMenu(host, anchor));
   const transport = [

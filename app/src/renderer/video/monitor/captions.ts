@@ -20,7 +20,8 @@ const percent = (share: number) => `${100 * share}%`;
 
 function progTextDrag(host: VideoHost, id: string, press: PointerEvent): void {
   const { film } = host;
-  const [x, frame] = [film.cut.texts.find((caption) => caption.id === id), progEls(host)?.frame];
+  const x = film.cut.texts.find((caption) => caption.id === id);
+  const frame = progEls(host)?.frame;
   if (!x || !frame || press.button !== 0) return;
   host.progPause();
   Object.assign(film, { sel: { track: 't', id }, multi: [], tab: 'text' });
@@ -51,7 +52,8 @@ function progTextsBuild(host: VideoHost, texts: HTMLElement, on: readonly Captio
 }
 
 export function progTexts(host: VideoHost): void {
-  const [{ cut, prog, sel }, texts] = [host.film, progEls(host)?.texts];
+  const { cut, prog, sel } = host.film;
+  const texts = progEls(host)?.texts;
   if (!texts) return;
   const on = cut.texts.filter(({ at, dur }) => prog.T >= at && prog.T < at + dur);
   const selected = sel?.track === 't' && on.some(({ id }) => id === sel.id) ? sel.id : '';

@@ -16,7 +16,9 @@ export function frameDrag(
   change: (pointer: PointerEvent) => void,
 ): void {
   const { film } = host;
-  const [before, isLocked, overtaken] = [cutText(film), cutLocked(film.cut, lane), watchRecord(host)];
+  const before = cutText(film);
+  const isLocked = cutLocked(film.cut, lane);
+  const overtaken = watchRecord(host);
   let hasMoved = false;
   press.preventDefault();
   press.stopPropagation();

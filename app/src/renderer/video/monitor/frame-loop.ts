@@ -22,7 +22,8 @@ export function startLoop(host: VideoHost, step: () => void): void {
     startLoop(host, step);
     step();
   };
-  const [frame, timer] = [view.requestAnimationFrame(run), window.setTimeout(run, UNSEEN_MS)];
+  const frame = view.requestAnimationFrame(run);
+  const timer = window.setTimeout(run, UNSEEN_MS);
   const cancel = () => {
     window.clearTimeout(timer);
     if (!view.closed) view.cancelAnimationFrame(frame);

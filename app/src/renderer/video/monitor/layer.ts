@@ -31,7 +31,8 @@ export type Picture = { readonly name: string; readonly image: boolean };
 
 /** Whatever arrives late (an address, a file's head, the end of a seek) has the monitor drawn again. */
 export function makeLayer(host: VideoHost, className: string): Layer {
-  const [video, img] = [makeVideo('vid-pic'), el('img', 'vid-pic')];
+  const video = makeVideo('vid-pic');
+  const img = el('img', 'vid-pic');
   Object.assign(img, { alt: '', draggable: false });
   const note = el('span', 'vid-no-preview', t('mvideo.prog.noPreview'));
   const box = el('div', `vid-layer ${className}`, video, img, note);
@@ -68,7 +69,8 @@ async function open(host: VideoHost, layer: Layer): Promise<void> {
 
 /** Gives the layer a file; a file that it has stays loaded. True when its player can be positioned. */
 export function layerLoad(host: VideoHost, layer: Layer, picture: Picture): boolean {
-  const [path, { video, img, note }] = [pathOf(host, picture), layer];
+  const path = pathOf(host, picture);
+  const { video, img, note } = layer;
   if (path !== layer.path) {
     video.pause();
     Object.assign(layer, { path, image: picture.image, state: path ? 'asked' : 'missing' });

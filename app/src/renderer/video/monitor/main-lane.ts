@@ -93,14 +93,17 @@ function upcoming({ film }: VideoHost, layout: Layout, under: LaidClip | undefin
 
 /** The corner picture runs from its own start at normal speed, and stays on its last frame. */
 function progPip(host: VideoHost, layer: Layer, laid: LaidClip | undefined): void {
-  const [{ film }, { box, video, img }, pip] = [host, layer, laid?.c.fx.pip];
+  const { film } = host;
+  const { box, video, img } = layer;
+  const pip = laid?.c.fx.pip;
   if (!laid || !pip || !pathOf(host, pip)) {
     layerHide(layer);
     return;
   }
   const rel = film.prog.T - laid.start;
   const isPlayer = layerLoad(host, layer, pip);
-  const [[w, h], [width, height]] = [cutFrame(film.cut), pictureSizeOf(pip.image ? img : video)];
+  const [w, h] = cutFrame(film.cut);
+  const [width, height] = pictureSizeOf(pip.image ? img : video);
   const place = pipBox(pip, w, h, width / height);
   box.style.inset = `${(100 * place.y) / h}% auto auto ${(100 * place.x) / w}%`;
   Object.assign(box.style, {

@@ -24,7 +24,8 @@ function boxed({ film }: VideoHost): OverClip | undefined {
 }
 
 function overBoxDrag(host: VideoHost, frame: HTMLElement, press: PointerEvent): void {
-  const [{ film }, x] = [host, boxed(host)];
+  const { film } = host;
+  const x = boxed(host);
   if (!x || press.button !== 0) return;
   const here = kfHere(film, x) ?? 0;
   const { left, top, width, height } = frame.getBoundingClientRect();
@@ -84,7 +85,8 @@ function progOverLane(host: VideoHost, layer: Layer, lane: number, jump: boolean
     layerHide(layer);
     return;
   }
-  const [rel, isNew] = [film.prog.T - x.at, layer.id !== x.id];
+  const rel = film.prog.T - x.at;
+  const isNew = layer.id !== x.id;
   layer.id = x.id;
   const isPlayer = layerLoad(host, layer, x);
   progMove(host, layer, x, rel, cutOverLen(film, x), cutHears(film.cut, cutOverKey(x)) ? 1 : 0);

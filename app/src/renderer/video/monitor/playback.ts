@@ -68,7 +68,8 @@ export function progSeek(host: VideoHost, time: number): void {
 
 function playFrame(host: VideoHost, { t0, layout, sounds, playScroll }: Playback): void {
   const { film } = host;
-  const [time, stop] = [(performance.now() - t0) / 1000, film.listen?.end ?? layout.total];
+  const time = (performance.now() - t0) / 1000;
+  const stop = film.listen?.end ?? layout.total;
   if (time >= stop) {
     progPause(host);
     progSeek(host, stop);

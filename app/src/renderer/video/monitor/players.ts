@@ -27,7 +27,8 @@ function seek(player: HTMLMediaElement, second: number): void {
  * draws no further one. So after such a pair the last frame is asked for once more.
  */
 function confirmLastFrame(video: HTMLVideoElement): void {
-  let [frameAt, timer] = [-Infinity, 0];
+  let frameAt = -Infinity;
+  let timer = 0;
   const again = () => {
     if (held.has(video) && video.paused && !video.seeking) video.currentTime += 0.0001;
   };

@@ -28,7 +28,8 @@ function makeElements(host: VideoHost): ProgramEls {
     el('div', '', halves[side].box, el('small', '', t(`mvideo.two.${side}`)));
   const two = { ...halves, box: el('div', 'vid-two', half('out'), half('in')) };
   for (const { video } of [pip, two.out, two.in]) video.muted = true;
-  const [veil, texts] = [el('div', 'vid-veil'), el('div', 'vid-captions')];
+  const veil = el('div', 'vid-veil');
+  const texts = el('div', 'vid-captions');
   const above = [...overs, pip].map(({ box }) => box);
   const frame = el('div', 'stage-frame vid-frame', main.box, tr.box, veil, ...above, texts, two.box);
   el('div', 'stage', frame);
@@ -70,7 +71,8 @@ export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement 
   const box = boxes.get(host) ?? el('div', 'vid-prog');
   boxes.set(host, box);
   if (box.parentElement !== column) column.append(box);
-  const [isFilm, item] = [film.cut.clips.length > 0 && !film.source, videoItem(film, film.cur)];
+  const isFilm = film.cut.clips.length > 0 && !film.source;
+  const item = videoItem(film, film.cur);
   if (!isFilm && film.progEl?.frame.isConnected) progPause(host);
   const source = () =>
     item ? [sourceRow(host, item), videoPlayer(host, item)] : [mediaNote(t('mvideo.empty'))];

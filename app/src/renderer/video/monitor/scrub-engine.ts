@@ -40,7 +40,8 @@ async function startEngine(): Promise<Post> {
     node.connect(out);
     return (message) => node.port.postMessage(message);
   } catch {
-    const [core, node] = [scrubCore(graph.sampleRate), graph.createScriptProcessor(1024, 0, 1)];
+    const core = scrubCore(graph.sampleRate);
+    const node = graph.createScriptProcessor(1024, 0, 1);
     node.onaudioprocess = ({ outputBuffer }) => core.fill(outputBuffer.getChannelData(0));
     node.connect(out);
     return core.msg;

@@ -57,7 +57,9 @@ function shuttleFilm(host: VideoHost, dir: -1 | 0 | 1): void {
   if (rate === 0 || rate === 1) return;
   prog.shuttle = rate;
   flashStatus(t('mvideo.shuttle', { n: `${rate < 0 ? '−' : ''}${Math.abs(rate)}` }), host.studio.sheet);
-  const [{ end }, from, began] = [cutSpan(host.film), prog.T, performance.now()];
+  const { end } = cutSpan(host.film);
+  const from = prog.T;
+  const began = performance.now();
   startLoop(host, () => {
     const time = from + (rate * (performance.now() - began)) / 1000;
     if (rate < 0 ? time > 0 : time < end) return progScrub(host, time);

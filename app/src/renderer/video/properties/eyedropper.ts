@@ -36,12 +36,14 @@ function progPickColor({ image, img, video }: Layer, { clientX, clientY }: Point
 }
 
 function pick(host: VideoHost, event: PointerEvent): void {
-  const [sel, els] = [host.film.pickKey, progEls(host)];
+  const sel = host.film.pickKey;
+  const els = progEls(host);
   if (!sel || !els) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   const layer = sel.track === 'v' ? els.main : els.overs[Number(sel.track[1]) - 2];
-  const [color, clip] = [layer && progPickColor(layer, event), cutFind(host.film, sel)];
+  const color = layer && progPickColor(layer, event);
+  const clip = cutFind(host.film, sel);
   host.film.pickKey = null;
   progPickMode(host);
   const key = clip && 'fx' in clip ? clip.fx.key : null;

@@ -73,7 +73,8 @@ export function binGradeBlend(host: VideoHost, clip: Picture): HTMLElement {
 }
 
 function binGradeKey(host: VideoHost, sel: Selection, clip: Picture): HTMLElement[] {
-  const [{ film }, { key }] = [host, clip.fx];
+  const { film } = host;
+  const { key } = clip.fx;
   const toggle = binSwitch('mvideo.gr.keyOn', !!key, (on) =>
     setFx(host, clip, { key: on ? { ...FIRST_KEY } : null }),
   );

@@ -29,7 +29,8 @@ const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } 
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
 function editFilm(host: VideoHost, entry: Entry): void {
-  const [{ film }, { job }] = [host, entry];
+  const { film } = host;
+  const { job } = entry;
   film.endDrag?.();
   if (job.kind === 'montage') {
     cutPush(film);
@@ -43,7 +44,8 @@ function editFilm(host: VideoHost, entry: Entry): void {
 }
 
 function takeUp(host: VideoHost, entry: Entry): void {
-  const [{ film }, { job }] = [host, entry];
+  const { film } = host;
+  const { job } = entry;
   if (fillsForm(job)) {
     Object.assign(film, { draft: draftOfJob(film.draft, job), tab: 'create', libOff: false });
     videoFit(film);
@@ -56,7 +58,8 @@ function takeUp(host: VideoHost, entry: Entry): void {
 }
 
 export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void {
-  const [{ film }, before] = [host, host.film.jobs];
+  const { film } = host;
+  const before = host.film.jobs;
   // An edit of a film that wasn't read yet would be written over it.
   const ready = listed.filter((entry) => film.cutRead || !editsFilm(entry));
   const isFree = (entry: Entry) => fillsForm(entry.job) || (editsFilm(entry) && !entry.error);

@@ -56,7 +56,8 @@ function filmSource(host: VideoHost): ExportSource | undefined {
 
 /** Without a choice it is what the middle shows. */
 export function videoExportSource(host: VideoHost, choice?: 'film' | 'clip'): ExportSource | undefined {
-  const [item, film] = [videoItem(host.film, host.film.cur), filmSource(host)];
+  const item = videoItem(host.film, host.film.cur);
+  const film = filmSource(host);
   const clip = item && {
     path: item.path,
     at: host.sourcePlayer()?.currentTime ?? 0,

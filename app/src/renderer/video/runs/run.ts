@@ -29,7 +29,8 @@ export async function whileRunning<Answer>(
   stage: string,
   call: (id: string) => Promise<Answer>,
 ): Promise<Answer | { ok: false; error: string }> {
-  const [{ studio, film }, id] = [host, mediaRunId('v')];
+  const { studio, film } = host;
+  const id = mediaRunId('v');
   film.running.set(id, { job, stage, sec: 0 });
   paintRuns(host);
   const unlisten = mediaListenProgress(
@@ -62,7 +63,8 @@ export async function videoRun(
   opts: RunOptions = {},
   agreed = 0,
 ): Promise<VideoRunResult | undefined> {
-  const [{ studio, film }, media] = [host, mediaState(host.studio)];
+  const { studio, film } = host;
+  const media = mediaState(host.studio);
   mediaMenuClose(studio);
   // An agent's job that starts by itself takes nothing from the person's hands.
   if (!opts.jobPath || opts.permit) Object.assign(film, { confirm: null, edit: null });

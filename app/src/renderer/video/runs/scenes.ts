@@ -30,7 +30,9 @@ async function renewPermit(host: VideoHost, series: SceneSeries): Promise<void> 
 
 /** A card for the scenes that are still to be made. It orders those, whatever is typed into the form meanwhile. */
 function cardFor(host: VideoHost, series: SceneSeries, note: string): PriceCard {
-  const [{ price }, { prompt }, count] = [series, nextScene(series), series.prompts?.length ?? series.n];
+  const { price } = series;
+  const { prompt } = nextScene(series);
+  const count = series.prompts?.length ?? series.n;
   const quote = { each: price, total: price * count, count };
   const run = () => startScenes(host, Object.assign(series, { agreed: true }));
   return { job: { kind: 'scenes', prompt }, quote, note, run };
@@ -54,7 +56,8 @@ function leaveRest(
   scene: SceneSeries['job'],
   failed: RunFailure,
 ): void {
-  const [{ film }, { n, prompts = [] }] = [host, series];
+  const { film } = host;
+  const { n, prompts = [] } = series;
   const made = n - prompts.length;
   if (failed.stopped || !(made || failed.limit || failed.needConfirm)) return;
   if (failed.needConfirm) {
@@ -104,7 +107,8 @@ async function startScenes(host: VideoHost, series: SceneSeries): Promise<void> 
 
 export async function videoScenes(host: VideoHost): Promise<void> {
   const { film } = host;
-  const [plan, job] = [videoScenePlan(film), videoDraftJob(film)];
+  const plan = videoScenePlan(film);
+  const job = videoDraftJob(film);
   if (!plan || film.scenesBusy) return;
   const quote = await ask(() => sundrel().videoQuote(film.studio, job, plan.n), 'improve.failed');
   if (!host.live()) return;

@@ -95,7 +95,9 @@ export async function withRestStored<Answer>(
   film: SceneSeries,
   run: () => Promise<Answer>,
 ): Promise<Answer> {
-  const [{ studio }, rest, before] = [host.film, film.prompts?.slice(1) ?? [], film.id];
+  const { studio } = host.film;
+  const rest = film.prompts?.slice(1) ?? [];
+  const before = film.id;
   film.cutOff = false;
   if (rest.length > 0) film.id = addRecord(studio, { ...film, prompts: rest, cutOff: true });
   making.set(film.id ?? '', () => host.live());

@@ -47,7 +47,8 @@ export function shootCompose(screen: MediaStreamTrack, camera: MediaStreamTrack,
   const began = performance.now();
 
   const timer = setInterval(() => {
-    const [behind, face] = [screenFrame(), cameraFrame()];
+    const behind = screenFrame();
+    const face = cameraFrame();
     if (!behind) return;
     pen.drawImage(behind, 0, 0, W, H);
     if (face) {

@@ -66,7 +66,10 @@ const shootSavingText = (pct: number) =>
   t('mvideo.shoot.saving') + (pct >= 0.01 ? ` ${Math.round(100 * pct)} %` : '');
 
 export function shootSaving(still: HTMLCanvasElement, { at, sec }: ShootRecord): ShootSaving {
-  const [big, small, text, caption] = [mediaRing('is-big'), mediaRing(), el('span', ''), el('span', 'cut')];
+  const big = mediaRing('is-big');
+  const small = mediaRing();
+  const text = el('span', '');
+  const caption = el('span', 'cut');
   const view = el('div', 'vid-shoot', still, el('div', 'vid-shoot-wait', big, text));
   const ghost = el('div', 'tl-clip vid-shoot-ghost', small, caption);
   ghost.style.cssText = `--at: ${at}; --len: ${sec}`;

@@ -8,7 +8,8 @@ import { option } from './voice-rows.ts';
 
 /** On the page of the ElevenLabs agent. Reading aloud speaks with the same choice. */
 export function buildElevenVoiceSection(): HTMLElement {
-  const [select, status] = [el('select', ''), messageLine()];
+  const select = el('select', '');
+  const status = messageLine();
   let shown: readonly ElevenVoice[] = [];
   select.addEventListener('change', () => setElevenVoice(shown.find(({ id }) => id === select.value)));
 

@@ -123,7 +123,8 @@ function elevenVoiceRow(place: SettingsPlace) {
 
 function rateRow(): HTMLElement {
   const range = { min: settings.READ_RATE_MIN, max: settings.READ_RATE_MAX, step: 0.1 };
-  const [rate, figure] = [slider(range, settings.getReadRate()), el('span', 'set-sub')];
+  const rate = slider(range, settings.getReadRate());
+  const figure = el('span', 'set-sub');
   const show = () => {
     figure.textContent = `×${settings.getReadRate().toLocaleString(uiLocale(), { minimumFractionDigits: 1 })}`;
   };

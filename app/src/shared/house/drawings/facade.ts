@@ -45,8 +45,11 @@ function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure
     .filter(({ wall, ks }) => wall.ext && Math.abs(ks) >= EDGE_ON)
     .sort((one, other) => farthestFirst(f)(one.wall, other.wall))
     .flatMap(({ level, lv, wall, ks, z0, z1 }) => {
-      const [ua, ub, k] = [dot(wall.a, r), dot(wall.b, r), Math.abs(ks)];
-      const [u0, u1] = [Math.min(ua, ub) - (wall.t / 2) * k, Math.max(ua, ub) + (wall.t / 2) * k];
+      const ua = dot(wall.a, r);
+      const ub = dot(wall.b, r);
+      const k = Math.abs(ks);
+      const u0 = Math.min(ua, ub) - (wall.t / 2) * k;
+      const u1 = Math.max(ua, ub) + (wall.t / 2) * k;
       const face = [panel('el-wall', u0, u1, z0, z1), ...finishRows({ u0, u1, z0, z1 }, 0, rows)];
       const openings = openingsOf(level, wall).map((opening) =>
         openingFigure(opening, dot(archAlong(wall, opening.at), r), z0, k, {

@@ -74,7 +74,8 @@ function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight):
     const met = crossing(wall, f, sight);
     if (!met) return [];
     const { s, u, width } = met;
-    const [u0, u1] = [u - width / 2, u + width / 2];
+    const u0 = u - width / 2;
+    const u1 = u + width / 2;
     const parts = solidParts(level, wall, s).map(([from, to]) => panel('el-cut', u0, u1, z0 + from, z0 + to));
     const isFounded = z0 === 0 && archBears(wall);
     return [
@@ -89,7 +90,8 @@ function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight):
 function roof(house: HouseModel, { rb, eave, ridge }: ElevFrame, { ru0, ru1 }: Sight): Figure[] {
   if (!rb) return [];
   if (house.roof.type === 'flat') return [panel('el-cut', ru0, ru1, eave, eave + ARCH_FLAT_ROOF)];
-  const [middle, up] = [(ru0 + ru1) / 2, ROOF_THICKNESS];
+  const middle = (ru0 + ru1) / 2;
+  const up = ROOF_THICKNESS;
   return [
     shape('el-cut', ru0, eave, middle, ridge, ru1, eave, ru1, eave + up, middle, ridge + up, ru0, eave + up),
   ];

@@ -50,7 +50,8 @@ const bySide = (a: Pt, b: Pt, p: Pt) => ({
 });
 
 export function archUnfoldOpenings(level: Level, a: Pt, b: Pt) {
-  const [length, u] = [archLen({ a, b }), archDir({ a, b })];
+  const length = archLen({ a, b });
+  const u = archDir({ a, b });
   return placedOpenings(level).flatMap(({ opening, wall }) => {
     if (Math.abs(dot(archDir(wall), u)) < 0.95) return [];
     const { s, d } = bySide(a, b, archAlong(wall, opening.at));
@@ -75,13 +76,15 @@ export function archUnfoldItems(level: Level, room: Room, a: Pt, b: Pt) {
 }
 
 export function archUnfold(house: HouseModel, level: Level, room: Room, lettering: Lettering): Drawing {
-  const [sides, { height }] = [archSides(room.pts), level];
+  const sides = archSides(room.pts);
+  const { height } = level;
   const [across, up] = rowOf(ARCH_UNFOLD_FIN, room.walls ?? house.build.interior.walls) ?? [0, 0];
   const total = sum(sides, archLen) + ARCH_UNFOLD_GAP * (sides.length - 1);
   const size = lettering.size ?? Math.max(total, 4 * height) / 68;
   let next = 0;
   const figures = sides.flatMap(({ a, b }, index): Figure[] => {
-    const [u0, u1] = [next, next + archLen({ a, b })];
+    const u0 = next;
+    const u1 = next + archLen({ a, b });
     next = u1 + ARCH_UNFOLD_GAP;
     const items = archUnfoldItems(level, room, a, b).map(({ s, z0, h, w, group: kind }) => {
       const body = panel('', Math.max(u0, u0 + s - w / 2), Math.min(u1, u0 + s + w / 2), z0, z0 + h);

@@ -87,7 +87,10 @@ export function openingFigure(
   k = 1,
   attrs?: Attrs,
 ): Figure {
-  const [half, bar, z0, z1] = [(w * k) / 2, FRAME_BAR * k, floor + sill, floor + sill + h];
+  const half = (w * k) / 2;
+  const bar = FRAME_BAR * k;
+  const z0 = floor + sill;
+  const z1 = floor + sill + h;
   const [left, right] = [u - half + bar, u + half - bar];
   const pane = (from: number, to: number) => panel('glass', from, to, z0 + FRAME_BAR, z1 - FRAME_BAR);
   const panes = w > 1000 ? [pane(left, u - bar / 2), pane(u + bar / 2, right)] : [pane(left, right)];

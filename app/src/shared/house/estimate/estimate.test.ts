@@ -60,7 +60,8 @@ test('a house of thin outer walls has walls and a foundation', () => {
 });
 
 test('a slope, placed fittings and a room of its own finish show in the quantities', () => {
-  const [flat, house] = [archQuantities(starter()), starter()];
+  const flat = archQuantities(starter());
+  const house = starter();
   house.site.fall = 2500;
   house.levels[0].items.push({ id: 'f1', kind: 'socket', x: 0, y: 0, w: 250, d: 250, rot: 0 });
   Object.assign(house.levels[0].rooms[0] ?? {}, { floor: 'parquet', walls: 'wallpaper', warm: true });

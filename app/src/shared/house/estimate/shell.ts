@@ -43,7 +43,8 @@ function stripOf({ foundation }: HouseModel, { loadL, plinth, drop, bw, bh }: Ho
 }
 
 function slabOf({ foundation }: HouseModel, size: HouseMeasure): Quantities {
-  const [thickness, area] = [foundation.slabT / 1000, around(size, NORM.slabRim)];
+  const thickness = foundation.slabT / 1000;
+  const area = around(size, NORM.slabRim);
   const pit = around(size, NORM.slabRim + NORM.workingSpace);
   // Sand fills from the pit's bottom to the slab's underside, more of it on the low side.
   const fill = NORM.slabBed + Math.max(0, size.plinth - thickness) + size.drop / 2;
@@ -87,7 +88,8 @@ export function wallsOf(house: HouseModel, size: HouseMeasure): Quantities {
   const outer = archTopLevel(house).walls.filter(({ ext }) => ext);
   const thickness = sum(outer, (wall) => archLen(wall) * wall.t) / (sum(outer, archLen) || 1) / 1000;
   const gables = gableArea(house, size);
-  const [volume, area] = [size.massV + gables * thickness, size.massA + gables];
+  const volume = size.massV + gables * thickness;
+  const area = size.massA + gables;
   const ordered = volume * NORM.cutting;
   const masonry = { lintel: size.lintels, belt: size.beltV * NORM.concreteLoss, w_masonry: volume };
   const byMaterial: Record<string, Quantities> = {

@@ -48,7 +48,8 @@ export function prism(
 ): void {
   if (s1 - s0 < 1 || z1 - z0 < 1) return;
   const [a, b, c, d] = archBand(wall, s0, s1, wall.t);
-  const [[ux, uy], [mx, my]] = [archDir(wall), archNormal(wall)];
+  const [ux, uy] = archDir(wall);
+  const [mx, my] = archNormal(wall);
   quad(upright(a, b, z0, z1), [mx, my, 0], mat);
   quad(upright(d, c, z0, z1), [-mx, -my, 0], mat);
   // An end that reached the sides would show through them as a seam where two pieces meet.
@@ -66,19 +67,18 @@ export interface ConeLook {
 
 /** Builds boxes and cones in the own axes of something that stands at a point and a height. */
 export function arch3dShaper({ x, y, rot }: { x: number; y: number; rot: Turn }, base: number, quad: Quad) {
-  const [[xx, xy], [yx, yy]] = [turned([1, 0], rot), turned([0, 1], rot)];
+  const [xx, xy] = turned([1, 0], rot);
+  const [yx, yy] = turned([0, 1], rot);
   const turn = (p: Vec): Vec => [p[0] * xx + p[1] * yx, p[0] * xy + p[1] * yy, p[2]];
   const place = (p: Vec): Vec => [x + p[0] * xx + p[1] * yx, y + p[0] * xy + p[1] * yy, base + p[2]];
   const face = (pts: Vec[], n: Vec, mat: string) => quad(pts.map(place), turn(n), mat);
 
   function box(x0: number, y0: number, x1: number, y1: number, za: number, zb: number, mat: string): void {
     if (x1 - x0 < 1 || y1 - y0 < 1 || zb - za < 1) return;
-    const [a, b, c, d]: [Pt, Pt, Pt, Pt] = [
-      [x0, y0],
-      [x1, y0],
-      [x1, y1],
-      [x0, y1],
-    ];
+    const a: Pt = [x0, y0];
+    const b: Pt = [x1, y0];
+    const c: Pt = [x1, y1];
+    const d: Pt = [x0, y1];
     face(lifted([a, b, c, d], zb), UP, mat);
     face(upright(a, b, za, zb), [0, -1, 0], mat);
     face(upright(d, c, za, zb), [0, 1, 0], mat);

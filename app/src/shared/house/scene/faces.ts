@@ -70,13 +70,15 @@ function arch3dFrame(
 }
 
 function wallFaces(level: Level, wall: Wall, base: number, mat: string, quadFor: QuadFor): void {
-  const [own, ceiling] = [quadFor('wall', wall.id), base + level.height];
+  const own = quadFor('wall', wall.id);
+  const ceiling = base + level.height;
   let s = -wall.t / 2;
   for (const { id, kind, at, w, h, sill } of openingsOf(level, wall).sort(
     (one, other) => one.at - other.at,
   )) {
     const [c0, c1] = [Math.max(s, at - w / 2), at + w / 2];
-    const [z0, z1] = [Math.min(ceiling, base + sill), Math.min(ceiling, base + sill + h)];
+    const z0 = Math.min(ceiling, base + sill);
+    const z1 = Math.min(ceiling, base + sill + h);
     const quad = quadFor('open', id);
     prism(own, wall, s, c0, base, ceiling, mat);
     s = Math.max(s, c1);
@@ -95,7 +97,8 @@ function wallFaces(level: Level, wall: Wall, base: number, mat: string, quadFor:
 function stairFaces(level: Level, stair: Stair, base: number, quad: Quad): void {
   const { steps } = archStairParts(stair, archStairSteps(level));
   for (const [index, step] of steps.entries()) {
-    const [top, middle] = [base + (level.height * (index + 1)) / (steps.length + 1), archCentroid(step)];
+    const top = base + (level.height * (index + 1)) / (steps.length + 1);
+    const middle = archCentroid(step);
     quad(lifted(step, top), UP, 'inner');
     for (const side of archSides(step)) {
       const n = archNormal(side);
@@ -109,7 +112,10 @@ function itemFaces(item: Item, base: number, quad: Quad): void {
   const { kind, w, d } = item;
   const shape = rowOf(INDOOR_SHAPES, kind) ?? rowOf(OUTDOOR_SHAPES, kind);
   const shaper = arch3dShaper(item, base, quad);
-  const [x0, x1, y0, y1] = [-w / 2, w / 2, -d / 2, d / 2];
+  const x0 = -w / 2;
+  const x1 = w / 2;
+  const y0 = -d / 2;
+  const y1 = d / 2;
   const full = (za: number, zb: number, mat: string) => shaper.box(x0, y0, x1, y1, za, zb, mat);
   shape?.({ ...shaper, full, w, d, h: archKindOf(kind)?.h || 2500, x0, x1, y0, y1 });
 }
@@ -133,7 +139,8 @@ function arch3dRoof(house: HouseModel, quad: Quad): void {
     quad(lifted(cornersOf(rb), eave + ARCH_FLAT_ROOF), UP, 'roof_flat');
     return;
   }
-  const [cover, isHip] = [`roof_${archVariant(house, 'roof.cover')}`, house.roof.type === 'hip'];
+  const cover = `roof_${archVariant(house, 'roof.cover')}`;
+  const isHip = house.roof.type === 'hip';
   const [sin, cos] = [Math.sin(radians(house.roof.pitch)), Math.cos(radians(house.roof.pitch))];
   // `a` runs along the ridge, `b` across it.
   const at = (a: number, b: number, z: number): Vec => (alongX ? [a, b, z] : [b, a, z]);
@@ -171,7 +178,9 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
     (pts, n, mat) => {
       faces.push({ pts, n, mat, ref });
     };
-  const [count, ground, outer] = [archLevelsShown(house, shown), archGround(house), facadeMaterial(house)];
+  const count = archLevelsShown(house, shown);
+  const ground = archGround(house);
+  const outer = facadeMaterial(house);
   arch3dGround(house, ground, quadOf());
   arch3dFence(house, ground, quadOf());
   arch3dFacadeBits(house, count, ground, quadOf());

@@ -56,7 +56,8 @@ export function arch3dFence(house: HouseModel, { z }: Ground, quad: Quad): void 
     const spans = Math.max(1, Math.round(archLen(side) / FENCE_SPAN));
     const length = archLen(side) / spans;
     for (let i = 0; i < spans; i++) {
-      const [start, [x, y]] = [archAlong(side, i * length), archAlong(side, (i + 0.5) * length)];
+      const start = archAlong(side, i * length);
+      const [x, y] = archAlong(side, (i + 0.5) * length);
       if (gates.some(({ x0, y0, x1, y1 }) => x > x0 && x < x1 && y > y0 && y < y1)) continue;
       const base = Math.min(z(start), z(archAlong(side, (i + 1) * length)));
       arch3dShaper({ x: start[0], y: start[1], rot: 0 }, base, quad).box(-50, -50, 50, 50, 0, 1900, 'post');
@@ -67,7 +68,8 @@ export function arch3dFence(house: HouseModel, { z }: Ground, quad: Quad): void 
 }
 
 function porch({ box }: Shaper, door: number, rise: number): void {
-  const [steps, side] = [Math.max(1, Math.round(rise / 165)), door / 2 + 300];
+  const steps = Math.max(1, Math.round(rise / 165));
+  const side = door / 2 + 300;
   box(-side, 0, side, 1200, 0, rise - 20, 'stone');
   for (let i = 1; i < steps; i++)
     box(-side, 1200, side, 1200 + 300 * (steps - i), 0, (rise / steps) * i, 'stone');
@@ -83,7 +85,8 @@ export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground
       const face = moved(archAlong(wall, opening.at), outward, wall.t / 2);
       const standing = (base: number) =>
         arch3dShaper({ x: face[0], y: face[1], rot: facing(outward) }, base, quad);
-      const [side, ground] = [opening.w / 2 + 40, z(moved(face, outward, 600))];
+      const side = opening.w / 2 + 40;
+      const ground = z(moved(face, outward, 600));
       if (opening.kind === 'window') {
         // A millimetre above the wall's own top, or the two would flicker through each other.
         const { box } = standing(archFloorOf(house.levels, lv) + opening.sill);

@@ -28,7 +28,9 @@ function arch3dGateParts({ box, x0, x1, y0, y1 }: Kit): void {
 }
 
 function car({ box }: Kit, width: number, length: number): void {
-  const [side, end, road] = [width / 2, length / 2, 50];
+  const side = width / 2;
+  const end = length / 2;
+  const road = 50;
   for (const top of [650 - end, end - 950]) {
     for (const left of [-side - 10, side - 220])
       box(left, top, left + 230, top + 650, road, road + 650, 'black');

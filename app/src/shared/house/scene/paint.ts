@@ -103,7 +103,8 @@ const grainAt = (x: number, y: number) =>
 
 export function arch3dPaint(set: TextureSet) {
   sharedGrain ??= new Float32Array(N * N).map((_, at) => grainAt(at % N, Math.floor(at / N)));
-  const [pixels, heights] = [new Uint8ClampedArray(N * N * 4).fill(255), new Float32Array(N * N)];
+  const pixels = new Uint8ClampedArray(N * N * 4).fill(255);
+  const heights = new Float32Array(N * N);
   const painter: Painter = PAINTERS[set];
   for (let at = 0; at < N * N; at++) {
     const pixel = painter(at % N, Math.floor(at / N), sharedGrain[at] ?? 0);

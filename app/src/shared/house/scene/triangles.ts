@@ -62,11 +62,9 @@ export const cornersOfTriangles = (face: Face): [Vec, Vec, Vec][] =>
 /** Faces as one list of triangles in scene metres: x east, y north, z up. A texture's tile covers `size` metres. */
 export function arch3dGeometry(faces: readonly Face[], size: number) {
   const count = 3 * sum(faces, ({ pts }) => pts.length - 2);
-  const [positions, normals, uvs] = [
-    new Float32Array(3 * count),
-    new Float32Array(3 * count),
-    new Float32Array(2 * count),
-  ];
+  const positions = new Float32Array(3 * count);
+  const normals = new Float32Array(3 * count);
+  const uvs = new Float32Array(2 * count);
   let at = 0;
   function add(p: Vec, n: Vec): void {
     const x = p[0] / 1000;

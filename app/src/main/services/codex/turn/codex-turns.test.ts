@@ -181,7 +181,8 @@ test('a frozen server is replaced: the stop stays a stop, and the next message i
 
 test('a quit leaves a stopped turn stopped, also when the server had not confirmed it', async () => {
   scripted({ 'turn/interrupt': () => undefined });
-  const [stopped, running] = [await liveTurn(), await liveTurn('hi', { instanceId: 'codex-2' })];
+  const stopped = await liveTurn();
+  const running = await liveTurn('hi', { instanceId: 'codex-2' });
   engine.call('codex:stop', { id: stopped.id });
   engine.killAppServer();
   expect([stopped.report()?.stopped, running.report()]).toEqual([true, undefined]);

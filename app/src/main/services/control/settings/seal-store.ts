@@ -70,7 +70,8 @@ export function openSealStore(folder: string, secrets: KeyKeeper) {
         const seal = parseRecord(readPlainFile(sealFile).toString());
         if (seal?.version !== 1 || !isRecord(seal.files)) return undefined;
         const files = seal.files as SealFiles;
-        const [given, own] = [Buffer.from(textOf(seal.mac)), Buffer.from(macOf(files))];
+        const given = Buffer.from(textOf(seal.mac));
+        const own = Buffer.from(macOf(files));
         return given.length === own.length && timingSafeEqual(given, own) ? files : undefined;
       } catch {
         return undefined;

@@ -10,7 +10,8 @@ import * as github from '../github.ts';
 
 /** The bridge of a window whose person has these projects enabled, an empty home and an empty data folder. */
 export function gitWindow(roots: readonly string[], services: Record<string, string> = {}) {
-  const [home, data] = [tempFolder(), tempFolder()];
+  const home = tempFolder();
+  const data = tempFolder();
   vi.stubEnv('HOME', home);
   vi.stubEnv('VARNOLT_USER_DATA', data);
   onTestFinished(() => void vi.unstubAllEnvs());

@@ -92,7 +92,8 @@ test('of three variants one fails and two land with their captions', async () =>
 
 test('source, mask and references go in the order that the prompt tells, each version of a file once', async () => {
   const studio = openStudio(service, 'wavespeed');
-  const [source, mask] = [picture(studio.library, 'a.png'), picture(tempFolder(), 'mask.png', 'blue')];
+  const source = picture(studio.library, 'a.png');
+  const mask = picture(tempFolder(), 'mask.png', 'blue');
   const face = picture(join(studio.library, 'Образец'), 'me.jpg');
   const job = {
     ...CAT,

@@ -102,7 +102,8 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
     }
   }
   await Promise.all(Array.from({ length: tasks }, task));
-  const [[file], [failed = failure('main.ws.empty')]] = [files, failures];
+  const [file] = files;
+  const [failed = failure('main.ws.empty')] = failures;
   if (!file) return failed;
   const error = files.length < count && failed.error;
   const source = job.kind === 'edit' ? src : '';

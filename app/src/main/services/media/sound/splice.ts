@@ -53,7 +53,8 @@ export function savePiece(
 /** Brings the pieces that nobody is joining into the list: after a failure, a crash, or a window that was reloaded. */
 export function showLeftPieces(d: SoundDirs): void {
   for (const name of namesIn(d.sound)) {
-    const [piece, listed] = [join(d.sound, name), join(d.sound, listedName(name))];
+    const piece = join(d.sound, name);
+    const listed = join(d.sound, listedName(name));
     if (!name.startsWith(PART_PREFIX) || Date.now() < (hiddenUntil.get(piece) ?? 0)) continue;
     hiddenUntil.delete(piece);
     if (AUDIO_RE.test(name) && !writeDenyReason(listed) && !isExistingFile(listed))

@@ -47,7 +47,8 @@ export function spentToday(): number {
 
 /** The person is the owner, signed out, with these keys of their own. */
 export function openStudio(service: MediaService, ...keys: string[]) {
-  const [project, data] = [tempFolder(), tempFolder()];
+  const project = tempFolder();
+  const data = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', data);
   service.pointAt(data);
   configurePlaces({ getEnabledRoots: () => [project] });

@@ -42,7 +42,9 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
     isDestroyed: () => false,
   };
   const permissions = createPermissions();
-  const [events, logs, stopped] = [[] as Line[], [] as string[], [] as string[]];
+  const events: Line[] = [];
+  const logs: string[] = [];
+  const stopped: string[] = [];
   const stop = (instanceId: string) => stopped.push(instanceId) > 0;
   const deps: AppDeps = {
     ...{ registry, liveTurns, permissions, outbox: run.outbox, chatStore: run.chatStore },

@@ -231,7 +231,9 @@ test('pictures go with their question, the earlier ones from the chat itself', a
 
 test('a window learns how big attached pictures are, and nothing of other files', async () => {
   const { call, root } = await openProviderWindow();
-  const [attached, foreign, gone] = [picture('a.png').path, picture('a.png', root).path, '/gone.png'];
+  const attached = picture('a.png').path;
+  const foreign = picture('a.png', root).path;
+  const gone = '/gone.png';
   expect(call('provider:pictureSizes', [attached, foreign, gone])).toEqual({ [attached]: 3 });
 });
 

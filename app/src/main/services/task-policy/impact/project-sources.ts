@@ -34,7 +34,9 @@ export function collectSources(root: string): Collection {
   const sources = new Map<string, string>();
   const revisions = new Map<string, string>();
   const inventory = new Set<string>();
-  let [complete, entries, chars] = [true, 0, 0];
+  let complete = true;
+  let entries = 0;
+  let chars = 0;
 
   const folders = [root];
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {

@@ -184,11 +184,9 @@ export function collectImpact(input: {
 /** The project as it must stand after the changes. */
 function applied(before: Collection, given: readonly ImpactChange[], root: string, profile: ImpactProfile) {
   if (given.length === 0 || given.length > MAX_FILES) fail('TASK_IMPACT_CHANGES');
-  const [sources, revisions, inventory] = [
-    new Map(before.sources),
-    new Map(before.revisions),
-    new Set(before.inventory),
-  ];
+  const sources = new Map(before.sources);
+  const revisions = new Map(before.revisions);
+  const inventory = new Set(before.inventory);
   const changes: NormalizedChange[] = [];
   for (const change of given) {
     record(change, CHANGE_FIELDS);

@@ -33,7 +33,8 @@ export async function raiseChoice(
   reviewText: string,
   checklist?: Checklist,
 ): Promise<(PermissionAnswer & { readonly chosen: HumanAnswer['outcome'] }) | undefined> {
-  const [accept, decline] = [t(checklist ? 'ep.acceptMarked' : 'ep.accept'), t('ep.reject')];
+  const accept = t(checklist ? 'ep.acceptMarked' : 'ep.accept');
+  const decline = t('ep.reject');
   const card = { kind: 'question', label, detail: '', reviewText, checklist } as const;
   const qOptions = [{ label: accept }, { label: decline }];
   const reply = await request({ agent, principal, instanceId, wc, signal, ...card, qOptions });

@@ -48,7 +48,8 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     /** The task as the agent may see it. */
     read() {
       const intent = intentState();
-      const [task, own] = [core.hand(core.selected()), core.ownTask()];
+      const task = core.hand(core.selected());
+      const own = core.ownTask();
       return Object.freeze({
         source: core.source,
         selectedTask: task,

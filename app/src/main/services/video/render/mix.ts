@@ -25,7 +25,8 @@ function lanesOf(graph: Graph, soundings: readonly Sounding[], origin: number): 
       lane = { end: origin, chains: [] };
       lanes.push(lane);
     }
-    const [length, pause] = [lengthOf(sounding), sounding.start - lane.end];
+    const length = lengthOf(sounding);
+    const pause = sounding.start - lane.end;
     const exact = [STEREO, `apad=whole_len=${length}`, RENUMBER, `atrim=end_sample=${length}`];
     const delay = pause ? [`adelay=${pause}S:all=1`] : [];
     lane.chains.push(through(graph.input(sounding.input, 'a'), ...sounding.filters, ...exact, ...delay));
