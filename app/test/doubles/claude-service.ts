@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { type LoopbackService, serve } from '../loopback-service.ts';
+import { createClaudeLogins } from './claude-login.ts';
 import { type Seat, think } from './mind.ts';
 import { createPace, type Pace } from './pace.ts';
 import { finalAnswerOf, nextCallOf, type ScriptedCall, withEndpoint } from './tool-script.ts';
@@ -38,6 +39,8 @@ export interface ClaudeService extends LoopbackService, Pace {
   /** Words of a message, and the mark that they stand for: for a message in which no mark may be seen. */
   readonly cues: Map<string, string>;
   readonly seat: Seat;
+  /** Whoever comes with a login instead of a key needs one that is good. */
+  readonly logins: ReturnType<typeof createClaudeLogins>;
 }
 
 const USAGE = {
@@ -81,6 +84,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   const usage = { ...USAGE };
   const cues = new Map<string, string>();
   const seat: Seat = {};
+  const logins = createClaudeLogins();
   let count = 0;
 
   const withCues = (_key: string, value: unknown) => {
@@ -131,6 +135,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   }
 
   const service = await serve(async (request, response, text) => {
+    if (logins.answer(request, response, text)) return undefined;
     if (request.url?.startsWith('/v1/messages/count_tokens'))
       return json(response, 200, { input_tokens: 100 });
     if (!request.url?.startsWith('/v1/messages')) {
@@ -142,7 +147,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     await answer(response, body, { ...plan(body), usage }, `msg_${count}`, pause);
   });
 
-  return { ...service, requests, usage, cues, seat, hurry };
+  return { ...service, requests, usage, cues, seat, logins, hurry };
 }
 
 function json(response: ServerResponse, status: number, body: unknown): void {

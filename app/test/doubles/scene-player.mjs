@@ -21,6 +21,19 @@ const earlier = existsSync(record)
 const steps = scenes[Math.min(earlier, scenes.length - 1)];
 note({ kind: 'run', args, env: process.env, cwd: process.cwd() });
 
+function giveUp(words) {
+  process.stderr.write(words);
+  process.exit(1);
+}
+const homeFile = (name) => {
+  const file = join(process.env.CLAUDE_CONFIG_DIR ?? '.', name);
+  return existsSync(file) ? parse(readFileSync(file, 'utf8')) : {};
+};
+// As strict as some versions of the real program. A refresh token that it is given would be spent by now.
+if (typeof homeFile('.config.json') === 'string') giveUp('The configuration file is corrupted');
+if (homeFile('.credentials.json').claudeAiOauth?.refreshToken)
+  giveUp('OAuth session expired and could not be refreshed');
+
 const heard = [];
 let wake = () => {};
 let closed = false;

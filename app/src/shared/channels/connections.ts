@@ -10,6 +10,8 @@ export interface LoginStatus {
   readonly installLine?: string;
   /** The ChatGPT login waits for the browser. */
   readonly signingIn?: true;
+  /** Why the last ChatGPT login came to nothing, in the program's words. */
+  readonly signInError?: string;
   /** A token login that a new, full one can replace: the login in the browser is set up. */
   readonly canRenew?: true;
   readonly needsRelogin?: true;

@@ -61,6 +61,11 @@ export const claudeStrings: Strings = {
     en: 'Claude is not signed in, or the login has expired. Open Connections in the settings and sign in.',
     hy: 'Claude-ի մուտքը կատարված չէ կամ հնացել է։ Մուտք գործեք կարգավորումների «Միացումներ» բաժնում։',
   },
+  'main.claude.renewNoAnswer': {
+    ru: 'Сервис Claude не принял вход, а продлить его не удалось: нет ответа. Проверьте связь и отправьте сообщение ещё раз.',
+    en: "Claude's service refused the login, and it could not be renewed: there was no answer. Check the connection and send the message again.",
+    hy: 'Claude-ի ծառայությունը մերժեց մուտքը, իսկ այն երկարաձգել չհաջողվեց. պատասխան չկա։ Ստուգեք կապը և նորից ուղարկեք հաղորդագրությունը։',
+  },
   'main.claude.connLost': {
     ru: 'Связь с Claude прервалась посреди ответа. Показанная часть сохранена; напишите «продолжай», и Claude закончит.',
     en: 'The connection to Claude broke in mid-answer. The part shown is saved; write "continue" and Claude will finish.',

@@ -32,6 +32,17 @@ export interface LaunchedClaude {
   readonly cwd?: string;
   readonly usedResume: boolean;
   readonly usedReplayFlag: boolean;
+  /** The login that the program was given. */
+  readonly login?: RunLogin;
+}
+
+/** What a turn tells of the login that it runs with. */
+export interface RunLogin {
+  /** The service refused it. True when the turn may go on with a renewed one. */
+  refused(): boolean;
+  /** It was refused, and a renewal did not help. False when the renewal got no answer. */
+  isOver(): boolean;
+  worked(): void;
 }
 
 /** A start that was refused before any process existed; `reason` is a closed word for the queue. */

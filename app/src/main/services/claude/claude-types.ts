@@ -48,6 +48,8 @@ export interface ClaudeTurnPayload {
   readonly compact?: boolean;
   readonly connLostRetry?: boolean;
   readonly emptyRetry?: boolean;
+  /** The service has refused the login in this turn once. */
+  readonly loginRetry?: boolean;
   /** What earlier runs of this turn have shown and done. */
   readonly soFar?: TurnSoFar;
 }

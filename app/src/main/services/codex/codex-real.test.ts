@@ -13,7 +13,7 @@ import { configurePlaces } from '../files/index.ts';
 import type { ActionDoor, PatchDoorFields, PermissionCards } from './approvals/codex-door.ts';
 import type { CodexPorts } from './codex-core.ts';
 import { launchCodexServer } from './server/codex-launch.ts';
-import { codexLoginStatus } from './server/codex-login-status.ts';
+import { codexLoginStatus, noteCodexLogin } from './server/codex-login-status.ts';
 import { cards, check, engineOn, openDoor, type TestEngine } from './testing/codex-fixture.ts';
 
 let home: string;
@@ -372,12 +372,15 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
       const tokens = {
         id_token: `x.${claims}.x`,
         access_token: 'x',
-        refresh_token: 'x',
+        refresh_token: shown,
         account_id: 'person-1',
       };
       writeFileSync(login, JSON.stringify({ OPENAI_API_KEY: null, tokens, last_refresh: new Date() }));
       const detail = expect.stringMatching(new RegExp(`· ${shown}$`));
       expect(await codexLoginStatus('codex')).toEqual({ ok: true, detail });
+      // A turn met a login that is stored and no longer good. The next one is another login.
+      noteCodexLogin(false);
+      expect(await codexLoginStatus('codex')).toEqual({ ok: false, needsRelogin: true, detail });
     }
     writeFileSync(login, kept);
   });

@@ -56,7 +56,13 @@ export async function startCodexLogin(deps: CodexLoginDeps): Promise<CodexLogin>
     child.on('error', () => resolve());
     child.on('close', () => resolve());
   });
-  const process: LoginProcess = { cancelled: false, ended, stop: () => void child.kill() };
+  const output = readOutput(child);
+  const process: LoginProcess = {
+    cancelled: false,
+    ended,
+    stop: () => void child.kill(),
+    lastWords: () => (child.exitCode ? lastLineOf(output.text) : ''),
+  };
   const arrived = async () => {
     if (process.cancelled || !isWhole(join(home, 'auth.json'))) return;
     // It holds the old login in memory.
@@ -77,7 +83,7 @@ export async function startCodexLogin(deps: CodexLoginDeps): Promise<CodexLogin>
     rmSync(home, { recursive: true, force: true });
     deps.changed();
   });
-  return { process, answer: openAddress(child, ended, deps) };
+  return { process, answer: openAddress(child, output, ended, deps) };
 }
 
 const complain = (error: unknown) => warn('[codex] login not taken over:', redactSecrets(String(error)));
@@ -101,26 +107,43 @@ export async function stopServer({
   }
 }
 
+/** What the program prints, and the first address in it. */
+interface Output {
+  text: string;
+  readonly printed: Promise<void>;
+}
+
+// Before it stands the address of the program's own server on this machine, which is plain http.
+const addressIn = (text: string): string => /https:\/\/[^\s"']+(?=[\s"'])/.exec(text)?.[0] ?? '';
+const lastLineOf = (text: string): string => redactSecrets(text.trim().split('\n').at(-1) ?? '').trim();
+
+function readOutput(child: ChildProcess): Output {
+  let tellPrinted = () => {};
+  const printed = new Promise<void>((resolve) => {
+    tellPrinted = resolve;
+  });
+  const output: Output = { text: '', printed };
+  for (const stream of [child.stdout, child.stderr]) {
+    stream?.setEncoding('utf8').on('data', (text: string) => {
+      // The beginning holds the address, the end the reason of a failure.
+      output.text = (output.text + text).slice(-OUTPUT_MAX);
+      if (addressIn(output.text)) tellPrinted();
+    });
+  }
+  return output;
+}
+
 async function openAddress(
   child: ChildProcess,
+  output: Output,
   ended: Promise<void>,
   deps: CodexLoginDeps,
 ): Promise<ConnectionAnswer> {
-  let output = '';
-  // Before it stands the address of the program's own server on this machine, which is plain http.
-  const address = () => /https:\/\/[^\s"']+(?=[\s"'])/.exec(output)?.[0] ?? '';
-  const printed = new Promise<void>((resolve) => {
-    for (const stream of [child.stdout, child.stderr]) {
-      stream?.setEncoding('utf8').on('data', (text: string) => {
-        if (output.length < OUTPUT_MAX) output += text;
-        if (address()) resolve();
-      });
-    }
-  });
-  await Promise.race([printed, ended, wait(ADDRESS_WAIT_MS, undefined, { ref: false })]);
+  await Promise.race([output.printed, ended, wait(ADDRESS_WAIT_MS, undefined, { ref: false })]);
   if (child.pid === undefined) return { ok: false, error: t('main.codex.notInstalled') };
-  const url = address();
-  if (!url && child.exitCode) return { ok: false, error: t('main.app.loginNoTokenRetry') };
+  const url = addressIn(output.text);
+  if (!url && child.exitCode)
+    return { ok: false, error: lastLineOf(output.text) || t('main.app.loginNoTokenRetry') };
   if (url) void deps.openExternal(url).catch(() => undefined);
   return { ok: true, url, note: t('main.app.chatgptBrowserNote') };
 }

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { LoginStatus } from '../../../shared/channels/connections.ts';
 import { openPty } from '../../core/open-pty.ts';
 import type { LoginEvent } from '../claude/login/claude-login.ts';
 import { deleteClaudeToken, loadClaudeBundle } from '../claude/login/claude-token.ts';
@@ -150,6 +151,19 @@ test('a Codex login that comes to nothing leaves the old one; a new one replaces
   await call('connections:logout', 'gpt');
   expect(existsSync(codexLogin())).toBe(false);
   await expect.poll(() => readdirSync(join(home, 'logins'))).toEqual([]);
+});
+
+test("a Codex login that fails after the browser says why, in the program's words", async () => {
+  const key = `sk-${'a1B2'.repeat(8)}`;
+  program(
+    'codex',
+    `echo https://login.example/in; sleep 1; echo "Error logging in: no answer (${key})" >&2; exit 1`,
+  );
+  const { call } = connect();
+  expect(await call('connections:login', 'codex')).toMatchObject({ ok: true });
+  const why = async () => ((await call('connections:status')).codex as LoginStatus).signInError;
+  expect(await why()).toBeUndefined();
+  await expect.poll(why).toMatch(/^Error logging in: no answer \((?!sk-a1B2a1B2)/);
 });
 
 test('a Codex login that has no address to open is not taken for one that goes on in the browser', async () => {

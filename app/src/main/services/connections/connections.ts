@@ -45,6 +45,8 @@ export interface ConnectionsDeps {
 
 let loginBusy = false;
 let loginProcess: LoginProcess | undefined;
+/** Why the last ChatGPT login came to nothing. */
+let signInError = '';
 
 const refuse = (key: string): ConnectionAnswer => ({ ok: false, error: t(key) });
 const failed = (error: unknown): ConnectionAnswer => ({
@@ -68,8 +70,11 @@ export function cancelLogins(): void {
 
 function take(process: LoginProcess): void {
   loginProcess = process;
+  signInError = '';
   void process.ended.then(() => {
-    if (loginProcess === process) loginProcess = undefined;
+    if (loginProcess !== process) return;
+    loginProcess = undefined;
+    signInError = process.lastWords?.() ?? '';
   });
 }
 
@@ -125,7 +130,12 @@ async function statusOfAll(deps: ConnectionsDeps): Promise<Record<ConnectionEngi
   const login = await deps.codex.codexLoginStatus('codex');
   const claude = await claudeStatus();
   const canRenew = claude.method === 'token' && logsInByBrowser(deps);
-  const chatGpt = loginProcess && !loginProcess.submit ? { ...login, signingIn: true as const } : login;
+  const isSigningIn = loginProcess && !loginProcess.submit;
+  const chatGpt = {
+    ...login,
+    ...(isSigningIn && { signingIn: true as const }),
+    ...(signInError && { signInError }),
+  };
   return {
     claude: marked('claude', canRenew ? { ...claude, canRenew } : claude),
     codex: marked('codex', chatGpt),

@@ -16,8 +16,8 @@ export function claudeConfigDir(): string {
 const BELIEVED_FILES: Readonly<Record<string, string>> = {
   '.claude.json': '{}',
   'remote-settings.json': '{}',
-  // Stands before the first one where it is there; empty, it is passed over.
-  '.config.json': '',
+  // Stands before the first one where it is there. Some versions call an empty one corrupted and start no turn.
+  '.config.json': '{}',
 };
 const UNSAVED = /^\.(?:claude|config)\.json\.tmp\./;
 

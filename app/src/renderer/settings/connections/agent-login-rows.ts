@@ -35,6 +35,7 @@ function loginRow(agent: Agent, load: () => Promise<void>) {
   const byHand = el('div', 'set-slot');
   const hint = agent === 'claude' ? reloginHint(load) : undefined;
   row.append(action, message.line, flow.floor, byHand);
+  flow.takeOver();
   let status: LoginStatus | undefined;
 
   function draw(next?: LoginStatus): void {

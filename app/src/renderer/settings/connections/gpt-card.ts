@@ -61,6 +61,7 @@ function buildGptSubRow(overlay: HTMLElement): HTMLElement {
     if (await confirmDialog(question)) await flow.signOut(t('conn.gptCodexDisconnected'));
   });
   row.append(action, message.line, flow.floor);
+  flow.takeOver();
   addConnRefresher(refresh, overlay);
   void refresh();
   return row;

@@ -9,13 +9,22 @@ import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
 import { errorOf, outsideLink } from './conn-kit.ts';
 
-type MessageLine = ReturnType<typeof messageLine>;
+/** Where a login is shown: its address and the field for its code stand in `floor`. */
+interface Place {
+  readonly floor: HTMLElement;
+  readonly message: ReturnType<typeof messageLine>;
+}
 
-/** The one login that is under way: the main process ends it when another starts. */
-let running:
-  | { engine: ConnectionEngine; floor: HTMLElement; end(why: string): void; warn(text: string): void }
-  | undefined;
+/** The one login that is under way: the main process ends it when another starts. It may outlive its row. */
+let running: { readonly engine: ConnectionEngine; readonly note: string; place: Place } | undefined;
 let isListening = false;
+
+function clear({ floor, message }: Place, why = ''): void {
+  if (running?.place.floor === floor) running = undefined;
+  if (floor.contains(document.activeElement)) floor.parentElement?.querySelector('button')?.focus();
+  floor.replaceChildren();
+  message.fail(why);
+}
 
 /** After these no code can help any more: only a new login. */
 const ENDINGS = ['main.app.loginNoTokenBrowser', 'main.app.loginTimedOut'];
@@ -24,9 +33,9 @@ const ENDINGS = ['main.app.loginNoTokenBrowser', 'main.app.loginTimedOut'];
 function tellLate(text: string): void {
   if (running?.engine !== 'claude') return;
   const isOver = ENDINGS.some((key) => text === t(key));
-  if (!running.floor.isConnected) flashDismiss(text, undefined, t('common.close'));
-  if (isOver) running.end(text);
-  else running.warn(text);
+  if (!running.place.floor.isConnected) flashDismiss(text, undefined, t('common.close'));
+  if (isOver) clear(running.place, text);
+  else running.place.message.fail(text);
 }
 
 /** Something to take elsewhere, with Copy beside it. */
@@ -40,16 +49,19 @@ export const copyLine = (shown: HTMLElement, text: string, ...more: HTMLElement[
   );
 
 /** Signing in and out from one row. `floor` holds the running login's address and, for Claude, the field for its code. */
-export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, reload?: () => unknown) {
+export function createLoginFlow(engine: ConnectionEngine, message: Place['message'], reload?: () => unknown) {
   const name = AGENT_NAMES[engine];
   const floor = el('div', 'set-slot');
-  const isRunning = () => running?.floor === floor;
+  const place: Place = { floor, message };
+  const isRunning = () => running?.place === place;
+  const end = (why?: string) => clear(place, why);
 
-  function end(why = ''): void {
-    if (isRunning()) running = undefined;
-    if (floor.contains(document.activeElement)) floor.parentElement?.querySelector('button')?.focus();
-    floor.replaceChildren();
-    message.fail(why);
+  /** The settings were closed while this login waited for the browser: what it had shown comes here. */
+  function takeOver(): void {
+    if (running?.engine !== engine || running.place.floor.isConnected) return;
+    floor.append(...running.place.floor.childNodes);
+    running.place = place;
+    message.say(running.note);
   }
 
   async function signIn(): Promise<void> {
@@ -58,17 +70,18 @@ export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, 
     if (!isListening) sundrel().onClaudeLoginError(tellLate);
     isListening = true;
     const answer = await answerOf(() => sundrel().login(engine));
-    if (errorOf(answer) !== t('main.app.loginBusy')) running?.end(t('conn.loginReplaced', { name }));
+    if (running && errorOf(answer) !== t('main.app.loginBusy'))
+      clear(running.place, t('conn.loginReplaced', { name }));
     if (!answer?.ok) return message.fail(t('appset.conn.failed', { error: errorOf(answer) }));
     if (engine === 'claude' && !answer.needsCode) {
       message.say();
       flashStatus(t('conn.agentNote', { name, note: answer.note ?? t('conn.claudeLoggedIn') }));
       return void reload?.();
     }
-    running = { engine, floor, end, warn: message.fail };
-    message.say(
-      answer.note ?? t(answer.needsCode ? 'conn.claudeConfirmCode' : 'appset.conn.openedInBrowser'),
-    );
+    const note =
+      answer.note ?? t(answer.needsCode ? 'conn.claudeConfirmCode' : 'appset.conn.openedInBrowser');
+    running = { engine, note, place };
+    message.say(note);
     if (answer.url) floor.append(copyLine(outsideLink('conn-line cut', answer.url, answer.url), answer.url));
     if (answer.needsCode) floor.appendChild(codeForm()).querySelector('input')?.focus();
     else void reload?.();
@@ -85,12 +98,15 @@ export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, 
       done.textContent = t('settings.checking');
       const answer = await answerOf(() => sundrel().submitClaudeCode(code));
       done.textContent = t('common.done');
+      // By now the field may stand in another row.
+      const shown = running?.engine === engine ? running.place : undefined;
       if (answer?.ok) {
-        end();
+        clear(shown ?? place);
         return flashStatus(t('conn.codeAccepted'));
       }
       const why = t('conn.codeRejected', { error: errorOf(answer) });
-      if (isRunning()) (answer?.loginDead ? end : message.fail)(why);
+      if (shown && answer?.loginDead) clear(shown, why);
+      else shown?.message.fail(why);
     }
     return el('div', 'set-key claude-code-form', field, done);
   }
@@ -110,8 +126,9 @@ export function createLoginFlow(engine: ConnectionEngine, message: MessageLine, 
     const isNews = isRunning() || !wasIn;
     wasIn = status.ok;
     if (status.ok && (isNews || !message.line.matches('.field-error'))) end();
-    else if (isRunning() && engine !== 'claude' && !status.signingIn) end(t('main.app.loginNoTokenRetry'));
+    else if (isRunning() && engine !== 'claude' && !status.signingIn)
+      end(status.signInError ?? t('main.app.loginNoTokenRetry'));
   }
 
-  return { floor, signIn, signOut, follow, isRunning };
+  return { floor, signIn, signOut, follow, isRunning, takeOver };
 }

@@ -13,6 +13,8 @@ import { type LaunchedClaude, LaunchRefused, type TaskBridge, type TurnPrompt } 
 import type { ClaudeTurnPayload } from '../claude-types.ts';
 import { type ClaudeBundle, removeCredsFile } from '../login/claude-creds-file.ts';
 import { keepLoginFresh } from '../login/claude-login-keeper.ts';
+import { endRefusedLogin, noteGoodLogin, refuseToken } from '../login/claude-oauth.ts';
+import { readCredsFileToken } from '../login/claude-token.ts';
 import { flagWorks } from './claude-flags.ts';
 import { claudeLaunchArgs, claudeToolSet, writeOwnServers } from './claude-launch-args.ts';
 import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
@@ -76,6 +78,7 @@ export function launchClaude(
     },
     ownServers,
   );
+  const token = readCredsFileToken();
   settingsInUse.set(child, ownFiles);
   keepLoginFresh();
   child.once('close', () => forget(ownServers, child));
@@ -85,6 +88,13 @@ export function launchClaude(
     cwd: claudeWorkDir(),
     usedResume: args.includes('--resume'),
     usedReplayFlag: args.includes('--replay-user-messages'),
+    ...(token && {
+      login: {
+        refused: () => refuseToken(token),
+        isOver: () => endRefusedLogin(token),
+        worked: noteGoodLogin,
+      },
+    }),
   };
 }
 

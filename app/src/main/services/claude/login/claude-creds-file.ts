@@ -27,7 +27,10 @@ const credsPath = () => join(claudeConfigDir(), '.credentials.json');
 /** The file is there as long as a program runs that reads it. */
 export const isLoginInUse = (): boolean => existsSync(credsPath());
 
-/** Hands the login to the program: with real expiry times it never starts a refresh of its own. */
+/**
+ * Hands the login to the program, without its refresh token: that serves once, and the program would spend it. It reads
+ * the file anew when the service refuses its login.
+ */
 export function writeCredsFile(
   token: ClaudeBundle | string | null | undefined,
   platform: string = process.platform,
@@ -63,12 +66,11 @@ function legacyLogin(accessToken: string) {
 function loginOf(bundle: ClaudeBundle | null | undefined) {
   if (!bundle?.accessToken) return undefined;
   if (bundle.legacy) return legacyLogin(bundle.accessToken);
-  const { accessToken, refreshToken, expiresAt, refreshTokenExpiresAt, scopes } = bundle;
+  const { accessToken, expiresAt, scopes } = bundle;
   return {
     accessToken,
-    refreshToken: refreshToken || '',
+    refreshToken: '',
     expiresAt: expiresAt || 0,
-    refreshTokenExpiresAt: refreshTokenExpiresAt || 0,
     scopes: scopes.length > 0 ? scopes : DEFAULT_SCOPES,
   };
 }

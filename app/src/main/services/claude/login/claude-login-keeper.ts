@@ -3,17 +3,14 @@ import { refreshAccessToken } from './claude-oauth.ts';
 import { OAUTH } from './claude-oauth-protocol.ts';
 import { loadClaudeBundle } from './claude-token.ts';
 
-/** So long before the program would renew its login. */
+/** So long before a start would renew the login. */
 const LEAD_MS = 120_000;
 const AGAIN_MS = 30_000;
 const LONGEST_TIMER_MS = 2_147_483_647;
 
 let timer: NodeJS.Timeout | undefined;
 
-/**
- * Renews the login of running programs in time. One that finds it near its end renews it by itself, and since a refresh
- * token serves once, the workspace would be logged out.
- */
+/** Renews the login of running programs in time: they can't do it, and without it the service refuses them. */
 export function keepLoginFresh(pauseMs = 0): void {
   clearTimeout(timer);
   const login = isLoginInUse() ? loadClaudeBundle() : null;

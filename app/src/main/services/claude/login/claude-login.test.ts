@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type LoopbackService, serve } from '../../../../../test/loopback-service.ts';
@@ -8,9 +8,12 @@ import { writeCredsFile } from './claude-creds-file.ts';
 import { cancelClaudeOAuthLogin, startClaudeLoginOAuth, submitOAuthCode } from './claude-login.ts';
 import { keepLoginFresh } from './claude-login-keeper.ts';
 import {
+  endRefusedLogin,
   fetchClaudeProfile,
   getValidAccessToken,
+  noteGoodLogin,
   refreshAccessToken,
+  refuseToken,
   resetAuthCache,
   setOnAuthChanged,
 } from './claude-oauth.ts';
@@ -160,6 +163,31 @@ test('a login that nears its end under a running program is renewed before the p
   await expect.poll(() => readCredsFileToken()).toBe('access-1');
   expect(loadClaudeBundle()).toMatchObject({ accessToken: 'access-1', refreshToken: 'refresh-1' });
   expect(asked).toHaveLength(1);
+});
+
+test('a login that the service refuses in a turn is renewed once for all turns that meet it', async () => {
+  const good = { ...expired, accessToken: 'good', expiresAt: Date.now() + 3_600_000 };
+  saveClaudeToken(good);
+  writeCredsFile(good);
+  expect(JSON.stringify(readFileSync(join(home, 'claude-home/.credentials.json'), 'utf8'))).not.toContain(
+    'refresh-0',
+  );
+  expect([refuseToken('good'), refuseToken('good')]).toEqual([true, true]);
+  expect(await Promise.all([getValidAccessToken(), getValidAccessToken()])).toEqual(['access-1', 'access-1']);
+  // A slower turn had the old one still.
+  expect([refuseToken('good'), await getValidAccessToken(), asked.length]).toEqual([true, 'access-1', 1]);
+});
+
+test.each([
+  ['no answer is no refusal', 503, false, true],
+  ['a refusal ends it, until a turn succeeds', 400, true, false],
+])('a refused login that is not renewed: %s', async (_, status, isOver, isShown) => {
+  saveClaudeToken({ ...expired, accessToken: 'good', expiresAt: Date.now() + 3_600_000 });
+  answers['/v1/oauth/token'] = { status, body: {} };
+  expect([refuseToken('good'), await getValidAccessToken()]).toEqual([true, '']);
+  expect([endRefusedLogin('good'), (await claudeStatus()).ok]).toEqual([isOver, isShown]);
+  noteGoodLogin();
+  expect((await claudeStatus()).ok).toBe(true);
 });
 
 test('a logout during a refresh stays a logout', async () => {

@@ -22,6 +22,8 @@ import {
 type Refresh = { readonly ok: true } | { readonly ok: false; readonly reason: string };
 
 let refreshing: Promise<Refresh> | undefined;
+/** The access token that the service refused in a turn, whatever its expiry time says. */
+let refused = '';
 let askedForTier = false;
 let onAuthChanged: (() => void) | undefined;
 
@@ -37,7 +39,37 @@ export function resetAuthCache(): void {
 }
 
 export const isTokenExpired = (bundle: ClaudeBundle | null | undefined, now = Date.now()): boolean =>
-  !bundle?.accessToken || now + OAUTH.REFRESH_SKEW_MS >= (Number(bundle.expiresAt) || 0);
+  !bundle?.accessToken ||
+  bundle.accessToken === refused ||
+  now + OAUTH.REFRESH_SKEW_MS >= (Number(bundle.expiresAt) || 0);
+
+/** The service refused this token in a turn. True when another one is there, or can be had. */
+export function refuseToken(token: string): boolean {
+  const bundle = loadClaudeBundle();
+  if (bundle && bundle.accessToken === token) refused = token;
+  return Boolean(bundle && (bundle.accessToken !== token || bundle.refreshToken));
+}
+
+/**
+ * The token was refused once more, after a renewal. Where that got no answer, the login may still be good; else only the
+ * person can sign in again. True when it is over.
+ */
+export function endRefusedLogin(token: string): boolean {
+  const bundle = loadClaudeBundle();
+  if (bundle?.refreshToken && token === refused) return false;
+  if (bundle && !claudeTokenMeta()?.needsRelogin) setNeedsRelogin(true);
+  return true;
+}
+
+/** A turn has worked with the login. */
+export function noteGoodLogin(): void {
+  if (claudeTokenMeta()?.needsRelogin) setNeedsRelogin(false);
+}
+
+function setNeedsRelogin(needsRelogin: boolean): void {
+  saveTokenMeta({ needsRelogin });
+  attempt('[claude] login change not announced', () => onAuthChanged?.());
+}
 
 /** A refresh token serves once: everybody who needs a refresh gets the same one. */
 export function refreshAccessToken(): Promise<Refresh> {
@@ -86,8 +118,7 @@ async function refreshOnce(): Promise<Refresh> {
 
 function endLogin(bundle: ClaudeBundle): void {
   storeRefreshed({ ...bundle, refreshToken: '' });
-  saveTokenMeta({ needsRelogin: true });
-  attempt('[claude] login change not announced', () => onAuthChanged?.());
+  setNeedsRelogin(true);
 }
 
 /** The token to use now; the empty text means that nobody is logged in. */

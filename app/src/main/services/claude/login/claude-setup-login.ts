@@ -30,6 +30,8 @@ export interface LoginProcess {
   cancelled: boolean;
   readonly ended: Promise<void>;
   stop(): void;
+  /** After a failure, why the program gave up. */
+  lastWords?(): string;
   /** Answers when the token is stored, or the login is over. */
   submit?(code: string): Promise<ConnectionAnswer>;
 }

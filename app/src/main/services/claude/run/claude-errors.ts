@@ -11,9 +11,9 @@ const TRANSIENT_WORDS =
   /overloaded|service unavailable|temporarily unavailable|bad gateway|gateway time-?out|internal server error/i;
 const TRANSIENT_API_ERROR = new RegExp(`\\bAPI Error:\\s*(?:${TRANSIENT_HTTP.join('|')})\\b`, 'i');
 
-const CLAUDE_LIMIT_RE = /usage limit|rate limit|limit reached|limit will reset|hit your [\w -]*limit/i;
+const CLAUDE_LIMIT_RE = /usage limit|rate limit|limit reached|limit will reset|hit your [\w '’-]*limit/i;
 const CLAUDE_AUTH_RE =
-  /oauth token|unauthorized|\b401\b|invalid api key|authentication_error|please run \/login|restricted to claude code|not authenticated|no api key|invalid x-api-key/i;
+  /oauth (?:token|session)|\blogin (?:reached its time limit|has expired)|cannot be renewed|unauthorized|\b401\b|invalid api key|authentication_error|please run \/login|restricted to claude code|not authenticated|no api key|invalid x-api-key/i;
 // Never the bare word "terminated": an MCP server says it too, and stderr comes here whole.
 const CLAUDE_CONN_RE =
   /connection (?:closed|reset|aborted|terminated)|mid-response|ECONNRESET|socket hang up|network error|stream (?:closed|ended)/i;

@@ -1,5 +1,5 @@
 import { STOP_MARK } from '../../../../shared/claude-stream.ts';
-import { agent } from '../../../core/i18n.ts';
+import { agent, t } from '../../../core/i18n.ts';
 import { type ClaudeCore, sendTo } from '../claude-core.ts';
 import type { ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
 import { noteRefusedFlag } from '../launch/claude-flags.ts';
@@ -26,6 +26,12 @@ export function planNext(run: ClaudeRun, text: string, result?: Frame): NextRun 
   // A command to the program means nothing outside its session.
   if (isSessionMissing(run, text, result))
     return payload.bare ? undefined : { ...again, forceNoResume: true };
+  if (isLoginRefused(result)) {
+    // The next start renews the login, for all turns that wait for it at once.
+    if (payload.loginRetry || !run.login?.refused()) return undefined;
+    const goOn = run.gotText || run.hadTool ? continued(run, again) : again;
+    return { ...goOn, payload: { ...goOn.payload, loginRetry: true } };
+  }
   const backoff = TRANSIENT_BACKOFF_MS[attempt];
   if (backoff !== undefined && isTransientClaudeError(result, text)) {
     // What was shown or done must not happen twice.
@@ -36,6 +42,15 @@ export function planNext(run: ClaudeRun, text: string, result?: Frame): NextRun 
   const goOn = continued(run, again);
   return { ...goOn, payload: { ...goOn.payload, connLostRetry: true }, delayMs: CONN_LOST_RETRY_DELAY_MS };
 }
+
+/** Only the program's own result tells: a tool server may write its "401" into the same stderr. */
+const isLoginRefused = (result?: Frame): boolean => result?.api_error_status === 401;
+
+/** What the person reads when the turn can't go on. */
+export const failureOf = (run: ClaudeRun, text: string, result?: Frame): string =>
+  isLoginRefused(result) && run.login?.isOver() === false
+    ? t('main.claude.renewNoAnswer')
+    : friendlyClaudeError(text);
 
 /** The same question without its session, after an answer of nothing. */
 export const planWithoutSession = (run: ClaudeRun): NextRun => ({

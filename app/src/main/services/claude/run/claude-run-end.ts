@@ -7,11 +7,10 @@ import type { Frame } from '../claude-types.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
 import { extractUsage, spentWith } from '../stream/claude-usage-ctx.ts';
 import { askDoor } from './claude-answer-door.ts';
-import { friendlyClaudeError } from './claude-errors.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { graceKill } from './claude-kill.ts';
 import { endRelayHold, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
-import { planNext, planWithoutSession } from './claude-retry.ts';
+import { failureOf, planNext, planWithoutSession } from './claude-retry.ts';
 import { closeStdin, send } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
 import { flushStream } from './claude-run-text.ts';
@@ -73,6 +72,7 @@ export function deliver(run: ClaudeRun): void {
   const usage = extractUsage(run.result, run.lastUsage, run.lastModel, run.spent);
   const compact = compacted ?? { ok: false, error: redactSecrets(resultText(run.result)) };
   run.clean = true;
+  run.login?.worked();
   reportTaskStatus(run);
   finish(run, { type: 'done', text: '', sessionId, usage, ...(payload.compact && { compact }) });
 }
@@ -116,7 +116,7 @@ export function endStopped(run: ClaudeRun): void {
 export function giveUp(run: ClaudeRun, text: string, result?: Frame): void {
   const next = isCurrent(run) && !isStopped(run) ? planNext(run, text, result) : undefined;
   if (next) handOver(run, next);
-  else fail(run, friendlyClaudeError(text));
+  else fail(run, failureOf(run, text, result));
 }
 
 export function fail(run: ClaudeRun, text: string): void {

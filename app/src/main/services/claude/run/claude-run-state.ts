@@ -4,7 +4,7 @@ import { type ClaudeReadTracker, createClaudeReadTracker } from '../../evidence/
 import { stepsOf, type TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { TaskMcpHost } from '../../tasks/tools/task-mcp-host.ts';
-import type { ClaudeCore, LaunchedClaude } from '../claude-core.ts';
+import type { ClaudeCore, LaunchedClaude, RunLogin } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
 import type { Spent } from '../stream/claude-usage-ctx.ts';
 
@@ -49,6 +49,7 @@ export interface ClaudeRun {
   readonly attempt: number;
   readonly usedResume: boolean;
   readonly usedReplayFlag: boolean;
+  readonly login: RunLogin | undefined;
   readonly redactor: StreamRedactor;
   readonly guards: Set<NodeJS.Timeout>;
   /** Open tool calls: a long command is silent for good reason. */
@@ -150,6 +151,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     iid: win.instanceId,
     usedResume: launched.usedResume,
     usedReplayFlag: launched.usedReplayFlag,
+    login: launched.login,
     redactor: makeStreamRedactor(),
     guards: new Set(),
     openToolIds: new Set(),

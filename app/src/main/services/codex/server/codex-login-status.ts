@@ -1,17 +1,40 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { recordOf, textOf } from '../../../../shared/values.ts';
+import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { findCodex } from '../../../core/cli-paths.ts';
 import { t } from '../../../core/i18n.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
+import { userDataDir } from '../../../core/user-data.ts';
 import { codexAuthFile } from '../../engines/codex-thread-accts.ts';
 import { spawnEngine } from '../../engines/engine-process-cage.ts';
+import { writeFileAtomic } from '../../files/index.ts';
 import { codexEnv } from './codex-home.ts';
 
 interface CodexStatus {
   readonly ok: boolean;
   /** The line under the agent's name. */
   readonly detail: string;
+  readonly needsRelogin?: true;
 }
+
+const refusedFile = () => join(userDataDir(), 'codex-login.refused');
+
+/** A short label of the login itself: a new one of the same account has another. */
+function loginMark(): string {
+  const { tokens } = recordOf(parseRecord(orElse(() => readPlainFile(codexAuthFile()).toString(), '')));
+  return sha256Hex(textOf(recordOf(tokens).refresh_token));
+}
+
+/** A turn has told whether the service takes the login. The program itself only knows that one is stored. */
+export function noteCodexLogin(isGood: boolean): void {
+  if (isGood) rmSync(refusedFile(), { force: true });
+  else writeFileAtomic(refusedFile(), loginMark(), { mode: 0o600 });
+}
+
+const isRefused = (): boolean => orElse(() => readFileSync(refusedFile(), 'utf8') === loginMark(), false);
 
 /** Asks the program itself. Codex and the GPT subscription share one login. Never fails. */
 export async function codexLoginStatus(_agent?: 'codex' | 'gpt'): Promise<CodexStatus> {
@@ -30,6 +53,8 @@ export async function codexLoginStatus(_agent?: 'codex' | 'gpt'): Promise<CodexS
     });
     const [code, said, complained] = await Promise.all([ended, text(stdout), text(stderr)]);
     const isIn = code === 0 && /(?<!not )logged in/i.test(`${said}${complained}`);
+    if (isIn && isRefused())
+      return { ok: false, needsRelogin: true, detail: t('main.conn.stale') + accountLine() };
     return isIn ? { ok: true, detail: t('main.conn.on') + accountLine() } : off;
   } catch {
     return off;

@@ -8,9 +8,10 @@ import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { notePendingItem } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { eventTurnId, type Frame } from '../server/codex-frames.ts';
+import { noteCodexLogin } from '../server/codex-login-status.ts';
 import { noteServerTurn } from '../server/codex-server-turns.ts';
 import { trackCompaction } from '../turn/codex-compact.ts';
-import { friendlyCodexError } from '../turn/codex-errors.ts';
+import { friendlyCodexError, isLoginRefused } from '../turn/codex-errors.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
 import {
   callerOf,
@@ -186,5 +187,8 @@ function applyError(core: CodexCore, turn: CodexTurn, { error, willRetry }: Fram
   if (willRetry) {
     loseMessages(turn);
     send(turn, { type: 'phase', phase: 'reconnecting' });
-  } else if (textOf(recordOf(error).message)) failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
+  } else if (textOf(recordOf(error).message)) {
+    if (isLoginRefused(error)) noteCodexLogin(false);
+    failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
+  }
 }

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../../../../shared/values.ts';
+import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { limitResetText } from '../../engines/limit-reset.ts';
@@ -12,14 +12,19 @@ const MCP_NOISE =
 const RESET =
   /try again at.*?(?:(?<month>[a-z]{3,9})\s+(?<day>\d{1,2})(?:st|nd|rd|th)\s*,?\s*\d{4}\s+)?(?<hours>\d{1,2}):(?<minutes>\d{2})\s*(?:(?<half>[ap])\.?m\.?)?/i;
 
+/** The service refused the login, and the program could not renew it. No answer is no refusal. */
+export function isLoginRefused(err: unknown): boolean {
+  const { codexErrorInfo, message } = recordOf(err);
+  return codexErrCode(codexErrorInfo) === 'unauthorized' || NO_LOGIN.test(String(message ?? ''));
+}
+
 /** What the person reads of a failure. That the limit is used up is said only when the engine's code says so. */
 export function friendlyCodexError(err: unknown): string {
   const error = isRecord(err) ? err : { message: err };
   const message = String(error.message ?? '').trim();
   if (codexErrCode(error.codexErrorInfo) === CODEX_ERR_USAGE_LIMIT)
     return t('main.codex.limitBase') + limitResetText(message, RESET) + t('main.codex.limitTail');
-  if (codexErrCode(error.codexErrorInfo) === 'unauthorized' || NO_LOGIN.test(message))
-    return t('main.codex.loginNeeded');
+  if (isLoginRefused(error)) return t('main.codex.loginNeeded');
   const lines = message
     .split('\n')
     .map((line) => line.trim())

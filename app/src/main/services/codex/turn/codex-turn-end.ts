@@ -5,11 +5,12 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import { forgetPendingItems } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
+import { noteCodexLogin } from '../server/codex-login-status.ts';
 import { answerWordToCodex } from '../stream/codex-answer.ts';
 import { atTurnEnd } from '../stream/codex-final-answer.ts';
 import { stopUnconfirmedSubAgents } from '../stream/codex-sub-agents.ts';
 import { drainMsgStreams, partialOf } from '../stream/codex-text.ts';
-import { friendlyCodexError } from './codex-errors.ts';
+import { friendlyCodexError, isLoginRefused } from './codex-errors.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { remember } from './codex-registry.ts';
 import { reportFinalStatus } from './codex-task-tools.ts';
@@ -48,9 +49,11 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
     send(turn, { type: 'done', threadId, acct, interrupted: true, ...unconfirmed });
     report(core, turn, 'stopped');
   } else if (status === 'failed') {
+    if (isLoginRefused(error)) tell(() => noteCodexLogin(false));
     send(turn, { type: 'error', text: redactSecrets(friendlyCodexError(error)) });
     report(core, turn, 'failed');
   } else {
+    tell(() => noteCodexLogin(true));
     tell(() => reportFinalStatus(turn));
     send(turn, { type: 'done', threadId, acct });
     // Their answer isn't proven, so they go again before the rest is counted as answered.
