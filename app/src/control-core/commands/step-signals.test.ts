@@ -174,11 +174,11 @@ test.each([
   ],
   [
     'TEST',
-    'cd web && timeout 120 npx vitest run x 2>&1|(cd web && npm test)|npm test; echo "exit $?"|npm test -- $ARGS|if npm test; then echo ok; fi|python -m pytest -q|python3 -W error -m unittest|go test ./...|cargo +nightly test|make -C web -j 8 test|node --import tsx --test',
+    'cd web && timeout 120 npx vitest run x 2>&1|(cd web && npm test)|npm test; echo "exit $?"|npm test -- $ARGS|if npm test; then echo ok; fi|python -m pytest -q|python3 -W error -m unittest|go test ./...|cargo +nightly test|npx tsc -p . --noEmit|python manage.py test|node test/cart.test.js|bash scripts/test.sh|./run-tests.sh|make -C web -j 8 test|node --import tsx --test',
   ],
   [
     'NONE',
-    '|npm run|npx|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|open notes.txt|node a.js|constructor',
+    '|npm run|npx|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|open notes.txt|node a.js|python3 -c test.py|cat test.js|bash latest.sh|constructor',
   ],
   ['NONE', "cat > a.sh <<'EOF'\nnpm test\nEOF"],
 ])('runs of the class %s', (runClass, texts) => {

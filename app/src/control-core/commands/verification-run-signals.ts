@@ -38,6 +38,8 @@ const PROGRAMS: ClassLists = {
 /** `make -j 8 CI=1 test`, `cargo +nightly test` */
 const OPTION = /^(?:[-+\d]|\w+=)/;
 const QUESTIONS = ['--version', '--help'];
+/** `node test.js`, `./run-tests.sh`, `python3 tests/test_cart.py` */
+const TEST_FILE = /^(?:run[-_]?)?tests?\.\w+$|^test_\w+\.py$|[-_.]tests?\.\w+$/;
 
 /** A line with an open quote has no reading, and so no run. */
 export function readStepRunSignals(text: unknown): RunSignals {
@@ -111,6 +113,8 @@ const classOfScript = (name = ''): RunClass =>
 
 function classOfProgram(program: string, rest: Words): RunClass {
   if (program === lists.launchByOpen.program) return rest.some(opensApplication) ? 'APP_LAUNCH' : 'NONE';
+  // The compiler only checks the types, and writes nothing.
+  if (TEST_FILE.test(program) || rest.includes('--noEmit')) return 'TEST';
   return classBy(PROGRAMS, (listed) => listed === program);
 }
 

@@ -14,9 +14,14 @@ const buildsProject = (program: string, rest: readonly string[]) =>
   ['go', 'cargo'].includes(program) && rest.some((word) => /^(?:--path\b|\.)/.test(word));
 
 const isRead = (words: readonly string[]) => effectOf(lineOf(words)) === 'READ_ONLY';
-/** A move takes a file away too; for that there is varnolt_file_move. */
-export const takesAway = (words: readonly string[]): boolean =>
-  ['delete', 'move'].includes(cmdParse(words).code);
+const GIT_UNDO = /^git (?:-\S+ )*(?:checkout|clean|reset|restore|worktree) /;
+
+/** A move takes a file away too; for that there is varnolt_file_move. A command's own /tmp is its own to clear. */
+export function takesAway(words: readonly string[]): boolean {
+  const { code, links } = cmdParse(words);
+  const isOfProject = links?.some(({ paths }) => paths.some((path) => !path.startsWith('/tmp/')));
+  return ((code === 'delete' || code === 'move') && isOfProject === true) || GIT_UNDO.test(words.join(' '));
+}
 
 export function isLeftToUser(words: readonly string[]): boolean {
   const [call, ...more] = programCallsIn(words).filter(({ program }) => !['sudo', 'env'].includes(program));

@@ -55,6 +55,7 @@ test.each([
   ['npm test -- --runner cypress@13', 'OTHER'],
   ['cd api && python3 -m pytest -q | tail', 'TEST'],
   ['npm start', 'LAUNCH'],
+  ['kill $(lsof -ti :3000)', 'LAUNCH'],
   ['npm run build && npm start', 'BUILD'],
   ['timeout 5 grep test x', 'NONE'],
   [['/bin/bash', '-c', 'make && make test'], 'BUILD'],

@@ -15,13 +15,15 @@ import { readArgvRunSignals } from '../../../control-core/commands/verification-
 import { splitLine } from './shell-parts.ts';
 
 /**
- * LAUNCH: the start of an application. OTHER: an install, or a test that needs a browser. Both stay in the agent's own
+ * LAUNCH: the start of an application, or its end. OTHER: an install, or a test that needs a browser. Both stay in the agent's own
  * shell. In rising rank: what is built and then started in one line can only be built by our own command.
  */
 const RUN_KINDS = ['NONE', 'TEST', 'LAUNCH', 'BUILD', 'OTHER'] as const;
 export type RunKind = (typeof RUN_KINDS)[number];
 
 const KIND_OF_CLASS = { NONE: 'NONE', TEST: 'TEST', BUILD: 'BUILD', APP_LAUNCH: 'LAUNCH' } as const;
+/** Only the agent's own shell sees the servers that it has started. */
+const STOPS = ['kill', 'pkill', 'killall'];
 const BROWSER_WORDS = ['playwright', 'cypress', 'puppeteer', 'wdio', 'electron'];
 
 /** The effect word of a line; one that the reader refuses is unknown. */
@@ -44,6 +46,7 @@ function kindOfCall({ program, rest }: ProgramCall): RunKind {
   const words = [program, ...rest];
   const { runClass, installClass } = readArgvRunSignals(words);
   if (installClass !== 'NONE') return 'OTHER';
+  if (STOPS.includes(program)) return 'LAUNCH';
   const needsBrowser = () =>
     words.some((word) => BROWSER_WORDS.includes(programName(word).split('@', 1)[0] ?? ''));
   return runClass === 'TEST' && needsBrowser() ? 'OTHER' : KIND_OF_CLASS[runClass];

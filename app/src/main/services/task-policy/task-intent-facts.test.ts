@@ -86,8 +86,9 @@ test("under a task a changing line of the agent's own shell is sent to the works
   expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'TEST')).toContain('Run it with varnolt_command');
   expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'BUILD')).toContain('Run it with varnolt_command');
   // What our command can't do either is not sent there.
-  for (const line of ['git add . && git commit -m x', 'ls; rm a.md', 'mv a.md b.md'])
+  for (const line of ['git add . && git commit -m x', 'ls; rm a.md', 'mv a.md b.md', 'git checkout -- a.md'])
     expect(routeOf(line)).toContain('give the user this command');
+  expect(routeOf('rm /tmp/a.log')).toContain('Run it with varnolt_command');
   expect(routeOf('rm a.md; node make.js')).toContain('Run it with varnolt_command');
   expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE')).toContain('has the network');
   expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE', { commandNetwork: true })).toContain('varnolt_command');
