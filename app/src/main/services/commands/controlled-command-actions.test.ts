@@ -1,14 +1,11 @@
-import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
-import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
-import { createUntaskedRecorder, untaskedHistory } from '../task-policy/untasked-test-run.ts';
-import { commandAccessForTurn } from './controlled-command-access.ts';
-import { createControlledCommandActions } from './controlled-command-actions.ts';
+import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
+import { openCommands as openTurnOver } from './testing/open-commands.ts';
 import { useRealWorker } from './testing/real-worker.ts';
 
 beforeAll(() => {
@@ -29,31 +26,9 @@ require('assert').equal(fs.readFileSync('greet.txt', 'utf8'), require('expected'
 };
 
 function openCommands(mode: PermMode) {
-  const turn = openTurn(TREE, mode);
-  const { root, live, fields } = turn;
-  execFileSync('git', ['init', '-q'], { cwd: root });
-  const access = commandAccessForTurn({
-    ...turn.address,
-    projectRef: root,
-    userSource: { messageRef: 'message', conversationRef: 'chat', text: fields.userText },
-    canExecute: () => true,
-    isAlive: live.isAlive,
-    readAttemptFacts: () => untaskedHistory(),
-    readTaskIntent: fields.readTaskIntent,
-  });
-  const { execute } = createControlledCommandActions({
-    ...live,
-    ...access,
-    untasked: createUntaskedRecorder({ sourceId: 'message', engineId: 'claude' }),
-    workingCopy: { root, publish: turn.files.publish },
-    places: access.places,
-  });
-  onTestFinished(access.places.close);
-  return {
-    ...turn,
-    tmp: async () => (await access.places.open()).tmp,
-    run: (executable: string, ...argv: string[]) => execute({ executable, argv, cwd: root }),
-  };
+  const turn = openTurnOver(TREE, mode);
+  onTestFinished(turn.close);
+  return turn;
 }
 
 test('a test fails in its copy, a command mends the file, and the test passes', async () => {
