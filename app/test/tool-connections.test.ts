@@ -17,6 +17,12 @@ import { openSettings, startWorkspace } from './workspace.ts';
 
 const FACT = 'Keeps bees on the roof';
 
+/** What agent programs are started with lies in one folder. */
+const keyFiles = (temp: string): string[] =>
+  readdirSync(temp)
+    .filter((name) => name.startsWith('varnolt-secrets-'))
+    .flatMap((name) => readdirSync(join(temp, name)));
+
 /** A server's tool as each kind of model names it. */
 function callOf(agent: string, server: string, tool: string, input: object): ScriptedCall {
   if (agent === 'codex') return { namespace: `mcp__${server}`, name: tool.replace('-', '_'), input };
@@ -142,9 +148,7 @@ test.runIf(AGENTS.length === 2)(
         1, 1,
       ]);
     expect(sentBy('codex')).toContain('«Sums & Co» = server');
-    await expect
-      .poll(() => readdirSync(String(env.TMPDIR)).filter((name) => name.startsWith('plv_mcp_')))
-      .toEqual([]);
+    await expect.poll(() => keyFiles(String(env.TMPDIR))).toEqual([]);
 
     await ask('grok', 'What is new?');
     expect(await colOf('grok').locator('.answer a').first().getAttribute('href')).toContain('one.example');
@@ -213,9 +217,7 @@ test.runIf(AGENTS.length === 2)(
 
     await workspace.stop();
     expect(processesWith(`stdio\0${folder}`)).toEqual([]);
-    expect(
-      readdirSync(String(env.TMPDIR)).filter((name) => /^(plv_mcp_|varnolt-computer-)/.test(name)),
-    ).toEqual([]);
+    expect(readdirSync(String(env.TMPDIR)).filter((name) => name.startsWith('varnolt-secrets-'))).toEqual([]);
     expect(readFileSync(join(data, 'mcp.json.enc'), 'latin1')).not.toContain('Sums');
 
     workspace = await startWorkspace({ home, data, env });

@@ -71,7 +71,7 @@ export function run(shell: Shell): void {
     { name: 'seal', run: control.verifySeal },
     // What a crash left in the clear: tool servers' keys and a login.
     { name: 'codex servers', run: engines.withdrawCodexServers },
-    { name: 'claude servers', run: tools.cleanupStaleTempConfigs },
+    { name: 'claude servers', run: tools.sweepSecrets },
     { name: 'claude login', run: engines.removeCredsFile },
     // Before the queue: an answer that it finds after a crash must meet its task.
     { name: 'telegram bridge', run: remote.start },
@@ -100,7 +100,7 @@ export function run(shell: Shell): void {
     { name: 'media', run: media.stopRuns },
     { name: 'fallback speech engine', run: voice.killAsrEngine },
     { name: 'tool servers', run: tools.closeServers },
-    { name: 'claude servers', run: tools.removeOwnTempConfigs },
+    { name: 'claude servers', run: tools.removeSecrets },
     { name: 'computer control', run: tools.closeComputer },
     { name: 'publishing', run: studio.stopPublishing },
     { name: 'terminal', run: terminal.killAll },

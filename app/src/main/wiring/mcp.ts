@@ -1,3 +1,5 @@
+import { sweepStaleCopies } from '../core/own-temp.ts';
+import { removeSecretTemp } from '../core/secret-temp.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { configureLaunch } from '../services/claude/launch/claude-launch-args.ts';
 import type { ToolServers } from '../services/codex/approvals/codex-door.ts';
@@ -6,7 +8,6 @@ import { configureToolLabels } from '../services/engines/tool-labels.ts';
 import { createComputerControl, isOwnServer, stepLabel } from '../services/mcp/computer/computer-control.ts';
 import { createMcp } from '../services/mcp/mcp.ts';
 import { CONNECT_TIMEOUT_MS, createMcpPool } from '../services/mcp/mcp-pool.ts';
-import { cleanupStaleTempConfigs, removeOwnTempConfigs } from '../services/mcp/mcp-temp-config.ts';
 import { createOutsideTools } from '../services/mcp/provider-mcp.ts';
 import { box } from '../services/settings/secret-box.ts';
 import { configureRemoteTools } from '../services/task-policy/task-intent-facts.ts';
@@ -37,7 +38,9 @@ export function wireMcp({ shell, registry, getMainWindow }: Workspace) {
   });
   const toolServers: ToolServers = { ...mcp, isOwnServer, codexConfig };
   return {
-    ...{ toolServers, cleanupStaleTempConfigs, removeOwnTempConfigs },
+    toolServers,
+    sweepSecrets: () => void sweepStaleCopies({ kinds: ['secrets'] }),
+    removeSecrets: removeSecretTemp,
     outsideTools: createOutsideTools({ mcp, pool, computerTools: computer.providerTools }),
     closeServers: pool.closeAll,
     closeComputer: computer.close,

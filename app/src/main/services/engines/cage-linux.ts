@@ -1,6 +1,8 @@
 import { type Dirent, existsSync, readdirSync, readlinkSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
+import { orElse } from '../../core/attempt.ts';
 import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import type { CageRules } from './cage-rules.ts';
 import { busSockets, containerSockets, sessionPlaces } from './closed-places.ts';
@@ -25,6 +27,8 @@ const NO_ABSTRACT_SOCKETS = `
   exec { $ARGV[0] } @ARGV or die "$ARGV[0]: $!\\n";
 `;
 
+const TEMPORARY_MAX = 200;
+
 interface Mount {
   path: string;
   args: string[];
@@ -34,16 +38,15 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
   const deny = real([...rules.deny, ...present(sessionPlaces())]);
   const readable = real([...rules.readable, ...present([process.env.SSH_AUTH_SOCK ?? ''])]);
   const closed = deny.filter((path) => kind(path) === 'folder');
-  const frozen = foldersOf(deny.filter((path) => !closed.includes(path))).filter(
+  const sockets = orderSockets().filter((path) => !isIn(path, closed));
+  const alone = [...deny.filter((path) => !closed.includes(path)), ...sockets];
+  const frozen = foldersOf(alone).filter(
     (folder) => folder !== '/' && !isIn(folder, [...closed, ...rules.projects]),
   );
-  const covered = [
-    ...deny.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path))),
-    ...real(present([...busSockets(), ...containerSockets()])).filter((path) => !isIn(path, closed)),
-  ];
+  const covered = alone.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path)));
 
   const mounts = [
-    ...frozen.flatMap((folder) => freeze(folder, [...deny, ...frozen])),
+    ...frozen.flatMap((folder) => freeze(folder, [...deny, ...sockets, ...frozen])),
     ...closed.map((path) => ({ path, args: ['--perms', '0111', '--tmpfs', path] })),
     ...covered.map((path) => ({ path, args: ['--ro-bind', '/dev/null', path] })),
     ...present(readable.filter((path) => isIn(path, closed))).map(readOnly),
@@ -62,6 +65,9 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
     ...withoutAbstractSockets(),
   ];
 }
+
+/** The sockets at which programs outside the cage take orders. One that appears later is open to a cage of before. */
+export const orderSockets = (): string[] => real(present([...busSockets(), ...containerSockets()]));
 
 /** Ends the arguments of a cage that shares the host's network; the program follows. */
 export const withoutAbstractSockets = (): string[] => [
@@ -89,10 +95,24 @@ export function answerCage(pipe: Duplex | null | undefined): void {
  * replaced, as git and the shells do with theirs, and a key folder made later would never have had one.
  */
 function freeze(folder: string, closed: string[]): Mount[] {
-  const entries = readdirSync(folder, { withFileTypes: true }).filter(
-    (entry) => !closed.includes(join(folder, entry.name)),
+  const entries = newest(
+    folder,
+    readdirSync(folder, { withFileTypes: true }).filter(
+      (entry) => !closed.includes(join(folder, entry.name)),
+    ),
   );
   return [{ path: folder, args: ['--tmpfs', folder] }, ...entries.flatMap((entry) => shown(folder, entry))];
+}
+
+/** Each mount takes longer than the one before, and the system's temporary folder may hold thousands of files. */
+function newest(folder: string, entries: Dirent[]): Dirent[] {
+  if (folder !== resolveSafe(tmpdir()) || entries.length <= TEMPORARY_MAX) return entries;
+  const changed = (entry: Dirent) => orElse(() => statSync(join(folder, entry.name)).mtimeMs, 0);
+  return entries
+    .map((entry) => ({ entry, at: changed(entry) }))
+    .sort((a, b) => b.at - a.at)
+    .slice(0, TEMPORARY_MAX)
+    .map(({ entry }) => entry);
 }
 
 function shown(folder: string, entry: Dirent): Mount[] {

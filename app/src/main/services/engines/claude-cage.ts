@@ -1,5 +1,6 @@
 import { isAbsolute, join } from 'node:path';
 import { listOf } from '../../../shared/values.ts';
+import { isOwnTemp } from '../../core/own-temp.ts';
 import {
   isSecretFile,
   isWithin,
@@ -83,7 +84,8 @@ export function outsideReadable(path: unknown): boolean {
   const real = resolveSafe(path);
   if (!pathResolved(real) || isSecretFile(path) || isSecretFile(real)) return false;
   // The environments of running programs hold the keys of the person's tool servers.
-  if (real === '/' || (isWithin(real, '/proc') && !/^\/proc\/[a-z]+$/.test(real))) return false;
+  if (isOwnTemp(real) || real === '/' || (isWithin(real, '/proc') && !/^\/proc\/[a-z]+$/.test(real)))
+    return false;
   return ![userDataDir(), ...homeDenyPaths(), ...closedFolders()]
     .map(resolveSafe)
     .some((wall) => isWithin(real, wall) || mayLieIn(real, wall));

@@ -16,7 +16,8 @@ import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { configurePlaces } from '../files/index.ts';
+import { removeSecretTemp, writeSecretTemp } from '../../core/secret-temp.ts';
+import { configurePlaces, rememberProjects } from '../files/index.ts';
 import { claudeConfigDir, claudeSealedDir, codexHomeDir } from './engine-homes.ts';
 import { type LaunchOptions, launchEnv, prepareLaunch, spawnEngine } from './engine-process-cage.ts';
 
@@ -232,6 +233,46 @@ test.each([
   server.close();
   rmSync(folder, { recursive: true });
   expect(output).toBe('notesclosed');
+});
+
+test("the bot's socket stays closed to a program that was started before the bot's last start", async () => {
+  const folder = mkdtempSync('/tmp/cage-bot-');
+  const path = join(folder, 'bot.sock');
+  vi.stubEnv('VARNOLT_LIVE_SESSION_SOCKET', path);
+  const listen = () => createServer((socket) => socket.end('bot answers')).listen(path);
+  let first = listen();
+  const ask = `require('net').connect('${path}').on('error', () => console.log('closed')).pipe(process.stdout)`;
+  const child = startShell(`echo ready; read go; '${process.execPath}' -e "${ask}"`);
+  let output = '';
+  child.stdout?.on('data', (chunk) => {
+    output += chunk;
+    if (output === 'ready\n')
+      first.close(() => {
+        first = listen();
+        first.on('listening', () => child.stdin?.write('go\n'));
+      });
+  });
+  await new Promise((resolve) => child.on('close', resolve));
+  first.close();
+  rmSync(folder, { recursive: true });
+  expect(output).toBe('ready\nclosed\n');
+});
+
+test('a program reads only its own secret files, and no folder that the person switched off', async () => {
+  const [own, other] = [writeSecretTemp({ key: 'own key' }), writeSecretTemp({ key: 'SECRET' })];
+  put(join(project, 'private/diary'));
+  put(join(project, 'private/open/notes'), 'notes');
+  configurePlaces({ getEnabledRoots: () => [project, join(project, 'private/open')] });
+  rememberProjects([project, join(project, 'private'), join(project, 'private/open')]);
+  const output = await shell(
+    `cat '${own}'; cat '${other}'; grep -rhs SECRET "$(dirname '${own}')" '${project}'; cat '${project}/private/open/notes'`,
+    { secretFiles: [own] },
+  );
+  rememberProjects([]);
+  removeSecretTemp();
+  expect(output).toContain('own key');
+  expect(output).toMatch(/notes$/);
+  expect(output).not.toContain('SECRET');
 });
 
 const SYSTEM_BUS = '/run/dbus/system_bus_socket';

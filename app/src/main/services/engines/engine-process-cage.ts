@@ -7,6 +7,7 @@ import {
 import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildEnv, isWithin } from '../../core/safe/index.ts';
+import { secretTemp } from '../../core/secret-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { closedFolders, enabledRoots, ensureUploadsDir } from '../files/index.ts';
 import { cageError } from './cage-error.ts';
@@ -26,6 +27,8 @@ export interface LaunchOptions {
   stdio?: StdioOptions;
   /** The folders that a card's button opened to this chat. */
   chatReadRoots?: readonly string[];
+  /** Secret files that this program is started with. */
+  secretFiles?: readonly string[];
   /** Only for a turn with full access in the autonomous mode. */
   readAnywhere?: boolean;
 }
@@ -33,7 +36,7 @@ export interface LaunchOptions {
 interface EngineLaunch {
   executable: string;
   args: string[];
-  options: Omit<LaunchOptions, 'chatReadRoots' | 'readAnywhere'> & { shell: false };
+  options: Omit<LaunchOptions, 'chatReadRoots' | 'secretFiles' | 'readAnywhere'> & { shell: false };
 }
 
 type Spawn = (program: string, args: string[], options: SpawnOptions) => ChildProcess;
@@ -91,7 +94,8 @@ export function engineLaunch(
   // A folder that is made only later would stay closed to a program that lives on.
   ensureUploadsDir();
   const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
-  readRules.deny.push(...projectSecrets(projectRoots), ...closedFolders());
+  readRules.deny.push(...projectSecrets(projectRoots), ...closedFolders(), secretTemp());
+  readRules.allow.push(...(options.secretFiles ?? []));
   const env = { ...options.env, ...workEnv(work, engine) };
   const launch = prepareLaunch(
     executable,
@@ -117,7 +121,7 @@ export function prepareLaunch(
   if (!executable || !argumentsFit || !cage.stateRoots?.length) throw cageError('ENGINE_CAGE_INPUT');
 
   const rules = cageRules(cage);
-  const { chatReadRoots: _, readAnywhere: __, ...rest } = options;
+  const { chatReadRoots: _, secretFiles: __, readAnywhere: ___, ...rest } = options;
   const [launcher, launcherArgs] =
     platform === 'darwin' ? [SANDBOX_EXEC, sandboxExecArgs(rules)] : [BWRAP, bwrapArgs(rules, options.cwd)];
   return {

@@ -1,14 +1,14 @@
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { setUiLang } from '../../core/i18n.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
+import { removeSecretTemp } from '../../core/secret-temp.ts';
 import type { MessageBoxOptions } from '../../core/shell-types.ts';
 import { box } from '../settings/secret-box.ts';
 import { createMcp } from './mcp.ts';
 import { FS_SERVER_PKG } from './mcp-servers.ts';
-import { cleanupStaleTempConfigs } from './mcp-temp-config.ts';
 
 const data = tempFolder();
 beforeEach(() => {
@@ -173,7 +173,7 @@ test('a damaged store is set aside; without encryption the servers live in memor
   expect(readdirSync(folder)).toEqual([expect.stringMatching(/^mcp\.damaged-\d+\.json\.enc$/)]);
 });
 
-test("Claude's file holds its servers alone, and is swept once its process is gone", async () => {
+test("Claude's file holds its servers alone, and goes with the workspace", async () => {
   const mcp = openMcp();
   const temp = tempFolder();
   vi.stubEnv('TMPDIR', temp);
@@ -185,12 +185,8 @@ test("Claude's file holds its servers alone, and is swept once its process is go
       { mcpServers: { a: TOOL } },
       0o600,
     ]);
-  writeFileSync(join(temp, 'plv_mcp_99999999_1_0123456789ab.json'), '{}');
-  cleanupStaleTempConfigs();
-  expect(
-    readdirSync(temp)
-      .map((name) => join(temp, name))
-      .sort(),
-  ).toEqual(files.sort());
+  expect(statSync(dirname(files[0] ?? '')).mode & 0o777).toBe(0o700);
+  removeSecretTemp();
+  expect(readdirSync(temp)).toEqual([]);
   vi.unstubAllEnvs();
 });

@@ -3,6 +3,8 @@ import { type McpSaved, mcpBridge } from '../../../shared/channels/mcp.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { warn } from '../../core/log.ts';
+import { writeSecretTemp } from '../../core/secret-temp.ts';
 import { type Registry, serve, withArguments } from '../../core/serve.ts';
 import type { SecretBox } from '../settings/secret-box.ts';
 import { askCommandConfirm, buildCommandConfirm, buildUrlConfirm, type ShowBox } from './mcp-confirm.ts';
@@ -19,7 +21,6 @@ import {
   serverOf,
   signsInByBrowser,
 } from './mcp-servers.ts';
-import { writeServersFile } from './mcp-temp-config.ts';
 
 const LABEL_MAX_LEN = 60;
 const AGENT_ID = /^[a-z0-9_-]{1,24}$/;
@@ -128,7 +129,12 @@ export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
 
     writeTempMcpConfig(agent = 'claude'): string | null {
       const servers = enabledServers(agent);
-      return servers && writeServersFile(servers);
+      try {
+        return servers && writeSecretTemp({ mcpServers: servers });
+      } catch (error) {
+        warn('mcp temp:', messageOf(error));
+        return null;
+      }
     },
 
     /** Tells a model which server the person means by which name. */

@@ -74,6 +74,7 @@ export function launchClaude(
       cwd: claudeWorkDir(),
       env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
       chatReadRoots: chatRoots(opts.chatId),
+      secretFiles: args.filter((_, at) => args[at - 1] === '--mcp-config'),
       readAnywhere,
     },
     ownServers,

@@ -2,6 +2,8 @@ import type { ChildProcess } from 'node:child_process';
 import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
+import { secretTemp } from '../../../core/secret-temp.ts';
+import { orderSockets } from '../../engines/cage-linux.ts';
 import { buildCodexMcpToml } from '../../engines/codex-config-toml.ts';
 import { codexSkillsFp } from '../../engines/customizations.ts';
 import { codexHomeDir } from '../../engines/engine-homes.ts';
@@ -28,14 +30,20 @@ export function launchCodexServer(readAnywhere: boolean): ChildProcess {
 
 /** A cover falls off a file that is replaced, as an editor does when it saves. */
 const closedFiles = () =>
-  [...projectSecrets(enabledRoots()), ...closedFolders()].map((path) => [
+  [...projectSecrets(enabledRoots()), ...closedFolders(), secretTemp()].map((path) => [
     path,
     orElse(() => statSync(path).birthtimeMs, 0),
   ]);
 
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>
-  JSON.stringify([buildCodexMcpToml(codexServers()), codexSkillsFp(), enabledRoots(), closedFiles()]);
+  JSON.stringify([
+    buildCodexMcpToml(codexServers()),
+    codexSkillsFp(),
+    enabledRoots(),
+    closedFiles(),
+    orderSockets(),
+  ]);
 
 /** Where a turn works when the person has switched no project on. */
 export function workFolder(): string {

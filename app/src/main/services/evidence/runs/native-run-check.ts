@@ -1,5 +1,5 @@
+export { ownTemp, removeFolder, sweepStaleCopies } from '../../../core/own-temp.ts';
 export * from './carry-over.ts';
-export { ownTemp, removeFolder, sweepStaleCopies } from './own-temp.ts';
 export { isText } from './project-files.ts';
 export { prepareRunCopy, type RunCopy } from './run-copy.ts';
 export { runChangesForReview } from './task-runs.ts';

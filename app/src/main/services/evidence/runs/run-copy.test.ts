@@ -123,7 +123,7 @@ test('the sweep takes only the folders of ended processes', () => {
     `varnolt-run-copy-${process.pid}-abcdef`,
     'varnolt-run-copy-abcdef',
   ];
-  for (const name of [...stay, 'varnolt-task-mcp-8-abcdef']) mkdirSync(join(dir, name));
+  for (const name of [...stay, 'varnolt-secrets-8-abcdef']) mkdirSync(join(dir, name));
   expect(sweepStaleCopies({ dir, isAlive: (pid) => pid === 7 })).toBe(1);
   expect(readdirSync(dir).sort()).toEqual(stay.sort());
 });

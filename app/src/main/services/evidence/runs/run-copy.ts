@@ -2,11 +2,11 @@ import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, readdir, realpath, symlink } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
+import { ownTemp, removeFolder } from '../../../core/own-temp.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import type { Collection } from './carry-over.ts';
 import { collectCopy } from './collect-copy.ts';
 import { type BaselineEntry, copyError, keptNames } from './copy-baseline.ts';
-import { ownTemp, removeFolder } from './own-temp.ts';
 import { CLONE_BYTES_MAX, fileState, inBatches } from './project-files.ts';
 
 const LIBRARIES = 'node_modules';

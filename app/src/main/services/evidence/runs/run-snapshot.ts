@@ -3,9 +3,9 @@ import { constants } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { ownTemp, removeFolder } from '../../../core/own-temp.ts';
 import { isSecretFile, readPlainFile } from '../../../core/safe/index.ts';
 import { AI_FILE_MAX_BYTES, isWritablePath } from '../../files/index.ts';
-import { ownTemp, removeFolder } from './own-temp.ts';
 import {
   CLONE_BYTES_MAX,
   type FileState,

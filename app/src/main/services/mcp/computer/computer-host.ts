@@ -1,13 +1,12 @@
 // The loopback address on which the agent programs reach the computer tools, for as long as the workspace runs.
-import { randomBytes, randomUUID } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import { writeSecretTemp } from '../../../core/secret-temp.ts';
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
+import { removeQuietly } from '../../files/durable.ts';
 import { isAdmitted } from '../../tasks/tools/endpoint-admission.ts';
 import { type CallTool, toolList } from './computer-tools.ts';
 
@@ -42,18 +41,15 @@ export async function startHost(callTool: CallTool) {
   });
   await once(server.listen(0, '127.0.0.1').unref(), 'listening');
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`;
-  let folder = '';
+  let configPath = '';
 
   function close(): void {
     server.close().closeAllConnections();
-    if (folder) rmSync(folder, { recursive: true, force: true });
+    if (configPath) removeQuietly(configPath);
   }
 
   try {
-    folder = mkdtempSync(join(tmpdir(), `varnolt-computer-${randomUUID().slice(0, 8)}-`));
-    const configPath = join(folder, 'connection.json');
-    const mcpServers = { [COMPUTER_SERVER]: { type: 'http', url, headers } };
-    writeFileSync(configPath, JSON.stringify({ mcpServers }), { flag: 'wx', mode: 0o600 });
+    configPath = writeSecretTemp({ mcpServers: { [COMPUTER_SERVER]: { type: 'http', url, headers } } });
     return { url, headers, configPath, close };
   } catch (error) {
     close();

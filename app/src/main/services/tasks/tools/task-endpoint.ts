@@ -1,13 +1,10 @@
 // The loopback address on which an agent program reaches its turn's tools. It lives exactly as long as the turn.
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, rmdirSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { attempt } from '../../../core/attempt.ts';
 import { warn } from '../../../core/log.ts';
+import { writeSecretTemp } from '../../../core/secret-temp.ts';
 import { removeQuietly } from '../../files/durable.ts';
 import { fail } from '../contract/task-contract.ts';
 import { HttpRefusal, isAdmitted, readBody, requestIdsOf } from './endpoint-admission.ts';
@@ -18,7 +15,6 @@ import type { TurnTools } from './turn-tools.ts';
 const RECEIVE_MS = 10_000;
 /** How long a program waits for one call: a card's hour, and a run after it. */
 const CALL_SECONDS = 4_500;
-const CONNECTION_FILE = 'connection.json';
 
 export type TaskEndpoint = ReturnType<typeof serveTaskTools>;
 export type TaskConnection = Awaited<TaskEndpoint['ready']>;
@@ -31,7 +27,7 @@ export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>) {
   const inFlight = new Set<string>();
   let state: 'open' | 'stopped' | 'closed' = 'open';
   let sessions: Awaited<ReturnType<typeof openMcpSessions>> | undefined;
-  let folder: string | undefined;
+  let configPath: string | undefined;
 
   const server = createServer(
     { headersTimeout: RECEIVE_MS, requestTimeout: RECEIVE_MS },
@@ -64,11 +60,8 @@ export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>) {
     server.on('error', close);
     if (state === 'closed') fail('TASK_TURN_CLOSED');
     const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`;
-    // The process id lets a later start sweep the folder away.
-    folder = mkdtempSync(join(tmpdir(), `varnolt-task-mcp-${process.pid}-`));
-    const configPath = join(folder, CONNECTION_FILE);
     const entry = { type: 'http', url, headers, timeout: CALL_SECONDS * 1000 };
-    writeFileSync(configPath, JSON.stringify({ mcpServers: { [name]: entry } }), { flag: 'wx', mode: 0o600 });
+    configPath = writeSecretTemp({ mcpServers: { [name]: entry } });
     const codexServer = { url, http_headers: headers, required: true, tool_timeout_sec: CALL_SECONDS };
     return Object.freeze({ name, configPath, toolNames, codexServer });
   }
@@ -77,11 +70,7 @@ export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>) {
     state = 'closed';
     sessions?.close();
     server.close().closeAllConnections();
-    const own = folder;
-    folder = undefined;
-    if (!own) return;
-    removeQuietly(join(own, CONNECTION_FILE));
-    attempt('[tasks] folder of the endpoint not removed', () => rmdirSync(own));
+    if (configPath) removeQuietly(configPath);
   }
 
   const ready = start().catch((error) => {

@@ -78,7 +78,7 @@ test('only the holder of the private file gets in, and only with exact JSON of a
   host.stop();
   expect((await post(ping)).status).toBe(403);
   host.close();
-  expect(existsSync(dirname(configPath))).toBe(false);
+  expect(existsSync(configPath)).toBe(false);
   await expect(post(ping)).rejects.toThrow();
 });
 
