@@ -47,8 +47,12 @@ function compile() {
   const ownInEnglish = [
     english(anyOf(en.verifyPhrase)),
     english(en.firstPerson),
-    pattern(`^${anyOf([...en.edit, ...en.run, ...en.verify, 'done', 'completed', 'finished'])}\\b`),
+    english(en.editDone),
+    pattern(
+      `^(?:successfully |also |just )?${anyOf([...en.edit, ...en.run, ...en.verify, 'done', 'completed', 'finished'])}\\b`,
+    ),
   ];
+  const others = russian(ru.others);
   const RUSSIAN: Language = {
     ...inBoth(ru, russian),
     edit: russian(`${russianPast(ru.edit)}|${anyOf(ru.editDone)}(?:${ru.doneEnding})`),
@@ -58,11 +62,11 @@ function compile() {
     notAsserted: russian(`${ru.secondPerson}|${ru.conditional}`),
     next: russian(`^(?:${ru.next})`),
     // The form of a Russian verb carries its subject.
-    isOwnDeed: () => true,
+    isOwnDeed: (sentence) => !others.test(sentence),
   };
   const ENGLISH: Language = {
     ...inBoth(en, english),
-    edit: englishPast(en.edit),
+    edit: englishPast([...en.edit, en.editDone]),
     run: englishPast(en.run),
     verify: english(anyOf([...en.verifyPhrase, ...en.verify])),
     honest: english(`(?:${en.negation})\\s+(?:\\w+\\s+){0,2}(?:${en.deedBase})|${en.honestWords}`),
