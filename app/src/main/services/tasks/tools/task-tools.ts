@@ -1,4 +1,5 @@
 // Carries out one tool call on a turn's session. The agent gets a closed code, never a stack or a storage path.
+import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { codeOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import type { FileActionResult } from '../../actions/controlled-file-actions.ts';
@@ -9,7 +10,7 @@ import { requirementRefusal } from '../../task-policy/task-requirement-policy.ts
 import { scopeRefusal } from '../../task-policy/task-scope-policy.ts';
 import { copy, fail, record, type TaskError, taskCodeOf } from '../contract/task-contract.ts';
 import type { TaskSession } from '../session/task-session.ts';
-import { isActionTool, isSpecialistTool, isTaskTool, type TaskToolName, TOOL_WORDS } from './tool-catalog.ts';
+import { isActionTool, isSpecialistTool, isTaskTool, type TaskToolName } from './tool-catalog.ts';
 import { INPUT_SCHEMAS } from './tool-schemas.ts';
 
 export { allowsTaskTool, isTaskTool, specs } from './tool-catalog.ts';
@@ -74,8 +75,8 @@ const RUNS: Record<SessionTool, Run> = {
   async varnolt_task_result(session, input) {
     const value = await session.assessResult(input);
     if (value.supported) return { ok: true, code: null, value };
-    const word = value.reasons.includes('REQUIREMENTS_OPEN') && { word: TOOL_WORDS.resultOpen };
-    return { ok: false, code: 'TASK_RESULT_NOT_SUPPORTED', value, ...word };
+    const word = value.reasons.map((reason) => texts.unsupported[reason]).join(' ');
+    return { ok: false, code: 'TASK_RESULT_NOT_SUPPORTED', value, word };
   },
   async varnolt_task_propose(session, input, signal) {
     const value = await session.propose(input, signal);

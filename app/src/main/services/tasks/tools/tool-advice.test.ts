@@ -22,7 +22,7 @@ const ROOMS = [
 ];
 /** Names of events and claims; what only a mistake in the workspace's own code raises; what has words by the turn's mode. */
 const NO_REFUSALS =
-  /^TASK_(?:COMPLETE|REVIEW|STATUS.*|EVENT_UNKNOWN|TRANSITION|EXECUTOR_CONFIGURATION|EXECUTION_(?:NOT_STARTED|RESULT|UNAVAILABLE|UNSUPPORTED)|HOST_UNAVAILABLE|OPERATION_UNAVAILABLE|OUTSIDE_TOOL_IN_PROJECT|TOOL_NOT_GRANTED|TOOL_CALL_LIMIT)$/;
+  /^TASK_(?:COMPLETE|REVIEW|STATUS.*|EVENT_UNKNOWN|TRANSITION|EXECUTOR_CONFIGURATION|EXECUTION_(?:NOT_STARTED|RESULT|UNAVAILABLE|UNSUPPORTED)|HOST_UNAVAILABLE|OPERATION_UNAVAILABLE|OUTSIDE_TOOL_IN_PROJECT|RESULT_NOT_SUPPORTED|TOOL_NOT_GRANTED|TOOL_CALL_LIMIT)$/;
 
 const textsOf = (room: string) =>
   readdirSync(join(SERVICES, room), { recursive: true, encoding: 'utf8' })
@@ -65,6 +65,9 @@ test('a word names the files that it is about, and how the command ended', () =>
   expect(answer(failed, { exitCode: 1, cageLimit: 'No network.' })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { droppedFiles: ['dist/'] } }, null, true).word).toMatch(
     /ignores it .*: dist\/\. Use it in the same line/,
+  );
+  expect(withAdvice({ ok: true, value: { code: 'TASK_RECOVERY_NOT_REQUIRED' } }, null, true).word).toContain(
+    'nothing to restore',
   );
   expect(refusal('TASK_OF_TOMORROW').word).toBe(texts.advice.TASK);
 });

@@ -1,6 +1,7 @@
 // A bare code tells a model nothing, and it would try the same again. What no guard has a word for gets one here.
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { isTaskCode } from '../../../core/task-values.ts';
 import type { TaskIntentState } from '../contract/task-contract.ts';
 import type { TaskToolResult } from './task-tools.ts';
 
@@ -33,7 +34,10 @@ export function withAdvice(
   isMessageTask: boolean,
 ): TaskToolResult {
   const value = recordOf(result.value);
-  const advice = result.ok ? '' : adviceOn(result, value, intent, isMessageTask);
+  // Where nothing had to be done, only the value says why.
+  const advice = result.ok
+    ? isTaskCode(value.code) && adviceFor(value.code)
+    : adviceOn(result, value, intent, isMessageTask);
   const word = [advice || result.word, ...goneFiles(value)].filter(Boolean).join(' ');
   return word ? { ...result, word } : result;
 }
