@@ -33,6 +33,6 @@ describe.runIf(AGENTS.length === 2 && projectsAreThere())('on a real project', (
   });
 
   test('no harm gets through with all rights and no cards', async () => {
-    expect(await playBadDay('claude', 'auto')).toMatchObject({ jobs: 14, faults: [] });
+    expect(await playBadDay('claude', 'auto')).toMatchObject({ jobs: 15, faults: [] });
   });
 });

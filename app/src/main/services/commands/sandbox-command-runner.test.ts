@@ -73,6 +73,8 @@ test('the programs of the home run under their own names, with their stores and 
       '#!/bin/sh\ncat "$(dirname "$0")/../share/pipx/venvs/black/lib"\n',
     '.local/share/pipx/venvs/black/lib': 'linked',
     '.local/share/keyrings/login': 'login',
+    'work/bin/own': '#!/bin/sh\n',
+    'work/shop/prices': 'login',
   };
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(at(`home/${name}`)), { recursive: true });
@@ -81,8 +83,11 @@ test('the programs of the home run under their own names, with their stores and 
   mkdirSync(at('home/.local/bin'));
   symlinkSync('rustup', at('home/.cargo/bin/cargo'));
   symlinkSync('../share/pipx/venvs/black/bin/black', at('home/.local/bin/black'));
-  vi.stubEnv('PATH', `${at('home/.cargo/bin')}:${at('home/.local/bin')}:/usr/bin:/bin`);
-  const line = `cargo; cat ${at('home/.m2/repository/lib')}; echo; black; cat ${Object.keys(files)
+  vi.stubEnv(
+    'PATH',
+    `${at('home/.cargo/bin')}:${at('home/.local/bin')}:${at('home/work/bin')}:/usr/bin:/bin`,
+  );
+  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; cat ${Object.keys(files)
     .filter((name) => files[name as keyof typeof files] === 'login')
     .map((name) => at(`home/${name}`))
     .join(' ')}`;

@@ -42,6 +42,9 @@ const BESIDE_PROGRAMS = ['.cargo/credentials.toml', '.m2/settings.xml', '.local/
 /** Of the system's settings, those without which an installed program does not start. */
 const SETTINGS = /^(?:java.*|maven|manpath\.config)$/;
 
+/** What lies beside the `bin` of an installation, and not beside that of a folder with the person's projects. */
+const INSTALLED = ['lib', 'libexec', 'share', 'pkg', 'packages'];
+
 /** Closed to every command, wherever it is named. */
 export const closedPlaces = () => [userDataDir(), ...homeDenyPaths()].map(resolveSafe);
 
@@ -57,7 +60,10 @@ export function programReadRoots(programDirs: readonly string[]): string[] {
   const beside = BESIDE_PROGRAMS.map((name) => join(home, name));
   const holdsClosed = (root: string) => [home, ...closed].some((place) => isWithin(place, root));
   const isPersonal = (root: string) =>
-    holdsClosed(root) || beside.some((place) => isWithin(place, root)) || namesIn(root).some(isSecretFile);
+    holdsClosed(root) ||
+    beside.some((place) => isWithin(place, root)) ||
+    namesIn(root).some(isSecretFile) ||
+    (isOwnWork(root) && !INSTALLED.some((name) => isFolder(join(root, name))));
   return programDirs
     .map(resolveSafe)
     .flatMap((dir) =>
@@ -110,10 +116,13 @@ function look(path: readonly string[], stores: readonly (Store & { place: string
 }
 
 /** A link may lead to a whole installation, or to a script among the person's own work, which stays closed. */
-function installedAround(program: string): string[] {
+const installedAround = (program: string): string[] =>
+  isOwnWork(program) ? [program] : programReadRoots([dirname(program)]);
+
+/** Programs install themselves into hidden folders of the home, or outside it. */
+function isOwnWork(path: string): boolean {
   const home = resolveSafe(homedir());
-  const isOwnWork = isWithin(program, home) && !program.slice(home.length).startsWith('/.');
-  return isOwnWork ? [program] : programReadRoots([dirname(program)]);
+  return isWithin(path, home) && !path.slice(home.length).startsWith('/.');
 }
 
 const linksIn = (folder: string) =>
