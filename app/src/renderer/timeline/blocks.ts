@@ -10,6 +10,7 @@ import {
   type OverClip,
 } from '../../shared/montage/record.ts';
 import { cutSelect, selKey } from '../../shared/montage/selection.ts';
+import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { soundTime } from '../media-kit/sound-wav.ts';
@@ -45,12 +46,13 @@ function wordsOf(
   { item, len, n }: Block,
 ): { bold?: string; name: string; title: string } {
   if (isCaption(item)) return { name: oneLine(item.text), title: oneLine(item.text) };
+  const missing = cutIsMissing(host.film, item) && t('mvideo.tl.capMissing');
   if (isClip(item)) {
     const bold = t('mvideo.tl.scene', { n });
-    const words = clipWords(host, item, len);
+    const words = dotted(missing, clipWords(host, item, len));
     return { bold, name: ` · ${words}`, title: dotted(bold, words) };
   }
-  const name = isAudio(item) ? vtlAudioName(host, item) : vtlPictureName(host, item);
+  const name = dotted(missing, isAudio(item) ? vtlAudioName(host, item) : vtlPictureName(host, item));
   return { name, title: dotted(name, soundTime(len), isAudio(item) && item.vol !== 100 && `${item.vol}%`) };
 }
 
@@ -107,6 +109,7 @@ function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | 
       setAttributes(element, {
         class: classes('tl-clip', {
           'is-disabled': !isCaption(item) && item.off,
+          'is-missing': cutIsMissing(host.film, item),
           'is-carried': isCarried,
           'is-begun': at * pps < left,
         }),

@@ -40,6 +40,12 @@ export function askedOnce<T>(
   return store.get(path) ?? null;
 }
 
+/** A file was saved anew: its frames and its waveform are asked for again. */
+export function forgetPictures(host: TimelineHost, path: string): void {
+  const { strips, stills, peaks } = viewOf(host);
+  for (const store of [strips, stills, peaks]) store.delete(path);
+}
+
 function videoStripLoad(host: TimelineHost, { path }: VideoFile): Strip | null {
   if (!host.film.ffmpeg) return null;
   return askedOnce(host, viewOf(host).strips, path, async () => {

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
-// Which copy of the montage wins, and what a reload may drop from it. The section is not shown: nothing is painted.
+// Which copy of the montage wins, and that a reload drops nothing from it. The section is not shown: nothing is painted.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cutAddClip } from '../../shared/montage/edits.ts';
+import { cutLayout } from '../../shared/montage/layout.ts';
+import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { videoHost } from './video-section.ts';
 
@@ -112,19 +114,34 @@ test('after a crash the file wins over an older copy in the window’s storage',
   expect([next.names(), namesIn(disk.file)]).toEqual(Array(2).fill(['a.mp4', 'old.png', 'b.mp4', 'b.mp4']));
 });
 
-const NEWER = Array.from({ length: 500 }, (_, n) => `${n}.png`);
-
 test.each([
-  ['a video is gone', { videos: ['b.mp4'] }, ['old.png']],
-  ['the folders are away or closed', { videos: [], photos: [] }, ['a.mp4', 'old.png']],
-  ['a file is still being written', { videos: ['b.mp4'], pending: true }, ['a.mp4', 'old.png']],
-  ['the photo is older than the listed ones', { photos: ['old.png', ...NEWER] }, ['a.mp4', 'old.png']],
-  ['the photo is gone from a full list', { photos: NEWER }, ['a.mp4']],
-])('what a reload leaves of the montage when %s', async (_, change, left) => {
+  ['a video', { videos: ['b.mp4'] }],
+  ['a photo', { photos: [] }],
+  ['every file', { videos: [], photos: [] }],
+])('while %s is away its clip stays in the film with its length, after a restart too', async (_, change) => {
+  const lengths = ({ film }: ReturnType<typeof openStudio>) => cutLayout(film).clips.map(({ len }) => len);
+  const missing = ({ film }: ReturnType<typeof openStudio>) =>
+    film.cut.clips.filter((clip) => cutIsMissing(film, clip)).length;
+  const { videos, photos } = disk;
+  const first = openStudio();
+  await first.videoReload();
+  expect([lengths(first), missing(first)]).toEqual([[5, 3], 0]);
   Object.assign(disk, change);
-  const studio = openStudio();
-  await studio.videoReload();
-  expect(studio.names()).toEqual(left);
+  await first.videoReload();
+  await vi.runAllTimersAsync();
+  localStorage.clear();
+  const next = openStudio();
+  await next.videoReload();
+  for (const studio of [first, next]) {
+    expect([studio.names(), lengths(studio)]).toEqual([
+      ['a.mp4', 'old.png'],
+      [5, 3],
+    ]);
+    expect(missing(studio)).toBeGreaterThan(0);
+  }
+  Object.assign(disk, { videos, photos });
+  await next.videoReload();
+  expect(missing(next)).toBe(0);
 });
 
 test.each(['videoList', 'mediaList'])('a failed %s drops nothing', async (list) => {

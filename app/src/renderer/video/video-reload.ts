@@ -1,9 +1,10 @@
 // Reads the section's lists, and repaints what they changed.
 import type { PhotoListing } from '../../shared/media/photo.ts';
 import { cutAddClip } from '../../shared/montage/edits.ts';
-import { fileNamed } from '../../shared/montage/layout.ts';
+import { cutText } from '../../shared/montage/history.ts';
+import { cutCloseEnds, fileNamed } from '../../shared/montage/layout.ts';
 import type { PhotoFile } from '../../shared/montage/record.ts';
-import { cutPhotoNames, cutPrune } from '../../shared/montage/used-files.ts';
+import { cutPhotoNames } from '../../shared/montage/used-files.ts';
 import { VIDEO_MODEL_DEFAULT, videoFit } from '../../shared/video/video-draft.ts';
 import type { VideoListing } from '../../shared/video/video-library.ts';
 import { ask } from '../base/ask.ts';
@@ -14,6 +15,7 @@ import { mediaShows, mediaState } from '../media/media-state.ts';
 import { mediaSkeleton } from '../media/media-view.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import { settle, videoPaintTimeline } from '../timeline/index.ts';
+import { forgetChanged } from './changed-files.ts';
 import { videoCutRead } from './cut-file.ts';
 import { videoCheckJobs } from './runs/jobs.ts';
 import { type VideoHost, type VideoState, videoItem } from './video-state.ts';
@@ -47,6 +49,7 @@ async function photosOf(film: VideoState, { dir, items }: PhotoListing): Promise
 function takeListing(host: VideoHost, listing: VideoListing): void {
   const { film } = host;
   const { items, music, catalog, dir, jobsDir, key, ffmpeg } = listing;
+  forgetChanged(host, items);
   Object.assign(film, {
     items,
     music,
@@ -122,7 +125,10 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
   if (listing.ok) takeListing(host, listing);
   else Object.assign(film, { items: [], error: listing.error });
   Object.assign(film, { photos: photos ?? [], luts: luts.ok ? luts.items : [] });
-  if (listing.ok && !listing.pending && photos) cutPrune(film);
+  film.pending = !listing.ok || listing.pending || !photos;
+  const before = cutText(film);
+  cutCloseEnds(film);
+  if (cutText(film) !== before) host.videoSavePrefs();
 
   const photo = fileNamed(film.photos, film.toCut);
   film.toCut = '';

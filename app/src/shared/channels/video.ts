@@ -31,7 +31,12 @@ export type Repaired =
   | { readonly ok: true; readonly name: string; readonly again?: true }
   | (WorkFailure & { readonly busy?: true });
 /** With export options the film is the export's `path`, else a new `file` of the library. */
-export type MontageResult = { readonly ok: true; readonly file: string } | Exported | WorkFailure;
+export type MontageResult =
+  | (({ readonly ok: true; readonly file: string } | Exported) & {
+      /** The names of files that are away: the film is black and silent in their place. */
+      readonly missing?: readonly string[];
+    })
+  | WorkFailure;
 
 type Names = { readonly items: readonly string[] };
 type Text = { readonly text: string };

@@ -6,7 +6,7 @@ import { cutRemove, cutSplit } from './edits.ts';
 import { cutDeleteRange } from './extract.ts';
 import { cutPush, cutStep, cutText } from './history.ts';
 import { cutAudioOf, cutLocked, cutTrackOf } from './lanes.ts';
-import { cutSrcLen, cutTo, fileNamed } from './layout.ts';
+import { cutCloseEnds, cutSrcLen, cutTo, fileNamed } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
 import {
   cutId,
@@ -21,6 +21,7 @@ import {
 import { cutPlaceClip } from './place.ts';
 import type { Clip, ClipFx, CutState } from './record.ts';
 import { cutRelink, cutReplace, cutTrackNew, cutTrackRemove, cutUnlink } from './tracks.ts';
+import { cutPrune } from './used-files.ts';
 
 export type TimelineOp = Readonly<Record<string, unknown>>;
 /** Answers false when it fails. */
@@ -69,9 +70,9 @@ function trim(film: CutState, c: Clip, o: TimelineOp) {
   const from = isGiven(o.from) ? timeOf(o.from) : c.from;
   const to = isGiven(o.to) ? timeOf(o.to) : cutTo(film, c);
   if (from === undefined || to === undefined || to - from < 0.1 - 1e-9) return false;
-  return (
-    to <= ((!c.image && cutSrcLen(film, c)) || CUT_TIME_MAX) + 0.05 + 1e-9 && Object.assign(c, { from, to })
-  );
+  // A piece may be longer than its file, when that was saved anew.
+  const most = (!c.image && cutSrcLen(film, c)) || CUT_TIME_MAX;
+  return to <= Math.max(most, cutTo(film, c)) + 0.05 + 1e-9 && Object.assign(c, { from, to });
 }
 
 function track(film: CutState, o: TimelineOp) {
@@ -157,8 +158,9 @@ export function cutAiOp(film: CutState, raw: unknown): boolean {
   return done && !film.refusal;
 }
 
-/** Applies a timeline job as one step. */
+/** Applies a timeline job as one step. A piece that it adds without a file counts as a failure. */
 export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; failures: number } {
+  cutCloseEnds(film);
   const before = cutText(film);
   const normalised = (cut: unknown) => ({ ...cutNormalize(cut), solo: film.cut.solo });
   const { hist, redo } = film;
@@ -172,6 +174,7 @@ export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; fa
     }
     film.hist.length = 0;
   }
+  failures += cutPrune(film, JSON.parse(before));
   Object.assign(film, { hist, redo, refusal: '', cut: normalised(film.cut) });
   const changed = cutText(film) !== JSON.stringify(normalised(JSON.parse(before)));
   if (changed) cutPush(film, before);

@@ -41,13 +41,13 @@ describe('splitting and removing', () => {
     cutSplit(film, 2.5);
     expect(film.cut.clips).toMatchObject([
       { speed: 1, ramp: 2, to: 3.75, fx: { hold: 0, fadeOut: 0 }, tr: { type: '' } },
-      { speed: 2, ramp: 3, to: 0, fx: { hold: 2, fadeOut: 1 }, tr: { type: 'dissolve' } },
+      { speed: 2, ramp: 3, to: 10, fx: { hold: 2, fadeOut: 1 }, tr: { type: 'dissolve' } },
     ]);
     film.cut = filmOf({ voice: [sound('s', 2, 0, { fi: 1, fo: 1, link: 'A' })] }).cut;
     cutItemSplit(film, { track: 'a1', id: 's' }, 5);
     expect(film.cut.voice).toMatchObject([
       { to: 3, fi: 1, fo: 0, link: 'A' },
-      { at: 5, from: 3, to: 0, fi: 0, fo: 1, link: '' },
+      { at: 5, from: 3, to: 30, fi: 0, fo: 1, link: '' },
     ]);
   });
 

@@ -1,7 +1,7 @@
 // Undo. A step is the record's text from before an action, and one action is one step or none.
 import { KF_MAX } from '../video/video-kf.ts';
 import { cutAllAudio, cutLaneItems, cutTrackOf } from './lanes.ts';
-import { cutSpan } from './layout.ts';
+import { cutCloseEnds, cutSpan } from './layout.ts';
 import { CUT_HISTORY, CUT_MARKS_MAX, CUT_MAX, CUT_TIME_MAX } from './limits.ts';
 import type { Cut, CutState } from './record.ts';
 
@@ -90,6 +90,7 @@ function changesLockedLane(film: CutState, before: string): boolean {
  */
 export function cutCommit(film: CutState, before: string, { locks = true } = {}): boolean {
   if (cutText(film) === before) return false;
+  cutCloseEnds(film);
   const refusal = locks && changesLockedLane(film, before) ? LOCKED : overflows(film, before) && FULL;
   if (refusal) {
     cutRestore(film, before);
@@ -107,6 +108,7 @@ const acting = new WeakSet<CutState>();
  */
 export function cutStep(film: CutState, action: () => unknown, options?: { locks: boolean }): boolean {
   if (acting.has(film)) return action() !== false;
+  cutCloseEnds(film);
   const before = cutText(film);
   let done = false;
   film.refusal = '';

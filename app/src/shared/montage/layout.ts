@@ -53,6 +53,18 @@ export function cutTo(film: CutFiles, c: Clip | OverClip): number {
   return c.image ? c.from + CUT_MIN_SEC : fileEnd(c.from, cutSrcLen(film, c));
 }
 
+/**
+ * Gives every open end the second at which its file ends, as soon as that is known. So a piece keeps its length
+ * when its file is away for a while, or is saved anew with another one.
+ */
+export function cutCloseEnds(film: CutFiles): void {
+  const { clips, over } = film.cut;
+  const sound = cutAllAudio(film.cut).map((x) => ({ x, length: cutAudioSrc(film, x) }));
+  const pictures = [...clips, ...over].filter(({ image }) => !image);
+  for (const { x, length } of [...pictures.map((x) => ({ x, length: cutSrcLen(film, x) })), ...sound])
+    if (x.to <= x.from && length > x.from) x.to = length;
+}
+
 /** Source seconds in one second of the timeline. */
 export const cutRate = (c: Clip): number => (c.image ? 1 : speedRate(c));
 

@@ -118,7 +118,7 @@ test('the scrub’s mix follows speed, is silent over a reversed clip, and adds 
   expect([0, 0.5, 1.5, 2.5, 3.5].map(secondAt)).toEqual([10, 11, 0, 0, 0.25 + 1.5]);
 });
 
-test('a file on any lane is in use, and what lost its file leaves the montage', () => {
+test('a file on any lane is in use, and an agent brings in no piece without a file', () => {
   const film = filmOf({
     clips: [
       clip('A', 5, { fx: { pip: { name: 'cat.png', image: true } } }),
@@ -137,7 +137,9 @@ test('a file on any lane is in use, and what lost its file leaves the montage', 
     true,
     false,
   ]);
-  cutPrune(film);
+  const held = filmOf({ clips: [clip('G', 5, { name: 'gone.mp4' })] }).cut;
+  expect([cutPrune(film, held), film.cut.clips.length]).toEqual([2, 2]);
+  expect(cutPrune(film, filmOf().cut)).toBe(1);
   const { clips, over, tracks } = film.cut;
   expect([...clips, ...over, ...(tracks[0]?.items ?? [])].map(({ id }) => id)).toEqual(['A', 'C', 'E']);
 });

@@ -169,6 +169,8 @@ export interface CutState extends CutFiles {
   hist: string[];
   redo: string[];
   photos: readonly PhotoFile[];
+  /** The lists may lack a file: one is still being copied, or a folder could not be read. */
+  pending?: boolean;
   prog: { T: number };
   sel?: Selection | null;
   multi?: Selection[];

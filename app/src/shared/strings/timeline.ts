@@ -161,6 +161,7 @@ export const timelineStrings: Strings = {
   'mvideo.tl.capHold': { ru: 'стоп-кадр {n} с', en: 'freeze {n} s', hy: 'կանգ-կադր {n} վ' },
   'mvideo.tl.capPip': { ru: 'картинка в картинке', en: 'picture in picture', hy: 'պատկեր պատկերում' },
   'mvideo.tl.capUnlinked': { ru: 'звук отвязан', en: 'sound unlinked', hy: 'ձայնն անջատված է հոլովակից' },
+  'mvideo.tl.capMissing': { ru: 'файла нет на месте', en: 'file is missing', hy: 'ֆայլը տեղում չէ' },
   'mvideo.tl.capOff': { ru: 'выключен', en: 'off', hy: 'անջատված է' },
   'mvideo.tl.joint': { ru: 'Добавить переход', en: 'Add a transition', hy: 'Ավելացնել անցում' },
   'mvideo.tl.codeHint': {

@@ -15,6 +15,11 @@ export const videoRunsStrings: Strings = {
     en: 'The film is built, and lies among the clips',
     hy: 'Ֆիլմը հավաքված է և գտնվում է հոլովակների մեջ',
   },
+  'mvideo.cut.missing': {
+    ru: 'На месте этих файлов в фильме чёрный кадр и тишина, потому что их сейчас нет в папке: {names}',
+    en: 'These files are away, and the film is black and silent in their place: {names}',
+    hy: 'Այս ֆայլերը պանակում չկան, և ֆիլմում դրանց տեղում սև կադր է ու լռություն՝ {names}',
+  },
   'mvideo.saved': { ru: 'Копия сохранена', en: 'The copy is saved', hy: 'Պատճենը պահպանված է' },
   'mvideo.saveFail': {
     ru: 'Не удалось сохранить копию. Проверьте место на диске и права на папку',

@@ -139,7 +139,7 @@ test('an export replaces no file, goes only where it may, and leaves nothing whe
   expect([readdirSync(dest), await s.exportStop('long')]).toEqual([['a.wav'], false]);
 });
 
-test('every field of a montage job is checked, and what is not in the studio is left out', async () => {
+test('every field of a montage job is checked, and what is not in the studio leaves its time black', async () => {
   const s = studio();
   const name = basename(s.src);
   makeMedia(join(s.d.media, 'a.png'), { picture: 'color=s=33x17' });
@@ -153,7 +153,7 @@ test('every field of a montage job is checked, and what is not in the studio is 
     range: { a: 5, b: 5 },
     clips: [
       null,
-      { name: 'gone.mp4' },
+      { name: 'gone.mp4', to: 10, speed: 2, fx: { hold: 2 } },
       { name: 'link.mp4' },
       {
         name: `/etc/${name}`,
@@ -178,8 +178,11 @@ test('every field of a montage job is checked, and what is not in the studio is 
     fps: 30,
     range: null,
     duck: true,
+    missing: ['gone.mp4', 'link.mp4', name],
     clips: [
-      { from: 0.8, to: 1, speed: 10, vol: 100, tr: { dur: 2 }, lutFile: '', pip: { video: null } },
+      { file: '', off: true, to: 7 },
+      { file: '', off: true },
+      { from: 9, to: 9.2, speed: 10, vol: 100, tr: { dur: 2 }, lutFile: '', pip: { video: null } },
       { to: 3, speed: 1, vol: 0, tr: null, pip: undefined },
       { to: 60 },
       { to: 0.2 },

@@ -49,12 +49,16 @@ test('the listing measures its videos, waits for a file being copied in, and tru
   put(s.d.index, { items: { 'a.mp4': { title: { a: 1 }, kind: 'video', duration: 'x', subs: 7 } } });
   makeMedia(join(s.d.sound, 'song.wav'), { sound: 'sine', seconds: 2 });
   const { items, pending, music } = await okOf(s.videoList(s.dir));
+  const measured = expect.any(String);
   expect(items.map(({ name, meta }) => [name, meta])).toEqual([
-    ['b.mp4', { duration: 1 }],
-    ['a.mp4', { kind: 'video', duration: expect.closeTo(1, 0) }],
+    ['b.mp4', { duration: 1, measured }],
+    ['a.mp4', { kind: 'video', duration: expect.closeTo(1, 0), measured }],
   ]);
-  expect([pending, jsonAt(s.d.index).items['b.mp4']]).toEqual([true, { duration: 1 }]);
+  expect([pending, jsonAt(s.d.index).items['b.mp4']]).toEqual([true, { duration: 1, measured }]);
   expect(music).toMatchObject([{ name: 'song.wav', title: 'song', duration: 2, kind: '' }]);
+  makeMedia(join(s.d.video, 'b.mp4'), { picture: 'color=s=16x16:r=5', seconds: 3 });
+  const savedAnew = (await okOf(s.videoList(s.dir))).items.find(({ name }) => name === 'b.mp4');
+  expect(savedAnew?.meta.duration).toBe(3);
   expect(await s.videoList(join(outside, 'Студия', 'Чат'))).toEqual({
     ok: false,
     error: t('studio.projectOff'),

@@ -1,5 +1,5 @@
 // A montage job comes from the window: every field is checked, and files are taken only from this studio.
-// A piece that fails its check is left out, and the film goes on without it.
+// A clip whose file is away keeps its time in the film, black and silent: all behind it stays in step.
 import { AUDIO_RE, IMG_RE } from '../../../shared/media/names.ts';
 import { cutFrame } from '../../../shared/montage/layout.ts';
 import {
@@ -22,7 +22,8 @@ import { isImageBytes } from '../../core/img.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
 import { info } from '../media/media-ffmpeg.ts';
 import { num } from '../media/media-util.ts';
-import { lutFile } from './media-video-grade.ts';
+import { lutFile as lutFileOf } from './media-video-grade.ts';
+import { movingSeconds } from './render/film.ts';
 import type {
   RenderCaption,
   RenderClip,
@@ -41,9 +42,10 @@ const CAPTION_MAX_BYTES = 8 * 2 ** 20;
 
 const time = (value: unknown) => readNumber(value, 0, TIME_MAX, 0);
 
-function spanOf(raw: Raw, length: number): { from: number; to: number } {
-  const from = readNumber(raw.from, 0, Math.max(0, length - CUT_MIN_SEC), 0);
-  return { from, to: Math.min(length, Math.max(from + CUT_MIN_SEC, num(raw.to) || length)) };
+/** A file that was saved anew may be shorter than its piece: then its last frame stands. */
+function spanOf(raw: Raw, length = 0): { from: number; to: number } {
+  const from = time(raw.from);
+  return { from, to: Math.max(from + CUT_MIN_SEC, time(raw.to) || length) };
 }
 
 function transitionOf(value: unknown): RenderClip['tr'] {
@@ -51,6 +53,8 @@ function transitionOf(value: unknown): RenderClip['tr'] {
   const known = oneOf<string>(CUT_TRANS, type, '');
   return known ? { type: known, dur: readNumber(dur, 0.2, 2, 0.2) } : null;
 }
+
+const placeOf = (raw: Raw) => ({ gap: time(raw.gap), tr: transitionOf(raw.tr) });
 
 function captionOf(raw: Raw): RenderCaption | null {
   const png = Buffer.from(textOf(raw.png), 'base64');
@@ -78,6 +82,7 @@ function frameOf({ ratio, res }: Raw): { w: number; h: number } {
 
 /** The pieces of one job. Each file is probed once, however often it is cut. */
 function piecesIn(d: VideoDirs, stop: AbortSignal) {
+  const missing = new Set<string>();
   const inTurn = fewAtOnce(4);
   const probes = new Map<string, Promise<MediaInfo | null>>();
 
@@ -91,14 +96,19 @@ function piecesIn(d: VideoDirs, stop: AbortSignal) {
     return facts?.duration ? facts : null;
   }
 
+  const lacks = (name: unknown) => {
+    if (textOf(name)) missing.add(textOf(name));
+    return null;
+  };
+
   async function source(
     name: unknown,
     image: unknown,
   ): Promise<(RenderSource & { video: MediaInfo | null }) | null> {
     const file = image === true ? fileIn(d.media, name, IMG_RE) : fileIn(d.video, name, VIDEO_RE);
-    if (image === true) return file ? { file, video: null } : null;
+    if (image === true) return file ? { file, video: null } : lacks(name);
     const video = await factsOf(file);
-    return video?.video ? { file, video } : null;
+    return video?.video ? { file, video } : lacks(name);
   }
 
   async function picture(raw: Raw): Promise<RenderPicture | null> {
@@ -106,24 +116,35 @@ function piecesIn(d: VideoDirs, stop: AbortSignal) {
     if (!found) return null;
     const fx = cutFxNorm(raw.fx);
     const still = clamp(num(raw.to) - num(raw.from) || CUT_PHOTO_SEC, CUT_MIN_SEC, CUT_PHOTO_MAX);
-    const used = found.video
-      ? { ...spanOf(raw, found.video.duration), vol: readNumber(raw.vol ?? 100, 0, 200, 0) }
-      : { from: 0, to: still, vol: 0 };
-    return { ...found, ...used, fx, lutFile: fx.lut && lutFile(d, fx.lut) };
+    const lutFile = fx.lut && lutFileOf(d, fx.lut);
+    if (!found.video) return { ...found, from: 0, to: still, vol: 0, fx, lutFile };
+    const span = spanOf(raw, found.video.duration);
+    const video = { ...found.video, audio: found.video.audio && span.from < found.video.duration };
+    return { ...found, video, ...span, vol: readNumber(raw.vol ?? 100, 0, 200, 0), fx, lutFile };
+  }
+
+  /** The black in place of a clip. */
+  function blackFor(raw: Raw): RenderClip {
+    const fx = cutFxNorm(raw.fx);
+    const speed = raw.image === true ? 1 : speedNum(raw.speed);
+    const moving = movingSeconds({ ...spanOf(raw), speed, ramp: speedRamp(raw.ramp, speed) });
+    const to = Math.max(CUT_MIN_SEC, moving) + (raw.image === true ? 0 : fx.hold);
+    return { file: '', video: null, from: 0, to, vol: 0, fx, speed: 1, ramp: 0, ...placeOf(raw), off: true };
   }
 
   return {
+    /** The names of the files that were asked for in vain. */
+    missing,
     async clip(raw: Raw): Promise<RenderClip | null> {
       const shown = await picture(raw);
-      if (!shown) return null;
+      if (!shown) return textOf(raw.name) ? blackFor(raw) : null;
       const speed = shown.video ? speedNum(raw.speed) : 1;
       const { pip } = shown.fx;
       return {
         ...shown,
         speed,
         ramp: shown.video ? speedRamp(raw.ramp, speed) : 0,
-        gap: time(raw.gap),
-        tr: transitionOf(raw.tr),
+        ...placeOf(raw),
         off: raw.off === true,
         pip: (pip && (await source(pip.name, pip.image))) ?? undefined,
       };
@@ -136,12 +157,14 @@ function piecesIn(d: VideoDirs, stop: AbortSignal) {
       const file =
         raw.src === 'video' ? fileIn(d.video, raw.name, VIDEO_RE) : fileIn(d.sound, raw.name, AUDIO_RE);
       const facts = await factsOf(file);
-      if (!facts?.audio) return null;
+      if (!facts) return lacks(raw.name);
+      const span = spanOf(raw, facts.duration);
+      if (!facts.audio || span.from >= facts.duration) return null;
       const [fi, fo] = [readNumber(raw.fi, 0, FADE_MAX, 0), readNumber(raw.fo, 0, FADE_MAX, 0)];
       return {
         file,
         at: time(raw.at),
-        ...spanOf(raw, facts.duration),
+        ...span,
         vol: readNumber(raw.vol, 0, 200, 0),
         fi,
         fo,
@@ -163,10 +186,15 @@ async function checked<Piece>(
   return pieces.filter((piece) => piece !== null);
 }
 
-export async function specOf(d: VideoDirs, job: Raw, stop: AbortSignal): Promise<RenderSpec> {
-  const { clip, layer, sound } = piecesIn(d, stop);
+/** All that the render needs, and the names of the files that are away. */
+export async function specOf(
+  d: VideoDirs,
+  job: Raw,
+  stop: AbortSignal,
+): Promise<RenderSpec & { readonly missing: readonly string[] }> {
+  const { missing, clip, layer, sound } = piecesIn(d, stop);
   const range = recordOf(job.range);
-  return {
+  const spec = {
     ...frameOf(job),
     fps: oneOf<number>(CUT_FPS, job.fps, 30),
     clips: await checked(job.clips, CUT_MAX.clips, clip),
@@ -180,4 +208,5 @@ export async function specOf(d: VideoDirs, job: Raw, stop: AbortSignal): Promise
     loud: job.loud === true,
     range: num(range.b) > num(range.a) ? { a: time(range.a), b: time(range.b) } : null,
   };
+  return { ...spec, missing: [...missing] };
 }

@@ -33,7 +33,8 @@ export async function buildMontage(
   const spec = await specOf(d, job, stop);
   // A stop makes probes fail, and their clips would seem to be gone.
   if (stop.aborted) return STOPPED;
-  if (!spec.clips.length) return failure('main.mvideo.noClips');
+  const { missing } = spec;
+  if (!spec.clips.some(({ file }) => file)) return failure('main.mvideo.noClips');
   if (Math.max(spec.w, spec.h) > SIDE_MAX) return failure('main.mvideo.badRatio');
   const exported = await filmPlan(dir, job.exp);
   const film = { ...spec, final: exported?.final };
@@ -43,7 +44,7 @@ export async function buildMontage(
   if (exported) {
     if (!exported.target) return failure('main.mstudio.saveFail');
     const result = await exported.target(render);
-    return isExported(result) ? result : ffFailure(result);
+    return isExported(result) ? { ...result, missing } : ffFailure(result);
   }
   const file = newName(d);
   if (!file) return failure('main.mstudio.saveFail');
@@ -57,5 +58,5 @@ export async function buildMontage(
     resolution: str(job.res, 8) || '1080p',
     clips,
   });
-  return { ok: true, file };
+  return { ok: true, file, missing };
 }

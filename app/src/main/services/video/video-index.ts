@@ -8,7 +8,7 @@ import { subsOf } from '../media/media-video-models.ts';
 import { stemOf, type VideoDirs } from './video-folders.ts';
 
 const FIELDS = {
-  string: ['kind', 'title', 'model', 'prompt', 'ratio', 'resolution', 'source', 'fix', 'fixOf'],
+  string: ['kind', 'title', 'model', 'prompt', 'ratio', 'resolution', 'source', 'fix', 'fixOf', 'measured'],
   number: ['price', 'at', 'duration', 'clips'],
   boolean: ['audio'],
 };

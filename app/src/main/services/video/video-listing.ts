@@ -28,15 +28,16 @@ export async function listVideos(d: VideoDirs): Promise<{ items: VideoListItem[]
     .filter(({ name, mtimeMs }) => entries.has(name) || Math.abs(Date.now() - mtimeMs) >= SETTLE_MS)
     .map((file) => ({ ...file, meta: entries.get(file.name) ?? {} }));
 
+  const versionOf = ({ size, mtimeMs }: VideoListItem) => `${size} ${mtimeMs}`;
   const unmeasured = items
-    .filter(({ meta }) => !meta.duration)
+    .filter((item) => !item.meta.duration || item.meta.measured !== versionOf(item))
     .map((item) => ({ ...item, duration: mp4Seconds(item.path) }));
   // The header of a fragmented file tells no length.
   if (has()) await withDurations(unmeasured);
   const measured: Record<string, VideoEntry> = {};
-  for (const { name, meta, duration } of unmeasured.filter((item) => item.duration)) {
-    meta.duration = duration;
-    measured[name] = { duration };
+  for (const item of unmeasured.filter(({ duration }) => duration)) {
+    measured[item.name] = { duration: item.duration, measured: versionOf(item) };
+    Object.assign(item.meta, measured[item.name]);
   }
   if (Object.keys(measured).length) setMeta(d, measured);
   return { items, pending: items.length < files.length };

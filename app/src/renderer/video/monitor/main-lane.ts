@@ -122,7 +122,7 @@ function progPip(host: VideoHost, layer: Layer, laid: LaidClip | undefined): voi
 export function progMainLane(host: VideoHost, els: ProgramEls, layout: Layout, jump: boolean): void {
   const { T: time } = host.film.prog;
   const found = layout.clips[cutAt(layout, time)];
-  const under = found?.c.off ? undefined : found;
+  const under = found && !found.c.off && pathOf(host, found.c) ? found : undefined;
   const passing = transAt(layout, time);
   const shown = passing && !passing.inc.c.off && pathOf(host, passing.inc.c) ? passing : undefined;
   const look = shown ? transCss(shown.type, shown.p) : TRANS_NONE;

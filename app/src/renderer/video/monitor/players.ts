@@ -77,6 +77,8 @@ export function progStill(player: HTMLMediaElement, second: number, patient = fa
 export function progSync(player: HTMLMediaElement, second: number, jump = false): void {
   if (player.readyState < player.HAVE_METADATA || player.error) return;
   const left = player.duration - second;
+  // A file that was saved anew may be shorter than its clip: then its last frame stands.
+  if (left < -DRIFT && !player.ended) progStill(player, second);
   if (left <= END_MARGIN || (player.ended && left < DRIFT)) return;
   held.delete(player);
   const off = Math.abs(player.currentTime - second);

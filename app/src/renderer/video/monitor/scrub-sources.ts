@@ -26,6 +26,11 @@ function kept<Samples>(
   return samples;
 }
 
+/** A video was saved anew. */
+export function scrubForget(path: string): void {
+  for (const key of pieces.keys()) if (key.startsWith(`${path}|`)) pieces.delete(key);
+}
+
 async function decode(path: string): Promise<Float32Array | undefined> {
   const answer = await sundrel().soundAudio(path);
   if (!answer.ok) return undefined;

@@ -30,6 +30,10 @@ function close(player: PiecePlayer): void {
   unload(player.audio);
 }
 
+/** Its next piece opens the file afresh. */
+export const closeSound = (film: VideoState, path: string): void =>
+  film.audios?.filter((player) => player.path === path).forEach(close);
+
 function releaseOldest(film: VideoState, players: readonly PiecePlayer[], keep: number): void {
   for (const path of film.blobs?.keys() ?? []) {
     if ((film.blobs?.size ?? 0) <= keep) return;

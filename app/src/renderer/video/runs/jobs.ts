@@ -1,8 +1,10 @@
 // The agents' job files: they fill the form, edit the film, run by themselves or wait on a card.
 import type { MediaJobCard } from '../../../shared/media/runs.ts';
 import { cutPush } from '../../../shared/montage/history.ts';
+import { cutCloseEnds } from '../../../shared/montage/layout.ts';
 import { cutNormalize } from '../../../shared/montage/normalize.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
+import { cutPrune } from '../../../shared/montage/used-files.ts';
 import { videoFit } from '../../../shared/video/video-draft.ts';
 import type { ClipJob, TalkJob, VideoJob } from '../../../shared/video/video-jobs.ts';
 import { draftOfJob } from '../../../shared/video/video-orders.ts';
@@ -33,9 +35,12 @@ function editFilm(host: VideoHost, entry: Entry): void {
   const { job } = entry;
   film.endDrag?.();
   if (job.kind === 'montage') {
+    const before = film.cut;
     cutPush(film);
     cutSelect(film);
     Object.assign(film, { cut: cutNormalize(job.cut), source: false });
+    cutPrune(film, before);
+    cutCloseEnds(film);
   }
   const changed = job.kind !== 'timeline' || videoAiApply(host, job);
   void mark(host, entry, changed ? 'applied' : 'failed');

@@ -7,6 +7,7 @@ import type { ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import type { ExportSource } from '../../media/section-table.ts';
+import { mediaWarn } from '../../media-kit/warn.ts';
 import { captionFonts, captionPainter } from '../monitor/caption-picture.ts';
 import { say } from '../properties/rows.ts';
 import { type VideoHost, videoItem, videoTitleOf } from '../video-state.ts';
@@ -15,10 +16,13 @@ import { sayFailure, whileRunning } from './run.ts';
 async function render(host: VideoHost, id: string, range?: TimeRange, exp?: ExportRequest) {
   host.progPause();
   await captionFonts(host.film.cut.texts);
-  return sundrel().videoMontage(id, host.film.studio, {
+  const answer = await sundrel().videoMontage(id, host.film.studio, {
     ...cutJob(host.film, range, captionPainter),
     ...(exp && { exp }),
   });
+  if (answer.ok && answer.missing?.length)
+    mediaWarn(host.studio, t('mvideo.cut.missing', { names: answer.missing.join(', ') }));
+  return answer;
 }
 
 /** One at a time, and none during a generation. */

@@ -77,6 +77,27 @@ test('every frame is the source frame of the speed formula, also in a range', as
     );
 });
 
+test('a clip keeps its time when its file was saved anew, shorter: the last frame stands, in silence', async () => {
+  const short = counter(2, 'sine=440:r=48000');
+  const film = await render({
+    ...TINY,
+    clips: [
+      clip(short, { from: 1, to: 4, audio: true }),
+      clip(short, { from: 3, to: 4 }),
+      clip(short, { from: 3, to: 4, fx: { rev: true } }),
+      clip(counted, { from: 6, to: 6.5 }),
+    ],
+    voice: [piece(short, 4, 3)],
+  });
+  const found = framesOf(film).map(numberOf);
+  expect(found).toHaveLength(165);
+  expect(found[15]).toBe(45);
+  expect(found.slice(30, 150)).toEqual(Array(120).fill(59));
+  expect(found.slice(150)).toEqual(Array.from({ length: 15 }, (_, n) => 180 + n));
+  const sound = soundOf(film);
+  expect([sound.level(440, 0.2, 0.8) > 0.05, sound.level(440, 1.5, 3.5) > 0.01]).toEqual([true, false]);
+});
+
 test('a fast film of photos alone changes its picture in time, and ends in time', async () => {
   const clips = ['black', 'white'].map((colour) => clip(photo(`color=${colour}:s=80x60`), { to: 0.2 }));
   const greens = framesOf(await render({ ...TINY, fps: 60, clips })).map((frame) => frame.at(0.5, 0.5)[1]);
