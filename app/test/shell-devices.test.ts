@@ -1,5 +1,5 @@
-import { execFileSync } from 'node:child_process';
-import { createReadStream, statSync } from 'node:fs';
+import { execFileSync, spawn } from 'node:child_process';
+import { createReadStream, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import type { Page } from 'playwright-core';
@@ -145,6 +145,33 @@ test('a second start hands over its link, also before anybody listens; nothing e
     await startAgain(link);
   expect(links).toEqual(['varnolt://login?code=1', 'varnolt://login?code=2']);
 });
+
+test.runIf(process.getuid?.() === 0)(
+  'a name that another user has taken keeps nobody from starting, and hears no link',
+  async () => {
+    const data = tempFolder();
+    const take = () => takeFolder(data, () => undefined, 'varnolt://login?code=3');
+    const names = (): string[] =>
+      readFileSync('/proc/net/unix', 'utf8').match(/(?<=@)varnolt-[0-9a-f]{32}/g) ?? [];
+    const before = names();
+    const release = await take();
+    const name = names().find((each) => !before.includes(each));
+    release?.();
+    const squat = `require('net').createServer((s) => s.pipe(process.stdout)).listen('\\0${name}', () => console.log('taken'))`;
+    const stranger = spawn(process.execPath, ['-e', squat], { uid: 65534, cwd: '/' });
+    let heard = '';
+    stranger.stdout.on('data', (chunk) => {
+      heard += chunk;
+    });
+    await expect.poll(() => heard).toBe('taken\n');
+    const second = await take();
+    expect(second).toBeTypeOf('function');
+    expect(await take()).toBeUndefined();
+    second?.();
+    stranger.kill();
+    expect(heard).toBe('taken\n');
+  },
+);
 
 test('all three languages are set in the shipped type', async () => {
   const loaded = await page.evaluate(async () => {
