@@ -53,8 +53,11 @@ export type CodexTurnEvent =
   | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
   | MediaEvent
   | { readonly type: 'usage'; readonly usage: CodexUsage }
-  /** `aside`: the workspace's own word on the answer, which stands under it. */
-  | { readonly type: 'note'; readonly text: string; readonly aside?: true }
+  /**
+   * `aside`: the workspace's own word on the answer, which stands under it. `toPerson`: what the agent tells or asks the
+   * person while it works on; it stays in sight.
+   */
+  | { readonly type: 'note'; readonly text: string; readonly aside?: true; readonly toPerson?: true }
   | {
       readonly type: 'subagent';
       readonly agentId: string;

@@ -20,6 +20,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
   configureImages(shell.nativeImage);
   approvedRoots.init({ seal });
   workspace.onRootsChanged(files.syncWatchRoots);
+  workspace.onRootsChanged(files.lookForAgentRules);
   entryChannels.register(registry, {
     getDocumentsDir,
     fallbackDir: join(userDataDir(), 'no-project'),

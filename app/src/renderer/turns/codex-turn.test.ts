@@ -156,3 +156,21 @@ test('a message that was held back says why in its window, where no turn stands'
   receiveCodex({ id: 'long-over', type: 'error', text: 'late' });
   expect(notes()).toEqual([text]);
 });
+
+test('what the agent asks in mid-turn stays in sight, during the turn and after it', () => {
+  event({ type: 'delta', text: 'I look around.' });
+  event({ type: 'note', text: 'Which colour?\n- Red\n- Blue', toPerson: true });
+  const question = () => col.querySelector('.work-note.lifted');
+  expect(question()?.textContent).toMatch(/Which colour\?\s*Red\s*Blue/);
+  event({ type: 'tool', toolId: 'a', label: 'Lists files', actKind: 'search', actName: '' });
+  event({ type: 'tool_done', toolId: 'a', ok: true });
+  event({ type: 'phase', phase: 'writing' });
+  event({ type: 'delta', text: 'Done.' });
+  event({ type: 'done', threadId: 'thread', acct: '' });
+  vi.advanceTimersByTime(2000);
+  expect([question()?.closest('.works'), col.querySelector('.answer')?.textContent]).toEqual([null, 'Done.']);
+  expect(xInst('codex-1').chat?.messages.at(-1)).toMatchObject({
+    text: 'Done.',
+    work: { items: expect.arrayContaining([{ k: 'note', text: 'Which colour?\n- Red\n- Blue', l: 1 }]) },
+  });
+});

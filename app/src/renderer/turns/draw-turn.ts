@@ -21,7 +21,7 @@ import { closeAnswerSegment } from './segments.ts';
 import type { StreamEvent } from './sub-agents.ts';
 import { pinToBottom } from './turn-place.ts';
 import { typeAnswer } from './type-answer.ts';
-import { appendWorkNote } from './work-notes.ts';
+import { appendLiftedNote, appendWorkNote } from './work-notes.ts';
 
 // What every engine's events do to the bubble of their turn.
 
@@ -77,10 +77,15 @@ export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: rea
   pinToBottom(turn, () => calls.renderPlan(turn, id, items));
 }
 
-export function showNote(turn: FeedTurn, { text, aside }: { text: string; aside?: true }): void {
+type Note = { readonly text: string; readonly aside?: true; readonly toPerson?: true };
+
+export function showNote(turn: FeedTurn, { text, aside, toPerson }: Note): void {
   pinToBottom(turn, () => {
     if (aside) appendAside(turn, text);
-    else appendWorkNote(turn, text, { modelProse: true });
+    else if (toPerson) {
+      closeAnswerSegment(turn);
+      appendLiftedNote(turn, text);
+    } else appendWorkNote(turn, text, { modelProse: true });
   });
 }
 

@@ -1,7 +1,7 @@
 import { stripMemoryMarkers, stripTrailingMemoryMarker } from '../../shared/memory-marker.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { stopTyping } from './type-answer.ts';
-import { appendWorkNote, setNoteText } from './work-notes.ts';
+import { appendLiftedNote, appendWorkNote, setNoteText } from './work-notes.ts';
 
 /**
  * Cuts the answer where an action, a message of the person or a new draft begins. The first piece stands above the
@@ -13,11 +13,8 @@ export function closeAnswerSegment(turn: FeedTurn, lifted = false, draft = false
   const segment = stripMemoryMarkers(stripTrailingMemoryMarker(written));
   if (segment.trim() && !draft) {
     if (!turn.hadTool && !lifted) setNoteText(turn.preambleEl, segment);
-    else {
-      const note = appendWorkNote(turn, segment, { modelProse: !lifted });
-      note?.classList.toggle('lifted', lifted);
-      if (note && lifted) note.dataset.source = segment.trim();
-    }
+    else if (lifted) appendLiftedNote(turn, segment);
+    else appendWorkNote(turn, segment, { modelProse: true });
   }
   turn.hadTool = true;
   turn.finalRaw = '';

@@ -26,6 +26,13 @@ export function appendWorkNote(
   return notes.at(-1);
 }
 
+/** Words to the person: they stay in sight, outside the fold, also when the turn is over. */
+export function appendLiftedNote(turn: FeedTurn, text: string): void {
+  const note = appendWorkNote(turn, text);
+  note?.classList.add('lifted');
+  if (note) note.dataset.source = text.trim();
+}
+
 /** Code and tables are saved as they were written: their shown text would lose its shape. */
 export function setNoteText(note: HTMLElement, text: string): void {
   setMd(note, text);

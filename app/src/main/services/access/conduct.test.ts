@@ -22,6 +22,10 @@ test('the delivery rules are five, without numbers', () => {
   const short = ['LANGUAGE', 'TASK-BOARD', 'WORKFLOW', 'FINAL-STRUCTURE', 'VISUALS'];
   expect(marks(deliveryRules('en'))).toEqual(short.map((name) => `CONDUCT-${name}`));
   expect(deliveryRules('en')).not.toMatch(/\(\d\) \[|Rules of work/);
+  // Who changes no files gets no rules for creating them.
+  expect(
+    [true, false].map((changes) => /Before you create a file/.test(deliveryRules('en', changes))),
+  ).toEqual([true, false]);
 });
 
 test.each([

@@ -46,9 +46,9 @@ export interface DesignDefault {
 export const agentConduct = (lang: string): string =>
   `[Rules of work] ${CONDUCT_IDS.map((id, number) => `(${number}) ${marked(id, bodyOf(id, lang))}`).join(' ')}`;
 
-/** What is left of it for receivers that never pick a target themselves. */
-export const deliveryRules = (lang: string): string =>
-  DELIVERY_IDS.map((id) => marked(id, bodyOf(id, lang))).join(' ');
+/** What is left of it for receivers that never pick a target themselves. Some of them change no files at all. */
+export const deliveryRules = (lang: string, changesFiles = true): string =>
+  DELIVERY_IDS.map((id) => marked(id, bodyOf(id, lang, changesFiles))).join(' ');
 
 const langRule = (lang: string): string =>
   (Object.hasOwn(rules.LANG_RULES, lang) ? rules.LANG_RULES[lang] : rules.LANG_RULES.ru) ?? '';
@@ -58,11 +58,12 @@ function structRule(lang: string): string {
   return [rules.FINAL_STRUCTURE, rules.MEDIA, ...(answersInRussian ? [rules.PLAIN_RUSSIAN] : [])].join(' ');
 }
 
-export const processRule = (): string => rules.WORKFLOW;
+export const processRule = (): string => bodyOf('CONDUCT-WORKFLOW', '');
 export const targetRule = (): string => rules.DESTRUCTIVE_TARGET;
-export const visualRule = (): string => rules.VISUALS;
+export const visualRule = (): string => bodyOf('CONDUCT-VISUALS', '');
 
 export const autonomyRule = (): string => marked('CONDUCT-AUTONOMY', rules.AUTONOMY);
+export const noProjectRule = (): string => rules.NO_PROJECT;
 export const checkRule = (): string => marked('CONDUCT-CHECK', rules.CHECK);
 export const readAnywhereRule = (): string => marked('CONDUCT-READ-ANYWHERE', rules.READ_ANYWHERE);
 
@@ -92,7 +93,8 @@ export function designHint(text: unknown, design?: DesignDefault): string {
 
 const marked = (id: string, body: string) => `[${id}] ${body}`;
 
-function bodyOf(id: ConductId, lang: string): string {
+function bodyOf(id: ConductId, lang: string, changesFiles = true): string {
+  const ifChanging = (rule: string) => (changesFiles ? ` ${rule}` : '');
   const bodies: Record<ConductId, string> = {
     'CONDUCT-LANGUAGE': langRule(lang),
     'CONDUCT-TASK-BOUNDS': rules.TASK_BOUNDS,
@@ -102,9 +104,9 @@ function bodyOf(id: ConductId, lang: string): string {
     'CONDUCT-REPORT-EXTRA': rules.REPORT,
     'CONDUCT-TASK-BOARD': rules.TASK_BOARD,
     'CONDUCT-FINAL-STRUCTURE': structRule(lang),
-    'CONDUCT-WORKFLOW': rules.WORKFLOW,
+    'CONDUCT-WORKFLOW': rules.WORKFLOW + ifChanging(rules.NEW_FILES),
     'CONDUCT-DESTRUCTIVE-TARGET': rules.DESTRUCTIVE_TARGET,
-    'CONDUCT-VISUALS': rules.VISUALS,
+    'CONDUCT-VISUALS': rules.VISUALS + ifChanging(rules.FILE_NAMES),
   };
   return bodies[id];
 }

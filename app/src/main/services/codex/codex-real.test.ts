@@ -359,6 +359,25 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(await foreign.started).toMatchObject({ ok: false });
   });
 
+  test('what the agent tells or asks the person in mid-turn is shown, and never taken for the answer', async () => {
+    const judged: string[] = [];
+    const { start } = real({ holdWordForAnswer: ({ text }) => void judged.push(text) });
+    const asks = { questions: [{ title: 'Which colour?', options: ['Red', 'Blue'] }] };
+    const turn = start(
+      toolScript(
+        { name: 'send_message_to_user_async', input: { message: 'I found it.' } },
+        { name: 'request_user_input_async', input: asks, thenSay: 'Done.' },
+      ),
+      { model: 'gpt-6.3-astra' },
+    );
+    await turn.over;
+    expect(turn.ofType('note')).toMatchObject([
+      { text: 'I found it.', toPerson: true },
+      { text: 'Which colour?\n- Red\n- Blue', toPerson: true },
+    ]);
+    expect([turn.report(), judged]).toMatchObject([{ clean: true, answer: 'Done.' }, ['Done.']]);
+  });
+
   test('being logged in is the program’s own word', async () => {
     const login = join(home, 'data/codex-home-codex/auth.json');
     const kept = readFileSync(login);

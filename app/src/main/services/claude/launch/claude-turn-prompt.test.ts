@@ -22,6 +22,15 @@ test('the words come last, after what the agent must know of the place', () => {
   expect(textOf('/compact', true, true)).toBe('/compact');
 });
 
+test('without a project the agent answers as far as it can, and asks for one', () => {
+  const { content } = buildClaudeTurnPrompt(
+    { ...deps, getEnabledRoots: () => [] },
+    { id: 't', prompt: 'Hi', opts: {} },
+    false,
+  );
+  expect(content).toMatch(/answer as far as possible.*switch the project on in the left panel/);
+});
+
 test('a request about design brings the design rules', () => {
   expect(textOf('Draw a landing page')).toContain('.design.json');
 });

@@ -3,8 +3,9 @@ import type { LevelId } from '../../../../shared/channels/access.ts';
 import { fileBlocks } from '../../../../shared/compose-core.ts';
 import { t } from '../../../core/i18n.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
-import { type DesignDefault, designHint } from '../../access/conduct.ts';
+import { type DesignDefault, designHint, noProjectRule } from '../../access/conduct.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
+import { folderWithRules } from '../../files/index.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
 import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
 import { LaunchRefused, type TurnPrompt } from '../claude-core.ts';
@@ -53,7 +54,7 @@ function wrapped(
 function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: LevelId): string {
   const roots = deps.getEnabledRoots();
   const folders =
-    roots.length > 0 ? `Enabled folders:\n${roots.join('\n')}` : 'No project folder is enabled.';
+    roots.length > 0 ? `Enabled folders:\n${roots.map(folderWithRules).join('\n')}` : noProjectRule();
   const road = level !== 'plan' && roots.length > 0 && taskRoadRule(deps.getPolicy('claude') !== 'ask');
   const context = [
     ...rules[level],

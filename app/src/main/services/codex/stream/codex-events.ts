@@ -34,6 +34,7 @@ import {
   completeMessage,
   dropLostMessages,
   loseMessages,
+  tellPerson,
 } from './codex-text.ts';
 import { applyReasoningItem, applyReasoningSummaryDelta } from './codex-thinking.ts';
 import { usageOf, windowOf } from './codex-usage.ts';
@@ -144,7 +145,9 @@ function noteSubAgentItem(core: CodexCore, method: string, params: Frame): void 
 /** One thing the agent said or did. The server may repeat it. */
 export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompleted: boolean): void {
   const type = textOf(item.type);
-  if (type === 'agentMessage') {
+  if (type === 'agentMessage' && item.delivery === 'async') {
+    if (isCompleted) tellPerson(core, turn, item);
+  } else if (type === 'agentMessage') {
     const apply = isCompleted ? completeMessage : beginMessage;
     apply(core, turn, item, answerWordToCodex(core));
   } else if (type === 'reasoning') applyReasoningItem(turn, item);

@@ -119,3 +119,17 @@ export function completeMessage(
   if (clean) noteShown(core, turn, clean);
   noteMessage(turn, item, clean, judge);
 }
+
+/** A word or a question to the person while the agent works on. It calls it final, but it is never the turn's answer. */
+export function tellPerson(core: CodexCore, turn: CodexTurn, item: Frame): void {
+  const id = textOf(item.id);
+  const text = redactSecrets(stripCiteMarkers(textOf(item.text)));
+  if (!text || turn.msgSeen.has(id)) return;
+  turn.msgSeen.add(id);
+  stepsOf(turn).noteText(textOf(item.text));
+  markAnswer(turn);
+  // After a crash the chat still has it, before the answer.
+  turn.earlier = [...turn.earlier, text];
+  noteShown(core, turn, turn.finalMsgText);
+  send(turn, { type: 'note', text, toPerson: true });
+}

@@ -19,6 +19,7 @@ interface StartOptions {
   readonly threadId?: string;
   readonly instanceId?: string;
   readonly sandbox?: string;
+  readonly model?: string;
   readonly attachments?: readonly TurnAttachment[];
 }
 
@@ -117,7 +118,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
   const call = (channel: string, ...args: unknown[]) => channels.get(channel)?.({ sender: page }, ...args);
 
   function start(text: string, options: StartOptions = {}) {
-    const { threadId, instanceId = 'codex-1', sandbox = 'folder', attachments = [] } = options;
+    const { threadId, instanceId = 'codex-1', sandbox = 'folder', model, attachments = [] } = options;
     turns += 1;
     const id = `t${turns}`;
     const events: (CodexStreamData & { readonly text?: string })[] = [];
@@ -129,7 +130,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
     const record = {
       qid: `q${turns}`,
       chatId: id,
-      settings: { sandbox },
+      settings: { sandbox, ...(model && { model }) },
       brainSel: null,
       view: { instanceId },
       text,

@@ -11,6 +11,7 @@ import {
   readAnywhereRule,
 } from '../../access/conduct.ts';
 import { editsAllowed } from '../../access/perm-policy.ts';
+import { folderWithRules } from '../../files/index.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
 import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
@@ -52,7 +53,7 @@ export function threadRulesText(place: ThreadPlace): string {
 function foldersText({ enabledRoots, workingFolder, readAnywhere }: ThreadPlace): string {
   const { open, anywhere, closed, none } = text.folders;
   if (enabledRoots.length === 0) return none;
-  const places = `Рабочая папка: ${workingFolder}. Включённые проекты (доступны только они): ${enabledRoots.join(', ')}`;
+  const places = `Рабочая папка: ${workingFolder}. Включённые проекты (доступны только они): ${enabledRoots.map(folderWithRules).join(', ')}`;
   return `${open} ${readAnywhere ? anywhere : closed} ${places}`;
 }
 
@@ -66,7 +67,7 @@ export function turnText(
 ): string {
   return [
     given.rules,
-    role === 'gpt' && deliveryRules(uiLang()),
+    role === 'gpt' && deliveryRules(uiLang(), false),
     designHint(prompt, design),
     given.isNewThread && buildHistoryBlock(history),
     ...fileBlocks(attachments),

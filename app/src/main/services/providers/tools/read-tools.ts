@@ -7,6 +7,7 @@ import {
   AI_FILE_MAX_BYTES,
   type AiChunk,
   enabledRoots,
+  folderWithRules,
   listDirSafe,
   readTextForAi,
 } from '../../files/index.ts';
@@ -112,9 +113,7 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
     if (!folder)
       return {
         ok: true,
-        text: `The enabled folders:\n${enabledRoots()
-          .map((root) => `${root}/`)
-          .join('\n')}`,
+        text: `The enabled folders:\n${enabledRoots().map(folderWithRules).join('\n')}`,
       };
     if (!isAbsolute(folder)) return needsFullPath('dir');
     const listing = listDirSafe(folder);

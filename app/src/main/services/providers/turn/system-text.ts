@@ -5,9 +5,11 @@ import {
   checkRule,
   deliveryRules,
   designHint,
+  noProjectRule,
   readAnywhereRule,
 } from '../../access/conduct.ts';
 import { editsAllowed } from '../../access/perm-policy.ts';
+import { enabledRoots } from '../../files/index.ts';
 import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
 import { type FileMode, PERSONA_FS } from '../contract.ts';
 import type { ProviderPorts, SealedAsk } from '../provider-ports.ts';
@@ -29,10 +31,10 @@ export function buildSystem(
 ): string {
   const conduct = [
     cfg.persona,
-    deliveryRules(uiLang()),
+    deliveryRules(uiLang(), mode === 'write'),
     editsAllowed(agent) && autonomyRule(),
     mode === 'write' && checkOn?.() && checkRule(),
-    PERSONA_FS[mode],
+    mode === 'none' && enabledRoots().length === 0 ? noProjectRule() : PERSONA_FS[mode],
     mode !== 'none' && project.note,
     (mode === 'read' || mode === 'write') && readAnywhere && readAnywhereRule(),
     mode === 'write' && taskRoadRule(editsAllowed(agent)),

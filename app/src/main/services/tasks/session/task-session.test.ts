@@ -67,7 +67,7 @@ test("the example plan of the tool's description goes through the doors, and onl
   });
   expect([next.tools.completionState()?.taskState, next.tools.childInput({ prompt: 'Look' })]).toEqual([
     'UNCONFIRMED',
-    { prompt: 'Look' },
+    { prompt: expect.stringMatching(/^Look\n\nChange files only with the varnolt_file_ tools/) },
   ]);
 });
 

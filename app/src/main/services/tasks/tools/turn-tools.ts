@@ -201,7 +201,11 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     completionState: () => live()?.completionState() ?? null,
     taskChangeCount: () => live()?.taskChangeCount() ?? null,
     isOrdered: () => live()?.isOrdered() === true,
-    childInput: (input: Readonly<Record<string, unknown>>) => live()?.childInput(input) ?? null,
+    /** A sub-agent knows only what its prompt says. */
+    childInput(input: Readonly<Record<string, unknown>>) {
+      const child = live()?.childInput(input) ?? null;
+      return child && fileTools ? { ...child, prompt: `${child.prompt}\n\n${TOOL_WORDS.childHands}` } : child;
+    },
     mutationFacts: (target: string) => live()?.mutationFacts(target) ?? null,
     askQuestion: (input: unknown) => (live() ?? fail('TASK_TURN_CLOSED')).askQuestion(input),
 
