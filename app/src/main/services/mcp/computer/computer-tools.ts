@@ -18,9 +18,9 @@ const PERSON_ONLY = [
   // The agents' own rights, and the folders that are open to them.
   '.cur-access, .access-pop, .settings-body, .mcp-panel, .proj-ed, .proj.off',
   // A sent message is the person's word: it answers a card, and may become a task.
-  '.composer .send, .composer .mic, .route-suggest',
-  // What spends money, or leaves this computer.
-  '.is-media, .dev-publish, .own-server, .github-window',
+  '.composer .send, .composer .mic, .route-suggest, .queue-btns, .cut-work .btn, .studio-parts .menu-row',
+  // What spends money, leaves this computer or replaces the workspace. An agent may have written the link itself.
+  '.is-media, .dev-publish, .own-server, .github-window, .modal.update, a[target="_blank"]',
 ].join(', ');
 /** Enter in one of these sends what it holds. */
 const TEXT_FIELDS = 'input, textarea, [contenteditable]';
