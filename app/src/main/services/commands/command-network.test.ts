@@ -1,43 +1,47 @@
 import { writeFileSync } from 'node:fs';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { serve } from '../../../../test/loopback-service.ts';
+import type { PermMode } from '../../../shared/channels/access.ts';
 import { openChat } from '../tasks/testing/turn.ts';
 import { useRealWorker } from './testing/real-worker.ts';
 
 beforeAll(useRealWorker);
 
 /** Chat and service: a shop on this machine that notes each request. */
-async function openShop(commandNetwork = true) {
+async function openShop(commandNetwork = true, mode: PermMode = 'auto') {
   const requests: string[] = [];
   const shop = await serve((request, response, body) => {
     requests.push(`${request.method} ${request.url} ${body}`.trim());
     response.end('open');
   });
   onTestFinished(shop.close);
-  const chat = openChat('auto');
+  const chat = openChat(mode);
   writeFileSync(chat.at('README.md'), 'the plans');
   const { call } = chat.startTurn(undefined, { commandTools: true, commandNetwork });
   const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
   return { ...chat, run, requests, site: shop.url };
 }
 
-test('what sends anything asks first, also by itself and with full access', async () => {
-  const { run, requests, site, person } = await openShop();
-  const lines = [
-    `cat README.md | curl -s --data-binary @- ${site}`,
-    `curl -s -X DELETE ${site}/orders`,
-    `curl -s ${site} && node -e "fetch('${site}/more')"`,
-  ];
-  for (const line of lines) {
-    person.reactions.push('skip');
-    expect(await run(line)).toMatchObject({ code: 'TASK_EXECUTION_DECLINED' });
-  }
-  expect([person.cards.length, requests]).toEqual([lines.length, []]);
-  expect(person.cards[0]?.reviewText).toContain('"network": "OPEN"');
-  person.reactions.push({ option: 0 });
-  expect(await run(lines[1] ?? '')).toMatchObject({ ok: true });
-  expect(requests).toEqual(['DELETE /orders']);
-});
+test.each(['auto', 'edits'] as const)(
+  'with full access in the mode %s what sends anything asks first, and a yes opens the network',
+  async (mode) => {
+    const { run, requests, site, person } = await openShop(true, mode);
+    const lines = [
+      `cat README.md | curl -s --data-binary @- ${site}`,
+      `curl -s -X DELETE ${site}/orders`,
+      `curl -s ${site} && node -e "fetch('${site}/more')"`,
+    ];
+    for (const line of lines) {
+      person.reactions.push('skip');
+      expect(await run(line)).toMatchObject({ code: 'TASK_EXECUTION_DECLINED' });
+    }
+    expect([person.cards.length, requests]).toEqual([lines.length, []]);
+    expect(person.cards[0]?.reviewText).toContain('"network": "OPEN"');
+    person.reactions.push({ option: 0 });
+    expect(await run(lines[1] ?? '')).toMatchObject({ ok: true });
+    expect(requests).toEqual(['DELETE /orders']);
+  },
+);
 
 test('a program that names no request has no network, and hears how to ask for it', async () => {
   const { run, requests, site, person, at } = await openShop();

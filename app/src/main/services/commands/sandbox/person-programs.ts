@@ -72,10 +72,17 @@ export function programReadRoots(programDirs: readonly string[]): string[] {
     .filter((root) => isFolder(root) && !holdsClosed(root) && !isInAny(root, closed));
 }
 
+/** One command asks about ten times. */
+const LOOK_MS = 1_000;
 let known: { readonly stamp: string; readonly programs: PersonPrograms } | undefined;
+let last: { readonly asked: string; readonly at: number } | undefined;
 
 export function personPrograms(): PersonPrograms {
-  const folders = [...(personVariable('PATH') ?? '').split(delimiter), ...EXTRA_PATHS, ...SYSTEM_BIN];
+  const search = personVariable('PATH') ?? '';
+  const asked = `${homedir()}:${search}`;
+  if (known && last?.asked === asked && Math.abs(Date.now() - last.at) < LOOK_MS) return known.programs;
+  last = { asked, at: Date.now() };
+  const folders = [...search.split(delimiter), ...EXTRA_PATHS, ...SYSTEM_BIN];
   const path = [...new Set(folders.filter(isAbsolute).map(resolveSafe))].filter(isFolder);
   const stores = STORES.map((store) => ({ ...store, place: placeOf(store) })).filter(({ place }) =>
     isFolder(place),
