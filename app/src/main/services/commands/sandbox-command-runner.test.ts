@@ -67,6 +67,7 @@ test('the programs of the home run under their own names, with their stores and 
     '.cargo/bin/rustup': '#!/bin/sh\necho "$(basename "$0") $(cat "$CARGO_HOME/registry/lib")"\n',
     '.cargo/registry/lib': 'has its library',
     '.cargo/credentials.toml': 'login',
+    '.cargo/config.toml': 'login with a token',
     '.m2/repository/lib': 'and Java its own',
     '.m2/settings.xml': 'login',
     '.local/share/pipx/venvs/black/bin/black':
@@ -83,16 +84,14 @@ test('the programs of the home run under their own names, with their stores and 
   mkdirSync(at('home/.local/bin'));
   symlinkSync('rustup', at('home/.cargo/bin/cargo'));
   symlinkSync('../share/pipx/venvs/black/bin/black', at('home/.local/bin/black'));
-  vi.stubEnv(
-    'PATH',
-    `${at('home/.cargo/bin')}:${at('home/.local/bin')}:${at('home/work/bin')}:/usr/bin:/bin`,
-  );
+  const folders = ['.cargo/bin', '.local/bin', 'work/bin'].map((name) => at(`home/${name}`));
+  vi.stubEnv('PATH', [`${process.cwd()}/node_modules/.bin`, ...folders, '/usr/bin'].join(':'));
   const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; cat ${Object.keys(files)
-    .filter((name) => files[name as keyof typeof files] === 'login')
+    .filter((name) => files[name as keyof typeof files].startsWith('login'))
     .map((name) => at(`home/${name}`))
     .join(' ')}`;
   expect((await run(line)).value?.stdout).toBe('cargo has its library\nand Java its own\nlinked');
-  expect(programPath('cargo')).toBe(at('home/.cargo/bin/cargo'));
+  expect([programPath('cargo'), programPath('vitest')]).toEqual([at('home/.cargo/bin/cargo'), 'vitest']);
 });
 
 test('a project that lies beside the programs stays closed too', async () => {

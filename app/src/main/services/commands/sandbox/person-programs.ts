@@ -1,10 +1,10 @@
 // The person's own programs, as their terminal finds them: what a command may read of them, and what they have to be
 // told. A login is never among it: where one lies beside the programs, only the programs are shown.
-import { readdirSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, dirname, isAbsolute, join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
-import { isFolder, namesIn } from '../../../core/look-up.ts';
+import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { homeDenyPaths } from '../../engines/closed-places.ts';
@@ -30,13 +30,17 @@ interface Store {
 
 const STORES: readonly Store[] = [
   { usual: '.rustup', variable: 'RUSTUP_HOME', shown: [''] },
-  { usual: '.cargo', variable: 'CARGO_HOME', shown: ['registry', 'git'] },
+  { usual: '.cargo', variable: 'CARGO_HOME', shown: ['registry', 'git', 'config.toml'] },
   { usual: 'go', variable: 'GOPATH', shown: ['pkg'] },
   { usual: '.pyenv', variable: 'PYENV_ROOT', shown: [''] },
   { usual: '.local', variable: 'PYTHONUSERBASE', shown: ['lib'] },
   { usual: '.local/share/uv', shown: ['python'] },
   { usual: '.m2', shown: ['repository'] },
 ];
+/** Cargo's settings name the mirror under which it keeps its libraries; some people write a login into them too. */
+const LOGIN = /token|password|secret|:\/\/[^/\s"]*@/i;
+/** Maven takes its libraries only for the mirror that its own settings name, and these hold the logins. */
+const MAVEN_OPTS = '-Daether.enhancedLocalRepository.trackingFilename=none';
 /** Logins and the data of other programs, which lie beside `bin` folders. */
 const BESIDE_PROGRAMS = ['.cargo/credentials.toml', '.m2/settings.xml', '.local/share'];
 /** Of the system's settings, those without which an installed program does not start. */
@@ -72,6 +76,8 @@ export function programReadRoots(programDirs: readonly string[]): string[] {
     .filter((root) => isFolder(root) && !holdsClosed(root) && !isInAny(root, closed));
 }
 
+/** `npm start` puts the workspace's own tools first; a project's commands would take them for its own. */
+const OF_NPM = /\/node_modules\//;
 /** One command asks about ten times. */
 const LOOK_MS = 1_000;
 let known: { readonly stamp: string; readonly programs: PersonPrograms } | undefined;
@@ -83,12 +89,16 @@ export function personPrograms(): PersonPrograms {
   if (known && last?.asked === asked && Math.abs(Date.now() - last.at) < LOOK_MS) return known.programs;
   last = { asked, at: Date.now() };
   const folders = [...search.split(delimiter), ...EXTRA_PATHS, ...SYSTEM_BIN];
-  const path = [...new Set(folders.filter(isAbsolute).map(resolveSafe))].filter(isFolder);
+  const path = [...new Set(folders.filter(isAbsolute).map(resolveSafe))].filter(
+    (folder) => !OF_NPM.test(folder) && isFolder(folder),
+  );
   const stores = STORES.map((store) => ({ ...store, place: placeOf(store) })).filter(({ place }) =>
     isFolder(place),
   );
   // A program that was installed meanwhile changes its folder.
-  const changed = path.map((folder) => statSync(folder, { throwIfNoEntry: false })?.mtimeMs);
+  const changed = [...path, ...stores.flatMap(shownOf)].map(
+    (place) => statSync(place, { throwIfNoEntry: false })?.mtimeMs,
+  );
   const stamp = JSON.stringify([homedir(), path, changed, stores]);
   if (known?.stamp !== stamp) known = { stamp, programs: Object.freeze(look(path, stores)) };
   return known.programs;
@@ -99,10 +109,17 @@ function placeOf({ usual, variable }: Store): string {
   return isAbsolute(named) ? named : join(homedir(), usual);
 }
 
-function look(path: readonly string[], stores: readonly (Store & { place: string })[]): PersonPrograms {
+type FoundStore = Store & { readonly place: string };
+
+const shownOf = ({ place, shown }: FoundStore) => shown.map((name) => join(place, name));
+
+function look(path: readonly string[], stores: readonly FoundStore[]): PersonPrograms {
   const isSystem = (place: string) => isInAny(place, SYSTEM_READ_ROOTS);
-  const own = programReadRoots(path.filter((folder) => !isSystem(folder)));
-  const kept = stores.flatMap(({ place, shown }) => shown.map((name) => join(place, name)));
+  const java = resolveSafe(personVariable('JAVA_HOME') || '/usr');
+  const own = programReadRoots([...path, join(java, 'bin')].filter((folder) => !isSystem(folder)));
+  const kept = stores
+    .flatMap(shownOf)
+    .filter((place) => !isExistingFile(place) || !LOGIN.test(readFileSync(place, 'utf8')));
   // Those of the system's own folder lead to what the system shows anyway.
   const linked = path
     .filter((folder) => folder !== SYSTEM_BIN[0])
@@ -111,13 +128,13 @@ function look(path: readonly string[], stores: readonly (Store & { place: string
     .filter((program) => !isSystem(program) && !isInAny(program, [...own, ...kept]))
     .flatMap(installedAround);
   const settings = namesIn('/etc').filter((name) => SETTINGS.test(name));
-  const java = personVariable('JAVA_HOME');
   return {
     path,
     readable: [...new Set([...own, ...kept, ...linked, ...settings.map((name) => join('/etc', name))])],
     env: {
       ...Object.fromEntries(stores.flatMap(({ variable, place }) => (variable ? [[variable, place]] : []))),
-      ...(java && { JAVA_HOME: java }),
+      ...(java !== '/usr' && { JAVA_HOME: java }),
+      MAVEN_OPTS,
     },
   };
 }
