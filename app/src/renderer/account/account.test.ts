@@ -120,6 +120,22 @@ test('the weight is asked once for each agent, and an older paint never wins', a
   expect([lines, answers]).toEqual([['Claude 1 · ~10 tok.', 'Claude 2 · ~10 tok.', 'fal 1 · —'], []]);
 });
 
+test('words that are typed and not sent outlive a reload, and are forgotten when the settings close', () => {
+  const stops: (() => void)[] = [];
+  const place = { overlay: document.body, onClose: (stop: () => void) => void stops.push(stop) };
+  const open = () => {
+    document.body.replaceChildren(buildSettingsFeedbackTab(place));
+    return document.querySelector('textarea') as HTMLTextAreaElement;
+  };
+  const leave = () => window.dispatchEvent(new Event('pagehide'));
+  open().value = 'Half a thought';
+  leave();
+  expect(open().value).toBe('Half a thought');
+  for (const stop of stops) stop();
+  leave();
+  expect(open().value).toBe('');
+});
+
 test('a picture pasted anywhere in the settings is attached, while the form is shown', async () => {
   const shot = { id: 'a', name: 'clipboard.png', dataUrl: '' };
   bridge({ feedbackPasteShot: async () => ({ ok: true, shot }) });

@@ -5,6 +5,7 @@ import { capitalized } from '../../shared/utils-text.ts';
 import { button, iconButton } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { keepOverReload } from '../base/keep-over-reload.ts';
 import { buildLookPick } from '../base/look-picks.ts';
 import { answerOf, lineIcon, messageLine, setHint, textArea, workButton } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -63,6 +64,7 @@ function shotsRow({ onClose }: Pick<SettingsPlace, 'onClose'>) {
 export function buildSettingsFeedbackTab(place: Pick<SettingsPlace, 'onClose' | 'overlay'>): HTMLElement {
   let kind: FeedbackKind = 'wish';
   const { field, input } = textArea(t('appset.tab.feedback'), t('appset.feedback.placeholder'), 5);
+  keepOverReload('feedback', input, place);
   const shots = shotsRow(place);
   const outcome = messageLine();
 

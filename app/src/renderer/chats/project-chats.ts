@@ -19,7 +19,7 @@ const byId = (id: string) => document.getElementById(id);
 
 /** Every change of a chat asks for this: the lists are drawn once for each frame. */
 export function refreshProjectChats(): void {
-  calls.refreshWelcomeStats();
+  calls.refreshWelcome();
   if (isDue) return;
   isDue = true;
   requestAnimationFrame(() => {

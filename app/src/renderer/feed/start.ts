@@ -2,10 +2,10 @@ import { offer } from '../state/calls/index.ts';
 import { onProjectsChanged } from '../state/projects.ts';
 import { setupFileChipOpen } from './file-chip-open.ts';
 import { setupScrollDownBtn } from './scroll-down-btn.ts';
-import { buildWelcomeInto, refreshWelcomeStats } from './welcome.ts';
+import { buildWelcomeInto, refreshWelcome } from './welcome.ts';
 
 export function startFeed(): void {
-  offer({ buildWelcomeInto, refreshWelcomeStats, setupScrollDownBtn });
-  onProjectsChanged(refreshWelcomeStats);
+  offer({ buildWelcomeInto, refreshWelcome, setupScrollDownBtn });
+  onProjectsChanged(refreshWelcome);
   setupFileChipOpen();
 }

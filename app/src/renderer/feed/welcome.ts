@@ -106,7 +106,9 @@ function statsOf(agent: string): HTMLElement[] {
   ];
 }
 
-export function refreshWelcomeStats(): void {
+/** The counts and the person's name have changed. */
+export function refreshWelcome(): void {
+  for (const hello of document.querySelectorAll('.welcome-hi')) hello.textContent = welcomeGreeting();
   for (const box of document.getElementsByClassName('welcome-stats'))
     box.replaceChildren(...statsOf(box.closest<HTMLElement>('.agent-col')?.dataset.agent ?? ''));
 }

@@ -67,6 +67,7 @@ function nameRow(): HTMLElement {
   Object.assign(input, { value: welcomeUserName(), maxLength: USER_NAME_MAX });
   input.addEventListener('input', () => {
     setWelcomeUserName(input.value);
+    calls.refreshWelcome();
     void refreshAccountName();
   });
   return namedRow('name', field);

@@ -7,6 +7,7 @@ import { addSettingsTab } from '../state/settings.ts';
 import { buildAiTab } from './ai/ai-tab.ts';
 import { customForm, customNameFromFile } from './ai/custom-form.ts';
 import { buildConnectionsTab } from './connections/connections-tab.ts';
+import { bareKey } from './connections/key-rows.ts';
 import { versionText } from './general-tab.ts';
 import { showSettings } from './settings-window.ts';
 
@@ -164,6 +165,11 @@ test('the note of a replaced login goes once another row has signed the same acc
   await shows('Disconnect', '[data-conn="codex"]');
   expect(text('[data-conn="codex"]')).not.toContain('cancelled');
 });
+
+test.each([' sk-a1 ', '"sk-a1"', 'Bearer sk-a1', "'bearer sk-a1'\n", '`sk-a1`'])(
+  'the key in %j is stored without what surrounded it',
+  (pasted) => expect(bareKey(pasted)).toBe('sk-a1'),
+);
 
 test("a model's download outlives the window, and only its own news count", async () => {
   const ollamaPull = vi.fn();

@@ -206,6 +206,11 @@ export const agentSettingsStrings: Strings = {
     en: 'Spent here: {today} today, {month} this month (counted since {since}).',
     hy: 'Ծախսվել է այստեղ՝ այսօր {today}, այս ամիս {month} (հաշվվում է {since}-ից)։',
   },
+  'aimoney.searchesApart': {
+    ru: 'Плата сервиса за поиск в интернете сюда не входит.',
+    en: "The service's fees for web searches are not included.",
+    hy: 'Ծառայության՝ համացանցում որոնման վճարն այստեղ ներառված չէ։',
+  },
   'aimoney.pricesHead': {
     ru: 'Цены в долларах за миллион токенов',
     en: 'Prices in dollars for a million tokens',

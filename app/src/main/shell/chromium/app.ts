@@ -42,7 +42,7 @@ export class App extends EventEmitter {
     this.getAppPath = places.getAppPath;
     this.getVersion = places.getVersion;
     this.#command = [process.execPath, ...process.execArgv, join(parts.programFolder, 'main.mjs')];
-    const loginItem = createLoginItem(this.#command);
+    const loginItem = createLoginItem(this.#ownCommand());
     this.getLoginItemSettings = loginItem.getLoginItemSettings;
     this.setLoginItemSettings = loginItem.setLoginItemSettings;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
@@ -62,9 +62,13 @@ export class App extends EventEmitter {
     if (link) this.#link = this.emit('open-url', cancellable(), link) ? undefined : link;
   }
 
-  /** The link must reach the copy that has asked for it, so the command names the data folder. */
+  /** What starts this very copy from outside: the desktop knows nothing of its data folder. */
+  #ownCommand(): readonly string[] {
+    return ['env', `VARNOLT_USER_DATA=${this.#parts.dataFolder}`, ...this.#command];
+  }
+
   setAsDefaultProtocolClient(scheme: string): boolean {
-    return handleLinks(scheme, ['env', `VARNOLT_USER_DATA=${this.#parts.dataFolder}`, ...this.#command]);
+    return handleLinks(scheme, this.#ownCommand());
   }
 
   setIcon(file: string): void {

@@ -67,8 +67,13 @@ export function buildAgentAccountSection(agent: string, place: SettingsPlace): H
   const dot = el('i', 'status');
   const card = setCard(row);
   row.prepend(dot);
-  function toConnections(): void {
-    place.show('connections');
+  // The assistant works from the workspace's own account, and has no key.
+  const [tab, label] =
+    agent === 'varnolt'
+      ? (['cabinet', 'appset.tab.cabinet'] as const)
+      : (['connections', 'conn.openTab'] as const);
+  function toTab(): void {
+    place.show(tab);
     place.overlay.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
   }
   void accountOf(agent).then(({ isOn, lines: [first = '', ...more], offersRelogin }) => {
@@ -76,7 +81,7 @@ export function buildAgentAccountSection(agent: string, place: SettingsPlace): H
     name.textContent = first;
     info.append(...more.flatMap((line) => (line ? setSub(line) : [])));
     if (offersRelogin) card.append(buildClaudeReloginHint());
-    else if (!isOn && agent !== 'varnolt') row.append(button('btn small', toConnections, t('conn.openTab')));
+    else if (!isOn) row.append(button('btn small', toTab, t(label)));
   });
   return setSection(t('settings.connection'), card);
 }

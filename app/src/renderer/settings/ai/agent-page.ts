@@ -2,6 +2,7 @@ import { getPersonal, refreshAllBrainWeights, setPersonal } from '../../base/bra
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { keepOverReload } from '../../base/keep-over-reload.ts';
 import { setHint, setSection, textArea } from '../../base/setting-row.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { hasQueue, runsOnCodex } from '../../state/agents.ts';
@@ -49,9 +50,10 @@ export function agentSectionsOf(agent: string, place: SettingsPlace): HTMLElemen
   return [account, ...(limits ? [limits] : []), ...others.flatMap((build) => (build ? slot(build) : []))];
 }
 
-export function personalRules(agent: string): HTMLElement {
+export function personalRules(agent: string, place: Pick<SettingsPlace, 'onClose'>): HTMLElement {
   const { field, input } = textArea(t('editor.personalRules'), t('agentset.placeholder'), 5);
   input.value = getPersonal(agent);
+  keepOverReload(`rules:${agent}`, input, place);
   const save = () => {
     setPersonal(agent, input.value);
     refreshAllBrainWeights();

@@ -3,6 +3,7 @@ import { AGENT_NAMES } from '../../../shared/agent-names.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { buildLookPick } from '../../base/look-picks.ts';
+import { isMediaAgent } from '../../state/agents.ts';
 import type { SettingsPlace } from '../../state/settings.ts';
 import { addAgentLogo, addConnRefresher } from '../connections/conn-kit.ts';
 import { agentSectionsOf, personalRules } from './agent-page.ts';
@@ -23,7 +24,8 @@ export function buildAiTab(place: SettingsPlace): HTMLElement {
     (agent) => {
       shown = agent;
       fill();
-      if (!typedRules.has(agent)) typedRules.set(agent, personalRules(agent));
+      // Speech and pictures are made without any rules.
+      if (!typedRules.has(agent) && !isMediaAgent(agent)) typedRules.set(agent, personalRules(agent, place));
       rules.replaceChildren(typedRules.get(agent) ?? '');
     },
   );

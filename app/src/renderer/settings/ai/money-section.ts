@@ -10,6 +10,9 @@ import { AGENT_PROVIDER, runsOnCodex } from '../../state/agents.ts';
 
 const MONEY_AGENTS = ['deepseek', 'gpt', 'gemini', 'perplexity', 'grok'];
 
+/** They don't tell what a search costs. */
+const SEARCHES_APART = ['gemini', 'grok'];
+
 const fmtUsd = (usd: number): string => `$${Number(usd.toFixed(usd >= 1 ? 2 : usd >= 0.01 ? 3 : 4))}`;
 
 function balanceText(answer: AiBalance | undefined): string {
@@ -43,7 +46,8 @@ export function buildAgentMoneySection(agent: string): HTMLElement | null {
   void answerOf(() => sundrel().aiSpend(agent)).then((answer) => {
     if (!answer?.ok) return;
     const { today, month, since } = answer;
-    spent.textContent = t('aimoney.spent', { today: fmtUsd(today), month: fmtUsd(month), since });
+    const sum = t('aimoney.spent', { today: fmtUsd(today), month: fmtUsd(month), since });
+    spent.textContent = SEARCHES_APART.includes(agent) ? `${sum} ${t('aimoney.searchesApart')}` : sum;
   });
   void getProviderCaps().then((caps) => {
     const lines = priceLines(caps[provider]).map((line) => setSub(line));

@@ -2,7 +2,9 @@ import { confirmDialog } from '../../base/dialog.ts';
 import { t } from '../../base/i18n.ts';
 import { buildLookPick } from '../../base/look-picks.ts';
 import { makeSetRow, setCard, setSub, workButton } from '../../base/setting-row.ts';
+import { refreshComposerModel } from '../../composer/window-model.ts';
 import { agentLoginMode, setAgentLoginMode } from '../../state/agents.ts';
+import { openWindowsOf } from '../../windows/lookups.ts';
 import { addAgentLogo, addConnRefresher, connAccountLabel, connRow, connStatusOnce } from './conn-kit.ts';
 import { buildProviderKeyRow } from './key-rows.ts';
 import { createLoginFlow } from './login-flow.ts';
@@ -30,6 +32,8 @@ export function buildHybridProviderRow(overlay: HTMLElement): HTMLElement {
   const pick = buildLookPick(modes, agentLoginMode('gpt'), (mode) => {
     setAgentLoginMode('gpt', mode);
     apply();
+    // The next message goes the new way: its windows name the model and the access of that one at once.
+    for (const { dataset } of openWindowsOf('gpt')) refreshComposerModel('gpt', dataset.instanceId ?? '');
   });
   const head = makeSetRow('GPT', line, pick);
   addAgentLogo(head.querySelector('.set-name') as HTMLElement, 'gpt');

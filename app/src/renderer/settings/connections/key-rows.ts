@@ -21,6 +21,10 @@ const PROVIDER_KEY_URLS: Readonly<Record<string, string>> = {
   apimart: 'https://apimart.ai/',
 };
 
+/** Without what surrounded it where it was copied. */
+export const bareKey = (pasted: string): string =>
+  pasted.replace(/^[\s"'`]*(?:Bearer\s+)?["'`]*|[\s"'`]+$/gi, '');
+
 /** The key goes to the main process and never comes back: the row knows only its mask. */
 export function buildProviderKeyRow(
   id: string,
@@ -57,7 +61,7 @@ export function buildProviderKeyRow(
   }
 
   async function saveKey(): Promise<void> {
-    const key = input.value.trim();
+    const key = bareKey(input.value);
     if (!key) return input.focus();
     input.value = '';
     save.classList.remove('primary');

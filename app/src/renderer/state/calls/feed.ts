@@ -3,7 +3,7 @@ import type { PendingClaude } from '../turns.ts';
 
 export interface FeedCalls {
   buildWelcomeInto(col: HTMLElement): void;
-  refreshWelcomeStats(): void;
+  refreshWelcome(): void;
   setupScrollDownBtn(col: HTMLElement): void;
   startLivePhase(dock: HTMLElement): void;
   closeFeedFold(turn: PendingClaude): void;
