@@ -1,4 +1,4 @@
-import { lstatSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { chmodSync, lstatSync, mkdtempSync, readdirSync, realpathSync, rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -16,12 +16,26 @@ export function ownTemp(kind: Kind): string {
   return mkdtempSync(join(realpathSync(tmpdir()), `varnolt-${kind}-${process.pid}-`));
 }
 
+const WHOLE = { recursive: true, force: true } as const;
+
 /** Whether a path lies in such a folder, of whatever process. */
 export const isOwnTemp = (path: string): boolean => path.split('/').some((name) => nameOf(KINDS).test(name));
 
 /** Never fails: what stays is swept at a later start. */
 export async function removeFolder(folder: string): Promise<void> {
-  await rm(folder, { recursive: true, force: true }).catch(() => undefined);
+  await rm(folder, WHOLE)
+    .catch(() => {
+      openToOwner(folder);
+      return rm(folder, WHOLE);
+    })
+    .catch(() => undefined);
+}
+
+/** A command may leave a folder that nobody may open. */
+function openToOwner(folder: string): void {
+  if (lstatSync(folder).isDirectory()) chmodSync(folder, 0o700);
+  for (const entry of readdirSync(folder, { withFileTypes: true }))
+    if (entry.isDirectory()) openToOwner(join(folder, entry.name));
 }
 
 interface SweepOptions {
@@ -53,7 +67,12 @@ function answersSignal(pid: number): boolean {
 
 function isRemoved(folder: string): boolean {
   try {
-    rmSync(folder, { recursive: true, force: true });
+    try {
+      rmSync(folder, WHOLE);
+    } catch {
+      openToOwner(folder);
+      rmSync(folder, WHOLE);
+    }
     return lstatSync(folder, { throwIfNoEntry: false }) === undefined;
   } catch (error) {
     return isMissing(error);

@@ -188,7 +188,11 @@ async function runIn(
   lease: PreparedCommandLease,
   wordFor: (result: CommandRunResult) => string | undefined,
 ): Promise<Dispatched> {
-  copy.begin();
+  try {
+    copy.begin();
+  } catch {
+    return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
+  }
   const ended = await lease.dispatch();
   const hidesFailure =
     ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);

@@ -37,7 +37,34 @@ const forkCommandWorker = (): WorkerProcess =>
     env: { PATH: SYSTEM_BIN.join(':'), LANG: 'C' },
   });
 
-export function createSandboxCommandRunner({ forkWorker = forkCommandWorker } = {}) {
+const SPARE_MS = 10 * 60_000;
+let spare: WorkerProcess | undefined;
+
+/** The worker of the next command: to start one takes longer than most commands run. */
+export function startWorkerAhead(): void {
+  if (spare || !workers) return;
+  const worker = forkCommandWorker();
+  spare = worker;
+  const forget = () => {
+    if (spare !== worker) return;
+    spare = undefined;
+    worker.kill();
+  };
+  const timer = setTimeout(forget, SPARE_MS).unref();
+  worker.on('error', forget);
+  worker.on('exit', () => {
+    clearTimeout(timer);
+    if (spare === worker) spare = undefined;
+  });
+}
+
+function takeWorker(): WorkerProcess {
+  const worker = spare ?? forkCommandWorker();
+  spare = undefined;
+  return worker;
+}
+
+export function createSandboxCommandRunner({ forkWorker = takeWorker } = {}) {
   async function prepare(
     command: CommandRequest,
     policy: CommandPolicy,
@@ -46,6 +73,7 @@ export function createSandboxCommandRunner({ forkWorker = forkCommandWorker } = 
     if (!(signal instanceof AbortSignal) || signal.aborted) fail('TASK_CALL_CANCELLED');
     const job = validateCommandEnvelope(command, policy);
     const worker = leaseWorker(forkWorker(), job, signal);
+    void worker.result.then(startWorkerAhead);
     const failure = await worker.ready;
     if (failure) fail(failure);
 

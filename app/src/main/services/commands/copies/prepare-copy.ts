@@ -9,11 +9,11 @@ import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
-import { programReadRoots } from '../sandbox/person-programs.ts';
+import { personPrograms, programReadRoots } from '../sandbox/person-programs.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
 import { openLayer } from './project-layer.ts';
-import type { TurnPlaces } from './turn-places.ts';
+import { type TurnPlaces, writtenSince } from './turn-places.ts';
 
 /** Signs that the sandbox lacks a program, a module, a network or a right. */
 const CAGE_ENVIRONMENT =
@@ -22,6 +22,8 @@ const NOT_FOUND_EXIT = 127;
 const CAGE_LIMIT_WORD =
   'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work.';
 const DROPPED_MAX = 30;
+/** By so much the times of files may lag behind. */
+const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
 
@@ -68,12 +70,14 @@ export async function prepareCopy(
 ): Promise<CommandCopy> {
   const { root, publish } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
-  const asked = { root, command, denied, alive, places: await places.open(policy.network === 'OPEN') };
+  const own = await places.open(policy.network === 'OPEN');
+  const asked = { root, command, denied, alive, places: own };
   const project = (await openLayer(asked)) ?? (await openCopiedProject(asked));
 
   let ran: CommandRunResult | undefined;
   let dropped: readonly string[] = [];
   let keptAt: string | undefined;
+  let startedMs = 0;
   const pending: Pending = (code, publication, files) =>
     pendingOf(input, ran, { code, publication, files, keptAt });
 
@@ -85,8 +89,11 @@ export async function prepareCopy(
     const missed = dropped.filter((name) => !UNNAMED.test(name));
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     if (isEmpty) keptAt = undefined;
-    const named = missed.length > 0 ? { droppedFiles: missed.slice(0, DROPPED_MAX) } : {};
-    return extended(await settle(result, found, missed.length), named);
+    const temporary = writtenSince(startedMs, own, [root, ...personPrograms().readable]);
+    return extended(await settle(result, found, missed.length), {
+      ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
+      ...(temporary.length > 0 && { temporaryFiles: temporary }),
+    });
   }
 
   async function settle(
@@ -135,7 +142,10 @@ export async function prepareCopy(
       ...(policy.network && { network: policy.network }),
       run: { libraryRoots: [], programDirs },
     },
-    begin: project.begin,
+    begin() {
+      project.begin();
+      startedMs = Date.now() - CLOCK_STEP_MS;
+    },
     finish,
     async dispose() {
       if (!keptAt) return project.dispose();

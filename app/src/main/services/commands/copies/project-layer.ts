@@ -1,8 +1,6 @@
 // A private folder over the whole project: the command sees everything at its own path, and writes only here.
-import { execFile } from 'node:child_process';
-import { chmodSync, linkSync, lstatSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { promisify } from 'node:util';
+import { chmodSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
@@ -12,27 +10,13 @@ import { gitView } from './git-view.ts';
 import { hiddenNames } from './hidden-names.ts';
 import { collectLayer } from './layer-changes.ts';
 import { lookThrough } from './look-through.ts';
+import { goneSign, hide, showAs } from './masks.ts';
 import type { AskedProject, OpenProject } from './open-project.ts';
 import type { Places } from './turn-places.ts';
 
-const run = promisify(execFile);
-
 type Road = ProjectView['road'];
 
-let whiteout: Promise<string> | undefined;
 let usable: Promise<Road> | undefined;
-
-/** The one device with which an overlay says that a name is gone. Every hidden name is a hard link to it. */
-async function makeWhiteout(): Promise<string> {
-  const path = join(ownTemp('command-copy'), 'gone');
-  await run('mknod', [path, 'c', '0', '0']);
-  return path;
-}
-
-function whiteoutFile(): Promise<string> {
-  whiteout ??= makeWhiteout();
-  return whiteout;
-}
 
 function makeLayer(project: string, road: Road, places?: Places): ProjectView & { readonly folder: string } {
   const folder = ownTemp('command-copy');
@@ -41,10 +25,7 @@ function makeLayer(project: string, road: Road, places?: Places): ProjectView & 
     string,
     string,
   ];
-  // The top folder's own bits are what the command sees of the project's.
-  const mode = statSync(project).mode & 0o777;
   for (const made of [masks, changes, work]) mkdirSync(made);
-  for (const made of [masks, changes]) chmodSync(made, mode | 0o700);
   return {
     ...{ folder, project, road, masks, changes, work },
     folders: places
@@ -58,29 +39,13 @@ function makeLayer(project: string, road: Road, places?: Places): ProjectView & 
   };
 }
 
-function hide(gone: string, masks: string, project: string, names: readonly string[]): void {
-  for (const name of [...names].sort((one, other) => one.length - other.length)) {
-    makeParents(masks, project, dirname(name));
-    // A folder that is hidden as a whole has no inner names left to hide.
-    orElse(() => linkSync(gone, join(masks, name)), undefined);
-  }
-}
-
-function makeParents(masks: string, project: string, folder: string): void {
-  if (folder === '.' || lstatSync(join(masks, folder), { throwIfNoEntry: false })) return;
-  makeParents(masks, project, dirname(folder));
-  const mode = orElse(() => lstatSync(join(project, folder)).mode & 0o777, 0o755);
-  orElse(() => mkdirSync(join(masks, folder)), undefined);
-  orElse(() => chmodSync(join(masks, folder), mode), undefined);
-}
-
 /** By trying it: whether a name vanishes, and a change lands where it should. */
 async function works(road: Road): Promise<boolean> {
   const project = ownTemp('command-copy');
   writeFileSync(join(project, 'hidden'), '');
   const { folder, ...view } = makeLayer(project, road);
   try {
-    hide(await whiteoutFile(), view.masks, project, ['hidden']);
+    hide(await goneSign(), view.masks, project, new Set(['hidden']));
     await lookThrough(view, ['/bin/sh', '-c', 'test ! -e hidden && echo 1 >made']);
     return statSync(join(view.changes, 'made')).size > 0;
   } catch {
@@ -117,13 +82,17 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
   const road = await bestRoad();
   if (road === 'COPY' || !isOwn(root)) return null;
   const { folder, ...view } = makeLayer(root, road, places);
-  const dispose = () => removeFolder(folder);
+  const dispose = () => {
+    // The kernel leaves its own folder closed to everyone.
+    orElse(() => chmodSync(join(view.work, 'work'), 0o700), undefined);
+    return removeFolder(folder);
+  };
   if (road === 'OLDER_OVERLAY' && !fitsOlderOverlay(view)) {
     await dispose();
     return null;
   }
   const started = join(folder, 'started');
-  const gone = await whiteoutFile();
+  const sign = await goneSign();
   let hidden: ReadonlySet<string> = new Set();
   const writable = [view.changes, places.tmp, places.home];
   return {
@@ -139,7 +108,8 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
     },
     begin() {
       hidden = new Set(hiddenNames(root, denied));
-      hide(gone, view.masks, root, [...hidden]);
+      hide(sign, view.masks, root, hidden);
+      showAs(root, view.changes);
       writeFileSync(started, '');
     },
     collect: () => collectLayer({ view, started, hidden }, alive),

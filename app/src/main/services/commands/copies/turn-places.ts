@@ -1,8 +1,8 @@
 // The /tmp and the HOME that the commands of one turn share. They are private: nothing of the person is in them.
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { resolveSafe } from '../../../core/safe/index.ts';
+import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
 import { personsGitSettings } from './git-view.ts';
 
@@ -22,19 +22,18 @@ export interface TurnPlaces {
   close(): void;
 }
 
+async function makeHome(folder: string): Promise<string> {
+  const home = mkdtempSync(join(folder, 'home-'));
+  const settings = { '.npmrc': NPM_SETTINGS, ...(await personsGitSettings()) };
+  for (const [name, text] of Object.entries(settings)) writeFileSync(join(home, name), text);
+  return home;
+}
+
 async function makePlaces(): Promise<Places> {
   const folder = ownTemp('command-tmp');
   const tmp = join(folder, 'tmp');
   mkdirSync(tmp, { mode: 0o700 });
   return { tmp, home: await makeHome(folder), homeAt: resolveSafe(homedir()) };
-}
-
-async function makeHome(folder: string): Promise<string> {
-  const home = mkdtempSync(join(folder, 'home-'));
-  writeFileSync(join(home, '.npmrc'), NPM_SETTINGS);
-  for (const [name, text] of Object.entries(await personsGitSettings()))
-    writeFileSync(join(home, name), text);
-  return home;
 }
 
 export function turnPlaces(): TurnPlaces {
@@ -48,7 +47,25 @@ export function turnPlaces(): TurnPlaces {
     close() {
       const made = places;
       places = undefined;
-      void made?.then(({ tmp }) => removeFolder(join(tmp, '..'))).catch(() => undefined);
+      void made?.then(({ tmp }) => removeFolder(dirname(tmp))).catch(() => undefined);
     },
   };
+}
+
+const NAMED_MAX = 10;
+
+/** What a command has written outside the project. Folders that only hold something shown there don't count. */
+export function writtenSince(
+  startedMs: number,
+  { tmp, home, homeAt }: Places,
+  shown: readonly string[],
+): string[] {
+  const changed = (folder: string, at: string, as: string) =>
+    readdirSync(folder, { withFileTypes: true })
+      .filter(({ name }) => lstatSync(join(folder, name)).ctimeMs >= startedMs)
+      .filter(({ name }) => !shown.some((path) => isWithin(path, join(at, name))))
+      // The tools' caches and settings.
+      .filter((entry) => as === '/tmp' || !(entry.isDirectory() && entry.name.startsWith('.')))
+      .map((entry) => `${as}/${entry.name}${entry.isDirectory() ? '/' : ''}`);
+  return [...changed(tmp, '/tmp', '/tmp'), ...changed(home, homeAt, '~')].slice(0, NAMED_MAX);
 }

@@ -11,6 +11,7 @@ import type { CagedCommand, CommandCage } from './command-cage.ts';
 import { prepareLinuxCage } from './command-cage-linux.ts';
 import { prepareMacosCage } from './command-cage-macos.ts';
 import { collectOutput } from './command-output.ts';
+import { DISK_FULL, watchDisk } from './disk-watch.ts';
 
 const SPAWN_FAILED = unknownResult('TASK_COMMAND_SPAWN_FAILED');
 const CANCELLED: CommandRunResult = {
@@ -49,7 +50,7 @@ async function prepare(job: SandboxJob): Promise<void> {
   await parent.send({ type: 'READY' });
 }
 
-function start({ maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage): void {
+function start({ maxOutputBytes, timeoutMs, scratch }: SandboxJob, cage: CommandCage): void {
   state = 'running';
   try {
     command = cage.start();
@@ -62,6 +63,7 @@ function start({ maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage): vo
   for (const stream of ['stdout', 'stderr'] as const) {
     child[stream]?.on('data', (chunk: Buffer) => output.add(stream, chunk));
   }
+  let isFull = false;
   child.on('error', () => void end(SPAWN_FAILED));
   child.on('close', (exitCode, signal) => {
     const isStopped = stopped.signal.aborted;
@@ -69,7 +71,7 @@ function start({ maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage): vo
     const byItself = exitCode === null ? 'UNKNOWN' : exitCode === 0 ? 'SUCCEEDED' : 'FAILED';
     void end({
       outcome: isStopped ? 'INTERRUPTED' : byItself,
-      value: { ...output.texts(), exitCode, signal },
+      value: { ...output.texts(), exitCode, signal, ...(isFull && { refusal: DISK_FULL }) },
       summary: {
         exitCode,
         signal,
@@ -79,6 +81,11 @@ function start({ maxOutputBytes, timeoutMs }: SandboxJob, cage: CommandCage): vo
     });
   });
   setTimeout(stop, timeoutMs);
+  if (scratch)
+    watchDisk(scratch, () => {
+      isFull = true;
+      stop();
+    });
 }
 
 /** A running command ends the worker by closing; a preparation does when it returns. */

@@ -1,5 +1,5 @@
 // Which of the files that a command wrote can be published in the project, as texts.
-import { existsSync } from 'node:fs';
+import { createReadStream, existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
@@ -46,7 +46,7 @@ export interface Written {
   readonly deleted: readonly string[];
   /** Folders with other permission bits than the project's. */
   readonly remoded: readonly string[];
-  /** Links and whatever else no publication can carry. */
+  /** Links and whatever else no publication can carry. A folder that can't be read ends with a slash. */
   readonly special: readonly string[];
   readonly dropped: readonly string[];
   /** Someone else changed this file of the project meanwhile. */
@@ -54,6 +54,13 @@ export interface Written {
   /** Throws when the caller's turn has ended. */
   alive(): void;
 }
+
+interface Hurdle {
+  readonly code: CopyCode;
+  readonly why?: string;
+}
+
+const CHUNK_BYTES = 1024 * 1024;
 
 /** In the order in which an agent should hear of them. */
 const ORDER: readonly CopyCode[] = [
@@ -70,7 +77,10 @@ export async function carryOver(written: Written): Promise<Collection> {
   const obstacles = new Map<CopyCode, readonly string[]>([
     ['TASK_WORKCOPY_DELETE_UNSUPPORTED', deleted],
     ['TASK_WORKCOPY_MODE_CHANGE', remoded],
-    ['TASK_WORKCOPY_UNSUPPORTED_CHANGE', special],
+    [
+      'TASK_WORKCOPY_UNSUPPORTED_CHANGE',
+      special.map((name) => `${name} (${name.endsWith('/') ? 'closed to everyone' : 'a link'})`),
+    ],
   ]);
   for (const name of files) {
     alive();
@@ -80,31 +90,54 @@ export async function carryOver(written: Written): Promise<Collection> {
       continue;
     }
     const change = await changeOf(written, name);
-    if (typeof change === 'string') obstacles.set(change, [...(obstacles.get(change) ?? []), name]);
-    else if (change) changes.push(change);
+    if (change && 'code' in change) {
+      const named = change.why ? `${name} (${change.why})` : name;
+      obstacles.set(change.code, [...(obstacles.get(change.code) ?? []), named]);
+    } else if (change) changes.push(change);
   }
   const code = ORDER.find((each) => obstacles.get(each)?.length);
   if (code) return { code, files: obstacles.get(code) ?? [], dropped };
   return { changes, directories: await missingFolders(written, changes), dropped };
 }
 
-async function changeOf(written: Written, relative: string): Promise<CollectedChange | CopyCode | null> {
+/** One file's change, or what stands in its way. */
+async function changeOf(written: Written, relative: string): Promise<CollectedChange | Hurdle | null> {
   const [path, target] = [join(written.folder, relative), join(written.project, relative)];
   const [state, before] = [await fileState(path), await fileState(target)];
-  if (!state) return 'TASK_WORKCOPY_UNSUPPORTED_CHANGE';
-  const isSmall = state.size <= AI_FILE_MAX_BYTES;
-  const old = before && before.size === state.size ? readPlainFile(target) : null;
-  const bytes = isSmall || old ? readPlainFile(path) : Buffer.alloc(0);
-  const isSame = old?.equals(bytes) === true;
-  if (isSame && before?.mode === state.mode) return null;
-  if (await written.isOvertaken(relative)) return 'TASK_WORKCOPY_SOURCE_CHANGED';
-  if (before && before.mode !== state.mode) return 'TASK_WORKCOPY_MODE_CHANGE';
-  const content = bytes.toString();
-  if (!isSmall || isSecretFile(relative) || !isText(bytes) || redactSecrets(content) !== content)
-    return 'TASK_WORKCOPY_UNSUPPORTED_CHANGE';
+  if (!state) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
+  if (before?.size === state.size && before.mode === state.mode && (await haveSameBytes(path, target)))
+    return null;
+  if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+  if (before && before.mode !== state.mode) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
+  const content = textIn(path, state.size);
+  if (typeof content !== 'string') return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', ...content };
+  if (isSecretFile(relative)) return { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'a file of secrets' };
   return before
     ? { relative, operation: 'edit_file', beforeRevision: sha256Hex(readPlainFile(target)), content }
     : { relative, operation: 'create_file', beforeRevision: null, content, mode: state.mode };
+}
+
+/** Whatever their size: a command may only have touched a film. */
+async function haveSameBytes(one: string, other: string): Promise<boolean> {
+  const [ones, others] = [one, other].map((path) =>
+    createReadStream(path, { highWaterMark: CHUNK_BYTES })[Symbol.asyncIterator](),
+  );
+  for (;;) {
+    const [chunk, its] = await Promise.all([ones?.next(), others?.next()]);
+    if (chunk?.done || its?.done) return chunk?.done === its?.done;
+    if (!chunk?.value.equals(its?.value)) {
+      await Promise.all([ones?.return?.(), others?.return?.()]);
+      return false;
+    }
+  }
+}
+
+function textIn(path: string, size: number): string | { readonly why: string } {
+  if (size > AI_FILE_MAX_BYTES) return { why: `over ${AI_FILE_MAX_BYTES / 1024} KiB` };
+  const bytes = readPlainFile(path);
+  const content = bytes.toString();
+  if (!isText(bytes)) return { why: 'no text' };
+  return redactSecrets(content) === content ? content : { why: 'holds a key' };
 }
 
 async function missingFolders(

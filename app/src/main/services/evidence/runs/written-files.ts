@@ -29,11 +29,16 @@ export async function writtenFiles(
     special: [] as string[],
     dropped: [] as string[],
   };
+  const entriesIn = (inner: string) =>
+    readdir(join(folder, inner), { withFileTypes: true }).catch(() => {
+      found.special.push(`${inner}/`);
+      return [];
+    });
   // Level by level, so that git is asked once for each.
   for (let level = ['']; level.length > 0; ) {
     const listed = await Promise.all(
       level.map(async (inner) =>
-        (await readdir(join(folder, inner), { withFileTypes: true })).map((entry) => ({
+        (await entriesIn(inner)).map((entry) => ({
           ...{ entry, name: join(inner, entry.name), isFolder: entry.isDirectory() },
           isOutside: hasSkippedSegment(entry.name) || hidden.has(join(inner, entry.name)),
         })),
