@@ -1,8 +1,9 @@
-import { fork } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { hash } from '../src/main/core/task-values.ts';
 import type { ActionPort } from '../src/main/services/actions/controlled-executor.ts';
 import {
@@ -23,12 +24,14 @@ import { init } from '../src/main/services/edits/provider-edits.ts';
 import { noteFsChange, walked } from '../src/main/services/evidence/project/project-snapshot.ts';
 import { createReadMap } from '../src/main/services/evidence/reads/agent-read-map.ts';
 import { createTurnSteps } from '../src/main/services/evidence/turn/turn-steps.ts';
-import { configurePlaces, writeFileAtomic } from '../src/main/services/files/index.ts';
+import { init as initWatch, syncWatchRoots } from '../src/main/services/files/fs-watch.ts';
+import { configurePlaces, hasSkippedSegment, writeFileAtomic } from '../src/main/services/files/index.ts';
 import { untaskedHistory } from '../src/main/services/task-policy/untasked-test-run.ts';
 import { nodeWorkers } from '../src/main/shell/workers.ts';
 import { figure, median } from './figure.ts';
 
 const FRAME_MS = 16;
+const THINKING_MS = 500;
 const data = realpathSync(mkdtempSync(join(tmpdir(), 'actions-bench-')));
 const root = realpathSync(mkdtempSync(join(tmpdir(), 'actions-bench-')));
 process.env.VARNOLT_USER_DATA = data;
@@ -149,11 +152,19 @@ const { execute } = createControlledCommandActions({
   ...access,
   workingCopy: { root, publish: files.publish },
 });
-writeFileSync(join(data, 'empty.mjs'), '');
-figure(
-  'the command "true", beside a fork of Node',
-  await median(20, () => execute({ executable: 'true', argv: [], cwd: root }).then(assertDone)),
-  await median(20, () => once(fork(join(data, 'empty.mjs'), { execArgv: [], env: {} }), 'exit')),
-);
+const cage = ['--unshare-all', '--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc', 'true'];
+const bareCage = await median(20, () => once(spawn('/usr/bin/bwrap', cage), 'exit'));
+initWatch({ getMainWindow: () => undefined, isSkipped: hasSkippedSegment });
+syncWatchRoots([root]);
+const times: number[] = [];
+for (let run = 0; run < 20; run += 1) {
+  // An agent thinks between two commands, and meanwhile the next one's worker starts.
+  await sleep(THINKING_MS);
+  const start = performance.now();
+  assertDone(await execute({ executable: 'true', argv: [], cwd: root }));
+  times.push(performance.now() - start);
+}
+times.sort((one, other) => one - other);
+figure('the command "true" over 45,000 files, beside a bare bubblewrap', times[10] ?? 0, bareCage);
 for (const folder of [data, root]) rmSync(folder, { recursive: true });
 process.exit(0);

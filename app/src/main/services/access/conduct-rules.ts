@@ -115,7 +115,7 @@ export const READ_ANYWHERE =
   'READING OUTSIDE THE FOLDERS («Full access» + «Autonomous»): read files outside the enabled folders right away, ' +
   'with no question, no card and no refusal, with your read tool or a plain command that takes the path as its ' +
   'argument (cat, head, tail, wc -l, grep or xxd on the file), never through input redirection or a subshell. The ' +
-  "workspace's own command tool varnolt_command works in a copy of the enabled folders and cannot see outside files. " +
+  "workspace's own command tool varnolt_command sees the project alone and no files outside it. " +
   'Read once and answer from what you read. Keys, passwords and the data of the workspace stay closed, and changing ' +
   'anything outside is still not allowed.';
 

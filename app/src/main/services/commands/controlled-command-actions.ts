@@ -124,6 +124,7 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
 async function execute(fields: CommandActionFields, args: unknown): Promise<ControlledActionResult> {
   const { workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
   await askPersonShell();
+
   const { input, programDirs, isRun, needsNoTask } = resolveCall(args);
   const policy = policyFor(fields.policy, input);
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
@@ -150,6 +151,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   try {
     const prepared = await runner.prepare(copy.input, copy.policy, signal);
     lease = prepared;
+
     const executor = createControlledExecutor<CommandRequest>({
       actions,
       isAlive,
@@ -178,7 +180,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   } finally {
     closeDispatchContext(context);
     await lease?.dispose();
-    await copy.dispose();
+    // The answer doesn't wait until every file is removed; a start sweeps what a crash leaves.
+    void copy.dispose();
     if (!fields.places) run.places.close();
   }
 }
@@ -198,6 +201,7 @@ async function runIn(
     ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note: HIDDEN_FAILURE }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
-  const word = wordFor(result);
+  // A refusal says more than that the network was closed.
+  const word = answer.value?.refusal ? undefined : wordFor(result);
   return word ? extended(answer, { cageLimit: word }) : answer;
 }

@@ -38,6 +38,8 @@ const forkCommandWorker = (): WorkerProcess =>
   });
 
 const SPARE_MS = 10 * 60_000;
+/** Else the agent would wait for that start after all. */
+const AFTER_ANSWER_MS = 100;
 let spare: WorkerProcess | undefined;
 
 /** The worker of the next command: to start one takes longer than most commands run. */
@@ -73,7 +75,7 @@ export function createSandboxCommandRunner({ forkWorker = takeWorker } = {}) {
     if (!(signal instanceof AbortSignal) || signal.aborted) fail('TASK_CALL_CANCELLED');
     const job = validateCommandEnvelope(command, policy);
     const worker = leaseWorker(forkWorker(), job, signal);
-    void worker.result.then(startWorkerAhead);
+    void worker.result.then(() => setTimeout(startWorkerAhead, AFTER_ANSWER_MS).unref());
     const failure = await worker.ready;
     if (failure) fail(failure);
 

@@ -1,8 +1,8 @@
 // The files of secrets that an engine's cage closes inside the projects. The door sees only the names that a line
 // spells out: `grep -r TOKEN .` names none.
 import { spawnSync } from 'node:child_process';
-import { statSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { buildEnv, isSurelySecret } from '../../core/safe/index.ts';
@@ -16,16 +16,24 @@ const ANSWERS_MAX = 32;
 /** By the project and the names that were asked about. */
 const answers = new Map<string, { readonly state: string; readonly untracked: readonly string[] }>();
 
+/** The repository that holds a project, if any does. */
+function repositoryOf(folder: string): string | undefined {
+  const place = join(folder, '.git');
+  if (existsSync(place)) return place;
+  return dirname(folder) === folder ? undefined : repositoryOf(dirname(folder));
+}
+
 /** Changes with every file that git begins or ceases to track; nothing where that can't be told. */
-function indexState(root: string): string {
-  const index = orElse(() => statSync(join(root, '.git/index')), null);
+function indexState(repository: string): string {
+  const index = orElse(() => statSync(join(repository, 'index')), null);
   return index ? `${index.ino}:${index.size}:${index.ctimeMs}` : '';
 }
 
 /** Git would show a tracked file all the same, and would take a closed one for a change. */
 export function untracked(root: string, names: readonly string[]): readonly string[] {
-  if (names.length === 0) return [];
-  const state = indexState(root);
+  const repository = repositoryOf(root);
+  if (names.length === 0 || !repository) return names;
+  const state = indexState(repository);
   const asked = [root, ...names].join('\0');
   const known = answers.get(asked);
   if (state && known?.state === state) return known.untracked;

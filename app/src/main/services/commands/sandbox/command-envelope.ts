@@ -125,17 +125,13 @@ export function validateCommandEnvelope(
   const programRoots = programs.readable.filter((root) => !isInAny(root, shownElsewhere));
   const ownRoots = [...readRoots, ...(run?.readRoots ?? []), ...programRoots];
   // The program itself is opened to the command, so it may not be a closed file.
-  if (
-    isInAny(command.executable, [...denyPaths, ...closedPlaces()]) &&
-    !isInAny(command.executable, ownRoots)
-  )
+  const isShown = isInAny(command.executable, ownRoots);
+  const isSystem = isInAny(command.executable, systemReadRoots(platform));
+  if (!isShown && isInAny(command.executable, isSystem ? denyPaths : [...denyPaths, ...closedPlaces()]))
     fail('TASK_COMMAND_PATH', MISSING);
   const denyList = [
     ...denyPaths,
-    // Anchored at each folder: a bare mask would also close the system's certificates.
-    ...[...new Set([...readRoots, ...writeRoots, ...ownRoots])].flatMap((root) =>
-      secretProjectDenyGlobs().map((mask) => join(root, mask)),
-    ),
+    ...(platform === 'darwin' ? secretMasks([...readRoots, ...writeRoots, ...ownRoots]) : []),
     // What the sandbox runtime would open by itself.
     ...['/tmp/claude', '/private/tmp/claude', join(home, '.npm/_logs'), join(home, '.claude/debug')],
   ];
@@ -163,6 +159,10 @@ export function validateCommandEnvelope(
     view,
   });
 }
+
+/** Anchored at each folder: a bare mask would also close the system's certificates. */
+const secretMasks = (roots: readonly string[]): string[] =>
+  [...new Set(roots)].flatMap((root) => secretProjectDenyGlobs().map((mask) => join(root, mask)));
 
 /** `cargo` and a virtual environment's `python` are links, and the program asks by which name it was called. */
 function asCalled(called: unknown, real: string, readable: readonly string[]): string {

@@ -59,6 +59,7 @@ const isInAny = (path: string, roots: readonly string[]) => roots.some((root) =>
  * files or keys, as with ~/bin and ~/.local/bin, only the programs and their libraries are opened.
  */
 export function programReadRoots(programDirs: readonly string[]): string[] {
+  if (programDirs.length === 0) return [];
   const closed = closedPlaces();
   const home = resolveSafe(homedir());
   const beside = BESIDE_PROGRAMS.map((name) => join(home, name));

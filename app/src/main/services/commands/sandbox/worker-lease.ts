@@ -65,9 +65,11 @@ export function leaseWorker(worker: WorkerProcess, job: SandboxJob, signal: Abor
     } else if (type === 'RESULT') {
       reported = told as CommandRunResult;
       arm(CLEANUP_MS, () => kill(CLEANUP_UNCONFIRMED));
+      // Its work is done, and to wait until it leaves by itself takes longer.
+      attempt('[command] worker not dismissed', () => worker.kill());
     }
   });
-  worker.on('exit', (code) => end((code === 0 && reported) || unknownResult('TASK_SANDBOX_WORKER_EXITED')));
+  worker.on('exit', () => end(reported ?? unknownResult('TASK_SANDBOX_WORKER_EXITED')));
   worker.on('error', () => kill('TASK_SANDBOX_WORKER_FAILED'));
   signal.addEventListener('abort', stop);
   arm(READY_MS, () => kill('TASK_SANDBOX_READY_TIMEOUT'));

@@ -32,9 +32,8 @@ export function commandCageArgs({ command, program, config, networkOpen, view }:
     ...(isIn(command.executable, view ? [...folders, view.project] : folders) ? folders : allowRead),
     ...(networkOpen ? NAME_SERVICE : []),
   ];
-  // The masks need no walk: a copy holds no secret files.
   const covered = denyWrite
-    .filter((path) => !path.includes('*') && isIn(path, readable) && path !== view?.project)
+    .filter((path) => isIn(path, readable) && path !== view?.project)
     .map((path) => ({ path, stat: statSync(path, { throwIfNoEntry: false }) }))
     .filter(({ stat }) => stat);
   const mounts = [
