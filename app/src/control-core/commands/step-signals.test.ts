@@ -43,6 +43,8 @@ test.each([
   ['bash -c', 'HIDDEN'],
   ["bash -lc 'echo $(whoami)'", 'EXPLICIT'],
   ['for f in $(git ls-files); do wc -l $f; done', 'UNREADABLE'],
+  ['for f in a b; do echo "$(wc -l < "$f")"; done', 'EXPLICIT'],
+  ['for p in rm; do echo "$($p a)"; done', 'HIDDEN'],
   [`git log "$(git merge-base main "$(git branch --show-current)")"`, 'EXPLICIT'],
   ["cat > notes.md <<'EOF'\nRun `make` or $(make)\nEOF", 'UNREADABLE'],
   ["bash -lc 'echo $(make x)'", 'HIDDEN'],

@@ -11,6 +11,8 @@ const PRINTS_NAME =
 
 /** Names that the line itself gives a value. Upper-case ones and `path` steer the shell. */
 const NAMED = /(?:^|[\s;&|(])(?:read((?: -\w+)*(?: [a-z_]\w*)+)|([a-z_]\w*)=)/g;
+/** A loop's own name is known by its list, but for what stands inside `$(…)`. */
+const LOOPED = /(?:^|[\s;&|(])for ([a-z_]\w*) in\s/g;
 const VARIABLE = /\$(?:\{([a-z_]\w*)\}|([a-z_]\w*))/g;
 
 type Opener = '"' | '(' | '$(';
@@ -49,8 +51,7 @@ function placesOf(text: string): { from: number; to: number }[] {
 export const isPrinted = (word: string): boolean => PRINTED.test(word);
 
 /** `while read f; do wc -l "$f"; done`: what the line's own variables hold is known no better than what is printed. */
-function withVariables(text: string): string {
-  const names = [...text.matchAll(NAMED)].flatMap(([, read = '', set = '']) => [...read.split(' '), set]);
+function withVariables(text: string, names: readonly string[]): string {
   const own = new Set(names.filter((name) => name && !name.endsWith('path')));
   return own.size === 0
     ? text
@@ -60,11 +61,13 @@ function withVariables(text: string): string {
 /** The text with words in place of its own variables, and of each `$(…)` whose inner line only reads. */
 export function withPrintedWords(given: string, reads: (line: string) => boolean): string {
   if (!given.includes('$') || PRINTED.test(given)) return given;
-  const text = withVariables(given);
+  const named = [...given.matchAll(NAMED)].flatMap(([, read = '', set = '']) => [...read.split(' '), set]);
+  const looped = [...given.matchAll(LOOPED)].map(([, name = '']) => name);
+  const text = withVariables(given, named);
   let written = '';
   let end = 0;
   for (const { from, to } of placesOf(text)) {
-    const line = text.slice(from + 2, to - 1);
+    const line = withVariables(text.slice(from + 2, to - 1), looped);
     if (!reads(line)) continue;
     written += text.slice(end, from) + (PRINTS_NAME.test(line) ? ONE_NAME : ANY_WORDS);
     end = to;
