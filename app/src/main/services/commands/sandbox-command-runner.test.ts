@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { askPersonShell } from './sandbox/person-shell.ts';
 import {
   type CommandPolicy,
   createSandboxCommandRunner,
@@ -84,8 +85,13 @@ test('the programs of the home run under their own names, with their stores and 
   mkdirSync(at('home/.local/bin'));
   symlinkSync('rustup', at('home/.cargo/bin/cargo'));
   symlinkSync('../share/pipx/venvs/black/bin/black', at('home/.local/bin/black'));
-  const folders = ['.cargo/bin', '.local/bin', 'work/bin'].map((name) => at(`home/${name}`));
-  vi.stubEnv('PATH', [`${process.cwd()}/node_modules/.bin`, ...folders, '/usr/bin'].join(':'));
+  // The person's shell finds some, and the terminal from which the workspace was started others.
+  const found = `/usr/bin:/bin:${at('home/.local/bin')}:${at('home/work/bin')}`;
+  const shell = `#!/bin/sh\necho varnolt-variables; echo "PATH=${found}"\n`;
+  writeFileSync(at('home/shell'), shell, { mode: 0o755 });
+  vi.stubEnv('SHELL', at('home/shell'));
+  vi.stubEnv('PATH', `${process.cwd()}/node_modules/.bin:${at('home/.cargo/bin')}:/usr/bin`);
+  await askPersonShell();
   const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; cat ${Object.keys(files)
     .filter((name) => files[name as keyof typeof files].startsWith('login'))
     .map((name) => at(`home/${name}`))

@@ -85,11 +85,11 @@ let known: { readonly stamp: string; readonly programs: PersonPrograms } | undef
 let last: { readonly asked: string; readonly at: number } | undefined;
 
 export function personPrograms(): PersonPrograms {
-  const search = personVariable('PATH') ?? '';
-  const asked = `${homedir()}:${search}`;
+  const search = searchPath();
+  const asked = [homedir(), ...search].join(delimiter);
   if (known && last?.asked === asked && Math.abs(Date.now() - last.at) < LOOK_MS) return known.programs;
   last = { asked, at: Date.now() };
-  const folders = [...search.split(delimiter), ...EXTRA_PATHS, ...SYSTEM_BIN];
+  const folders = [...search, ...EXTRA_PATHS, ...SYSTEM_BIN];
   const path = [...new Set(folders.filter(isAbsolute).map(resolveSafe))].filter(
     (folder) => !OF_NPM.test(folder) && isFolder(folder),
   );
@@ -103,6 +103,13 @@ export function personPrograms(): PersonPrograms {
   const stamp = JSON.stringify([homedir(), path, changed, stores]);
   if (known?.stamp !== stamp) known = { stamp, programs: Object.freeze(look(path, stores)) };
   return known.programs;
+}
+
+/** The terminal from which the workspace was started may have more, as with `nvm use` or an activated environment. */
+function searchPath(): string[] {
+  const usual = (personVariable('PATH') ?? '').split(delimiter);
+  const started = (process.env.PATH ?? '').split(delimiter);
+  return [...started.filter((folder) => !usual.includes(folder)), ...usual];
 }
 
 function placeOf({ usual, variable }: Store): string {
