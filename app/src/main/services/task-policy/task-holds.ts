@@ -1,6 +1,7 @@
 // The holds that the task guard makes outside the door, and its words for the refusals of the task tools.
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { requestReach } from '../../../control-core/commands/outside-requests.ts';
 import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { toolPathOperands } from '../access/tool-input.ts';
 import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-word.ts';
@@ -124,7 +125,7 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   const line = fields.effectCommand ?? fields.command ?? '';
   // What our command could only refuse is not sent there.
   if (onlyFor((words) => isLeftToUser(words) || takesAway(words), line)) return doorText('commandRouteLeft');
-  const hasNoRoad = effectState === 'REACHES_OUTSIDE' && intent.commandNetwork !== true;
+  const hasNoRoad = intent.commandNetwork !== true && requestReach(line) === 'OUTSIDE';
   return doorText(hasNoRoad ? 'commandRouteOutside' : 'commandRoute');
 }
 

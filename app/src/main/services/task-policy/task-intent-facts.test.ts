@@ -91,6 +91,8 @@ test("under a task a changing line of the agent's own shell is sent to the works
   expect(routeOf('rm /tmp/a.log')).toContain('Run it with varnolt_command');
   expect(routeOf('rm a.md; node make.js')).toContain('Run it with varnolt_command');
   expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE')).toContain('has the network');
+  // The word that is replaced asks nobody.
+  expect(routeOf('sed -i s/fetch/load/ a.js', 'REACHES_OUTSIDE')).toContain('Run it with varnolt_command');
   expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE', { commandNetwork: true })).toContain('varnolt_command');
   expect(facts.holdCommandRoute(step([], { commandRoute: false }), 'UNKNOWN', 'NONE')).toContain(
     'not offered',
