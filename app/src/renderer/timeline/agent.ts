@@ -6,6 +6,7 @@ import type { TimelineHost } from './host.ts';
 import { say, viewOf } from './view.ts';
 
 export const AI_SYNC_MS = 400;
+const REST_MS = 50;
 
 /** Writes timeline.json now, unless it would say the same as last time. */
 export async function videoAiWrite(host: TimelineHost): Promise<void> {
@@ -25,13 +26,20 @@ export function videoAiSync(host: TimelineHost): void {
   view.aiSyncTimer = setTimeout(() => void videoAiWrite(host), AI_SYNC_MS);
 }
 
+const isDragged = (host: TimelineHost) =>
+  host.windows().some((each) => viewOf(each).cancelDrag || each.film.endDrag);
+
+/** Waits until no window drags anything of the film: an edit from elsewhere would take the drag back. */
+export async function filmAtRest(host: TimelineHost): Promise<void> {
+  while (isDragged(host)) await new Promise((resolve) => setTimeout(resolve, REST_MS));
+}
+
 /** Applies a timeline job as one undo step; true when the film changed. The caller runs the change handler. */
 export function videoAiApply(host: TimelineHost, job: { readonly ops?: unknown }): boolean {
-  const { cancelDrag, typing } = viewOf(host);
-  cancelDrag?.();
-  typing?.rest();
+  const typing = host.windows().flatMap((each) => viewOf(each).typing ?? []);
+  for (const { rest } of typing) rest();
   const { changed, failures } = cutAiApply(host.film, job.ops);
-  typing?.goOn();
+  for (const { goOn } of typing) goOn();
   if (changed) {
     host.film.source = false;
     say(host, failures ? 'mvideo.ai.partly' : 'mvideo.ai.applied', { n: failures });

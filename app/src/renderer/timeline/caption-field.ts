@@ -54,7 +54,7 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
     event.preventDefault();
     finish(event.key === 'Enter');
   };
-  viewOf(host).typing = { rest: () => void write(old), goOn: onInput };
+  viewOf(host).typing = { rest: () => void write(old), goOn: onInput, end: () => finish(true) };
   const options = { signal: listeners.signal };
   field.addEventListener('input', onInput, options);
   field.addEventListener('keydown', onKey, options);
@@ -69,6 +69,9 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
   field.focus();
   field.select();
 }
+
+/** Keeps the caption that is being typed. */
+export const endTyping = (host: TimelineHost): void => viewOf(host).typing?.end();
 
 /** A double click on an empty place of the lane. */
 export function vtlTextNew(host: TimelineHost, at: number): void {

@@ -35,6 +35,8 @@ export interface TimelineState extends CutState {
   rec?: { sec: number; at: number; stop(): void } | null;
   shoot?: { sec: number } | null;
   recWait?: boolean;
+  /** Ends the drag of a slider under way. */
+  endDrag?: (() => void) | null;
   /** The item whose pauses are being searched. */
   silBusy?: string;
 }
@@ -42,6 +44,8 @@ export interface TimelineState extends CutState {
 export interface TimelineHost {
   readonly studio: StudioState;
   readonly film: TimelineState;
+  /** All windows on this film, this one first. */
+  windows(): readonly TimelineHost[];
   /** Whether the studio is still open with this state. */
   live(): boolean;
   /** The timeline's container, while the video section is shown. */

@@ -1,6 +1,7 @@
 // What the video section uses of the timeline.
 export { vtlPut } from './actions.ts';
-export { videoAiApply, videoAiSync } from './agent.ts';
+export { filmAtRest, videoAiApply, videoAiSync } from './agent.ts';
+export { endTyping } from './caption-field.ts';
 export { forgetPictures } from './frames.ts';
 export type { TimelineHost, TimelineState } from './host.ts';
 export { commandKey, VTL_ICON, withKey } from './icons.ts';

@@ -5,6 +5,7 @@ import { isRange } from '../../shared/montage/range.ts';
 import { vtlSelAll } from '../../shared/montage/selection.ts';
 import { clamp } from '../../shared/video/numbers.ts';
 import { docOf } from '../base/size-watch.ts';
+import { openStudios, type StudioState, studioLive } from '../studio/studio-state.ts';
 import * as act from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { vtlSourceVideo, vtlToggle } from './listen.ts';
@@ -121,11 +122,35 @@ export function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
   else if (event.key === 'Escape') cancelDrag?.();
 }
 
-const keyboard: { host?: TimelineHost | undefined; listener?: (event: KeyboardEvent) => void } = {};
+const hosts = new WeakMap<StudioState, TimelineHost>();
+/** The open studios, the one in which the person pressed last at the end. */
+let pressed: StudioState[] = [];
 
-/** The keys act on the timeline that was painted last. */
+function notePress(studio: StudioState): void {
+  pressed = [...pressed.filter((other) => other !== studio && isOpen(other)), studio];
+}
+
+const isOpen = (studio: StudioState) => hosts.get(studio)?.live() ?? studioLive(studio);
+
+function onPointer({ target }: Event): void {
+  const studio = openStudios().find(({ stage, sheet }) =>
+    [stage, sheet].some((area) => area.contains(target as Node)),
+  );
+  if (studio) notePress(studio);
+}
+
+function onKey(event: KeyboardEvent): void {
+  const studio = pressed.findLast(isOpen);
+  const host = studio && hosts.get(studio);
+  if (host) vtlKey(host, event);
+}
+
+/** The keys act in the studio in which the person pressed last. One that was just opened counts as pressed. */
 export function vtlKeysOn(host: TimelineHost): void {
-  keyboard.host = host;
-  keyboard.listener ??= (event) => keyboard.host && vtlKey(keyboard.host, event);
-  document.addEventListener('keydown', keyboard.listener);
+  const { studio } = host;
+  if (!hosts.has(studio)) notePress(studio);
+  hosts.set(studio, host);
+  // A studio may have moved into a window of its own.
+  docOf(studio.sheet).addEventListener('pointerdown', onPointer, { capture: true });
+  document.addEventListener('keydown', onKey);
 }

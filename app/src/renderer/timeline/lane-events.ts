@@ -1,6 +1,10 @@
 // All presses and drops on the lanes come here, and go on by what lies under the pointer.
 import { LOCKED } from '../../shared/montage/history.ts';
 import { cutFind, cutIsAudio, cutLocked } from '../../shared/montage/lanes.ts';
+import { cutLen } from '../../shared/montage/layout.ts';
+import { newClip } from '../../shared/montage/normalize.ts';
+import { cutSnap } from '../../shared/montage/place.ts';
+import type { BinItem } from '../../shared/montage/put.ts';
 import { isAudio, type Selection } from '../../shared/montage/record.ts';
 import { cutSelect } from '../../shared/montage/selection.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
@@ -100,6 +104,11 @@ function onPress(host: TimelineHost, press: PointerEvent): void {
   else emptyPress(host, press);
 }
 
+/** The magnet takes a new clip as it takes one that is moved. */
+function snapped({ film }: TimelineHost, { kind, name }: BinItem, time: number): number {
+  return cutSnap(film, time, cutLen(film, newClip({ name, image: kind === 'image' })));
+}
+
 function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: string): void {
   if (cutLocked(host.film.cut, lane)) {
     say(host, LOCKED);
@@ -116,7 +125,8 @@ function onDrop(host: TimelineHost, event: DragEvent, data: DataTransfer, lane: 
   const src = { kind, name: textOf(name), voice: voice === true };
   const block = blockUnder(event);
   if (event.altKey && block?.track === 'v' && kind !== 'audio' && src.name) vtlReplace(host, block, src);
-  else vtlPut(host, src, lane, time, event.ctrlKey || event.metaKey);
+  else if (event.ctrlKey || event.metaKey) vtlPut(host, src, lane, time, true);
+  else vtlPut(host, src, lane, lane === 'v' && kind !== 'audio' ? snapped(host, src, time) : time);
 }
 
 function takeDrops(host: TimelineHost, lanes: HTMLElement): void {

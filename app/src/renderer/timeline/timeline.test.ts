@@ -37,6 +37,7 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
   };
   const own = {
     ...{ studio: { sheet, signal }, film, live: () => !signal.aborted, container: () => container },
+    windows: () => [host],
     sourcePlayer: () => player,
     videoCutChanged: () => videoPaintTimeline(host),
     videoLabel: ({ name }: { name: string }) => name,

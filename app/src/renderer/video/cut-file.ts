@@ -6,10 +6,12 @@ import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss } from '../base/toast.ts';
+import { isFilmOpen } from './shared-film.ts';
 import { storePrefs } from './video-prefs.ts';
 import type { VideoState } from './video-state.ts';
 
 const VIDEO_CUT_SAVE_MS = 800;
+const SAVE_AGAIN_MS = 5000;
 const WARNING_MS = 20_000;
 
 const isOwnCopy = (film: VideoState) => film.cutLocal || film.hist.length > 0;
@@ -31,15 +33,19 @@ export function videoSavePrefs(film: VideoState): void {
   storePrefs({ ...film, cut: storedCut(film) }, film.cutLocal);
 }
 
-function videoCutFile(film: VideoState): void {
+/** Tries again until the film is on disk, for as long as a window shows it. */
+function videoCutFile(film: VideoState, delay = VIDEO_CUT_SAVE_MS): void {
   if (!film.cutRead) return;
   window.clearTimeout(film.cutTimer);
   film.cutTimer = window.setTimeout(async () => {
+    const timer = film.cutTimer;
     const saved = await ask(() => sundrel().videoSaveCut(film.studio, JSON.stringify(storedCut(film))));
-    if (saved.ok || film.cutWarned) return;
+    if (saved.ok) return;
+    if (film.cutTimer === timer && isFilmOpen(film)) videoCutFile(film, SAVE_AGAIN_MS);
+    if (film.cutWarned) return;
     film.cutWarned = true;
     flashDismiss(t('mvideo.cutNoSave'), WARNING_MS, t('docs.dismiss'));
-  }, VIDEO_CUT_SAVE_MS);
+  }, delay);
 }
 
 /** Once for each opening. Until it has succeeded, the file is never written. */

@@ -59,7 +59,15 @@ function open(
     videoPaintSide: paint,
     videoPaintMain: paint,
   };
-  const own = { studio, film, videoLabel, live: () => true, videoMontage: vi.fn(), ...painters };
+  const own = {
+    studio,
+    film,
+    videoLabel,
+    live: () => true,
+    windows: () => [host],
+    videoMontage: vi.fn(),
+    ...painters,
+  };
   const host = new Proxy(own, {
     get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
   }) as unknown as VideoHost;
@@ -413,7 +421,7 @@ test("a file that the film of another chat uses isn't trashed, and the person is
   ]);
 });
 
-test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', () => {
+test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', async () => {
   const videoJobMark = vi.fn(async (..._sent: string[]) => ({ ok: true }));
   const run = vi.fn(() => new Promise(() => {}));
   const { host, film } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
@@ -435,10 +443,11 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
   film.edit = newEdit('restyle');
   for (const prompt of ['Sea', 'Storm'])
     videoCheckJobs(host, [...listed, entry('dear', { kind: 'video', prompt })]);
-  expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join())).toEqual([
+  await vi.waitFor(() => expect(videoJobMark).toHaveBeenCalledTimes(3));
+  expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join()).toSorted()).toEqual([
+    'form,applied',
     'idle,failed',
     'whole,applied',
-    'form,applied',
   ]);
   expect([host.videoMontage, run].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 1]);
   expect([film.tab, film.draft, film.cut.clips.length]).toMatchObject([
@@ -450,19 +459,21 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
   expect(film.edit.kind, 'the form that the person was filling in').toBe('restyle');
 });
 
-test('a free job that its agent mends or writes anew is applied; a paid one never starts twice', () => {
+test('a free job that its agent mends or writes anew is applied; a paid one never starts twice', async () => {
   const run = vi.fn(() => new Promise(() => {}));
   const { host, film } = open(videoCards, TWO_CLIPS, {
     videoJobMark: async () => ({ ok: true }),
     videoRun: run,
   });
-  const write = (ops: object[], error = '') =>
+  const write = async (ops: object[], error = '') => {
     videoCheckJobs(host, [
       { path: 'marks', job: { kind: 'timeline', ops }, error, alts: [] },
       { path: 'cheap', job: { kind: 'subs', title: JSON.stringify(ops) }, auto: true, alts: [] },
     ] as never);
-  write([], 'No operations');
-  for (const at of [1, 1, 2]) write([{ op: 'mark', at }]);
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  await write([], 'No operations');
+  for (const at of [1, 1, 2]) await write([{ op: 'mark', at }]);
   expect([film.cut.marks.map(({ at }) => at), film.jobs, run.mock.calls.length]).toEqual([[1, 2], [], 1]);
 });
 

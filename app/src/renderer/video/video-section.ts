@@ -17,6 +17,7 @@ import { progScrub, progTwoUpOff, vtlEdgeLook, vtlShuttle } from './monitor/scru
 import { scrubSound } from './monitor/scrub-engine.ts';
 import { videoImport, videoWireDrop } from './runs/import.ts';
 import { videoExportSource, videoMontage } from './runs/render.ts';
+import { othersOn } from './shared-film.ts';
 import { vtlShootMenu } from './shoot/shoot.ts';
 import { videoPaintMain } from './video-middle.ts';
 import { videoPaintPanel } from './video-panel.ts';
@@ -38,14 +39,18 @@ function paintAll(host: VideoHost): void {
   host.videoPaintPanel();
 }
 
+function showFilm(host: VideoHost): void {
+  host.progSeek(host.film.prog.T);
+  paintAll(host);
+  videoHeadRefresh(host);
+}
+
 /** What follows every edit of the montage. */
 function videoCutChanged(host: VideoHost): void {
   host.progPause();
   cutTrimHistory(host.film);
   videoSavePrefs(host.film);
-  host.progSeek(host.film.prog.T);
-  paintAll(host);
-  videoHeadRefresh(host);
+  host.windows().forEach(showFilm);
   videoAiSync(host);
 }
 
@@ -61,6 +66,7 @@ function makeHost(studio: StudioState): VideoHost {
     studio,
     film,
     live: () => studioLive(studio),
+    windows: () => [host, ...othersOn(studio).map(videoHost)],
     container: () => videoParts(host)?.tl,
     videoLabel,
     videoCutChanged: () => videoCutChanged(host),

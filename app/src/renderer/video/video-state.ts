@@ -11,6 +11,7 @@ import { type RunRecord, studioRuns } from '../media-kit/progress.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import type { TimelineHost, TimelineState } from '../timeline/index.ts';
 import { type SceneSeries, storedFilms } from './runs/unfinished.ts';
+import { shareFilm } from './shared-film.ts';
 import { type VideoTab, videoPrefs } from './video-prefs.ts';
 
 /** What the window reads of a job. `clip` is the clip of the timeline that is to take the result. */
@@ -95,6 +96,8 @@ export interface VideoState extends TimelineState {
  */
 export interface VideoHost extends TimelineHost {
   readonly film: VideoState;
+  /** All windows on this film, this one first. */
+  windows(): readonly VideoHost[];
   /** Repaints the middle, the timeline and the panels. */
   videoPaint(): void;
   videoPaintMain(): void;
@@ -110,7 +113,7 @@ declare module '../media/media-state.ts' {
 
 export function videoState(studio: StudioState): VideoState {
   const media = mediaState(studio);
-  media.vid ??= {
+  media.vid ??= shareFilm(studio, {
     ...videoPrefs(studio.folder),
     studio: studio.folder,
     items: [],
@@ -157,7 +160,7 @@ export function videoState(studio: StudioState): VideoState {
       out: '',
     },
     cutRead: false,
-  };
+  });
   return media.vid;
 }
 

@@ -30,8 +30,8 @@ export function cutPush(film: CutState, before = cutText(film)): void {
 
 /** Makes an earlier text the record. Items found before are no longer part of it. */
 export function cutRestore(film: CutState, text: string): void {
-  const { lh, solo } = film.cut;
-  film.cut = { ...(JSON.parse(text) as Cut), lh, solo };
+  const { lh, solo, jobs } = film.cut;
+  film.cut = { ...(JSON.parse(text) as Cut), lh, solo, jobs };
 }
 
 function travel(film: CutState, from: string[], to: string[]): boolean {

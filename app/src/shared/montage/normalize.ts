@@ -31,6 +31,8 @@ import type { AudioPiece, Caption, Clip, ClipFx, Cut, Marker, OverClip, OwnTrack
 
 type Raw = Readonly<Record<string, unknown>>;
 
+const JOBS_MAX = 50;
+
 export const cutId = (): string => Date.now().toString(36) + Math.random().toString(36).slice(2, 12);
 
 export const cutNum = readNumber;
@@ -195,6 +197,9 @@ export function cutNormalize(value?: unknown): Cut {
     },
     solo: '',
     lh: heightsOf(recordOf(raw.lh)),
+    jobs: listOf(raw.jobs)
+      .filter((tag) => typeof tag === 'string')
+      .slice(-JOBS_MAX),
     vn: Math.max(Math.round(cutNum(raw.vn, 1, CUT_OVER_LANES, 1)), ...over.map((x) => x.ln + 1)),
     hide: { v: hide.v === true, t: hide.t === true },
     lock: cutLocks((key) => lock[key] === true),

@@ -123,6 +123,8 @@ export interface Cut {
   /** The lane that is being listened to. Like `lh`, it belongs to the view: undo leaves it alone. */
   solo: string;
   lh: Record<string, number>;
+  /** Agents' jobs that are in the film while their files don't say so yet. Undo leaves them alone too. */
+  jobs: string[];
   /** How many overlay lanes are shown. */
   vn: number;
   hide: { v: boolean; t: boolean };

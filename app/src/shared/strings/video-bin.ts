@@ -102,9 +102,9 @@ export const videoBinStrings: Strings = {
   },
   'mvideo.tr.none': { ru: 'Без перехода', en: 'No transition', hy: 'Առանց անցման' },
   'mvideo.tr.need': {
-    ru: 'Переход соединяет два клипа. Поставьте на дорожку V1 хотя бы два.',
-    en: 'A transition joins two clips. Put at least two on lane V1.',
-    hy: 'Անցումը միացնում է երկու հոլովակ։ V1 շերտին դրեք առնվազն երկուսը։',
+    ru: 'Переход соединяет два клипа, стоящих вплотную. Поставьте на дорожку V1 хотя бы два подряд.',
+    en: 'A transition joins two clips that touch. Put at least two side by side on lane V1.',
+    hy: 'Անցումը միացնում է կից հոլովակներ։ V1 շերտին դրեք առնվազն երկուսը՝ իրար կից։',
   },
   'mvideo.tr.one': { ru: 'Стык {n}', en: 'Joint {n}', hy: 'Կցվանք {n}' },
   'mvideo.tr.all': { ru: 'Все стыки · {n}', en: 'All joints · {n}', hy: 'Բոլոր կցվանքները · {n}' },

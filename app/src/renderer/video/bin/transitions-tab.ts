@@ -13,7 +13,9 @@ import { choiceCard } from './choice-card.ts';
 
 export function binTrans(host: VideoHost): Node[] {
   const { studio, film } = host;
-  const joints = film.cut.clips.slice(0, -1);
+  const { clips } = film.cut;
+  // Over a gap no transition plays.
+  const joints = clips.filter((_, at) => clips[at + 1]?.gap === 0);
   if (joints.length === 0) return [binHint(t('mvideo.tr.need'))];
   const chosen = film.sel?.track === 'tr' ? joints.find(({ id }) => id === film.sel?.id) : undefined;
   const targets = chosen ? [chosen] : joints;
@@ -35,7 +37,7 @@ export function binTrans(host: VideoHost): Node[] {
   return [
     binSec(
       chosen
-        ? t('mvideo.tr.one', { n: joints.indexOf(chosen) + 1 })
+        ? t('mvideo.tr.one', { n: clips.indexOf(chosen) + 1 })
         : t('mvideo.tr.all', { n: joints.length }),
     ),
     el('div', 'bin-cards is-pairs', ...types),

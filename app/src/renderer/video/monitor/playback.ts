@@ -111,7 +111,11 @@ export function progPause(host: VideoHost): void {
   progAudioPause(film);
   for (const { video } of film.progEl ? layersOf(film.progEl) : []) video.pause();
   VID_METER.lvl = 0;
-  if (listen) film.cut.solo = listen.solo;
+  if (listen) {
+    film.cut.solo = listen.solo;
+    // The lane may be played in another window.
+    for (const other of host.windows()) if (other !== host) progPause(other);
+  }
   progShow(host);
   videoTimelineHead(host);
   if (listen) videoPaintTimeline(host);

@@ -13,7 +13,8 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
 import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
-import { videoAiApply } from '../../timeline/index.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import { endTyping, filmAtRest, videoAiApply } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
 import { videoRun } from './run.ts';
@@ -26,15 +27,36 @@ type Entry = MediaJobCard<VideoJob>;
 const mark = ({ film }: VideoHost, { path }: Entry, status: 'applied' | 'failed' | 'canceled') =>
   ask(() => sundrel().videoJobMark(film.studio, path, status));
 
+/** Names a job file together with what it asked for: an agent may write it anew. */
+function tagOf({ path, job }: Entry): string {
+  let sum = 0;
+  for (const sign of JSON.stringify(job)) sum = (31 * sum + sign.charCodeAt(0)) | 0;
+  return `${projectBaseName(path)} ${sum}`;
+}
+
+/**
+ * The film itself remembers the job until its file says "applied". On a full disk the file can't, and after the
+ * next start the job would be applied again.
+ */
+async function markApplied(host: VideoHost, entry: Entry): Promise<void> {
+  const { film } = host;
+  const tag = tagOf(entry);
+  film.cut.jobs = [...film.cut.jobs.filter((other) => other !== tag), tag];
+  if (!(await mark(host, entry, 'applied')).ok) return;
+  film.cut.jobs = film.cut.jobs.filter((other) => other !== tag);
+  host.videoSavePrefs();
+}
+
 const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } =>
   (job?.kind === 'video' || job?.kind === 'talk') && job.draft;
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
-function editFilm(host: VideoHost, entry: Entry): void {
+async function editFilm(host: VideoHost, entry: Entry): Promise<void> {
   const { film } = host;
   const { job } = entry;
-  film.endDrag?.();
+  await filmAtRest(host);
   if (job.kind === 'montage') {
+    for (const each of host.windows()) endTyping(each);
     const before = film.cut;
     cutPush(film);
     cutSelect(film);
@@ -43,7 +65,7 @@ function editFilm(host: VideoHost, entry: Entry): void {
     cutCloseEnds(film);
   }
   const changed = job.kind !== 'timeline' || videoAiApply(host, job);
-  void mark(host, entry, changed ? 'applied' : 'failed');
+  void (changed ? markApplied(host, entry) : mark(host, entry, 'failed'));
   host.videoCutChanged();
   if (changed && film.ffmpeg && (job.kind !== 'timeline' || job.render)) host.videoMontage();
 }
@@ -58,19 +80,25 @@ function takeUp(host: VideoHost, entry: Entry): void {
     void mark(host, entry, 'applied');
     host.videoPaintPanel();
     say(host, t('mvideo.draftApplied'));
-  } else if (editsFilm(entry)) editFilm(host, entry);
+  } else if (editsFilm(entry)) void editFilm(host, entry);
   else void videoRun(host, job, { jobPath: entry.path });
 }
 
 export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void {
   const { film } = host;
-  const before = host.film.jobs;
+  const before = film.jobs;
+  const applied = listed.filter((entry) => film.cut.jobs.includes(tagOf(entry)));
+  for (const entry of applied) void markApplied(host, entry);
   // An edit of a film that wasn't read yet would be written over it.
-  const ready = listed.filter((entry) => film.cutRead || !editsFilm(entry));
+  const ready = listed.filter((entry) => !applied.includes(entry) && (film.cutRead || !editsFilm(entry)));
   const isFree = (entry: Entry) => fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
   for (const entry of mediaTakeJobs(film, ready, isFree)) takeUp(host, entry);
   if (film.jobs.length !== before.length || film.jobs.some((entry, at) => entry !== before[at]))
-    host.videoPaintMain();
+    paintCards(host);
+}
+
+function paintCards(host: VideoHost): void {
+  for (const each of host.windows()) each.videoPaintMain();
 }
 
 function jobCard(host: VideoHost, entry: Entry): HTMLElement {
@@ -80,7 +108,7 @@ function jobCard(host: VideoHost, entry: Entry): HTMLElement {
   const cancel = async () => {
     await mark(host, entry, 'canceled');
     drop();
-    host.videoPaintMain();
+    paintCards(host);
   };
   const run = () => {
     drop();
