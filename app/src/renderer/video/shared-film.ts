@@ -1,8 +1,10 @@
 // One film has one state for all the windows that show it: what an edit in one of them changes is there in each.
 // It ends with the last of them, and the next opening reads the film from disk: kept longer, it would write over
 // a newer file.
+import type { MediaState } from '../media/media-state.ts';
 import { openStudios, type StudioState } from '../studio/studio-state.ts';
-import type { VideoState } from './video-state.ts';
+
+type VideoState = NonNullable<MediaState['vid']>;
 
 const SHARED = [
   ...['cut', 'hist', 'redo', 'listen'],
