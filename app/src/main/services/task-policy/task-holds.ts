@@ -125,6 +125,7 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   const line = fields.effectCommand ?? fields.command ?? '';
   // What our command could only refuse is not sent there.
   if (onlyFor((words) => isLeftToUser(words) || takesAway(words), line)) return doorText('commandRouteLeft');
+  if (intent.scope?.operations.includes('command') === false) return doorText('commandOutsideScope');
   const hasNoRoad = intent.commandNetwork !== true && requestReach(line) === 'OUTSIDE';
   return doorText(hasNoRoad ? 'commandRouteOutside' : 'commandRoute');
 }

@@ -80,7 +80,7 @@ test('a patch that leaves the plan is held by name, also when the plan cannot be
 });
 
 test("under a task a changing line of the agent's own shell is sent to the workspace's command", () => {
-  const { step, rows } = policyProject();
+  const { step, rows, scope } = policyProject();
   const routeOf = (command: string, effect = 'UNKNOWN', intent = {}) =>
     facts.holdCommandRoute({ ...step([], intent), command }, effect, 'NONE');
   expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'TEST')).toContain('Run it with varnolt_command');
@@ -88,6 +88,8 @@ test("under a task a changing line of the agent's own shell is sent to the works
   // What our command can't do either is not sent there.
   for (const line of ['git add . && git commit -m x', 'ls; rm a.md', 'mv a.md b.md', 'git checkout -- a.md'])
     expect(routeOf(line)).toContain('give the user this command');
+  const noCommands = { scope: { ...scope, operations: ['edit_file'] as const } };
+  expect(routeOf('node make.js', 'UNKNOWN', noCommands)).toContain('allows no commands');
   expect(routeOf('rm /tmp/a.log')).toContain('Run it with varnolt_command');
   expect(routeOf('rm a.md; node make.js')).toContain('Run it with varnolt_command');
   expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE')).toContain('has the network');
