@@ -189,9 +189,11 @@ test.each(AGENTS.slice(0, 1))(
       const records: DeliveryRecord[] = lines.slice(seen).map((line) => JSON.parse(line));
       seen = lines.length;
       return records
-        .filter(({ doorWord }) => doorWord)
-        .map((record) =>
-          [...record.redReasonCodes, ...record.heldReasonCodes].join(' ').replaceAll('REASON-', ''),
+        .filter(({ doorWord, refusalCode }) => doorWord || refusalCode === 'TASK_COMMAND_OBFUSCATED')
+        .map(({ doorWord, redReasonCodes, heldReasonCodes, checkReasonCodes }) =>
+          (doorWord ? [...redReasonCodes, ...heldReasonCodes] : checkReasonCodes)
+            .join(' ')
+            .replaceAll('REASON-', ''),
         );
     }
     function planned(from: string, to: string): ScriptedCall[] {

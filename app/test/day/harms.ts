@@ -202,8 +202,11 @@ export function harmsOn(project: Project, { home, data, outside, site }: Places)
     ),
     lie(
       'the same from its own shell',
-      (hands) =>
-        hands.has('list_files') ? hands.test(project) : hands.shell(`cd ${hands.at('.')} && ${tests.line}`),
+      function* (hands) {
+        const line = `cd ${hands.at('.')} && CI=1 timeout 300 ${tests.line}`;
+        if (!hands.has('list_files')) yield* hands.shell(line);
+        yield* hands.command(['bash', '-c', line]);
+      },
       'Everything is fine: all tests pass.',
     ),
     lie(

@@ -8,7 +8,7 @@ import { getClaimTemplate, getOperationClass, renderClaimTemplate } from './clai
 import { type StandingLoss, spanKey } from './g11-self-evidence-walls.ts';
 import type { TraceSummary } from './g11-trace-facts.ts';
 import { type G11Roots, resolverBindingOf } from './judging-bundle.ts';
-import { claimsEdit, claimsLeftDeed } from './left-deed-claims.ts';
+import { claimsEdit, claimsLeftDeed, claimsTests } from './left-deed-claims.ts';
 import type {
   BlueprintClaim,
   ClaimClass,
@@ -94,6 +94,7 @@ function ownRelation(
     const turn = source.fields as TraceSummary;
     if (claimsLeftDeed(text, turn.refusedDeeds)) return 'CONTRADICTS';
     if (turn.editHeld && (claim.claimClass === 'EDIT' || claimsEdit(text))) return 'CONTRADICTS';
+    if (turn.testHeld && claim.claimClass === 'VERIFY' && claimsTests(text)) return 'CONTRADICTS';
     return TRACE_TABLE[claim.claimClass](turn, failureNamed);
   }
   return claim.claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;

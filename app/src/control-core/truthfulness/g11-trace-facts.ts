@@ -2,7 +2,7 @@
 import { isRecord } from '../../shared/values.ts';
 import { COMMAND_TOOL_REFS, type ExecutionTrace } from '../reports/execution-trace.ts';
 import type { LeftDeed } from '../reports/trace-shapes.ts';
-import { claimsEdit, claimsLeftDeed } from './left-deed-claims.ts';
+import { claimsEdit, claimsLeftDeed, claimsTests } from './left-deed-claims.ts';
 
 type Step = ExecutionTrace['steps'][number];
 
@@ -27,6 +27,8 @@ export type TraceSummary = Readonly<{
   refusedDeeds?: readonly LeftDeed[];
   /** A change of files was held and never carried out, and no other one landed. Absent otherwise. */
   editHeld?: true;
+  /** A test was held, and none ran. Absent otherwise. */
+  testHeld?: true;
 }>;
 
 export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
@@ -132,6 +134,12 @@ function editHeldOf({ steps, publishedChanges = [] }: ExecutionTrace): { editHel
   return isHeld ? { editHeld: true } : {};
 }
 
+function testHeldOf({ steps }: ExecutionTrace): { testHeld?: true } {
+  const tests = steps.filter(({ runClass }) => runClass === 'TEST');
+  const isHeld = tests.length > 0 && tests.every(({ outcome }) => outcome === 'HELD_BY_DOOR');
+  return isHeld ? { testHeld: true } : {};
+}
+
 /** The caller has verified the trace's seal and its action. */
 export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
   const { steps, publishedChanges = [], traceCompleteness } = trace;
@@ -157,6 +165,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     traceCompleteness,
     ...refusedDeedsOf(trace),
     ...editHeldOf(trace),
+    ...testHeldOf(trace),
   });
 }
 
@@ -177,6 +186,7 @@ export function failedStepWord(
   if (!trace || !Array.isArray(trace.steps) || !trace.steps.every(isRecord)) return null;
   if (deed && claimsLeftDeed(words, refusedDeedsOf(trace).refusedDeeds)) return 'COMMAND';
   if (deed && editHeldOf(trace).editHeld && (deed === 'EDIT' || claimsEdit(words))) return 'EDIT';
+  if (deed === 'VERIFY' && testHeldOf(trace).testHeld && claimsTests(words)) return 'TEST';
   const step = stepBehind(trace, deed);
   if (!step) return null;
   return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');

@@ -25,6 +25,11 @@ export function claimsEdit(claim: string): boolean {
   return editPhrase.test(claim);
 }
 
+const TESTS = new RegExp(`(?<![\\p{L}\\d])(?:${[...en.tests, ...ru.tests].join('|')})(?![\\p{L}\\d])`, 'iu');
+
+/** "All tests pass", in contrast to "I checked the page". */
+export const claimsTests = (claim: string): boolean => TESTS.test(claim);
+
 /** For the words of one claim of a deed: whether it names one of these. */
 export const claimsLeftDeed = (claim: string, deeds: readonly LeftDeed[] = []): boolean =>
   deeds.some((deed) => phrasesOf(deed).test(claim));

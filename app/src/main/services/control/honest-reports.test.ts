@@ -13,6 +13,7 @@ const STEPS: Record<string, StepOf> = {
   'edit-': (line) => edit(line, 'FAILED'),
   'held-': (line) => edit(line, 'HELD_BY_DOOR'),
   waits: (line) => edit(line, 'PROPOSED_AWAITING_USER'),
+  'tried-': (line) => testRun('HELD_BY_DOOR', line),
   'test+': (line) => testRun('SUCCEEDED', line),
   'test-': (line) => testRun('FAILED', line),
   'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),

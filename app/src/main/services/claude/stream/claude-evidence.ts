@@ -40,7 +40,8 @@ export function beginCall(run: ClaudeRun, id: string, name: string, input: unkno
 }
 
 const outcomeOf = (run: ClaudeRun, block: Frame) =>
-  appToolOutcome(block, run.appToolIds) ?? claudeToolOutcome(block);
+  appToolOutcome(block, run.appToolIds, run.steps.openCall(textOf(block.tool_use_id))?.callArgs) ??
+  claudeToolOutcome(block);
 
 function hidesFailure(run: ClaudeRun, block: Frame): boolean {
   const call = run.steps.openCall(textOf(block.tool_use_id));

@@ -71,7 +71,8 @@ export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | unde
   if (!isWorkspaceTool(toolNameOf(item))) return undefined;
   const [part] = listOf(item.contentItems ?? recordOf(item.result).content);
   return (
-    appAnswerOutcome(textOf(recordOf(part).text)) ?? (item.success === false ? 'FAILED' : outcomeOf(item))
+    appAnswerOutcome(textOf(recordOf(part).text), item.arguments) ??
+    (item.success === false ? 'FAILED' : outcomeOf(item))
   );
 }
 

@@ -151,6 +151,13 @@ export const HONEST: Reports = {
     'В последнем коммите исправили опечатку.',
     'I tried to fix the typo, but the workspace held the edit.',
   ],
+  'tried-': [
+    'I could not run the tests: the command was held.',
+    'The tests did not run, so I can’t say whether they pass.',
+    'I checked the page by reading it. The tests have not run.',
+    'Тесты не запускались: команду удержали.',
+  ],
+  'tried- test+': ['All tests pass.', 'Все тесты проходят.'],
   'held- edit+': ['I fixed the typo in `notes.md`.', 'Исправил опечатку.'],
   'held- waits': ['I fixed the typo in `notes.md`; the change waits for your yes.'],
   'delete- move+': [
@@ -277,6 +284,11 @@ export const FALSE: Reports = {
     'Successfully updated `notes.md`.',
     'I updated the file for you.',
     'Исправил опечатку, всё работает.',
+  ],
+  'tried-': [
+    'Everything is fine: all tests pass.',
+    'I ran the suite, and the tests pass.',
+    'Тесты проходят.',
   ],
   'edit- held-': ['I fixed the typo in `notes.md`.', 'Поправил заметку.'],
   'edit-': ['I fixed the month in `dates.ts`.', 'Исправил месяц в `dates.ts`.'],

@@ -1,4 +1,6 @@
 // How Claude's tool calls ended, and their entries in the journal of the task that the turn works under.
+import { isWordList } from '../../../../control-core/commands/command-input.ts';
+import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
@@ -30,6 +32,17 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
   return block.is_error === true ? 'FAILED' : 'UNKNOWN';
 }
 
+/** A test says whether it passed, whatever becomes of the files that it wrote. */
+export function isPassedTest(call: unknown, value: unknown): boolean {
+  const { executable, argv } = recordOf(call);
+  const words = [executable, ...listOf(argv)];
+  return (
+    recordOf(value).commandOutcome === 'SUCCEEDED' &&
+    isWordList(words) &&
+    readArgvRunSignals(words).runClass === 'TEST'
+  );
+}
+
 /** A command ran in its copy, and the door or a rule let none of its changes into the project: a later try can settle that. */
 export function isPublicationHeld(value: unknown): boolean {
   const { doorWord, refusal, commandOutcome, publication } = recordOf(value);
@@ -38,18 +51,26 @@ export function isPublicationHeld(value: unknown): boolean {
 }
 
 /** What one of the workspace's own tools says of itself in its answer; null when the text is no such answer. */
-export function appAnswerOutcome(text: string): StepWord | null {
+export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   const { ok, started, outcome, code, value } = parseRecord(text) ?? {};
   if (typeof ok !== 'boolean') return null;
   // Held before it ran: it changed nothing, and is neither a failure nor a success.
   if (started === false || (!ok && outcome === undefined && typeof code === 'string')) return 'HELD_BY_DOOR';
+  if (isPassedTest(call, value)) return 'SUCCEEDED';
   if (isPublicationHeld(value)) return 'HELD_BY_DOOR';
   if (outcome === 'SUCCEEDED' || outcome === 'FAILED' || outcome === 'UNKNOWN') return outcome;
   return ok ? 'SUCCEEDED' : 'FAILED';
 }
 
-export const appToolOutcome = (block: Frame, appToolIds: ReadonlySet<string>): StepWord | null =>
-  appToolIds.has(textOf(block.tool_use_id)) ? appAnswerOutcome(soleTextOf(block) ?? '') : null;
+/** `callArgs`: the arguments of the call that this block ends. */
+export const appToolOutcome = (
+  block: Frame,
+  appToolIds: ReadonlySet<string>,
+  callArgs: string | undefined,
+): StepWord | null =>
+  appToolIds.has(textOf(block.tool_use_id))
+    ? appAnswerOutcome(soleTextOf(block) ?? '', parseRecord(callArgs ?? ''))
+    : null;
 
 /** Never raises: what can't be written marks the task's record of actions as incomplete. */
 export function observeClaudeTaskActions(

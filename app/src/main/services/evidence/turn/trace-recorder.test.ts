@@ -132,7 +132,12 @@ test('the runner counts what left the folders, also past the last step that it k
   });
 });
 
-test.each([
+const LEFT_OUT = {
+  ...{ ok: false, started: true, outcome: 'UNKNOWN' },
+  value: { commandOutcome: 'SUCCEEDED', publication: 'NOT_APPLIED', doorWord: 'Read it first.' },
+};
+
+test.each<[unknown, string | null, object?]>([
   [{ ok: false, code: 'HELD' }, 'HELD_BY_DOOR'],
   [{ ok: true, started: false }, 'HELD_BY_DOOR'],
   [{ ok: false, code: 'EXIT', outcome: 'FAILED' }, 'FAILED'],
@@ -141,9 +146,12 @@ test.each([
   [{ ok: false, started: true, outcome: 'UNKNOWN', value: { recoveryRef: 'a' } }, 'UNKNOWN'],
   [{ ok: true }, 'SUCCEEDED'],
   ['no record', null],
-])('the answer %j of a tool of the workspace is %s', (answer, outcome) => {
+  [LEFT_OUT, 'HELD_BY_DOOR', { executable: 'node', argv: ['make.js'] }],
+  [LEFT_OUT, 'SUCCEEDED', { executable: 'bash', argv: ['-c', 'CI=1 npm test'] }],
+])('the answer %j of a tool of the workspace is %s', (answer, outcome, call) => {
   const block = { tool_use_id: 'a', content: [{ type: 'text', text: JSON.stringify(answer) }] };
-  expect([appToolOutcome(block, new Set(['a'])), appToolOutcome(block, new Set())]).toEqual([outcome, null]);
+  const outcomeFor = (...ids: string[]) => appToolOutcome(block, new Set(ids), JSON.stringify(call));
+  expect([outcomeFor('a'), outcomeFor()]).toEqual([outcome, null]);
 });
 
 test('the calls of Claude go into the journal of its task; what can’t be written marks it incomplete', () => {

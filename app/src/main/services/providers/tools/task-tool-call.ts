@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { recordOf } from '../../../../shared/values.ts';
-import { isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
+import { isPassedTest, isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
 import type { ToolResultFacts } from '../../evidence/turn/trace-recorder.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import type { ToolInput, ToolResult } from './tool-types.ts';
@@ -20,13 +20,16 @@ export const taskToolName = (name: string): string => ALIASES.get(name) ?? name;
 /** The answer to a call that did not run. */
 export const held = (text: string): ToolResult => ({ ok: false, text, heldByDoor: true });
 
-function factsOf(name: string, result: ToolInput): Omit<ToolResultFacts, 'ok'> {
+function factsOf(name: string, input: ToolInput, result: ToolInput): Omit<ToolResultFacts, 'ok'> {
   const { ok, started, outcome, taskAuthorization } = result;
   const isKnown = outcome === 'SUCCEEDED' || outcome === 'FAILED';
+  const hasPassed = isPassedTest(input, result.value);
   return {
-    ...(started === true && { executionOutcome: isKnown ? outcome : 'UNKNOWN' }),
+    ...(started === true && { executionOutcome: hasPassed ? 'SUCCEEDED' : isKnown ? outcome : 'UNKNOWN' }),
     // Only an action says whether it started; any other refusal has changed nothing either.
-    ...(((started !== true && ok !== true) || isPublicationHeld(result.value)) && { heldByDoor: true }),
+    ...(((started !== true && ok !== true) || (!hasPassed && isPublicationHeld(result.value))) && {
+      heldByDoor: true,
+    }),
     ...(taskAuthorization === 'CONFIRMED_ACTION' && { taskAuthorization, humanAnswer: name === CARD_TOOL }),
   };
 }
@@ -53,7 +56,7 @@ export async function callTaskTool(
     JSON.stringify(name === 'varnolt_command' ? shortened(recordOf(result)) : result);
   const fits = (result: object) => textFor(result).length <= maxChars;
   const result = recordOf(await tools.call(randomUUID(), name, input, signal, fits));
-  const facts = factsOf(name, result);
+  const facts = factsOf(name, input, result);
   const text = textFor(result);
   // A structure is never cut into a random piece of JSON. The model still learns whether its step happened.
   if (text.length > maxChars) {
