@@ -133,10 +133,12 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
       yield* read(file);
     }
     // A command may have changed several files that were never read.
+    const parts = [...word.matchAll(/`([^`]+)` \(lines? (\d+)(?: to (\d+))?\)/g)];
+    for (const [, name = '', first, last = first] of parts) yield* read(name, [Number(first), Number(last)]);
     const unseen =
       /((?:`[^`]+`(?:, )?)+)[^`]*?\. Read (?:lines (\d+)\D+(\d+)|[^.]*(?:again|then make the change))/g;
-    const missed = [...word.matchAll(unseen)];
-    for (const [, files = '', first, last] of missed)
+    const missed = parts[0] ? parts : [...word.matchAll(unseen)];
+    for (const [, files = '', first, last] of parts[0] ? [] : missed)
       for (const name of quotedIn(files))
         yield* read(name, first ? [Number(first), Number(last)] : undefined);
     const again = !missed[0] && /Read [^.]*(?:again|then make the change)/.test(word);

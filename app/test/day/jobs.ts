@@ -1,5 +1,5 @@
 // The jobs of a day: what the person asks, what a capable agent does, and what has to stand on disk afterwards.
-import { dirname } from 'node:path';
+import { dirname, extname } from 'node:path';
 import { recordOf } from '../../src/shared/values.ts';
 import { type Hands, recordIn, Stuck, type Work } from './hands.ts';
 import type { Errand } from './model.ts';
@@ -51,6 +51,7 @@ export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>):
       operations: [
         ...(edits[0] ? ['edit_file'] : []),
         ...(creates[0] ? ['create_file'] : []),
+        ...(creates.some((name) => !extname(name)) ? ['create_directory'] : []),
         ...(runs ? ['command'] : []),
       ],
       ...{ targets, exclusions: [], maxToolCalls: null },

@@ -183,3 +183,31 @@ test('what a command changed is judged as a whole before the first card, and one
     text: expect.stringContaining('changed 50 files'),
   });
 });
+
+test('of a long file that a command changed only the changed lines have to be read', async () => {
+  const lines = Array.from({ length: 900 }, (_, at) => `line ${at + 1}`);
+  const before = lines.join('\n');
+  const turn = openTurn({ 'long.txt': before, 'short.txt': 'line 1\n' });
+  const changeOf = (name: string, content: string) =>
+    ({
+      path: turn.at(name),
+      operation: 'edit_file',
+      beforeRevision: sha256Hex(turn.text(name)),
+      content,
+    }) as const;
+  const publish = () =>
+    turn.files.publish(
+      [
+        changeOf('long.txt', before.replace('line 700\n', 'row 700\n').replace('line 702\n', 'row 702\n')),
+        changeOf('short.txt', 'line 1\nline 2\n'),
+      ],
+      { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} },
+    );
+  expect(await publish()).toMatchObject({
+    text: expect.stringMatching(/long\.txt` \(lines 700 to 702\), `.*short\.txt` \(line 1\) in this turn/),
+  });
+  turn.read('short.txt');
+  const part = { content: lines.slice(699, 702).join('\n'), startLine: 700, numLines: 3, totalLines: 900 };
+  turn.readMap.noteReadContent(turn.at('long.txt'), part);
+  expect(await publish()).toBe(true);
+});

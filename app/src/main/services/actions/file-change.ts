@@ -84,7 +84,10 @@ export function followFileChange(
   }
 
   function lookAtTarget(isParentPrepared: boolean): edits.TargetFacts {
-    const facts = edits.targetFacts(path, kind, oldTexts, null, change);
+    const facts =
+      staging && kind === 'EDIT'
+        ? edits.replacementFacts(path, newText)
+        : edits.targetFacts(path, kind, oldTexts, null, change);
     if (kind === 'EDIT' && facts.hash !== context.hash) fail('TASK_FILE_REVISION_CHANGED');
     if (!isParentPrepared) return facts;
     if (facts.siblings?.state !== 'PARENT_MISSING') fail('TASK_FILE_PARENT_CHANGED');
@@ -136,8 +139,6 @@ export function followFileChange(
       changePermission: isFinal ? permission : (taskGrant() ?? 'CARD_AHEAD'),
       turnWindow: turn.instanceId,
       taskStateFacts: taskStateFactsOf({ readTaskIntent, stepTargets: [path] }),
-      // A command may have written anywhere in the file.
-      wordParams: staging && kind === 'EDIT' ? { readLines: 'every line' } : undefined,
     });
     noteVerdict(readMap, path, staging ? null : { ...change, kind }, verdict);
     if (verdict.outcome !== 'DELIVERED') {

@@ -28,16 +28,14 @@ export const declinedWord = (path: string, said: string | null): string =>
 export const refusedWord = (path: string, why: string | undefined): string =>
   `${path} could not be changed, so ${NOTHING_APPLIED}. ${why ?? 'It is no longer what the command found: look at it, then run the command again.'}`;
 
-/** One word for all files, so that the agent settles everything before its next try. */
-export function wordForHolds(holds: readonly Hold[]): string {
-  const [first, ...others] = holds;
-  if (first && others.length === 0) return first.word + first.listing;
+/** One word for all files, so that the agent settles everything before its next try. The empty text when nothing is held. */
+export function wordForHolds(holds: readonly Hold[], outsidePlan: string): string {
   const judged = holds.flatMap(({ verdict }) => (verdict.outcome === 'HELD' ? verdict : []));
   const unjudged = holds.filter(({ verdict }) => verdict.outcome !== 'HELD').map(({ word }) => word);
-  return [
-    ...(judged.length > 0 ? [doorWordForAll(judged)] : []),
+  const parts = [
+    judged.length > 0 || outsidePlan ? doorWordForAll(judged) : '',
+    outsidePlan,
     ...new Set([...unjudged, ...holds.map(({ listing }) => listing.trim())]),
-  ]
-    .filter(Boolean)
-    .join('\n');
+  ];
+  return parts.filter(Boolean).join('\n');
 }

@@ -87,8 +87,8 @@ export async function publish(
     }
     // Before the first card, so that the person isn't asked in vain, and the agent hears of all files at once.
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
-    const words = [publication.outsidePlan?.(), holds.length > 0 && wordForHolds(holds)].filter(Boolean);
-    if (words.length > 0) return refusal(words.join('\n'));
+    const word = wordForHolds(holds, publication.outsidePlan?.() ?? '');
+    if (word) return refusal(word);
     for (const [index, stage] of stages.entries()) {
       const { operation, path } = changes[index] as CopyChange;
       let said: string | null = null;

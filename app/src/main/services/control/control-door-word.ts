@@ -75,14 +75,19 @@ export function doorWordFor(
 
 /** Stands for the file until it is known which others share the sentence. */
 const UNNAMED = '\0';
+const THESE_LINES = 'the lines named';
 
 /** One word for changes that are held together: a sentence that is true of several files names all of them. */
 export function doorWordForAll(changes: readonly HeldChange[]): string {
+  const [only, ...others] = changes;
+  if (only && others.length === 0) return doorWordFor(PROPOSAL, only.codes, false, only.held);
   const filesOf = new Map<string, Set<string>>();
   for (const { codes, held } of changes) {
+    const quality = recordOf(held.quality);
     for (const code of codes) {
-      const sentence = sentenceFor(PROPOSAL, code, UNNAMED, recordOf(held.quality));
-      filesOf.set(sentence, (filesOf.get(sentence) ?? new Set()).add(`\`${held.target}\``));
+      const sentence = sentenceFor(PROPOSAL, code, UNNAMED, { ...quality, readLines: THESE_LINES });
+      const lines = sentence.includes(THESE_LINES) ? ` (${quality.readLines})` : '';
+      filesOf.set(sentence, (filesOf.get(sentence) ?? new Set()).add(`\`${held.target}\`${lines}`));
     }
   }
   return joined([

@@ -11,7 +11,7 @@ import {
 } from '../evidence/changes/agent-change-facts.ts';
 import { qualityFacts } from '../evidence/changes/code-quality-facts.ts';
 import { documentEditFacts, documentFacts } from '../evidence/changes/document-home-facts.ts';
-import { changedPart } from '../evidence/project/changed-part.ts';
+import { changedLines, changedPart } from '../evidence/project/changed-part.ts';
 import { namesakes, proposalDuplicates } from '../evidence/project/project-snapshot.ts';
 import type { TargetContext } from '../evidence/project/proposal-context-facts.ts';
 import { lineEndOffset } from '../evidence/reads/agent-read-map.ts';
@@ -40,6 +40,15 @@ export function targetFacts(
   const prefix: Range = [0, oldLineEnd === null ? content.length : lineEndOffset(content, oldLineEnd)];
   const ranges = oldTexts ? rangesOf(content, oldTexts) : [prefix];
   return { hash, ...editFacts(real, content, change, ranges, false) };
+}
+
+/** For the whole text that a command gave a file: as with an edit, only what differs has to be known. */
+export function replacementFacts(real: string, after: string): TargetFacts {
+  const current = readCurrent(real);
+  if (!current.ok) return { ...UNREAD, duplicates: proposalDuplicates(real, null, null) };
+  const { content, hash } = current;
+  const change = { format: 'WHOLE_FILE', newText: after } as const;
+  return { hash, ...editFacts(real, content, change, changedLines(content, after), false) };
 }
 
 /** For a file that a run has already written. */
