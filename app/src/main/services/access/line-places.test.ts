@@ -123,3 +123,8 @@ v=$(cat a.md); echo "$v"
     [],
   ),
 );
+
+test.each(['cd a\n', "nl 'a' | ", 'cat ../a; ', '$(cat a) ', 'x=a; ', "cat <<'E'\n../a\nE\n"])(
+  'a line full of %j holds nobody up',
+  (piece) => expect(commandPlaces(piece.repeat(300_000 / piece.length), cwd).length).toBeLessThan(3),
+);

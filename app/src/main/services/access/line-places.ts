@@ -3,7 +3,12 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { ASSIGNMENT, programName, scanSubCommands } from '../../../control-core/commands/line-scanner.ts';
+import {
+  ASSIGNMENT,
+  programName,
+  scanSubCommands,
+  withoutLiteralDocuments,
+} from '../../../control-core/commands/line-scanner.ts';
 import { withoutQuoted } from '../../../control-core/commands/shell-quoting.ts';
 import { expandForLoops } from '../../../control-core/commands/step-effect-loops.ts';
 import { isPrinted, withPrintedWords } from '../../../control-core/commands/substitutions.ts';
@@ -13,6 +18,7 @@ import { keepsNames, printsNames } from './printed-names.ts';
 import { ANYWHERE, linksBelow, wordPlaces } from './word-places.ts';
 
 const OPERATOR = /&&|\|\|?|[;&\n]/g;
+const STEP = /[|;&\n]|\$\(/g;
 const KEYWORDS = ['if', 'then', 'elif', 'else', 'while', 'until', 'do', '!'];
 const TAKES_NAMES = ['xargs', 'read'];
 /** They open no file: their words are text, which another command may take for names. */
@@ -21,6 +27,9 @@ const COMPARES = ['tr', 'expr', 'test', '['];
 const FOLLOWS_LINKS =
   /^(?:[ef]?grep .*-\w*R|grep .*--deref|(?:rg|fd|find) .*-(?:\w*L|-?follow)|diff .*-\w*r)/;
 const MAX_NESTED = 4;
+/** A longer line, or one that may stand in more folders, is not followed any further. */
+const MAX_PARTS = 400;
+const MAX_FOLDERS = 16;
 
 interface Part {
   readonly words: readonly string[];
@@ -52,8 +61,9 @@ export function withFolders(line: string, cwd: string): string {
 }
 
 /** Absolute paths, also of places inside the project: only the asker knows what is inside. */
-export function linePlaces(line: string, cwd: string, depth = 0): string[] {
-  if (depth > MAX_NESTED) return [ANYWHERE];
+export function linePlaces(given: string, cwd: string, depth = 0): string[] {
+  const line = withoutLiteralDocuments(given);
+  if (depth > MAX_NESTED || (line.match(STEP)?.length ?? 0) > MAX_PARTS) return [ANYWHERE];
   const places: string[] = [];
   let areNames = true;
   const printed = withPrintedWords(line, (inner) => {
@@ -62,8 +72,10 @@ export function linePlaces(line: string, cwd: string, depth = 0): string[] {
     return true;
   });
   const texts = expandForLoops(printed) ?? [printed];
-  for (const text of texts) places.push(...placesOfText(text, cwd, { isHandedOn: depth > 0, areNames }));
-  return [...new Set(places)];
+  const followed = new Set<string>();
+  for (const text of texts)
+    places.push(...placesOfText(text, cwd, { isHandedOn: depth > 0, areNames, followed }));
+  return [...new Set([...places, ...[...followed].flatMap(linksBelow)])];
 }
 
 const passesNames = ({ words, before }: Part) => (before === '|' ? keepsNames(words) : printsNames(words));
@@ -76,11 +88,14 @@ function openedWords({ words, after }: Part, isHandedOn: boolean): readonly stri
   return opens ? words : words.filter((_, at) => at === 0 || (inputAt >= 0 && at >= inputAt));
 }
 
-/** `isHandedOn`: what it says becomes words of an outer line. `areNames`: what was put into it names files. */
+/**
+ * `isHandedOn`: what it says becomes words of an outer line. `areNames`: what was put into it names files. `followed`
+ * takes the folders in which it follows links.
+ */
 function placesOfText(
   text: string,
   cwd: string,
-  { isHandedOn, areNames }: { readonly isHandedOn: boolean; readonly areNames: boolean },
+  { isHandedOn, areNames, followed }: { isHandedOn: boolean; areNames: boolean; followed: Set<string> },
 ): string[] {
   const places: string[] = [];
   let folders = [cwd];
@@ -105,11 +120,12 @@ function placesOfText(
       const isPassedOn = isHandedOn || after === '|';
       places.push(...folders.flatMap((folder) => wordPlaces(words, folder, isPassedOn)));
       if (takesNames || isTold || FOLLOWS_LINKS.test(words.join(' ')))
-        places.push(...folders.flatMap(linksBelow));
+        for (const folder of folders) followed.add(folder);
     }
     if (after === '&&') continue;
     folders = [...new Set([...folders, ...otherwise])];
     otherwise = [];
+    if (folders.length > MAX_FOLDERS) return [ANYWHERE];
   }
   return places;
 }

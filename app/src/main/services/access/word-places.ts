@@ -1,10 +1,11 @@
 import { existsSync, readdirSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { ASSIGNMENT, programName } from '../../../control-core/commands/line-scanner.ts';
 import { isPrinted } from '../../../control-core/commands/substitutions.ts';
 import { FS_SKIP } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
-import { pathResolved, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
+import { isWithin, pathResolved, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
 import { searchPatterns } from './search-patterns.ts';
 
 /** Stands for a place that the line doesn't tell. */
@@ -82,6 +83,8 @@ function linksIn(folder: string, parts: readonly string[]): string[] {
 /** Where the links below a folder lead. Those of packages lead to their neighbours, and are many. */
 export function linksBelow(root: string): string[] {
   const places: string[] = [];
+  // From there on everything is outside, which its own name tells.
+  if (isWithin(resolveSafe(homedir()), resolveSafe(root))) return places;
   const folders = [root];
   for (const folder of folders) {
     for (const entry of orElse(() => readdirSync(folder, { withFileTypes: true }), [])) {
