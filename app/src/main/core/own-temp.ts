@@ -1,9 +1,9 @@
-import { chmodSync, lstatSync, mkdtempSync, readdirSync, realpathSync, rmSync } from 'node:fs';
+import { chmodSync, lstatSync, mkdtempSync, readdirSync, realpathSync, rmSync, statfsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { codeOf, isMissing } from '../../shared/errors.ts';
-import { namesIn } from './look-up.ts';
+import { isFolder, namesIn } from './look-up.ts';
 
 const KINDS = ['run-check', 'run-copy', 'command-copy', 'command-tmp', 'secrets'] as const;
 type Kind = (typeof KINDS)[number];
@@ -11,9 +11,22 @@ type Kind = (typeof KINDS)[number];
 const nameOf = (kinds: readonly Kind[]) =>
   new RegExp(`^varnolt-(?:${kinds.join('|')})-(\\d+)-[A-Za-z0-9]{6}$`);
 
+/** These take whole builds. Many systems keep their temporary folder in memory, and this one on the disk. */
+const BULKY: readonly Kind[] = ['run-copy', 'command-copy', 'command-tmp'];
+const ON_DISK = '/var/tmp';
+const TMPFS = 0x01021994;
+
+function placeFor(kind: Kind): string {
+  const usual = realpathSync(tmpdir());
+  const isInMemory = (folder: string) => statfsSync(folder).type === TMPFS;
+  const isBetterOnDisk =
+    BULKY.includes(kind) && isInMemory(usual) && isFolder(ON_DISK) && !isInMemory(ON_DISK);
+  return isBetterOnDisk ? ON_DISK : usual;
+}
+
 /** A new private folder. Its name carries our process id, so that a later start can tell that it was left behind. */
 export function ownTemp(kind: Kind): string {
-  return mkdtempSync(join(realpathSync(tmpdir()), `varnolt-${kind}-${process.pid}-`));
+  return mkdtempSync(join(placeFor(kind), `varnolt-${kind}-${process.pid}-`));
 }
 
 const WHOLE = { recursive: true, force: true } as const;
@@ -39,22 +52,28 @@ function openToOwner(folder: string): void {
 }
 
 interface SweepOptions {
-  readonly dir?: string;
+  readonly dirs?: readonly string[];
   readonly kinds?: readonly Kind[];
   readonly isAlive?: (pid: number) => boolean;
 }
 
 /** Removes the own folders of processes that have ended, and answers how many. */
 export function sweepStaleCopies({
-  dir = tmpdir(),
+  dirs = [tmpdir(), ON_DISK],
   kinds = KINDS,
   isAlive = answersSignal,
 }: SweepOptions = {}): number {
   const own = nameOf(kinds);
-  return namesIn(dir).filter((name) => {
+  const isStale = (name: string) => {
     const pid = Number(own.exec(name)?.[1]);
-    return !Number.isNaN(pid) && pid !== process.pid && !isAlive(pid) && isRemoved(join(dir, name));
-  }).length;
+    return !Number.isNaN(pid) && pid !== process.pid && !isAlive(pid);
+  };
+  const folders = [...new Set(dirs)].flatMap((dir) =>
+    namesIn(dir)
+      .filter(isStale)
+      .map((name) => join(dir, name)),
+  );
+  return folders.filter(isRemoved).length;
 }
 
 function answersSignal(pid: number): boolean {

@@ -81,8 +81,8 @@ export const withoutAbstractSockets = (): string[] => [
  * Stands before the program. A cage dies with its parent only once it is complete, so the program starts only when the
  * parent has answered after that. A write alone proves nothing: a killed process keeps its pipes for some milliseconds.
  */
-export function whileParentLives(fd: number): string[] {
-  return ['/bin/sh', '-c', `echo >&${fd} && read -r _ <&${fd} && exec "$@" ${fd}>&-`, 'sh'];
+export function whileParentLives(fd: number, first = ''): string[] {
+  return ['/bin/sh', '-c', `${first}echo >&${fd} && read -r _ <&${fd} && exec "$@" ${fd}>&-`, 'sh'];
 }
 
 /** The parent's end of that pipe. */

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { FsChange } from '../../../shared/channels/files.ts';
-import { type FsEvent, init, onFsChange, syncWatchRoots } from './fs-watch.ts';
+import { closedNames, type FsEvent, init, onFsChange, syncWatchRoots } from './fs-watch.ts';
 import { hasSkippedSegment } from './path-belt.ts';
 
 let dir: string;
@@ -114,4 +114,18 @@ test('a project that was away when the workspace started is told as changed once
   mkdirSync(late);
   syncWatchRoots([late]);
   await expect.poll(() => sent).toEqual([{ root: late, all: true }]);
+});
+
+test('the files of secrets are known at any depth, and without a look at every folder', async () => {
+  mkdirSync(join(dir, 'two/a/b/c/d'), { recursive: true });
+  touch('two/a/b/c/d/.env');
+  const names = () => closedNames(join(dir, 'two')).sort();
+  expect(names()).toEqual(['a/b/c/d/.env']);
+  await watching('two');
+  touch('two/a/id_rsa');
+  await expect.poll(names).toEqual(['a/b/c/d/.env', 'a/id_rsa']);
+  renameSync(join(dir, 'two/a/b'), join(dir, 'two/z'));
+  await expect.poll(names).toEqual(['a/id_rsa', 'z/c/d/.env']);
+  rmSync(join(dir, 'two/a/id_rsa'));
+  await expect.poll(names).toEqual(['z/c/d/.env']);
 });

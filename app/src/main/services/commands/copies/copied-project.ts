@@ -33,7 +33,13 @@ export async function openCopiedProject(
     return {
       ...shown,
       begin() {},
-      collect: run.collect,
+      async collect() {
+        const found = await run.collect();
+        // The cage makes the places in the copy at which it shows something else.
+        const places = shown.policy.view?.readOnly.map(({ at }) => at) ?? [];
+        const isPlace = (name: string) => places.some((place) => isWithin(place, join(root, name)));
+        return { ...found, dropped: found.dropped.filter((name) => !isPlace(name)) };
+      },
       async removeOutput() {},
       dispose: run.dispose,
     };
@@ -43,7 +49,7 @@ export async function openCopiedProject(
   }
 }
 
-type Shown = Pick<OpenProject, 'input' | 'places' | 'policy' | 'readOnly'>;
+type Shown = Pick<OpenProject, 'input' | 'movedTo' | 'places' | 'policy' | 'readOnly'>;
 
 function inPlace({ root, command, denied, places }: AskedProject, run: RunCopy): Shown {
   const writable = [run.copy, places.tmp, places.home];
@@ -92,6 +98,7 @@ async function moved({ root, command, denied, places }: AskedProject, run: RunCo
       argv: command.argv.map(there),
       cwd: join(run.copy, relative(root, command.cwd)),
     },
+    movedTo: run.copy,
     places: writable,
     readOnly,
     policy: {

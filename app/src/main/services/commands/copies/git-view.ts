@@ -1,15 +1,17 @@
 // What a command sees of git: the project's whole history, which it can't change, and no login.
 import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { isSurelySecret, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import { closedNames, isRepository } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import type { Shown } from '../sandbox/job-types.ts';
 
 /** These may hold a login: in an address, in a header, or in the program that answers for one. */
 const WITH_LOGINS = ['config', 'config.worktree', 'FETCH_HEAD'];
+const hasLogins = (path: string): boolean => WITH_LOGINS.includes(basename(path));
 const LOGIN_SETTING = /^[ \t]*(?:extraheader|helper|askpass|cookiefile)\b.*(?:\\\n.*)*$/gim;
 const LOGIN_IN_ADDRESS = /:\/\/[^/\s@]*@/g;
 
@@ -19,34 +21,30 @@ export const withoutLogins = (settings: string): string =>
 /** The folder of a repository, or of one work tree of it. Anything else that `.git` may name stays closed. */
 const isGitFolder = (folder: string): boolean => isExistingFile(join(folder, 'HEAD'));
 
-function gitFolders(root: string): string[] {
-  const place = join(root, '.git');
+function gitFolders(place: string): string[] {
   if (isFolder(place)) return [resolveSafe(place)];
   const named = /^gitdir: (.+)$/m.exec(orElse(() => readFileSync(place, 'utf8'), ''))?.[1];
   if (!named) return [];
-  const own = resolveSafe(resolve(root, named));
+  const own = resolveSafe(resolve(dirname(place), named));
   const shared = orElse(() => readFileSync(join(own, 'commondir'), 'utf8').trim(), '.');
   return [...new Set([own, resolveSafe(resolve(own, shared))])].filter(isGitFolder);
 }
 
-/** Writes the copies without logins into `folder`. */
+/** Also of the repositories inside the project. The copies without logins are written into `folder`. */
 export function gitView(root: string, folder: string): Shown[] {
-  const folders = gitFolders(root);
-  if (folders.length === 0) return [];
-  const covers = folders.flatMap((git) =>
-    [git, ...submodules(join(git, 'modules'))].flatMap((each) => [
-      ...WITH_LOGINS.map((name) => join(each, name)).filter(isExistingFile),
-      ...namesIn(each)
-        .filter(isSurelySecret)
-        .map((name) => join(each, name)),
-    ]),
-  );
+  const places = ['.git', ...closedNames(root).filter(isRepository)]
+    .map((name) => join(root, name))
+    .filter((place) => gitFolders(place).length > 0);
+  const folders = [...new Set(places.flatMap(gitFolders))];
+  const covers = folders
+    .flatMap((git) => [git, ...submodules(join(git, 'modules'))])
+    .flatMap((git) => namesIn(git).map((name) => join(git, name)))
+    .filter((path) => (hasLogins(path) || isSurelySecret(path)) && isExistingFile(path));
   return [
-    ...[...new Set([join(root, '.git'), ...folders])].map((path) => ({ from: path, at: path })),
-    ...covers.map((path, index) => {
+    ...[...new Set([...places, ...folders])].map((path) => ({ from: path, at: path })),
+    ...[...new Set(covers)].map((path, index) => {
       const from = join(folder, `git-${index}`);
-      const isSettings = WITH_LOGINS.includes(path.slice(dirname(path).length + 1));
-      writeFileSync(from, isSettings ? withoutLogins(readFileSync(path, 'utf8')) : '');
+      writeFileSync(from, hasLogins(path) ? withoutLogins(readFileSync(path, 'utf8')) : '');
       return { from, at: path };
     }),
   ];

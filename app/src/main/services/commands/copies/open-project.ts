@@ -14,6 +14,8 @@ export interface AskedProject {
 /** The project as one command sees it, by one of three roads. */
 export interface OpenProject {
   readonly input: CommandRequest;
+  /** Where the command really works, if not at the project's own path. */
+  readonly movedTo?: string;
   /** All that the command may write: what it changed in the project first, then its temporary folder. */
   readonly places: readonly string[];
   readonly policy: Pick<CommandPolicy, 'view' | 'readRoots' | 'writeRoots' | 'scratchRoot' | 'denyPaths'>;

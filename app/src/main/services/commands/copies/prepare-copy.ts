@@ -81,7 +81,16 @@ export async function prepareCopy(
   const pending: Pending = (code, publication, files) =>
     pendingOf(input, ran, { code, publication, files, keptAt });
 
-  async function finish(result: CommandRunResult): Promise<CommandRunResult> {
+  /** The agent reads the project's own paths, wherever the command worked. */
+  function inOwnPaths(result: CommandRunResult): CommandRunResult {
+    const { movedTo } = project;
+    if (!movedTo) return result;
+    const told = (stream: 'stdout' | 'stderr') => textOf(result.value?.[stream]).replaceAll(movedTo, root);
+    return extended(result, { stdout: told('stdout'), stderr: told('stderr') });
+  }
+
+  async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
+    const result = inOwnPaths(ended);
     ran = result;
     keptAt = publish ? project.places[0] : undefined;
     const found = await project.collect();

@@ -17,7 +17,7 @@ beforeAll(() => {
 });
 
 const TREE = {
-  '.gitignore': 'dist/\n.env\nnode_modules\n',
+  '.gitignore': 'dist/\n.env\nnode_modules\nvendor/\n',
   '.env.example': 'KEY=\n',
   'src/a.js': 'one\n',
   'src/b.js': 'two // TODO\n',
@@ -32,7 +32,9 @@ function project(): string {
     execFileSync('git', ['-c', 'user.name=x', '-c', 'user.email=x@x', ...args], { cwd: root });
   git('add', '-A');
   git('commit', '-qm', 'First');
-  git('remote', 'add', 'origin', 'https://anna:s3cretword@example.org/a.git');
+  git('init', '-q', 'vendor/lib');
+  for (const repository of ['.', 'vendor/lib'])
+    git('-C', repository, 'remote', 'add', 'origin', 'https://anna:s3cretword@example.org/a.git');
   writeTree(root, {
     '.env': 'A=s3cretword\n',
     'off/a.md': 's3cretword\n',
@@ -111,7 +113,12 @@ describe.each(roads)('on the road %s', (road) => {
       'ls off; mkdir -p off && echo 1 > off/a && cat off/a',
       { stdout: '1\n', changed: [], droppedFiles: ['off/'] },
     ],
+    ['grep -c "processes  *4096" /proc/self/limits', { stdout: '1\n' }],
     ['cat .env.example', { stdout: 'KEY=\n' }],
+    [
+      'cd vendor/lib && git remote -v && touch .git/x',
+      { stdout: /^origin\thttps:\/\/example\.org/, outcome: 'FAILED' },
+    ],
     // What no publication can carry.
     ['rm src/a.js', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],
     ['rm -r docs && mkdir -p docs/deep', { code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' }],

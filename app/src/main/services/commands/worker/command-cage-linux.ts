@@ -21,6 +21,8 @@ const BASE = [
   `${STATUS_FD}`,
 ];
 const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'];
+/** One that starts others without end would hold up the whole machine. The shells name this limit differently. */
+const PROCESSES_MAX = 'ulimit -u 4096 2>/dev/null || ulimit -p 4096 2>/dev/null; ';
 const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
 
 export function commandCageArgs({ command, program, config, networkOpen, view }: SandboxJob): string[] {
@@ -53,7 +55,7 @@ export function commandCageArgs({ command, program, config, networkOpen, view }:
     ...sealed.flatMap((path) => ['--remount-ro', path]),
     ...['--chdir', command.cwd],
     ...(networkOpen ? ['--share-net', ...withoutAbstractSockets()] : ['--']),
-    ...whileParentLives(LIFE_FD),
+    ...whileParentLives(LIFE_FD, PROCESSES_MAX),
     program,
     ...command.argv,
   ];

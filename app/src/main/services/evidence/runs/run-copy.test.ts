@@ -82,6 +82,15 @@ test.each<[string, string, (copy: string, root: string) => void]>([
   expect(await collect()).toMatchObject({ code: `TASK_WORKCOPY_${code}`, files: [expect.any(String)] });
 });
 
+test('build output stays out, also where no ignore rule names it', async () => {
+  const { copy, collect } = await copyOf(projectFolder({ 'app/pom.xml': '', 'a.md': '' }));
+  writeTree(copy, { 'app/target/a.class': '', 'cache/CACHEDIR.TAG': '', 'cache/x': '', 'target/b.md': '' });
+  expect(await collect()).toMatchObject({
+    changes: [{ relative: 'target/b.md' }],
+    dropped: ['cache/', 'app/target/'],
+  });
+});
+
 test('libraries are linked, caches left out, and a package of the project leads into the copy', async () => {
   const root = projectFolder({
     'own/i.js': '',
@@ -124,6 +133,6 @@ test('the sweep takes only the folders of ended processes', () => {
     'varnolt-run-copy-abcdef',
   ];
   for (const name of [...stay, 'varnolt-secrets-8-abcdef']) mkdirSync(join(dir, name));
-  expect(sweepStaleCopies({ dir, isAlive: (pid) => pid === 7 })).toBe(1);
+  expect(sweepStaleCopies({ dirs: [dir], isAlive: (pid) => pid === 7 })).toBe(1);
   expect(readdirSync(dir).sort()).toEqual(stay.sort());
 });

@@ -1,6 +1,7 @@
 // What lies in the folder that took a command's changes. Build output and service folders are never entered.
+import { existsSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { hasSkippedSegment } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import { copyError } from './copy-baseline.ts';
@@ -40,7 +41,10 @@ export async function writtenFiles(
       level.map(async (inner) =>
         (await entriesIn(inner)).map((entry) => ({
           ...{ entry, name: join(inner, entry.name), isFolder: entry.isDirectory() },
-          isOutside: hasSkippedSegment(entry.name) || hidden.has(join(inner, entry.name)),
+          isOutside:
+            hasSkippedSegment(entry.name) ||
+            hidden.has(join(inner, entry.name)) ||
+            (entry.isDirectory() && isBuildOutput(project, folder, join(inner, entry.name))),
         })),
       ),
     );
@@ -70,6 +74,16 @@ export async function writtenFiles(
   }
   return found;
 }
+
+/** What a build makes is output also where no ignore rule says so: by the file that it follows, or by its own mark. */
+const OUTPUT_BESIDE: Readonly<Record<string, readonly string[]>> = {
+  target: ['Cargo.toml', 'pom.xml'],
+  build: ['build.gradle', 'build.gradle.kts'],
+};
+
+const isBuildOutput = (project: string, folder: string, name: string): boolean =>
+  existsSync(join(folder, name, 'CACHEDIR.TAG')) ||
+  (OUTPUT_BESIDE[basename(name)] ?? []).some((file) => existsSync(join(project, dirname(name), file)));
 
 /** The rule `dist/` takes only a name with a slash for a folder that the project lacks. */
 const nameForGit = ({ name, isFolder }: { readonly name: string; readonly isFolder: boolean }): string =>
