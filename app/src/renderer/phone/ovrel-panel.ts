@@ -127,15 +127,21 @@ export function buildOvrelBlock(onClose: (stop: () => void) => void): HTMLElemen
       answerOf(() => sundrel().ovrelSwitches()),
     ]);
     if (own !== latestLoad) return;
-    if (devices?.ok) paintPhones(devices.devices);
-    else list.replaceChildren(el('div', 'set-row', setSub(failText(devices))));
+    if (devices?.ok) {
+      paintPhones(devices.devices);
+      if (!devices.hasCode) code.expire();
+    } else list.replaceChildren(el('div', 'set-row', setSub(failText(devices))));
     if (switches?.ok) paintSwitch(switches.switches.remoteEnabled);
   }
 
   async function showCode(): Promise<void> {
     say();
     const answer = await answerOf(() => sundrel().ovrelPairBegin());
-    if (answer?.ok) return code.show(answer.code, answer.expiresAt);
+    if (answer?.ok) {
+      code.show(answer.code, answer.expiresAt);
+      // What was asked before knows nothing of this code.
+      return load();
+    }
     code.hide();
     say(failText(answer), 'bad');
   }

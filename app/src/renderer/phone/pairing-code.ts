@@ -24,14 +24,15 @@ export function pairingCodeBox() {
     box.hidden = true;
   }
 
+  function paintLeft(ms: number): void {
+    left.textContent = codeLeftText(ms);
+    box.classList.toggle('is-expired', !(ms > 0));
+    if (!(ms > 0) || !box.isConnected) clearInterval(timer);
+  }
+
   function show(code: string, expiresAt: number): void {
     // Counted from the registry's moment: after a sleep of the computer the code shows as expired.
-    const tick = () => {
-      const ms = expiresAt - Date.now();
-      left.textContent = codeLeftText(ms);
-      box.classList.toggle('is-expired', !(ms > 0));
-      if (!(ms > 0) || !box.isConnected) clearInterval(timer);
-    };
+    const tick = () => paintLeft(expiresAt - Date.now());
     clearInterval(timer);
     value.textContent = code;
     box.hidden = false;
@@ -40,5 +41,11 @@ export function pairingCodeBox() {
     box.scrollIntoView?.({ behavior: 'smooth', block: 'nearest' });
   }
 
-  return { box, show, hide };
+  return {
+    box,
+    show,
+    hide,
+    /** Wrong guesses ended it before its time. */
+    expire: () => paintLeft(0),
+  };
 }

@@ -23,6 +23,8 @@ export interface ScheduleEntry {
   chatId?: string | undefined;
   /** The day on which it fired last, or counts as done. */
   lastDay?: string | undefined;
+  /** The day on which the person was told that it can't run. */
+  toldDay?: string | undefined;
   lastRun?: number;
 }
 
@@ -91,6 +93,7 @@ export const scheduleDue = (entry: ScheduleEntry, now: Date): boolean =>
 /** A time that has passed today waits for tomorrow. */
 export function scheduleStamp(entry: ScheduleEntry, now: Date): ScheduleEntry {
   entry.lastDay = hasPassed(entry, now) ? scheduleDayKey(now) : undefined;
+  entry.toldDay = undefined;
   return entry;
 }
 

@@ -1,33 +1,50 @@
 // A scheduled task goes the way of a typed message, in its own chat and in a tab behind the person's.
 import { t } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from '../chats/chat-loading.ts';
 import { findPoolChat } from '../chats/chat-pool.ts';
 import { openChatInWindow, startNewChatInWindow } from '../chats/window-chat.ts';
+import { planStageOf } from '../plan/plan-stage.ts';
+import { isSendBusy } from '../send/busy.ts';
+import { instFollowups } from '../send/follow-ups.ts';
 import { performSend } from '../send/perform-send.ts';
+import { hasSomethingToSend } from '../send/send-button.ts';
 import type { Chat } from '../state/chats.ts';
-import { birthProjects } from '../state/projects.ts';
+import { birthProjects, chatProjectPath, enabledPaths } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
 import { allGroups, feedOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
-import { openAgentWindow } from '../windows/open-window.ts';
+import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
 import { frontOf, setActiveTab } from '../windows/tabs.ts';
-import { changeEntry, type ScheduleEntry, schedulePhoneSay } from './entries.ts';
+import { changeEntry, type ScheduleEntry, scheduleLoad, schedulePhoneSay } from './entries.ts';
 
 const NOTICE_MAX = 200;
 
 const chatIn = ({ dataset: { agent = '', instanceId = '' } }: HTMLElement) =>
   knownInst(agent, instanceId)?.chat;
 
-/** Nothing when there is no window for it now: the next check tries again. */
-export async function scheduleRun(entry: ScheduleEntry): Promise<'sent' | 'refused' | undefined> {
+export type Outcome = 'sent' | 'refused' | 'noProject' | 'noWindow';
+
+/** Chats in which a task's turn has not ended yet: a window may not know it at once. */
+const running = new Set<string>();
+
+/** Without a project or a window the next check tries again. */
+export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
   const { agent, text } = entry;
-  if (!toggleOf(agent)) return undefined;
-  const chat = await ownChat(entry);
+  if (!toggleOf(agent)) return 'noWindow';
+  let chat = await ownChat(entry);
+  // Without its project the task would be done on the others.
+  if (entry.project && !(await isThere(chatProjectPath(chat) || entry.project))) {
+    if (!chat || !(await isThere(entry.project))) return 'noProject';
+    chat = undefined;
+  }
   const col =
     (chat && openWindowsOf(agent).find((each) => chatIn(each)?.id === chat.id)) ?? openBehind(entry, chat);
-  if (!col) return undefined;
+  if (!col) return 'noWindow';
 
-  let outcome: 'sent' | 'refused' = 'sent';
+  let outcome: Outcome = 'sent';
+  let chatId: string | undefined;
   const onEnd = (isAnswered: boolean) => {
+    running.delete(chatId ?? '');
     if (entry.phone)
       schedulePhoneSay(
         t(isAnswered ? 'sched.phoneDone' : 'sched.phoneFailed', { text: text.slice(0, NOTICE_MAX) }),
@@ -39,13 +56,22 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<'sent' | 'refus
   };
   const sending = performSend(col, { text, atts: [], quotes: [], onEnd }, { onRefused });
   // Read in the same step as the send: a moment later the window may show another chat.
-  const chatId = chatIn(col)?.id;
+  chatId = chatIn(col)?.id;
+  if (chatId && outcome === 'sent') running.add(chatId);
   await sending;
   if (chatId && chatId !== entry.chatId)
     changeEntry(entry.id, (stored) => {
       if (stored.agent === agent) stored.chatId = chatId;
     });
   return outcome;
+}
+
+async function isThere(path: string): Promise<boolean> {
+  if (!enabledPaths().includes(path)) return false;
+  const answer = await sundrel()
+    ?.pathExists?.(path)
+    .catch(() => undefined);
+  return !answer?.ok || answer.exists;
 }
 
 async function ownChat({ agent, chatId }: ScheduleEntry): Promise<Chat | undefined> {
@@ -63,7 +89,11 @@ function openBehind({ agent, project }: ScheduleEntry, chat: Chat | undefined): 
   const feed = feedOf(front);
   const focused = document.activeElement;
   const scrollTop = feed?.scrollTop ?? 0;
-  const col = openAgentWindow(agent, screen, openWindowsOf(agent).length > 0);
+  const open = openWindowsOf(agent);
+  const col =
+    open.length < MAX_WINDOWS_PER_AGENT
+      ? openAgentWindow(agent, screen, open.length > 0)
+      : open.find((each) => isFree(each));
   if (!col) return null;
   const { instanceId = '' } = col.dataset;
   if (chat) openChatInWindow(agent, instanceId, chat);
@@ -75,4 +105,20 @@ function openBehind({ agent, project }: ScheduleEntry, chat: Chat | undefined): 
   if (feed) feed.scrollTop = scrollTop;
   if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   return col;
+}
+
+/** Behind another, at rest, and with nothing of the person's in it but perhaps an earlier task's chat. */
+function isFree(col: HTMLElement): boolean {
+  const { instanceId = '' } = col.dataset;
+  const chat = chatIn(col);
+  return (
+    col.matches('.is-bg:not(.is-dictating)') &&
+    (!chat || (!running.has(chat.id) && scheduleLoad().some(({ chatId }) => chatId === chat.id))) &&
+    !isSendBusy(col) &&
+    !hasSomethingToSend(col) &&
+    !birthProjects.has(instanceId) &&
+    instFollowups(instanceId).length === 0 &&
+    !col.querySelector('.perm-card, [data-queued], .queue-btns') &&
+    !planStageOf(col)
+  );
 }

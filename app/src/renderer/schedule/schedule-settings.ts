@@ -4,7 +4,6 @@ import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { makeSetRow, setCard, setHint, setSection, setSub, workButton } from '../base/setting-row.ts';
-import { flashStatus } from '../base/toast.ts';
 import { changeEntry, type ScheduleEntry, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
 import type { Scheduler } from './schedule.ts';
 import { scheduleForm } from './schedule-form.ts';
@@ -58,9 +57,7 @@ export function buildScheduleSection(scheduler: Scheduler): HTMLElement {
 
   function rowOf(entry: ScheduleEntry): HTMLElement {
     const { id } = entry;
-    const run = async () => {
-      if (!(await scheduler.scheduleFire(id))) flashStatus(t('sched.notNow'));
-    };
+    const run = () => scheduler.scheduleFire(id);
     const setOn = (on: boolean) =>
       changeEntry(id, (stored) => {
         stored.on = on;

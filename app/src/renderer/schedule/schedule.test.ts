@@ -52,14 +52,43 @@ test.each(['{broken', '{"id":"a"}', '[null,7,{"id":7}]'])('a stored list %s is a
   expect(scheduleLoad()).toEqual([]);
 });
 
-test("without a window a task is tried again; a refused one is the day's run and says so", async () => {
+const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+/** What the phone is told. */
+const said = () =>
+  JSON.parse(localStorage.getItem('vnt.schedule.say') ?? '[]').map(({ text }: ScheduleEntry) => text);
+
+test("a refused send is the day's run and says so", async () => {
   scheduleSave([TASK]);
-  const run = vi.fn().mockResolvedValueOnce(undefined).mockResolvedValue('refused');
+  const run = vi.fn(async () => 'refused' as const);
   const { scheduleTick } = createScheduler(run);
-  for (const _check of [1, 2, 3]) await scheduleTick();
-  expect(run).toHaveBeenCalledTimes(2);
-  expect([...document.querySelectorAll('.toast')].map(({ className }) => className)).toEqual([
-    expect.stringContaining('toast-warn'),
+  for (const _check of [1, 2]) await scheduleTick();
+  expect([run.mock.calls.length, toasts()]).toEqual([1, [expect.stringContaining('was not sent')]]);
+});
+
+test('a task without its project or a window stays due, and says why once a day', async () => {
+  scheduleSave([
+    { ...TASK, phone: true, project: '/home/me/site' },
+    { ...TASK, id: 'b', phone: true },
+  ]);
+  const run = vi.fn(async ({ id }: ScheduleEntry) =>
+    at(11) > new Date() ? (id === 'a' ? 'noProject' : 'noWindow') : 'sent',
+  );
+  const { scheduleTick } = createScheduler(run);
+  const check = async (minutes: number) => {
+    vi.setSystemTime(at(10).getTime() + minutes * 60_000);
+    await scheduleTick();
+    return said();
+  };
+  const away = expect.stringContaining('“site” is removed');
+  expect(await check(0)).toEqual([away]);
+  expect(await check(9)).toEqual([away]);
+  const both = [away, 'Scheduled task failed: Check'];
+  expect([await check(10), await check(30), run.mock.calls.length]).toEqual([both, both, 8]);
+  await check(60);
+  await check(61);
+  expect([run.mock.calls.length, scheduleLoad().map(({ lastDay }) => lastDay)]).toEqual([
+    10,
+    ['2030-01-08', '2030-01-08'],
   ]);
 });
 
@@ -91,7 +120,7 @@ test('the bot gets the reminders that are on, and again when the zone has change
     { ...TASK, id: 'b', kind: 'remind', time: '23:00' },
     { ...TASK, id: 'c', kind: 'remind', on: false },
   ]);
-  const { scheduleTick } = createScheduler(async () => undefined);
+  const { scheduleTick } = createScheduler(async () => 'noWindow');
   vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(-345);
   await scheduleTick();
   expect(schedulePhone.mock.lastCall).toMatchObject([{ tzOffsetMin: 345, list: [{ id: 'b' }], say: [] }]);
@@ -99,7 +128,7 @@ test('the bot gets the reminders that are on, and again when the zone has change
 
 test('the form refuses an empty text, a new agent gets a new chat, and deleting takes two presses', () => {
   scheduleSave([{ ...TASK, agent: 'gone', chatId: 'c1', phone: true }]);
-  const page = document.body.appendChild(buildScheduleSection(createScheduler(async () => undefined)));
+  const page = document.body.appendChild(buildScheduleSection(createScheduler(async () => 'noWindow')));
   const press = (selector: string, place = 0) => page.querySelectorAll<HTMLElement>(selector)[place]?.click();
   press('.sched-list button', 1);
   const text = page.querySelector('textarea') as HTMLTextAreaElement;

@@ -3,16 +3,23 @@ import { messageOf } from '../../shared/errors.ts';
 import { t } from '../base/i18n.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { warn } from '../chats/warn.ts';
+import { projectAt, projectBaseName, projectTitle } from '../state/projects.ts';
 import {
   changeEntry,
   type ScheduleEntry,
   scheduleDayKey,
   scheduleDue,
   scheduleLoad,
+  schedulePhoneSay,
   schedulePhoneSync,
   tzOffsetMin,
 } from './entries.ts';
-import type { scheduleRun } from './run-task.ts';
+import type { Outcome, scheduleRun } from './run-task.ts';
+
+type Obstacle = Exclude<Outcome, 'sent' | 'refused'>;
+
+/** Of tasks for one minute the last ones wait for the first: only a longer wait is worth a word. */
+const PATIENCE_MS = 600_000;
 
 export type Scheduler = ReturnType<typeof createScheduler>;
 
@@ -28,12 +35,43 @@ function scheduleRemind({ text }: ScheduleEntry): void {
 export function createScheduler(runTask: typeof scheduleRun) {
   /** A run by hand and the check must not send one task twice. */
   const firing = new Set<string>();
+  /** Since when a task has found no window. */
+  const waiting = new Map<string, number>();
   let isChecking = false;
   let syncedOffset = tzOffsetMin();
 
-  async function fire(entry: ScheduleEntry, at: Date): Promise<boolean> {
+  function isLongWait({ id }: ScheduleEntry, now: Date): boolean {
+    const since = waiting.get(id) ?? now.getTime();
+    waiting.set(id, since);
+    // After midnight it would be too late.
+    const isLastMinute = scheduleDayKey(new Date(now.getTime() + 60_000)) !== scheduleDayKey(now);
+    return isLastMinute || now.getTime() - since >= PATIENCE_MS;
+  }
+
+  /** By hand at each press, else once a day. The task stays due. */
+  function tellObstacle(entry: ScheduleEntry, obstacle: Obstacle, dueAt: Date | undefined): void {
+    const text = entry.text.slice(0, 60);
+    const isAway = obstacle === 'noProject';
+    const told = isAway
+      ? t('sched.projectAway', {
+          text,
+          project: projectTitle(projectAt(entry.project)) || projectBaseName(entry.project),
+        })
+      : t('sched.notNow', { text });
+    if (dueAt) {
+      const toldDay = scheduleDayKey(dueAt);
+      if (entry.toldDay === toldDay || !(isAway || isLongWait(entry, dueAt))) return;
+      changeEntry(entry.id, (stored) => Object.assign(stored, { toldDay }));
+      if (entry.phone) schedulePhoneSay(isAway ? told : t('sched.phoneFailed', { text }));
+    }
+    flashDismiss(told);
+  }
+
+  async function fire(entry: ScheduleEntry, dueAt: Date | undefined): Promise<void> {
+    const at = dueAt ?? new Date();
     const outcome = entry.kind === 'remind' ? scheduleRemind(entry) : await runTask(entry);
-    if (entry.kind === 'task' && !outcome) return false;
+    if (outcome === 'noProject' || outcome === 'noWindow') return tellObstacle(entry, outcome, dueAt);
+    waiting.delete(entry.id);
     // A refused send is the day's run too: tried every half minute, it would fill the chat with its bubbles.
     // The day is that on which it was due: a send that ends past midnight must not use up the next one.
     changeEntry(entry.id, (stored) =>
@@ -43,19 +81,18 @@ export function createScheduler(runTask: typeof scheduleRun) {
     if (outcome === 'sent') flashStatus(t('sched.started', { text }));
     if (outcome === 'refused') flashDismiss(t('sched.refused', { text }));
     scheduler.scheduleRepaint?.();
-    return true;
   }
 
   /** By hand at once; with the moment of a check only if it is due then. */
-  async function scheduleFire(id: string, dueAt?: Date): Promise<boolean> {
+  async function scheduleFire(id: string, dueAt?: Date): Promise<void> {
     const entry = scheduleLoad().find((each) => each.id === id);
-    if (!entry || firing.has(id) || (dueAt && !scheduleDue(entry, dueAt))) return false;
+    if (!entry || firing.has(id) || (dueAt && !scheduleDue(entry, dueAt))) return;
     firing.add(id);
     try {
-      return await fire(entry, dueAt ?? new Date());
+      await fire(entry, dueAt);
     } catch (error) {
       warn('[schedule] run failed:', messageOf(error));
-      return false;
+      tellObstacle(entry, 'noWindow', dueAt);
     } finally {
       firing.delete(id);
     }

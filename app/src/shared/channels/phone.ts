@@ -10,6 +10,13 @@ export interface DeviceSummary {
   readonly pinFails: number;
 }
 
+export interface PairedDevices {
+  readonly ok: true;
+  readonly devices: readonly DeviceSummary[];
+  /** The pairing code still serves. */
+  readonly hasCode: boolean;
+}
+
 export interface RemoteSwitches {
   readonly remoteEnabled: boolean;
 }
@@ -38,10 +45,7 @@ const UNTRUSTED = { foreign: { ok: false, reason: 'untrusted-window' } } as cons
 
 export const phoneBridge = {
   ovrelPairBegin: invoke<[], PairingCode>('ovrel:pair-begin', UNTRUSTED),
-  ovrelDevices: invoke<[], { readonly ok: true; readonly devices: readonly DeviceSummary[] } | RemoteRefusal>(
-    'ovrel:devices',
-    UNTRUSTED,
-  ),
+  ovrelDevices: invoke<[], PairedDevices | RemoteRefusal>('ovrel:devices', UNTRUSTED),
   ovrelRevoke: invoke<[deviceId: string], RemoteChange>('ovrel:revoke', UNTRUSTED),
   ovrelUnlock: invoke<[deviceId: string], RemoteChange>('ovrel:unlock', UNTRUSTED),
   ovrelSwitches: invoke<[], { readonly ok: true; readonly switches: RemoteSwitches } | RemoteRefusal>(

@@ -68,9 +68,14 @@ export const scheduleStrings: Strings = {
     hy: 'Պլանավորված առաջադրանքը չուղարկվեց և այսօր չի կրկնվի՝ {text}',
   },
   'sched.notNow': {
-    ru: 'Сейчас не запустить: для задачи нет свободного окна агента',
-    en: "It can't run now: the agent has no free window for it",
-    hy: 'Հիմա հնարավոր չէ գործարկել. գործակալն ազատ պատուհան չունի',
+    ru: 'Сейчас не запустить: для задачи нет свободного окна агента. {text}',
+    en: "This task can't run now, the agent has no free window for it: {text}",
+    hy: 'Հիմա հնարավոր չէ գործարկել. գործակալն ազատ պատուհան չունի՝ {text}',
+  },
+  'sched.projectAway': {
+    ru: 'Задача по расписанию не запущена: её проект «{project}» убран, выключен или не найден на диске. {text}',
+    en: 'The scheduled task did not run, its project “{project}” is removed, switched off or not on the disk: {text}',
+    hy: 'Պլանավորված առաջադրանքը չգործարկվեց. դրա «{project}» նախագիծը հեռացված է, անջատված կամ սկավառակում չկա՝ {text}',
   },
   'sched.phoneDone': {
     ru: 'Задача по расписанию выполнена: {text}',

@@ -48,6 +48,7 @@ export function register(registry: Registry, { remote, getPage }: PairingDeps) {
     ovrelDevices: handler('ovrelDevices', ({ devices }) => ({
       ok: true as const,
       devices: devices.listDevices(),
+      hasCode: devices.hasCode(),
     })),
     ovrelSwitches: handler('ovrelSwitches', ({ devices }) => ({
       ok: true as const,

@@ -21,7 +21,7 @@ test('a code serves once, for ten minutes, and dies of five wrong guesses', () =
     (registry.completePairing({ code: typed, pin }) as Line).reason;
   const guessed = code();
   for (let miss = 0; miss < 5; miss++) tryWith('AAAA-AAAA');
-  expect(tryWith(guessed)).toBe('bad-code');
+  expect([registry.hasCode(), tryWith(guessed)]).toEqual([false, 'bad-code']);
   const late = code();
   at.now += 600_001;
   expect(tryWith(late)).toBe('code-expired');
@@ -51,6 +51,15 @@ test('the wait doubles with each wrong PIN, and the eighth locks the phone acros
   expect(restarted.verifyPin(id, '1234')).toEqual({ ok: true });
   restarted.revokeDevice(id);
   expect(start().verifyPin(id, '1234')).toEqual({ ok: false, reason: 'revoked' });
+});
+
+test('a clock that is set back locks nobody out', () => {
+  const { at, registry, pair } = desk();
+  at.now = 86_400_000;
+  const id = pair();
+  registry.verifyPin(id, '0000');
+  at.now = 1000;
+  expect(registry.verifyPin(id, '1234')).toEqual({ ok: true });
 });
 
 test('on a full disk access narrows and never widens', () => {

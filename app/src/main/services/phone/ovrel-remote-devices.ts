@@ -112,7 +112,9 @@ export function createDeviceRegistry(deps: { getUserDataDir(): string; now?: () 
       const device = inForce(deviceId);
       if ('reason' in device) return device;
       const retryAfterMs = device.nextPinAt - now();
-      if (retryAfterMs > 0) return { ...refuse('delay'), retryAfterMs };
+      // A longer one comes of a clock that was set back.
+      if (retryAfterMs > 0 && retryAfterMs <= LIMITS.PIN_DELAY_MAX_MS)
+        return { ...refuse('delay'), retryAfterMs };
       const typed = textOf(pin);
       if (!PIN.test(typed) || !timingEqualHex(hashPin(typed, device.pinSaltHex), device.pinHashHex))
         return countMiss(device);
@@ -149,6 +151,9 @@ export function createDeviceRegistry(deps: { getUserDataDir(): string; now?: () 
         locked,
         pinFails,
       })),
+
+    /** Whether a phone can still pair with the code on the screen. */
+    hasCode: (): boolean => state.pairing !== null,
 
     getSwitches,
 

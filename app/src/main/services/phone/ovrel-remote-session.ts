@@ -11,6 +11,8 @@ interface SessionDeps {
 
 export function createSessions({ now, verifyPin, idleMs = LIMITS.SESSION_IDLE_MS }: SessionDeps) {
   const open = new Map<string, number>();
+  /** One that ends later than a session can was opened before the clock was set back. */
+  const isRunning = (expiresAt: number): boolean => now() <= expiresAt && expiresAt <= now() + idleMs;
 
   /** No device closes every session. */
   function drop(deviceId: string | null): void {
@@ -29,7 +31,7 @@ export function createSessions({ now, verifyPin, idleMs = LIMITS.SESSION_IDLE_MS
 
     use(deviceId: string, extend: boolean): boolean {
       const expiresAt = open.get(deviceId);
-      const isOpen = expiresAt !== undefined && now() <= expiresAt;
+      const isOpen = expiresAt !== undefined && isRunning(expiresAt);
       if (!isOpen) open.delete(deviceId);
       else if (extend) open.set(deviceId, now() + idleMs);
       return isOpen;
@@ -43,11 +45,10 @@ export function createSessions({ now, verifyPin, idleMs = LIMITS.SESSION_IDLE_MS
     drop,
 
     sweep(liveDeviceIds?: ReadonlySet<string>): void {
-      const at = now();
       for (const [deviceId, expiresAt] of open)
-        if (at > expiresAt || liveDeviceIds?.has(deviceId) === false) open.delete(deviceId);
+        if (!isRunning(expiresAt) || liveDeviceIds?.has(deviceId) === false) open.delete(deviceId);
     },
 
-    size: (): number => [...open.values()].filter((expiresAt) => now() <= expiresAt).length,
+    size: (): number => [...open.values()].filter(isRunning).length,
   };
 }

@@ -44,6 +44,12 @@ test('only a person keeps the remote open; locked, it shows nothing', async () =
     expect((await phone.call(method)).reason).toBe('session-locked');
 });
 
+test('a clock that is set back keeps no remote open', async () => {
+  const { phone, clock } = await pairedPhone();
+  clock.now -= 60_000;
+  expect((await phone.call('phone-chat')).reason).toBe('session-locked');
+});
+
 test('a phone catches up by its cursor, or starts anew when that would be wrong or too much', async () => {
   const { phone, desktop, clock } = await pairedPhone();
   const after = (cursor: number) => phone.call('phone-events', { cursor });

@@ -40,7 +40,7 @@ export interface RemoteDeps extends CardListeners, RequestPorts, BoardPorts, Cha
   getUserDataDir(): string;
   onEvent?(event: RemoteEvent): void;
   onStop?(stop: StopRequest): RemoteReply;
-  /** A phone paired itself, or its PIN misses locked it. */
+  /** A phone paired itself, wrong guesses ended the pairing code, or PIN misses locked a phone. */
   onDevicesChanged?(): void;
   /** The remote went off, or its last phone is revoked or locked. */
   onOutOfReach?(reason: string): void;
@@ -158,8 +158,9 @@ export function createOvrelRemote(deps: RemoteDeps) {
   /** Unsigned, for the phone has no key yet: the code on the desktop's screen is its proof. */
   function pair({ body }: RemoteCall): RemoteReply {
     if (!isOn()) return refuse('remote-disabled');
+    const hadCode = devices.hasCode();
     const reply = devices.completePairing(body);
-    if (reply.ok) deps.onDevicesChanged?.();
+    if (hadCode && !devices.hasCode()) deps.onDevicesChanged?.();
     return reply;
   }
 

@@ -46,6 +46,10 @@ test('a task that the phone repeats after a restart is queued once', async () =>
     await phone.unlock(PIN);
   }
   expect(await records()).toHaveLength(1);
+  // A phone that was restarted as well counts its keys anew.
+  run.shown();
+  await phone.call('submit-request', { ...TASK, text: 'other' });
+  expect((await records()).map(({ text }) => text)).toEqual(['hello', 'other']);
 });
 
 test('the phone hears of the answer to its own message, not of the one that ran before it', async () => {

@@ -63,7 +63,9 @@ export function createOvrelTasks(deps: TasksDeps) {
         atts.push(taken);
       }
       // The workspace may have died before the phone heard that the task was taken: the queue knows it by this name.
-      const answer = outbox.submit(`phone-${sha256Hex(key)}`, outbox.remotePayload(column, text, atts));
+      // A phone that was restarted, too, may give a new task an old key.
+      const label = sha256Hex(JSON.stringify([key, agent, chatId, text]));
+      const answer = outbox.submit(`phone-${label}`, outbox.remotePayload(column, text, atts));
       if (!answer.ok) return answer;
       dropOldest(fromPhone.add(answer.qid), FROM_PHONE_MAX);
       return { ok: true };
