@@ -64,6 +64,31 @@ test('every format comes out in its size, its colours and with its sound', async
   expect(s.events[0]).toMatchObject({ id: 'e', type: 'pct' });
 });
 
+test("a camcorder's oblong pixels come out in the shape that a player shows", async () => {
+  const s = studio();
+  const src = makeMedia(join(s.d.video, 'camcorder.mp4'), {
+    picture: 'color=0xb46e3c:s=144x108:r=30',
+    more: ['-aspect', '16:9'],
+  });
+  expect([await s.exportInfo(s.dir, src), await s.videoStrip(src)]).toMatchObject([
+    { width: 192, height: 108 },
+    { w: 192, h: 108 },
+  ]);
+  const poster = put(
+    join(s.project, 'poster.jpg'),
+    Buffer.from(((await s.videoPoster(src)) ?? '').split(',')[1] ?? '', 'base64'),
+  );
+  expect(await info(poster)).toMatchObject({ width: 480, height: 270 });
+  const clips = [{ name: 'camcorder.mp4', fx: { pip: { name: 'camcorder.mp4', size: 25, corner: 'br' } } }];
+  const built = await okOf(s.videoMontage('m', s.dir, { res: '720p', clips }));
+  const pictures = [
+    'file' in built ? built.file : '',
+    (await s.exported({ src, w: 192, h: 108, fit: 'contain', name: 'camcorder' })).path,
+    (await s.exported({ src, w: 192, h: 108, fit: 'contain', tab: 'photo', name: 'camcorder' })).path,
+  ];
+  for (const path of pictures) expectNear(framesOf(path)[0]?.at(0.02, 0.5) ?? [], BROWN, 6, path);
+});
+
 test('what was cut out of a picture stays away in a JPEG, which can only be white there', async () => {
   const s = studio();
   const half = 'color=red:s=64x96,format=rgba,geq=r=255:g=0:b=0:a=255*gte(X\\,32)';

@@ -18,6 +18,12 @@ export const write = (args: readonly string[], out: string, options: WriteOption
     return run('ffmpeg', all, options.stop, options.ms, options.onTime, options.cwd);
   });
 
+/**
+ * The first filter on every video. HDV, AVCHD, DV and DVD store pixels wider or narrower than high, and all that
+ * follows counts on square ones. Others pass untouched. Never on photos, whose density means no shape.
+ */
+export const SQUARE_PIXELS = "scale='max(2,round(iw*sar))':ih,setsar=1";
+
 /** Without `-update` a "%d" in the picture's path would be filled in. */
 const oneJpeg = (filters: string, quality: string) => [
   ...['-vf', filters, '-frames:v', '1'],
@@ -27,7 +33,8 @@ const oneJpeg = (filters: string, quality: string) => [
 type Source = Pick<MediaInfo, 'duration' | 'matrix'>;
 
 /** By way of RGB: a JPEG's colours aren't coded as a video's. */
-const shrunk = (size: string, { matrix }: Source) => `scale=${size}:in_color_matrix=${matrix},format=rgb24`;
+const shrunk = (size: string, { matrix }: Source) =>
+  `${SQUARE_PIXELS},scale=${size}:in_color_matrix=${matrix},format=rgb24`;
 
 /** The most typical of 60 frames, a little way in: the first seconds are often dark. */
 export async function poster(file: string, out: string, source: Source, stop?: AbortSignal) {

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { listOf, parseRecord, recordOf } from '../../../../shared/values.ts';
+import { IMG_RE } from '../../../../shared/media/names.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import type { MediaInfo } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { num } from '../media-util.ts';
@@ -8,7 +9,7 @@ import { input } from './file-heads.ts';
 import { PROBE_MS, run } from './runner.ts';
 
 const ENTRIES =
-  'format=duration:stream=codec_type,width,height,duration,start_time,color_space:stream_side_data=rotation';
+  'format=duration:stream=codec_type,width,height,sample_aspect_ratio,duration,start_time,color_space:stream_side_data=rotation';
 const PROBES_AT_ONCE = 40;
 const durations = new Map<string, number>();
 
@@ -16,6 +17,13 @@ function matrixOf(tag: unknown, height: number): MediaInfo['matrix'] {
   if (tag === 'bt709') return tag;
   if (tag === 'bt2020nc' || tag === 'bt2020c') return 'bt2020';
   return tag === 'bt470bg' || tag === 'smpte170m' || height < 720 ? 'bt601' : 'bt709';
+}
+
+/** The width that a player shows. A photo's density says nothing of its shape. */
+function shownWidth(file: string, video: Readonly<Record<string, unknown>>): number {
+  const [wide = 0, high = 0] = textOf(video.sample_aspect_ratio).split(':').map(Number);
+  const isOblong = wide > 0 && high > 0 && !IMG_RE.test(file);
+  return isOblong ? Math.round((num(video.width) * wide) / high) : num(video.width);
 }
 
 export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo | null> {
@@ -26,6 +34,7 @@ export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo 
   const video = streams.find((stream) => stream.codec_type === 'video');
   const audio = streams.find((stream) => stream.codec_type === 'audio');
   const lead = video && audio ? num(video.start_time) - num(audio.start_time) : 0;
+  const width = video ? shownWidth(file, video) : 0;
   const turned = listOf(video?.side_data_list).some(
     (data) => Math.abs(num(recordOf(data).rotation)) % 180 === 90,
   );
@@ -33,8 +42,8 @@ export async function info(file: string, stop?: AbortSignal): Promise<MediaInfo 
     lead: Math.abs(lead) < 5 ? lead : 0,
     // A header can claim less than its streams hold.
     duration: Math.max(...[answer.format, video, audio].map((part) => num(recordOf(part).duration))),
-    width: num(turned ? video?.height : video?.width),
-    height: num(turned ? video?.width : video?.height),
+    width: turned ? num(video?.height) : width,
+    height: turned ? width : num(video?.height),
     matrix: matrixOf(video?.color_space, num(video?.height)),
     video: !!video,
     audio: !!audio,

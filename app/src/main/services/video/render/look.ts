@@ -1,6 +1,7 @@
 // What is the same in every frame of a piece: its colour, key, crop and mirror, and its fit into the film's frame.
 import type { ClipFx } from '../../../../shared/montage/record.ts';
 import { gradeCropOn, gradeFilters } from '../../../../shared/video/video-grade.ts';
+import { SQUARE_PIXELS } from '../../media/media-ffmpeg.ts';
 import type { FrameSize } from './film.ts';
 import { type Chain, type Graph, n, through } from './graph.ts';
 import type { RenderPicture, RenderSource } from './render-spec.ts';
@@ -51,12 +52,13 @@ function keepingAlpha(graph: Graph, picture: Chain, filters: readonly string[]):
 /** As in the monitor, colour does not touch what is keyed out or cropped away: that stays black or clear. */
 export function withLook(
   graph: Graph,
-  picture: Chain,
+  source: Chain,
   piece: RenderPicture,
   format: PixelFormat,
   { w, h }: FrameSize,
 ): Chain {
   const { fx, video } = piece;
+  const picture = video ? through(source, SQUARE_PIXELS) : source;
   const inside = sizeInside(w, h);
   const framed = [
     ...(fx.mirror ? ['hflip'] : []),
