@@ -4,8 +4,7 @@ import type { Locator, Page } from 'playwright-core';
 type Point = { x: number; y: number };
 const tenth = (seconds: number) => Math.round(seconds * 10) / 10;
 
-export function timelineHands(page: Page) {
-  const root = page.locator('.media-tl');
+export function timelineHands(page: Page, root = page.locator('.media-tl')) {
   const laneOf = (key: string) => root.locator(`.tl-lane[data-lane="${key}"]`);
 
   /** The place of a second on a lane or on the `ruler`; `down` is the share of its height. */

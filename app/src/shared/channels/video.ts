@@ -51,6 +51,8 @@ export const videoBridge = {
   }),
   /** The address under which a player streams the file, until the workspace quits. */
   videoUrl: invoke<[file: string], MediaAnswer<{ readonly url: string }>>('video:url', BARE_NO),
+  /** The same of a small copy, for a video that the player can't show. It may take minutes to make. */
+  videoCopy: invoke<[file: string], MediaAnswer<{ readonly url: string }>>('video:copy', BARE_NO),
   /** A JPEG data address. */
   videoPoster: invoke<[file: string], string | null>('video:poster', NOTHING),
   videoStrip: invoke<[file: string], VideoStrip | null>('video:strip', NOTHING),

@@ -27,6 +27,11 @@ export const videoMonitorStrings: Strings = {
     hy: 'Կադրի ձևը՝ լայն, ուղղահայաց կամ քառակուսի ֆիլմ։ Հոլովակները տեղավորվում են դրա մեջ ամբողջությամբ',
   },
   'mvideo.prog.toProgram': { ru: 'К фильму', en: 'Back to the film', hy: 'Դեպի ֆիլմը' },
+  'mvideo.prog.copying': {
+    ru: 'Плеер не показывает видео этого вида. Готовится копия для просмотра…',
+    en: 'The player can’t show this kind of video. A copy for viewing is being made…',
+    hy: 'Նվագարկիչը չի ցուցադրում այս տեսակի տեսանյութը։ Պատրաստվում է դիտման պատճեն…',
+  },
   'mvideo.prog.noPreview': {
     ru: 'Этот клип здесь не показать, но в собранном фильме он будет',
     en: 'This clip has no preview here, but it will be in the built film',

@@ -45,9 +45,9 @@ test('the listing measures its videos, waits for a file being copied in, and tru
     'frag_keyframe+empty_moov',
     join(s.d.video, 'a.mp4'),
   );
-  put(join(s.d.video, 'copying.mp4'), CLIP);
   put(s.d.index, { items: { 'a.mp4': { title: { a: 1 }, kind: 'video', duration: 'x', subs: 7 } } });
   makeMedia(join(s.d.sound, 'song.wav'), { sound: 'sine', seconds: 2 });
+  put(join(s.d.video, 'copying.mp4'), CLIP);
   const { items, pending, music } = await okOf(s.videoList(s.dir));
   const measured = expect.any(String);
   expect(items.map(({ name, meta }) => [name, meta])).toEqual([

@@ -5,6 +5,7 @@ import { videoBridge } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { isPlayableCopy } from './playable-copy.ts';
 import { NO, okVideo } from './video-folders.ts';
 
 /** The colour view reads the players' frames. */
@@ -33,7 +34,7 @@ function bytesOf(file: string, start: number, end: number): ReadableStream<Uint8
 
 function answer(file: string | undefined, header: string | undefined): Response {
   // Judged anew for every range: the project may have been switched off, or the file replaced by a link.
-  const size = okVideo(file) ? orElse(() => statSync(file).size, 0) : 0;
+  const size = file && (okVideo(file) || isPlayableCopy(file)) ? orElse(() => statSync(file).size, 0) : 0;
   if (!file || !size) return new Response(null, { status: 404, headers: OPEN });
   const range = rangeOf(header, size);
   const { start, end } = range ?? { start: 0, end: size - 1 };
@@ -50,17 +51,22 @@ function answer(file: string | undefined, header: string | undefined): Response 
   return new Response(bytesOf(file, start, end), { status: range ? 206 : 200, headers });
 }
 
-export function registerStream<Event>(registry: Registry<Event>, media: MediaAddresses): void {
+/** Answers how to give another file an address. */
+export function registerStream<Event>(
+  registry: Registry<Event>,
+  media: MediaAddresses,
+): (file: string) => string {
   const files = new Map<string, string>();
   const keys = new Map<string, string>();
   media.handle((key, range) => answer(files.get(key), range));
+  const addressOf = (file: string) => {
+    const key = keys.get(file) ?? randomBytes(16).toString('hex');
+    keys.set(file, key);
+    files.set(key, file);
+    return media.address(key);
+  };
   serve(registry, videoBridge, {
-    videoUrl(_event, file) {
-      if (!okVideo(file)) return NO;
-      const key = keys.get(file) ?? randomBytes(16).toString('hex');
-      keys.set(file, key);
-      files.set(key, file);
-      return { ok: true, url: media.address(key) };
-    },
+    videoUrl: (_event, file) => (okVideo(file) ? { ok: true, url: addressOf(file) } : NO),
   });
+  return addressOf;
 }

@@ -26,6 +26,7 @@ import { registerLuts } from './media-video-grade.ts';
 import { type RecorderEvent, registerRecording } from './media-video-rec.ts';
 import { registerSound } from './media-video-sound.ts';
 import { buildMontage } from './montage-job.ts';
+import { registerCopies } from './playable-copy.ts';
 import { shareTeller, stoppable } from './progress.ts';
 import type { VideoMade } from './runs/video-finish.ts';
 import { hasKey, measure, planVideo, type VideoPlan } from './runs/video-plan.ts';
@@ -129,7 +130,7 @@ export function registerVideo<Event extends RecorderEvent>(
     videoTrash: (_event, dir, file) =>
       okStudio(dir) && okVideo(file) && inDir(file, dirsOf(dir).video) ? desk.trash(file) : NO,
   });
-  registerStream(registry, shell.media);
+  registerCopies(registry, cache, registerStream(registry, shell.media));
   registerFixes(registry, studios);
   registerMontageFiles(registry, studios);
   registerSound(registry, cache);

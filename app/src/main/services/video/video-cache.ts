@@ -1,17 +1,37 @@
 // Posters, frame strips and waveforms are made once for each version of a video, and kept beside it.
-import { mkdirSync, statSync } from 'node:fs';
+import { mkdirSync, readdirSync, statSync, unlinkSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { VideoStrip } from '../../../shared/channels/video.ts';
+import { orElse } from '../../core/attempt.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
 import { has, poster, probe, strip, sweepLeftovers } from '../media/media-ffmpeg.ts';
 import { NO, okVideo } from './video-folders.ts';
 
-const POSTER_DIR = '.posters';
+export const POSTER_DIR = '.posters';
 const STRIP_N = 24;
+/** A video's own name, and behind it what the file is. */
+const CACHE_NAME = /^(.+\.(?:mp4|mov|m4v|webm))\.[^/]+$/i;
 
 const jpegAddress = (jpeg: Buffer) => `data:image/jpeg;base64,${jpeg.toString('base64')}`;
+
+const WEEK_MS = 7 * 86_400_000;
+const swept = new Set<string>();
+
+/** Once for each folder, removes what was made of videos that have been gone for long. */
+export function sweepCache(folder: string): void {
+  const cache = join(folder, POSTER_DIR);
+  if (swept.has(folder) || writeDenyReason(join(cache, 'any'))) return;
+  swept.add(folder);
+  const videos = new Set(orElse(() => readdirSync(folder), []));
+  for (const name of orElse(() => readdirSync(cache), [])) {
+    const [, video = ''] = CACHE_NAME.exec(name) ?? [];
+    const path = join(cache, name);
+    const isOld = () => Date.now() - statSync(path).mtimeMs > WEEK_MS;
+    if (video && !videos.has(video)) orElse(() => isOld() && unlinkSync(path), false);
+  }
+}
 
 export type VideoCache = ReturnType<typeof createVideoCache>;
 
@@ -19,38 +39,41 @@ export function createVideoCache() {
   // A timeline asks for all its videos at once, and for one video from each of its clips.
   const inTurn = fewAtOnce(4);
   const making = new Map<string, Promise<boolean>>();
+  type Make = (path: string) => Promise<{ ok: boolean }>;
 
-  function madeOnce(path: string, make: (path: string) => Promise<{ ok: boolean }>): Promise<boolean> {
+  function madeOnce(path: string, make: Make): Promise<boolean> {
     mkdirSync(dirname(path), { recursive: true });
     sweepLeftovers(dirname(path));
     const work =
       making.get(path) ??
-      inTurn(() => make(path))
+      make(path)
         .then(({ ok }) => ok)
         .finally(() => making.delete(path));
     making.set(path, work);
     return work;
   }
 
-  /** The bytes of the video's cache file with this ending; null for every failure. */
-  async function cached(
-    video: string,
-    ending: string,
-    make: Parameters<typeof madeOnce>[1],
-  ): Promise<Buffer | null> {
-    if (!okVideo(video) || !has()) return null;
+  /** The path of the video's cache file with this ending; empty for every failure. */
+  async function made(video: string, ending: string, make: Make): Promise<string> {
+    if (!okVideo(video) || !has()) return '';
     const path = join(dirname(video), POSTER_DIR, basename(video) + ending);
     try {
-      if (writeDenyReason(path)) return null;
+      if (writeDenyReason(path)) return '';
       const madeAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-      const isThere = madeAt >= statSync(video).mtimeMs || (await madeOnce(path, make));
-      return isThere ? readPlainFile(path) : null;
+      return madeAt >= statSync(video).mtimeMs || (await madeOnce(path, make)) ? path : '';
     } catch {
-      return null;
+      return '';
     }
   }
 
+  /** Its bytes, or null. */
+  async function cached(video: string, ending: string, make: Make): Promise<Buffer | null> {
+    const path = await made(video, ending, (out) => inTurn(() => make(out)));
+    return path ? orElse(() => readPlainFile(path), null) : null;
+  }
+
   return {
+    made,
     cached,
     async poster(video: string): Promise<string | null> {
       const jpeg = await cached(video, '.cover2.jpg', async (path) => {

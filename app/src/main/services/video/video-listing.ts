@@ -12,6 +12,7 @@ import { has, mp4Seconds, sweepLeftovers, withDurations } from '../media/media-f
 import { listFiles } from '../media/media-files.ts';
 import { readIndex } from '../media/media-index.ts';
 import { num } from '../media/media-util.ts';
+import { sweepCache } from './video-cache.ts';
 import { stemOf, type VideoDirs } from './video-folders.ts';
 import { readEntries, setMeta } from './video-index.ts';
 
@@ -22,6 +23,7 @@ export const soundIndexOf = (d: VideoDirs): string => join(d.sound, '.sound.json
 
 export async function listVideos(d: VideoDirs): Promise<{ items: VideoListItem[]; pending: boolean }> {
   sweepLeftovers(d.video);
+  sweepCache(d.video);
   const entries = readEntries(d);
   const files = listFiles(d.video, VIDEO_RE);
   const items = files

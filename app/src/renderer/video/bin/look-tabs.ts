@@ -108,5 +108,6 @@ export const binColor = ofClip((host, clip) => {
       ),
     ),
     isSet ? binActs(binButton('mvideo.color.reset', () => setFx(host, clip, NO_COLOUR))) : '',
+    binHint(t('mvideo.color.near')),
   ];
 });

@@ -1,5 +1,6 @@
 // Where a player finds a file of the studio. A video is streamed from disk; only sound files lie in memory.
 import { ask } from '../../base/ask.ts';
+import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { progBytes } from '../../media-kit/sound-wav.ts';
@@ -12,6 +13,8 @@ declare module '../video-state.ts' {
     /** By path: the addresses of videos, and of the sounds in memory, oldest first. */
     urls?: Map<string, string>;
     blobs?: Map<string, Promise<string>>;
+    /** The videos that this player can't show: whether a copy is being made for it, there, or not to be had. */
+    copies?: Map<string, 'making' | 'there' | 'none'>;
   }
 }
 
@@ -45,6 +48,21 @@ async function address(film: VideoState, path: string, kind: FileKind): Promise<
 /** Empty when the file can't be had. */
 export const progBlob = (film: VideoState, path: string, kind: FileKind): Promise<string> =>
   address(film, path, kind).catch(() => '');
+
+/** Has a copy made that the player can show, once. True when it has come: then the video has another address. */
+export async function askForCopy(film: VideoState, path: string): Promise<boolean> {
+  film.copies ??= new Map();
+  if (!path || film.copies.has(path)) return false;
+  film.copies.set(path, 'making');
+  const answer = await ask(() => sundrel().videoCopy(path));
+  film.copies.set(path, answer.ok ? 'there' : 'none');
+  if (answer.ok) film.urls?.set(path, answer.url);
+  return true;
+}
+
+/** What stands in place of a picture that the player can't show. */
+export const noPictureText = ({ copies }: VideoState, path: string): string =>
+  t(copies?.get(path) === 'making' ? 'mvideo.prog.copying' : 'mvideo.prog.noPreview');
 
 export function releaseBlob(film: VideoState, path: string): void {
   film.blobs?.get(path)?.then(URL.revokeObjectURL, () => {});

@@ -7,7 +7,7 @@ import { t } from '../../base/i18n.ts';
 import { type GradeHost, type GradeLayer, type LutCache, progGrade } from '../video-gl.ts';
 import { vidMeterHook, vidVolume } from '../video-meter.ts';
 import type { VideoHost } from '../video-state.ts';
-import { progBlob } from './addresses.ts';
+import { askForCopy, noPictureText, progBlob } from './addresses.ts';
 import { makeVideo, unload } from './players.ts';
 
 declare module '../video-state.ts' {
@@ -67,6 +67,18 @@ async function open(host: VideoHost, layer: Layer): Promise<void> {
   else host.progShow();
 }
 
+/** A picture that this browser can't decode raises an error only when the file has no sound. */
+export const showsNothing = ({ error, readyState, HAVE_METADATA, videoWidth }: HTMLVideoElement): boolean =>
+  error ? error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED : readyState >= HAVE_METADATA && !videoWidth;
+
+/** Gives the player the copy that it can show, as soon as there is one. */
+function openCopy(host: VideoHost, video: HTMLVideoElement, path: string): void {
+  const { urls, copies } = host.film;
+  const url = copies?.get(path) === 'there' && urls?.get(path);
+  if (url && video.src !== url) video.src = url;
+  void askForCopy(host.film, path).then((came) => came && host.live() && host.progShow());
+}
+
 /** Gives the layer a file; a file that it has stays loaded. True when its player can be positioned. */
 export function layerLoad(host: VideoHost, layer: Layer, picture: Picture): boolean {
   const path = pathOf(host, picture);
@@ -80,8 +92,10 @@ export function layerLoad(host: VideoHost, layer: Layer, picture: Picture): bool
   const isPlayer = isThere && !layer.image;
   video.toggleAttribute('hidden', !isPlayer);
   img.toggleAttribute('hidden', !isThere || !layer.image);
-  // A picture that this browser can't decode raises no error: the file plays as sound alone.
-  note.toggleAttribute('hidden', !(isPlayer && video.readyState >= video.HAVE_METADATA && !video.videoWidth));
+  const isBlind = !layer.image && showsNothing(video);
+  if (isBlind) openCopy(host, video, path);
+  note.toggleAttribute('hidden', !isBlind);
+  note.textContent = noPictureText(host.film, path);
   return isPlayer;
 }
 

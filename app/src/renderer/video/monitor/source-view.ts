@@ -5,7 +5,8 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { vtlPaintTools, vtlSrcBar } from '../../timeline/index.ts';
 import type { VideoHost } from '../video-state.ts';
-import { progBlob } from './addresses.ts';
+import { askForCopy, noPictureText, progBlob } from './addresses.ts';
+import { showsNothing } from './layer.ts';
 import { makeVideo, unload } from './players.ts';
 
 interface SourcePlayer {
@@ -31,9 +32,21 @@ function makePlayer(host: VideoHost): SourcePlayer {
   video.addEventListener('timeupdate', () => {
     if (video.readyState >= video.HAVE_METADATA) player.t = video.currentTime;
   });
+  const look = async () => {
+    const { path } = player;
+    note.hidden = !showsNothing(video);
+    if (note.hidden) return;
+    const copied = askForCopy(host.film, path);
+    note.textContent = noPictureText(host.film, path);
+    if (!(await copied) || player.path !== path) return;
+    const url = await progBlob(host.film, path, 'video');
+    if (host.film.copies?.get(path) === 'there') video.src = url;
+    else note.textContent = noPictureText(host.film, path);
+  };
   video.addEventListener('emptied', () => note.toggleAttribute('hidden', true));
+  video.addEventListener('error', look);
   video.addEventListener('loadedmetadata', () => {
-    note.hidden = video.videoWidth > 0;
+    void look();
     if (player.t) video.currentTime = player.t;
   });
   return player;

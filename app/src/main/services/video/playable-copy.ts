@@ -1,0 +1,63 @@
+// Most phones record HEVC, which the window's player shows as black on Linux. It plays a small H.264 copy instead,
+// with the same times and the same sound; films, exports and paid edits take the video itself.
+import { existsSync, statfsSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { videoBridge } from '../../../shared/channels/video.ts';
+import type { MediaAnswer } from '../../../shared/media/runs.ts';
+import type { MediaAddresses } from '../../core/device-types.ts';
+import { isExistingFile } from '../../core/look-up.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+import { fewAtOnce } from '../media/few-at-once.ts';
+import { type FfResult, input, probe, SQUARE_PIXELS, videoEncoder, write } from '../media/media-ffmpeg.ts';
+import { BT709_TAGS, FAST_START } from './encoding.ts';
+import { POSTER_DIR, type VideoCache } from './video-cache.ts';
+import { NO, okVideo } from './video-folders.ts';
+
+const ENDING = '.play.mp4';
+const HEIGHT = 720;
+/** The most that a second takes, in bytes. */
+const RATE = { video: '4M', sound: '160k', bytes: 530_000 };
+const FREE_LEFT = 2 * 2 ** 30;
+const COPY_MS = 6 * 3_600_000;
+
+/** The copy of a video that the window may still read. */
+export const isPlayableCopy = (file: string): boolean =>
+  file.endsWith(ENDING) &&
+  basename(dirname(file)) === POSTER_DIR &&
+  okVideo(join(dirname(dirname(file)), basename(file).slice(0, -ENDING.length))) &&
+  isExistingFile(file);
+
+async function makeCopy(video: string, out: string): Promise<FfResult> {
+  const facts = await probe(video);
+  if (!facts) return NO;
+  const { bavail, bsize } = statfsSync(dirname(out));
+  if (bavail * bsize - facts.duration * RATE.bytes < FREE_LEFT) return NO;
+  // "Save version" takes every file of the project that git isn't told to leave out.
+  const ignored = join(dirname(out), '.gitignore');
+  if (!existsSync(ignored)) writeFileSync(ignored, '*.mp4\n');
+  const size = `scale=-2:'min(${HEIGHT},2*round(ih/2))':in_color_matrix=${facts.matrix}:out_color_matrix=bt709`;
+  const args = [
+    ...input(video),
+    ...['-map', '0:v:0', '-map', '0:a:0?', '-vf', `${SQUARE_PIXELS},${size}:out_range=tv,format=yuv420p`],
+    // The frames keep their own times. Many key frames make a quick seek.
+    ...['-vsync', 'passthrough', '-c:v', await videoEncoder(), '-g', '30'],
+    ...['-b:v', '3M', '-maxrate', RATE.video, '-bufsize', RATE.video],
+    ...BT709_TAGS,
+    ...['-c:a', 'aac', '-b:a', RATE.sound, ...FAST_START],
+  ];
+  return write(args, out, { ms: COPY_MS });
+}
+
+export function registerCopies<Event>(
+  registry: Registry<Event>,
+  cache: VideoCache,
+  addressOf: (file: string) => ReturnType<MediaAddresses['address']>,
+): void {
+  const inTurn = fewAtOnce(1);
+  serve(registry, videoBridge, {
+    async videoCopy(_event, file): Promise<MediaAnswer<{ readonly url: string }>> {
+      const copy = await cache.made(file, ENDING, (out) => inTurn(() => makeCopy(file, out)));
+      return copy ? { ok: true, url: addressOf(copy) } : NO;
+    },
+  });
+}

@@ -1,0 +1,44 @@
+// What most phones record, HEVC, can be watched while it is cut, and the film is made of the recording itself.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { ffmpeg, makeMedia } from './clips.ts';
+import { libraryOf, monitorFrame, openFilmStudio } from './film-studio.ts';
+import { tempFolder } from './temp-folder.ts';
+
+test.each([
+  ['with sound', ['-c:a', 'aac']],
+  ['without sound', ['-an']],
+])("a phone's video %s is shown by way of a copy", async (_, sound) => {
+  const folder = tempFolder();
+  const { videos } = libraryOf(folder);
+  const plain = makeMedia(join(folder, 'plain.mp4'), {
+    picture: 'color=0x28c850:s=320x180:r=30',
+    sound: 'sine=440:r=48000',
+    seconds: 3,
+  });
+  const phone = join(videos, 'phone.mov');
+  makeMedia(join(videos, 'other.mp4'), { picture: 'color=red:s=64x36', seconds: 1 });
+  ffmpeg(
+    '-i',
+    plain,
+    '-c:v',
+    'libx265',
+    '-x265-params',
+    'log-level=error',
+    '-tag:v',
+    'hvc1',
+    ...sound,
+    phone,
+  );
+  const film = { ratio: '16:9', ratioSet: true, clips: [{ name: 'phone.mov' }] };
+  const { workspace, page, errors } = await openFilmStudio(folder, film);
+  onTestFinished(() => workspace.stop());
+  const near = async () => {
+    const [r, g, b] = (await monitorFrame(page, join(folder, 'frame.png'))).at(0.5, 0.3);
+    return Math.max(Math.abs(r - 40), Math.abs(g - 200), Math.abs(b - 80)) < 12;
+  };
+  await expect.poll(near, { timeout: 120_000 }).toBe(true);
+  expect(await page.locator('.vid-no-preview:visible').count()).toBe(0);
+  expect([readFileSync(join(videos, '.posters', '.gitignore'), 'utf8'), errors]).toEqual(['*.mp4\n', []]);
+});
