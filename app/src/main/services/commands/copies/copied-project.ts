@@ -83,7 +83,8 @@ async function copyHistory(root: string, run: RunCopy): Promise<string[]> {
   const history = join(dirname(run.copy), 'git');
   await cp(source, history, { recursive: true, mode: constants.COPYFILE_FICLONE });
   for (const { from, at } of gitView(root, run.scratch))
-    if (from !== at) writeFileSync(join(history, relative(source, at)), readFileSync(from));
+    if (from !== at && isWithin(at, source))
+      writeFileSync(join(history, relative(source, at)), readFileSync(from));
   writeFileSync(join(run.copy, '.git'), `gitdir: ${history}\n`);
   return [history];
 }

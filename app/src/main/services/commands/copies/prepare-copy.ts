@@ -97,8 +97,11 @@ export async function prepareCopy(
     dropped = found.dropped;
     const missed = dropped.filter((name) => !UNNAMED.test(name));
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
-    if (isEmpty) keptAt = undefined;
-    const temporary = writtenSince(startedMs, own, [root, ...personPrograms().readable]);
+    const { diskFilled } = result.summary;
+    if (isEmpty || diskFilled) keptAt = undefined;
+    const temporary = diskFilled ? [] : writtenSince(startedMs, own, [root, ...personPrograms().readable]);
+    // What lies in /tmp would go on filling the disk.
+    if (diskFilled) places.close();
     return extended(await settle(result, found, missed.length), {
       ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
       ...(temporary.length > 0 && { temporaryFiles: temporary }),
@@ -149,7 +152,7 @@ export async function prepareCopy(
       timeoutMs: isLong ? RUN_TIMEOUT_MS : policy.timeoutMs,
       maxOutputBytes: policy.maxOutputBytes,
       ...(policy.network && { network: policy.network }),
-      run: { libraryRoots: [], programDirs },
+      run: { libraryRoots: project.readOnly, programDirs },
     },
     begin() {
       project.begin();

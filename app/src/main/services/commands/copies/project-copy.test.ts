@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, realpathSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -7,6 +7,7 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { gitProject, writeTree } from '../../evidence/project/testing/project-folder.ts';
 import { createSandboxCommandRunner } from '../sandbox-command-runner.ts';
 import { useRealWorker } from '../testing/real-worker.ts';
+import { openCopiedProject } from './copied-project.ts';
 import { prepareCopy } from './prepare-copy.ts';
 import { usableRoads, useRoad } from './project-layer.ts';
 import { turnPlaces } from './turn-places.ts';
@@ -79,7 +80,7 @@ async function runIn(root: string, line: string, cwd = root) {
 
 const roads = await usableRoads();
 
-test('this machine can try the layer', () => expect(roads).toContain('OVERLAY'));
+test('this machine can mount a layer', () => expect(roads.length).toBeGreaterThan(1));
 
 describe.each(roads)('on the road %s', (road) => {
   beforeAll(() => useRoad(road));
@@ -141,4 +142,34 @@ describe.each(roads)('on the road %s', (road) => {
         execFileSync('sh', ['-c', 'ls -lR . | md5sum; git status --short'], { cwd: root, encoding: 'utf8' }),
       ).toBe(before);
   });
+});
+
+test('in a linked work tree a command reads the history of its repository', async () => {
+  const root = project();
+  const tree = join(realpathSync(tempFolder()), 'tree');
+  execFileSync('git', ['worktree', 'add', '-q', tree], { cwd: root });
+  expect(
+    await runIn(tree, 'git log --format=%s; git status --short; git remote -v; git tag x'),
+  ).toMatchObject({
+    outcome: 'FAILED',
+    stdout: expect.stringMatching(/^First\norigin\thttps:\/\/example\.org\/a\.git /),
+    stderr: expect.stringContaining('Read-only file system'),
+  });
+});
+
+test('on macOS a command works in a copy with a history of its own, and is told the paths there', async () => {
+  const root = project();
+  const places = turnPlaces();
+  onTestFinished(places.close);
+  const command = { executable: '/bin/sh', argv: ['-c', `cd ${root} && git log`], cwd: join(root, 'src') };
+  const asked = { root, command, denied: [join(root, 'off')], alive: () => {}, places: await places.open() };
+  const { input, movedTo = '', readOnly, collect, dispose } = await openCopiedProject(asked, 'darwin');
+  onTestFinished(dispose);
+  expect(input).toEqual({ ...command, argv: ['-c', `cd ${movedTo} && git log`], cwd: join(movedTo, 'src') });
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: input.cwd, encoding: 'utf8' });
+  expect([git('status', '--short'), git('log', '--format=%s')]).toEqual(['', 'First\n']);
+  expect(git('remote', '-v')).not.toContain('s3cretword');
+  expect(readOnly).toEqual([join(root, 'node_modules'), join(movedTo, '../git')]);
+  writeFileSync(join(input.cwd, 'a.js'), 'new\n');
+  expect(await collect()).toMatchObject({ changes: [{ relative: 'src/a.js', content: 'new\n' }] });
 });

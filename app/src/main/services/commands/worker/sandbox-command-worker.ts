@@ -77,6 +77,7 @@ function start({ maxOutputBytes, timeoutMs, scratch }: SandboxJob, cage: Command
         signal,
         outputLimitReached: output.isOver(),
         stopped: isStopped,
+        ...(isFull && { diskFilled: true }),
       },
     });
   });

@@ -125,14 +125,15 @@ test('a copy that is too large or is stopped leaves nothing behind', async () =>
   expect(readdirSync(tmpdir()).filter((name) => name.includes(`run-copy-${process.pid}-`))).toEqual([]);
 });
 
-test('the sweep takes only the folders of ended processes', () => {
-  const dir = projectFolder({});
+test('the sweep takes only the folders of ended processes, and those with whatever a command has closed in them', () => {
+  const dir = projectFolder({ 'varnolt-secrets-8-abcdef/closed/a': '' });
+  chmodSync(join(dir, 'varnolt-secrets-8-abcdef/closed'), 0);
   const stay = [
     'varnolt-run-copy-7-abcdef',
     `varnolt-run-copy-${process.pid}-abcdef`,
     'varnolt-run-copy-abcdef',
   ];
-  for (const name of [...stay, 'varnolt-secrets-8-abcdef']) mkdirSync(join(dir, name));
+  for (const name of stay) mkdirSync(join(dir, name));
   expect(sweepStaleCopies({ dirs: [dir], isAlive: (pid) => pid === 7 })).toBe(1);
   expect(readdirSync(dir).sort()).toEqual(stay.sort());
 });
