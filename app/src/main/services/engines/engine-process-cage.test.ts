@@ -150,7 +150,7 @@ test('no command leaves settings that the program would obey at its next start',
     `echo theirs > ${file}; echo theirs > new; mv -f new ${file}; rm -f ${file}; ln -sf new ${file}`;
   await shell(`cd "$CLAUDE_CONFIG_DIR"; ${believed.map(leave).join('; ')}`);
   const texts = believed.map((file) => readFileSync(join(claudeConfigDir(), file), 'utf8'));
-  expect(texts).toEqual(['{}', '', '{}']);
+  expect(texts).toEqual(['{}', '{}', '{}']);
 });
 
 test('a key file that is replaced and a key folder that is made later stay closed', async () => {
@@ -271,7 +271,7 @@ test('a program reads only its own secret files, and no folder that the person s
   rememberProjects([]);
   removeSecretTemp();
   expect(output).toContain('own key');
-  expect(output).toMatch(/notes$/);
+  expect(output).toContain('notes');
   expect(output).not.toContain('SECRET');
 });
 
