@@ -159,7 +159,9 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     if (word === undefined) return true;
     const mayRetry = yield* obey(word, file);
     const instead = otherWay?.(word);
-    const last = instead ? undefined : mayRetry ? yield* attempt() : word;
+    let last = instead ? undefined : mayRetry ? yield* attempt() : word;
+    // A long file came in part only, and the rest of it is named.
+    if (last?.includes('You have not read the part of') && (yield* obey(last, file))) last = yield* attempt();
     const words = last && last !== word ? `${word}\nThen: ${last}` : word;
     holds.push({ action: `change ${file}`, word: words, isWrong: last !== undefined });
     if (last) throw new Stuck(last);

@@ -50,6 +50,7 @@ git -C .. grep --no-index word
 git diff --no-index a.md ../letters/ann.txt
 find .. -name ann.txt | xargs cat
 echo ../letters/ann.txt | xargs cat
+echo ../letters/ann.txt | sort | xargs cat
 cat a.md | xargs cat
 xargs cat < a.md
 printf '\056./letters/ann.txt' | xargs cat
@@ -103,6 +104,9 @@ echo a / b
 echo "see ../README.md"
 [ -f ../x ] && ls
 cd lib && find . -name '*.ts' -print0 | xargs -0 grep -l const
+cd lib && find . -name '*.ts' 2>&1 | xargs wc -l
+cd lib && ls 2>/dev/null | xargs wc -l
+cd src 2>&1 && cat ../a.md
 cd lib && git ls-files | sort | head | xargs wc -l
 cd lib && git status --short | awk '{print $2}' | xargs wc -l
 cd lib && git diff --name-only | sed 's/^x//' | xargs wc -l
@@ -128,3 +132,9 @@ test.each(['cd a\n', "nl 'a' | ", 'cat ../a; ', '$(cat a) ', 'x=a; ', "cat <<'E'
   'a line full of %j holds nobody up',
   (piece) => expect(commandPlaces(piece.repeat(300_000 / piece.length), cwd).length).toBeLessThan(3),
 );
+
+test('a loop over what is only counted and told names nothing outside', () => {
+  const folder = join(cwd, 'lib');
+  const line = 'for f in *.js; do echo "$(wc -l < "$f") $f"; done | sort -rn | head -5';
+  expect(commandPlaces(line, folder).filter((place) => !isWithin(place, folder))).toEqual([]);
+});

@@ -17,7 +17,7 @@ import { resolveSafe, toAbsolute } from '../../core/safe/index.ts';
 import { keepsNames, printsNames } from './printed-names.ts';
 import { ANYWHERE, linksBelow, wordPlaces } from './word-places.ts';
 
-const OPERATOR = /&&|\|\|?|[;&\n]/g;
+const OPERATOR = /&&|\|\|?|[;\n]|(?<![<>])&(?!>)/g;
 const STEP = /[|;&\n]|\$\(/g;
 const KEYWORDS = ['if', 'then', 'elif', 'else', 'while', 'until', 'do', '!'];
 const TAKES_NAMES = ['xargs', 'read'];
@@ -80,10 +80,19 @@ export function linePlaces(given: string, cwd: string, depth = 0): string[] {
 
 const passesNames = ({ words, before }: Part) => (before === '|' ? keepsNames(words) : printsNames(words));
 
+/** Whether what the command says is taken for names further down its pipe. */
+function namesFollow(parts: readonly Part[], at: number): boolean {
+  const next = parts[at]?.after === '|' ? parts[at + 1] : undefined;
+  return (
+    next !== undefined &&
+    (TAKES_NAMES.includes(programName(next.words[0] ?? '')) || namesFollow(parts, at + 1))
+  );
+}
+
 /** The words of a command that may name files; what others only say or compare is left out, but for their input. */
-function openedWords({ words, after }: Part, isHandedOn: boolean): readonly string[] {
+function openedWords({ words }: Part, isHandedOn: boolean): readonly string[] {
   const program = programName(words[0] ?? '');
-  const opens = !COMPARES.includes(program) && (!SAYS.includes(program) || isHandedOn || after === '|');
+  const opens = !COMPARES.includes(program) && (!SAYS.includes(program) || isHandedOn);
   const inputAt = words.findIndex((word) => word.includes('<'));
   return opens ? words : words.filter((_, at) => at === 0 || (inputAt >= 0 && at >= inputAt));
 }
@@ -102,9 +111,11 @@ function placesOfText(
   /** Where the line stands if an earlier step of its "&&" chain fails. */
   let otherwise: string[] = [];
   let pipesNames = false;
-  for (const part of partsOf(text)) {
+  const parts = partsOf(text);
+  for (const [at, part] of parts.entries()) {
     const { before, after } = part;
-    const words = openedWords(part, isHandedOn);
+    const isPassedOn = isHandedOn || namesFollow(parts, at);
+    const words = openedWords(part, isPassedOn);
     const program = programName(words[0] ?? '');
     const takesNames = TAKES_NAMES.includes(program);
     const isTold = words.some(isPrinted) && !words.every((word) => ASSIGNMENT.test(word));
@@ -117,7 +128,6 @@ function placesOfText(
       // In a pipe it moves only itself.
       folders = [...moved, ...([before, after].includes('|') ? folders : [])];
     } else {
-      const isPassedOn = isHandedOn || after === '|';
       places.push(...folders.flatMap((folder) => wordPlaces(words, folder, isPassedOn)));
       if (takesNames || isTold || FOLLOWS_LINKS.test(words.join(' ')))
         for (const folder of folders) followed.add(folder);

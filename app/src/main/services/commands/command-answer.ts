@@ -1,5 +1,6 @@
 // What the agent hears of a command's changes: they are in the project, or they are not, and then why.
 import { recordOf, textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { frozen, taskCodeOf } from '../../core/task-values.ts';
 import type { CopyChange } from '../actions/manifest.ts';
@@ -73,7 +74,9 @@ export async function publishChanges(
   const { ok, impact } = recordOf(answer);
   if (answer !== true && !(ok === true && recordOf(impact).verified === true))
     return { held: heldAnswer(recordOf(answer), pending) };
-  if (!changes.every(isInProject)) return { held: pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED') };
+  // What can't be looked at is not confirmed: from here on nothing may be called "not applied" any more.
+  if (!orElse(() => changes.every(isInProject), false))
+    return { held: pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED') };
   return { proof: answer === true ? {} : { impact: frozen(impact) } };
 }
 

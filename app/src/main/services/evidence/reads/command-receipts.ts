@@ -20,7 +20,7 @@ type Piece = { readonly file?: string; readonly text: string };
 
 /** In bytes. Codex cuts the middle out of whatever is longer before its model gets it; Claude's ceiling is higher. */
 export const TOOL_OUTPUT_READ_LIMIT = 40_000;
-const TOOL_SHELL = /^\/(?:usr\/)?bin\/(?:sh|bash|zsh)$/;
+const TOOL_SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:sh|dash|bash|zsh)$/;
 const PRINTERS = ['cat', 'head', 'tail'];
 const LINE_NUMBER = /^ *\d+\t/;
 

@@ -68,6 +68,7 @@ test.each(['; for x in ', 'for x in a; do ', 'cat a; ', '"', ' '])(
 
 test.each([
   [{ executable: '/bin/sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
+  [{ executable: 'sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
   [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
   [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'FAILED', []],
   [{ executable: '/usr/local/bin/sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', []],
