@@ -16,7 +16,8 @@ const PHOTO = readFileSync('app/assets/icon/icon.png');
 test.runIf(realClaudeMayRun())(
   'a paired phone sends, reads, allows and stops; the desk keeps every right',
   async () => {
-    const { workspace, service, person, data, home, shell } = await agentAtWork('claude', { 'a.txt': 'a' });
+    const work = await agentAtWork('claude', { 'a.txt': 'helo\n' });
+    const { workspace, service, person, data, home, shell, tool } = work;
     const bot = await startBot(botSocketIn(data));
     onTestFinished(bot.stop);
     const phone = createPhone(bot);
@@ -76,6 +77,46 @@ test.runIf(realClaudeMayRun())(
     await page.locator('.perm-card').waitFor({ state: 'detached' });
     await expect.poll(async () => (await messages()).length, { timeout: 240_000 }).toBe(4);
     expect(JSON.stringify(service.requests.at(-1))).toContain('from outside');
+
+    // A plan is confirmed at the desk alone; the change that follows is read on the phone.
+    const plan = {
+      objective: 'Spell the greeting right',
+      requirements: [
+        {
+          id: 'R1',
+          text: 'It is spelt right',
+          sourceRefs: ['{{sourceId}}'],
+          acceptance: 'It says hello',
+          checkRefs: [],
+          needsAcceptance: true,
+        },
+      ],
+      scope: { operations: ['edit_file'], targets: ['a.txt'], exclusions: [], maxToolCalls: null },
+      impact: [
+        { target: 'a.txt', owner: 'team', requirementIds: ['R1'], relatedTargets: [], checks: ['Read it'] },
+      ],
+    };
+    const correction = work.edit('a.txt', 'helo', 'hello');
+    const script = toolScript(
+      work.read('a.txt'),
+      tool('task_read', {}),
+      tool('task_propose', { plan, taskId: null, expectedRevision: null }),
+      // The first try is told of the area.
+      ...[correction, correction],
+    );
+    await phone.send('claude', chatId, `Fix the spelling.\n${script}`);
+    await expect
+      .poll(() => bot.kept.told.at(-1), { timeout: 240_000 })
+      .toContain('ждёт твоего решения в окне приложения: ');
+    expect(await cards()).toEqual([]);
+    await page.locator('.perm-card .perm-option').first().click();
+    await page.locator('.perm-card .perm-foot .primary').click();
+    await expect
+      .poll(cards, { timeout: 240_000 })
+      .toMatchObject([{ text: expect.stringMatching(/a\.txt\?\n.*\n\n− helo\n\+ hello/), warnings: [] }]);
+    await phone.answer((await cards())[0] as Line, 'confirm');
+    await expect.poll(() => work.text('a.txt'), { timeout: 240_000 }).toBe('hello\n');
+    await page.locator('.agent-col.is-busy').waitFor({ state: 'detached' });
 
     await phone.send('claude', chatId, '@@slow');
     await expect

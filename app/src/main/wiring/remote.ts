@@ -49,7 +49,14 @@ export function wireRemote(
     pushEvent: (event) => bridge.sendOvrelEvent('', event),
     log: warn,
   });
-  permissions.register(registry, phone);
+  permissions.register(registry, {
+    ...phone,
+    callToDesk({ instanceId, ...card }) {
+      const chatId = liveTurns.chatOfLiveInstance(card.agent, instanceId);
+      if (chatId) bridge.callToDesk({ ...card, chatId });
+    },
+    endCall: bridge.endCall,
+  });
   bridge.configure({
     outbox,
     chatStore,

@@ -7,7 +7,7 @@ import { editsAllowed } from '../access/perm-policy.ts';
 import { type IntentReader, isProtectedTarget } from '../doors/control-action-throat.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isWritablePath } from '../files/index.ts';
-import { type CardPage, request } from '../permissions/permissions.ts';
+import { type CardPage, request, type TextChange } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { currentChangePermission } from '../task-policy/task-intent-facts.ts';
 import type { ConsentRequest } from './controlled-executor.ts';
@@ -24,6 +24,7 @@ export interface FileConsentRequest
   readonly recovery?: boolean;
   /** The yes to a move's new file also takes this one away. */
   readonly movedFrom?: string | undefined;
+  readonly changes?: readonly TextChange[] | undefined;
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */
@@ -67,6 +68,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     signal,
     recovery,
     movedFrom,
+    changes,
     onRefusal,
   }: FileConsentRequest): Promise<boolean> {
     if (signal.aborted || canWrite() !== true) return false;
@@ -97,6 +99,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           label: basename(path) || t('main.perm.editFiles'),
           creates: CREATES[operation],
           movedFrom,
+          changes,
         } as const);
     const bulkSafe = isRoutine && !isProtected && principal === permissionAgent;
     const answer = await request({

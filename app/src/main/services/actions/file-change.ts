@@ -59,6 +59,7 @@ export function followFileChange(
     oldTexts,
     newText: kind === 'CREATE_DIRECTORY' ? null : newText,
   };
+  const textChange = { newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
@@ -157,7 +158,8 @@ export function followFileChange(
   /** A task's grant counts only when it is the same before and after the wait. */
   async function authorize(request: Omit<FileConsentRequest, 'input'>): Promise<boolean> {
     const granted = taskGrant();
-    if ((await turn.authorize({ ...request, input: { path } })) !== true) return false;
+    const changes = request.movedFrom || kind === 'CREATE_DIRECTORY' ? [] : [textChange];
+    if ((await turn.authorize({ ...request, input: { path }, changes })) !== true) return false;
     await walked(path);
     if (granted && taskGrant() !== granted) return false;
     permission = granted ?? 'EXACT_ACTION';

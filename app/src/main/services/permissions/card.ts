@@ -7,8 +7,10 @@ import {
   type PermissionCard,
 } from '../../../shared/channels/permissions.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { changePreview, type TextChange } from './change-preview.ts';
 import type { PermissionRequest, RemoteCard } from './permission-types.ts';
 
 const PRINCIPAL = /^[a-z][a-z0-9._-]{0,255}$/;
@@ -103,14 +105,20 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
   };
 }
 
-export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
-  const { permId, kind, instanceId, label, detail, reviewText = '' } = card;
-  // An agent's own shell names a short command in the label already: "Command: ls".
-  const isNamed = kind === 'command' && label.endsWith(detail);
-  const head = isNamed ? label : detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
-  // This text is all that the person at the phone decides by: what the desk shows without a further click.
+/** This text is all that the person at the phone decides by: what the desk shows without a further click. */
+export function remoteCardOf(
+  card: PermissionCard,
+  agent: string,
+  changes: readonly TextChange[] = [],
+): RemoteCard {
+  const { permId, kind, instanceId, reviewText = '' } = card;
+  const head = headOf(card);
   const { action = reviewText, notes = [] } = readReview(reviewText) ?? {};
-  const text = [head.trim(), ...notes, head.includes(action) ? '' : action].filter(Boolean).join('\n\n');
+  const change = changePreview(changes);
+  const text = [head.trim(), ...notes, head.includes(action) ? '' : action, change.text]
+    .filter(Boolean)
+    .join('\n\n');
+  const isCut = card.detailCut || change.isCut || text.length > PHONE_TEXT_MAX;
   return {
     permId,
     kind,
@@ -118,8 +126,18 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
     instanceId,
     text: cut(text || kind, PHONE_TEXT_MAX),
     warnings: [
-      ...(card.detailCut || text.length > PHONE_TEXT_MAX ? (['text-cut'] as const) : []),
+      ...(isCut ? (['text-cut'] as const) : []),
       ...(card.dstTaken ? (['dst-overwrite'] as const) : []),
     ],
   };
+}
+
+function headOf({ kind, label, detail, creates, movedFrom }: PermissionCard): string {
+  if (kind === 'edit' && !movedFrom) {
+    const phrase = creates === 'folder' ? 'mkdir' : creates ? 'create' : 'edit';
+    return `${t(`perm.what.${phrase}`, { name: cut(label, LABEL_MAX) })}\n${detail}`;
+  }
+  // An agent's own shell names a short command in the label already: "Command: ls".
+  if (kind === 'command' && label.endsWith(detail)) return label;
+  return detail.includes(label) ? detail : `${cut(label, LABEL_MAX)}\n${detail}`;
 }

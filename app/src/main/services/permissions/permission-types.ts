@@ -1,5 +1,6 @@
 import type { CardKind, CloseReason } from '../../../shared/channels/permissions.ts';
 import type { Page } from '../../core/shell-types.ts';
+import type { TextChange } from './change-preview.ts';
 
 export type CardPage = Pick<Page, 'send' | 'isDestroyed'>;
 
@@ -23,6 +24,8 @@ export interface PermissionRequest {
   readonly dstTaken?: boolean | undefined;
   readonly creates?: 'file' | 'folder' | undefined;
   readonly movedFrom?: string | undefined;
+  /** Of a changed file: the phone shows how it begins. */
+  readonly changes?: readonly TextChange[] | undefined;
   readonly choices?: readonly { readonly id: string; readonly confirm?: boolean | undefined }[] | undefined;
   readonly qOptions?:
     | readonly { readonly label: string; readonly description?: string | undefined }[]
@@ -59,12 +62,22 @@ export interface RemoteCard {
   readonly warnings: readonly ('text-cut' | 'dst-overwrite')[];
 }
 
-/** The phone remote. Both calls return at once; without them no card goes to a phone. */
+/** A card that waits at the desk, for no phone has it. */
+export interface DeskCard {
+  readonly permId: string;
+  readonly agent: string;
+  readonly instanceId: string;
+  readonly label: string;
+}
+
+/** The roads to a person who is away. All calls return at once; without them no card leaves the desk. */
 export interface PhonePorts {
   publishRemoteCard?(
     card: RemoteCard,
   ): { ok: true; card: { fingerprint: string } } | { ok: false; reason: string };
   closeRemoteCard?(permId: string, reason: CloseReason | 'answered'): unknown;
+  callToDesk?(card: DeskCard): void;
+  endCall?(permId: string): void;
 }
 
 export type RemoteResult = { readonly ok: true } | { readonly ok: false; readonly reason: string };

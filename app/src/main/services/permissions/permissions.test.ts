@@ -3,7 +3,13 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermissionCard } from '../../../shared/channels/permissions.ts';
-import { createPermissions, type PermissionRequest, type PhonePorts, unansweredWord } from './permissions.ts';
+import {
+  createPermissions,
+  type PermissionRequest,
+  type PhonePorts,
+  type RemoteCard,
+  unansweredWord,
+} from './permissions.ts';
 
 const SECRET = `sk-ant-api03-${'a1B2'.repeat(12)}`;
 let data = '';
@@ -173,6 +179,38 @@ test('the phone answers only the card it showed, and the window then drops it', 
   expect(await answer).toEqual({ allow: true, remote: true });
   expect(centre.closes).toMatchObject([{ reason: 'remote-answered' }]);
   expect(closeRemoteCard.mock.calls).toEqual([[centre.card().permId, 'answered']]);
+});
+
+test('the phone reads what it allows to be written, masked; what it has not got calls to the desk', async () => {
+  const shown: RemoteCard[] = [];
+  const callToDesk = vi.fn();
+  const endCall = vi.fn();
+  const centre = open({
+    callToDesk,
+    endCall,
+    publishRemoteCard(card) {
+      shown.push(card);
+      return { ok: true, card: { fingerprint: 'f' } };
+    },
+  });
+  const edit = { kind: 'edit', label: 'a.txt', detail: '/p/a.txt' } as const;
+  const lines = (word: string) => `same\n${word}\nkey ${SECRET}\nend`;
+  void centre.ask({ ...edit, changes: [{ oldText: lines('old'), newText: lines('new') }] });
+  void centre.ask({ ...edit, creates: 'file', changes: [{ newText: `key ${SECRET}` }] });
+  void centre.ask({ ...edit, changes: [{ oldText: 'x'.repeat(2000), newText: 'short' }] });
+  expect(shown.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/a\.txt\?\n\/p\/a\.txt\n\n− old\n\+ new$/),
+    expect.stringMatching(/a\.txt\?\n\/p\/a\.txt\n\nkey (?!.*B2)/),
+    expect.stringMatching(/x…\n\+ short$/),
+  ]);
+  expect(shown[0]?.text.split('\n')[0]).not.toBe(shown[1]?.text.split('\n')[0]);
+  expect(shown.map(({ warnings }) => warnings)).toEqual([[], [], ['text-cut']]);
+  expect([JSON.stringify(centre.card()).includes('short'), callToDesk.mock.calls]).toEqual([false, []]);
+  void centre.ask(question);
+  const { permId } = centre.card();
+  expect(callToDesk.mock.calls).toMatchObject([[{ permId, agent: 'claude', instanceId: 'claude-1' }]]);
+  centre.cancelFor('claude-1', 'stop');
+  expect(endCall.mock.calls).toEqual([[permId]]);
 });
 
 test('a publication in doubt can be closed from the phone, but not answered', async () => {

@@ -19,9 +19,11 @@ import type {
   PermissionAnswer,
   PermissionRequest,
   PhonePorts,
+  RemoteCard,
   RemoteResult,
 } from './permission-types.ts';
 
+export type { TextChange } from './change-preview.ts';
 export type * from './permission-types.ts';
 
 const RESPONSE_TIMEOUT_MS = 60 * 60 * 1000;
@@ -71,12 +73,18 @@ export function createPermissions() {
     const who = asked.principal ?? asked.agent;
     logCard(who, built.card);
     // A phone's answer to a question would reach the model unmasked.
-    if (asked.kind !== 'question' && cards.has(built.card.permId)) publish(open, who);
+    const { permId, label } = built.card;
+    if (asked.kind !== 'question' && cards.has(permId))
+      publish(open, remoteCardOf(built.card, who, asked.changes));
+    if (open.phone === 'none' && cards.has(permId))
+      attempt('[permissions] nobody was called to the desk', () =>
+        phone.callToDesk?.({ permId, agent: asked.agent, instanceId: asked.instanceId, label }),
+      );
   }
 
-  function publish(open: OpenCard, who: string): void {
+  function publish(open: OpenCard, card: RemoteCard): void {
     try {
-      const result = phone.publishRemoteCard?.(remoteCardOf(open.card, who));
+      const result = phone.publishRemoteCard?.(card);
       if (!result?.ok) return;
       open.fingerprint = result.card.fingerprint;
       open.phone = 'published';
@@ -90,6 +98,7 @@ export function createPermissions() {
     const { permId, instanceId } = open.card;
     if (!cards.delete(permId)) return;
     if (open.phone !== 'none') closeOnPhone(permId, answer.closedReason ?? 'answered');
+    else attempt('[permissions] the call to the desk stays', () => phone.endCall?.(permId));
     const reason = answer.closedReason ?? (answer.remote && 'remote-answered');
     attempt('[permissions] the window was not told', () => {
       if (!reason || open.page.isDestroyed()) return;

@@ -36,6 +36,8 @@ export interface TasksDeps extends NewChatDeps {
   log(line: string): void;
 }
 
+/** The queue's label of a message from the phone begins so. */
+export const PHONE_LABEL = 'phone-';
 const FROM_PHONE_MAX = 20;
 
 export function createOvrelTasks(deps: TasksDeps) {
@@ -65,7 +67,7 @@ export function createOvrelTasks(deps: TasksDeps) {
       // The workspace may have died before the phone heard that the task was taken: the queue knows it by this name.
       // A phone that was restarted, too, may give a new task an old key.
       const label = sha256Hex(JSON.stringify([key, agent, chatId, text]));
-      const answer = outbox.submit(`phone-${label}`, outbox.remotePayload(column, text, atts));
+      const answer = outbox.submit(PHONE_LABEL + label, outbox.remotePayload(column, text, atts));
       if (!answer.ok) return answer;
       dropOldest(fromPhone.add(answer.qid), FROM_PHONE_MAX);
       return { ok: true };

@@ -1,5 +1,5 @@
-// Tells the person in Telegram that a task waits for a decision at the computer. The queue announces a hold only once,
-// so a notice is kept until the bot acknowledges it.
+// Tells the person in Telegram that a task waits for a decision at the computer. A hold and a card are announced only
+// once, so a notice is kept until the bot acknowledges it.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { reasonIn } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
@@ -17,24 +17,52 @@ const HOLD_WORDS = new Map([
   ['mode', 'права или режим чата разошлись со снимком отправки'],
   ['save', ''],
 ]);
+const TASK_WAITS = 'Задание с телефона ждёт твоего решения в окне приложения: ';
 const HOLD_ACK_TIMEOUT_MS = 60_000;
+
+interface Waiting {
+  /** For the log. */
+  readonly key: string;
+  readonly notice: Pick<HoldNotice, 'message' | 'tries'>;
+  accepted(): void;
+}
+
+/** A card that only the desk can answer, in the chat of a task from outside. */
+export interface CardNotice {
+  readonly permId: string;
+  readonly agent: string;
+  readonly sessionId: string;
+  readonly label: string;
+}
 
 export type HoldNotices = ReturnType<typeof createHoldNotices>;
 
 export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
   /** An acknowledgement names no notice, so only one is ever on its way. */
-  let awaiting: { link: PendingOutcome; notice: HoldNotice; at: number } | undefined;
+  let awaiting: (Waiting & { readonly at: number }) | undefined;
+  const cards = new Map<string, Waiting>();
+
+  function waitingOf(link: PendingOutcome): Waiting[] {
+    const notice = link.holdNotice;
+    if (!notice) return [];
+    const accepted = () => {
+      if (notice.round !== link.holdRound) return;
+      link.holdTold = notice.hold;
+      if (link.holdNotice === notice) link.holdNotice = undefined;
+    };
+    return [{ key: link.key, notice, accepted }];
+  }
 
   function resendHoldNotices(): void {
     if (awaiting) {
       if (Date.now() - awaiting.at < HOLD_ACK_TIMEOUT_MS) return;
-      log(`расписки за весть об удержании нет дольше срока, место освобождаю: ${awaiting.link.key}`);
+      log(`расписки за весть об удержании нет дольше срока, место освобождаю: ${awaiting.key}`);
       awaiting = undefined;
     }
     // A notice that the bot keeps refusing yields to the others.
-    const [next] = [...links.all()]
-      .flatMap((link) => (link.holdNotice ? [{ link, notice: link.holdNotice }] : []))
-      .sort((a, b) => a.notice.tries - b.notice.tries);
+    const [next] = [...[...links.all()].flatMap(waitingOf), ...cards.values()].sort(
+      (a, b) => a.notice.tries - b.notice.tries,
+    );
     if (!next || !write(next.notice.message)) return;
     next.notice.tries += 1;
     awaiting = { ...next, at: Date.now() };
@@ -63,16 +91,25 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
       } else log(`удержание снимет сама очередь, владельца не зову: ${hold} · ${link.key}`);
     },
 
+    tellCard({ permId, agent, sessionId, label }: CardNotice): void {
+      const text = `${TASK_WAITS}${label}\nРабота не отменена — она пойдёт дальше, когда решишь.`;
+      const message = messageOf(agent, sessionId, text, `card-${sha256Hex(permId).slice(0, 32)}`);
+      cards.set(permId, { key: permId, notice: { tries: 0, message }, accepted: () => cards.delete(permId) });
+      resendHoldNotices();
+    },
+
+    /** The card is closed: nobody has to come for it any more. */
+    dropCard: (permId: string): void => void cards.delete(permId),
+
     acceptHoldAck(ack: Body): void {
       if (!awaiting) return;
-      const { link, notice } = awaiting;
+      const { key, accepted } = awaiting;
       awaiting = undefined;
       // It goes again at the next tick: a retry at once would loop with a refusing bot.
       if (ack.accepted !== true)
-        log(`мост не принял весть об удержании, держу её у себя: ${reasonIn(ack)} · ${link.key}`);
-      else if (notice.round === link.holdRound) {
-        link.holdTold = notice.hold;
-        if (link.holdNotice === notice) link.holdNotice = undefined;
+        log(`мост не принял весть об удержании, держу её у себя: ${reasonIn(ack)} · ${key}`);
+      else {
+        accepted();
         resendHoldNotices();
       }
     },
@@ -84,14 +121,22 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
   };
 }
 
-const noticeOf = (link: PendingOutcome, hold: string, words: string) => ({
+const noticeOf = (link: PendingOutcome, hold: string, words: string) =>
+  messageOf(
+    workingAgent(link),
+    link.sessionId,
+    `${TASK_WAITS}${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
+    `hold-${sha256Hex(`${hold}\n${link.key}\n${link.holdRound}`).slice(0, 32)}`,
+  );
+
+const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({
   type: 'enqueue-notification',
   payload: {
-    engine: workingAgent(link),
+    engine,
     kind: 'attention',
-    text: `Задание с телефона ждёт твоего решения в окне приложения: ${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
-    ...(link.sessionId && { sessionId: link.sessionId }),
+    text,
+    ...(sessionId && { sessionId }),
     context: 'задание с телефона',
-    deliveryId: `hold-${sha256Hex(`${hold}\n${link.key}\n${link.holdRound}`).slice(0, 32)}`,
+    deliveryId,
   },
 });

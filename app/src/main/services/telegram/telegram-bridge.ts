@@ -1,19 +1,22 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
 import type { Socket } from 'node:net';
+import type { QueuedMessage } from '../../../shared/outbox-events.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
 import { warn } from '../../core/log.ts';
+import { isInFlight } from '../outbox/dispatch/save-hold.ts';
 import { maskedMessage } from '../phone/masked.ts';
 import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
+import { PHONE_LABEL } from '../phone/ovrel-tasks.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
 import { createBotWire } from './bot-wire.ts';
-import { createHoldNotices } from './hold-notices.ts';
+import { type CardNotice, createHoldNotices } from './hold-notices.ts';
 import { ownedConnection } from './owned-socket.ts';
 import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
 import { taskResult } from './task-result.ts';
-import { buildRoutes } from './telegram-routes.ts';
-import { createTelegramTasks, type TaskPorts } from './telegram-tasks.ts';
+import { addressOrSay, buildRoutes } from './telegram-routes.ts';
+import { CRID_PREFIX, createTelegramTasks, type TaskPorts } from './telegram-tasks.ts';
 
 export interface BridgeDeps extends TaskPorts {
   getEnabledRoots(): readonly string[];
@@ -139,6 +142,16 @@ export function createTelegramBridge() {
       watchers = [];
       links.clear();
     },
+
+    /** For a card that waits at the desk: whoever set the chat's running task from outside is told. */
+    callToDesk({ chatId, ...card }: Omit<CardNotice, 'sessionId'> & { readonly chatId: string }): void {
+      const isRunning = (rec: QueuedMessage) =>
+        rec.agent === card.agent && rec.chatId === chatId && isInFlight(rec);
+      const { outbox } = deps();
+      if ([CRID_PREFIX, PHONE_LABEL].some((label) => outbox.listLabelled(label).some(isRunning)))
+        holds.tellCard({ ...card, sessionId: addressOrSay(chatId, log) });
+    },
+    endCall: holds.dropCard,
 
     outboxPorts,
     refreshRoutes,

@@ -30,7 +30,7 @@ interface TasksDeps extends BotLine {
 }
 
 /** The queue stores this label with the message, so a link can be rebuilt when our own file is lost. */
-const CRID_PREFIX = 'telegram-';
+export const CRID_PREFIX = 'telegram-';
 
 export function createTelegramTasks({ ports, links, holds, resolveRoute, write, log }: TasksDeps) {
   function link(

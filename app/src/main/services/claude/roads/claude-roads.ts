@@ -56,7 +56,13 @@ async function judgeChange(question: ToolQuestion): Promise<ToolVerdict> {
   const word = check.holdBeforeCard?.();
   if (word) return hold(question, word);
   return askPerson(question, {
-    card: { kind: 'edit', label: basename(change.path), detail: change.path },
+    card: {
+      kind: 'edit',
+      label: basename(change.path),
+      detail: change.path,
+      creates: change.kind === 'CREATE' ? 'file' : undefined,
+      changes: change.replacements ?? [change],
+    },
     check,
   });
 }

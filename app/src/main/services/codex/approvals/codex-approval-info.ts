@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path';
 import { cmdParse } from '../../../../shared/cmd-parse.ts';
-import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName, isSecretFile } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
@@ -62,6 +62,7 @@ function editInfo(changes: unknown, files: string[], isProtected: (path: string)
     label: names.join(', ') || t('main.perm.editFiles'),
     detail: files.join('\n').slice(0, DETAIL_CHARS),
     bulkSafe: files.length > 0 && isInside && patchBulkSafe(changes),
+    changes: listOf(changes).map((change) => ({ newText: textOf(recordOf(change).diff) })),
   };
 }
 

@@ -2,6 +2,7 @@ import type { PageHandle } from '../../../core/shell-types.ts';
 import type { AgentChange, MovePair } from '../../evidence/changes/agent-change-facts.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
+import type { TextChange } from '../../permissions/permissions.ts';
 import type { PermissionContinuation, StepAnswer } from '../../permissions/step-card-answer.ts';
 
 export type DoorCheck = PermissionContinuation;
@@ -65,6 +66,7 @@ export interface CardInfo {
   readonly bulkSafe?: boolean;
   /** A copy or move would replace an existing file. */
   readonly dstTaken?: boolean;
+  readonly changes?: readonly TextChange[];
   readonly input?: unknown;
   readonly readOnly?: boolean;
 }

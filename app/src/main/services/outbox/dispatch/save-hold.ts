@@ -21,7 +21,7 @@ export function init(config: SaveHoldConfig): void {
 
 const IN_FLIGHT: ReadonlySet<OutboxState> = new Set(['dispatching', 'sent', 'accepted']);
 
-export const isInFlight = (r: OutboxRecord): boolean => IN_FLIGHT.has(r.state);
+export const isInFlight = ({ state }: { readonly state: OutboxState }): boolean => IN_FLIGHT.has(state);
 
 /** No engine will take the message under this attempt any more. False for a message that the queue doesn't know. */
 export function isAttemptOver(qid: string, attemptId: string): boolean {

@@ -1,0 +1,42 @@
+import { redactSecrets } from '../../core/safe/index.ts';
+import { sliceUnicodeChunk } from '../../core/text.ts';
+
+/** What a change does to a file's text. */
+export interface TextChange {
+  /** The text that is replaced; absent for a new file and for a ready diff. */
+  readonly oldText?: string | undefined;
+  readonly newText: string;
+}
+
+/** A long text that goes must not push out of sight what comes. */
+const GONE_MAX = 1_000;
+
+const marked = (lines: readonly string[], mark: string) => lines.map((line) => `${mark} ${line}`).join('\n');
+
+/** The lines that go and those that come, for the phone: nobody can open the file there. */
+export function changePreview(changes: readonly TextChange[]): { text: string; isCut: boolean } {
+  const previews = changes.map(previewOf);
+  return {
+    text: previews.map(({ text }) => text).join('\n\n'),
+    isCut: previews.some(({ isCut }) => isCut),
+  };
+}
+
+function previewOf({ oldText, newText }: TextChange): { text: string; isCut: boolean } {
+  // Masked as a whole: a key of many lines is known by its first and last.
+  const text = redactSecrets(newText);
+  if (oldText === undefined) return { text, isCut: false };
+  const [go, come] = [redactSecrets(oldText).split('\n'), text.split('\n')];
+  const shorter = Math.min(go.length, come.length);
+  let start = 0;
+  while (start < shorter && go[start] === come[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && go.at(-1 - end) === come.at(-1 - end)) end += 1;
+  const gone = sliceUnicodeChunk(marked(go.slice(start, go.length - end), '−'), 0, GONE_MAX);
+  return {
+    text: [gone.content + (gone.truncated ? '…' : ''), marked(come.slice(start, come.length - end), '+')]
+      .filter(Boolean)
+      .join('\n'),
+    isCut: gone.truncated,
+  };
+}
