@@ -261,7 +261,7 @@ test("the bot's socket stays closed to a program that was started before the bot
 test('a program reads only its own secret files, and no folder that the person switched off', async () => {
   const [own, other] = [writeSecretTemp({ key: 'own key' }), writeSecretTemp({ key: 'SECRET' })];
   put(join(project, 'private/diary'));
-  put(join(project, 'private/open/notes'), 'notes');
+  put(join(project, 'private/open/notes'), 'open words');
   configurePlaces({ getEnabledRoots: () => [project, join(project, 'private/open')] });
   rememberProjects([project, join(project, 'private'), join(project, 'private/open')]);
   const output = await shell(
@@ -271,7 +271,7 @@ test('a program reads only its own secret files, and no folder that the person s
   rememberProjects([]);
   removeSecretTemp();
   expect(output).toContain('own key');
-  expect(output).toContain('notes');
+  expect(output).toContain('open words');
   expect(output).not.toContain('SECRET');
 });
 
