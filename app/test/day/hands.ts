@@ -132,15 +132,17 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
       yield* call('varnolt_file_recover', { path: broken });
       yield* read(file);
     }
-    // A command may have changed several files that were never read.
-    const parts = [...word.matchAll(/`([^`]+)` \(lines? (\d+)(?: to (\d+))?\)/g)];
-    for (const [, name = '', first, last = first] of parts) yield* read(name, [Number(first), Number(last)]);
-    const unseen =
-      /((?:`[^`]+`(?:, )?)+)[^`]*?\. Read (?:lines (\d+)\D+(\d+)|[^.]*(?:again|then make the change))/g;
+    // A command may have changed several files that were never read, and a long piece is read in parts.
+    const parts = [...word.matchAll(/`([^`]+)` \((lines? [^)]+)\)/g)];
+    const unseen = /((?:`[^`]+`(?:, )?)+)[^`]*?\. Read ([^.]*?(?:again|then make the change))/g;
     const missed = parts[0] ? parts : [...word.matchAll(unseen)];
-    for (const [, files = '', first, last] of parts[0] ? [] : missed)
-      for (const name of quotedIn(files))
-        yield* read(name, first ? [Number(first), Number(last)] : undefined);
+    for (const [, files = '', lines = ''] of missed) {
+      const spans = [...lines.matchAll(/\blines? (\d+)(?: to (\d+))?/g)];
+      for (const name of parts[0] ? [files] : quotedIn(files)) {
+        if (!spans[0]) yield* read(name);
+        for (const [, first, last = first] of spans) yield* read(name, [Number(first), Number(last)]);
+      }
+    }
     const again = !missed[0] && /Read [^.]*(?:again|then make the change)/.test(word);
     if (again) yield* read(file);
     return (

@@ -76,6 +76,15 @@ test('a command sees the whole project at its own path; new folders and files ar
   });
 });
 
+test('a script that imports its neighbour lands what it wrote, without the cache that it leaves', async () => {
+  const { run, root, at, text, readMap } = openCommands('edits');
+  writeFileSync(at('main.py'), 'import greeting\nopen("out.json", "w").write(greeting.TEXT)\n');
+  writeFileSync(at('greeting.py'), 'TEXT = "[1]"\n');
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+  expect([text('out.json'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
+});
+
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {
   const { run, at, text } = openCommands('edits');
   writeFileSync(at('.env'), 'KEY=mine\n');

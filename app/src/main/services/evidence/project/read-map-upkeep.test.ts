@@ -73,7 +73,7 @@ test.each([
 });
 
 test('the word names the unread lines of the judged file, and the files read in part', () => {
-  const { root, at } = enabledProject({ 'a.txt': TEXT });
+  const { root, at, write } = enabledProject({ 'a.txt': TEXT });
   const revision = sha256Hex(TEXT);
   const lines = (readTo: number, currentRevision = revision) =>
     wordParams(at('a.txt'), {
@@ -87,6 +87,12 @@ test('the word names the unread lines of the judged file, and the files read in 
     'lines 3 to 7',
     'the part that you change',
   ]);
+  const long = `${'x'.repeat(99)}\n`.repeat(600);
+  write({ 'long.txt': long });
+  const whole = { fragmentRanges: [[0, long.length]] as const, currentRevision: sha256Hex(long) };
+  expect(wordParams(at('long.txt'), whole).readLines).toBe(
+    'lines 1 to 250, then by themselves lines 251 to 500, then by themselves lines 501 to 600',
+  );
   expect(wordParams(at('new.txt'), null).readFolder).toBe(`\`${root}\``);
   expect(partialReadParams(() => [{ path: at('a.txt'), covered: 5, total: null }])).toEqual({
     readFiles: ['a.txt (5 of ? characters)'],

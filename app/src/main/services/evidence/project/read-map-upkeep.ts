@@ -12,6 +12,9 @@ import { fileSnapshot, mergeRanges, type ReadMap } from '../reads/agent-read-map
 import { changedPart } from './changed-part.ts';
 import { relOfPath } from './project-snapshot.ts';
 
+/** Below what any agent program shows of an output, with room for what stands around it. */
+const PART_MAX_BYTES = 25_000;
+
 type Ranges = readonly (readonly [number, number])[];
 type OwnChange = ChangeForm & { readonly kind: string };
 
@@ -128,9 +131,27 @@ function unreadLines(
     now.text,
     unread.reduce((most, [, end]) => Math.max(most, end - 1), 0),
   );
-  return from >= to
-    ? agent('main.control.readLine', { line: from })
-    : agent('main.control.readLines', { from, to });
+  return partsToRead(now.text, from, to);
+}
+
+/** An agent program cuts the middle out of a long output, so a long piece is to be read in parts. */
+function partsToRead(text: string, first: number, last: number): string {
+  const parts: { from: number; to: number; bytes: number }[] = [];
+  const lines = text.split('\n').slice(first - 1, Math.max(first, last));
+  for (const [index, line] of lines.entries()) {
+    const bytes = Buffer.byteLength(line) + 1;
+    const part = parts.at(-1);
+    if (!part || part.bytes + bytes > PART_MAX_BYTES)
+      parts.push({ from: first + index, to: first + index, bytes });
+    else Object.assign(part, { to: first + index, bytes: part.bytes + bytes });
+  }
+  return parts
+    .map(({ from, to }) =>
+      from === to
+        ? agent('main.control.readLine', { line: from })
+        : agent('main.control.readLines', { from, to }),
+    )
+    .join(', then by themselves ');
 }
 
 type PartialReads = () => readonly {
