@@ -133,7 +133,7 @@ function notePress(studio: StudioState): void {
 const isOpen = (studio: StudioState) => hosts.get(studio)?.live() ?? studioLive(studio);
 
 function onPointer({ target }: Event): void {
-  const studio = openStudios().find(({ stage, sheet }) =>
+  const studio = [...pressed, ...openStudios()].find(({ stage, sheet }) =>
     [stage, sheet].some((area) => area.contains(target as Node)),
   );
   if (studio) notePress(studio);

@@ -36,7 +36,12 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
     ...{ posters: new Map(), thumbs: new Map() },
   };
   const own = {
-    ...{ studio: { sheet, signal }, film, live: () => !signal.aborted, container: () => container },
+    ...{
+      studio: { sheet, stage: sheet, signal },
+      film,
+      live: () => !signal.aborted,
+      container: () => container,
+    },
     windows: () => [host],
     sourcePlayer: () => player,
     videoCutChanged: () => videoPaintTimeline(host),
@@ -258,6 +263,35 @@ test.each([
   });
   find('[data-sel="v:A"]')[0]?.dispatchEvent(Object.assign(drop, held));
   expect([sources(film), film.cut.clips[0]?.name, film.hist.length]).toEqual([after, 'cat.png', 1]);
+});
+
+test('the magnet takes a clip of the bin that is dropped a little behind the last one', () => {
+  const { film, find } = open({ clips: [clip('A', 4)] });
+  Object.assign(film, { magnet: true });
+  const lane = find('.tl-lane[data-lane="v"]')[0] as HTMLElement;
+  lane.getBoundingClientRect = () => ({ bottom: 66 }) as DOMRect;
+  const dataTransfer = { types: [VTL_DRAG_TYPE], getData: () => '{"kind":"image","name":"cat.png"}' };
+  const drop = new Event('drop', { bubbles: true });
+  lane.dispatchEvent(Object.assign(drop, { clientX: 12 + 4 * film.pps + 6, clientY: 30, dataTransfer }));
+  expect(film.cut.clips.map(({ name, gap }) => [name, gap])).toEqual([
+    ['long.mp4', 0],
+    ['cat.png', 0],
+  ]);
+});
+
+test('the keys act on the film in which the person pressed last, whichever is painted', () => {
+  const one = open({ clips: [clip('A', 4)] });
+  const stays = closing;
+  const other = open({ clips: [clip('B', 4)] });
+  onTestFinished(() => stays.abort());
+  const tools = () => [one.film.tool, other.film.tool];
+  one.host.videoCutChanged();
+  press('KeyB');
+  expect(tools(), 'the one just opened').toEqual(['select', 'blade']);
+  one.find('.tl-ruler')[0]?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, button: 2 }));
+  other.host.videoCutChanged();
+  press('KeyR');
+  expect(tools()).toEqual(['range', 'blade']);
 });
 
 test.each(['pointerup', 'pointercancel'])(

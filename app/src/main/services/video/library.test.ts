@@ -65,6 +65,17 @@ test('the listing measures its videos, waits for a file being copied in, and tru
   });
 });
 
+test('what was made of a video goes once that has been gone for a week', async () => {
+  const s = openVideoStudio(service);
+  const cache = join(s.d.video, '.posters');
+  put(join(s.d.video, 'here.mp4'), CLIP);
+  for (const name of ['here.mp4.play.mp4', 'gone.mp4.play.mp4', 'gone.mp4.strip.jpg', 'notes.txt'])
+    aged(put(join(cache, name), 'x'));
+  put(join(cache, 'moved.mov.play.mp4'), 'x');
+  await okOf(s.videoList(s.dir));
+  expect(readdirSync(cache).sort()).toEqual(['here.mp4.play.mp4', 'moved.mov.play.mp4', 'notes.txt']);
+});
+
 test('only real videos are imported, twenty at most, and trashed only from their own folder', async () => {
   const s = openVideoStudio(service);
   const real = join(outside, 'Holiday.mov');

@@ -1,0 +1,80 @@
+// One film in two windows, while its files come, go and change, as beside a program that syncs the folder.
+import { readdirSync, renameSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { framesOf, makeMedia } from './clips.ts';
+import { libraryOf, openFilmStudio } from './film-studio.ts';
+import { tempFolder } from './temp-folder.ts';
+import { timelineHands } from './timeline-hands.ts';
+
+const COLOURS = { a: 'red', b: 'lime', c: 'blue', d: 'white' };
+
+test('edits in either window stay, and a file that is away or saved anew moves nothing', async () => {
+  const folder = tempFolder();
+  const { videos } = libraryOf(folder);
+  const make = (name: keyof typeof COLOURS, seconds: number) =>
+    makeMedia(join(videos, `${name}.mp4`), { picture: `color=${COLOURS[name]}:s=64x36:r=30`, seconds });
+  for (const name of ['a', 'b', 'c', 'd'] as const) make(name, 3);
+  const clips = Object.keys(COLOURS).map((name) => ({ name: `${name}.mp4` }));
+  const film = { ratio: '16:9', ratioSet: true, res: '720p', clips };
+  const { workspace, page, errors, saved } = await openFilmStudio(folder, film);
+  onTestFinished(() => workspace.stop());
+
+  // The same chat on another screen, and its studio there. The new window lies over the first.
+  await page.locator('.agent-toggle[data-agent="codex"]').click();
+  await page.locator('.vt[data-screens="2"]').click();
+  const dataTransfer = await page.evaluateHandle(() => new DataTransfer());
+  await page.locator('.chat-row').first().dispatchEvent('dragstart', { dataTransfer });
+  await page.locator('.group').first().dispatchEvent('drop', { dataTransfer });
+  await page.locator('[data-instance-id="claude-2"] .media-head-btn').dispatchEvent('click');
+  const studios = page.locator('.plan-stage.is-studio');
+  await studios.nth(1).locator('[data-section="video"]').click();
+  const [first, second] = [0, 1].map((n) => timelineHands(page, studios.nth(n).locator('.media-tl')));
+  if (!first || !second) return;
+  const both = (spans: string) =>
+    expect.poll(async () => [await first.lane('v'), await second.lane('v')]).toEqual([spans, spans]);
+  await both('0-3 3-6 6-9 9-12');
+
+  await second.click('v', 4);
+  await page.keyboard.press('Delete');
+  await both('0-3 6-9 9-12');
+  // The second window becomes a plate, which draws no lanes.
+  await studios.nth(1).locator('.win-dot-min').first().click();
+  const shows = (spans: string) => expect.poll(() => first.lane('v')).toBe(spans);
+  await first.click('v', 7);
+  await page.keyboard.press('Delete');
+  await shows('0-3 9-12');
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await shows('0-3 3-6 6-9 9-12');
+
+  // A file is away and comes back, another one is saved anew, shorter: every clip keeps its place.
+  const missing = first.laneOf('v').locator('.is-missing');
+  const away = join(folder, 'b.mp4');
+  renameSync(join(videos, 'b.mp4'), away);
+  await expect.poll(() => missing.count()).toBe(1);
+  expect(await missing.innerText()).toContain('file is missing');
+  await shows('0-3 3-6 6-9 9-12');
+  renameSync(away, join(videos, 'b.mp4'));
+  await expect.poll(() => missing.count()).toBe(0);
+  renameSync(join(videos, 'b.mp4'), away);
+  make('c', 1);
+  await expect.poll(() => missing.count()).toBe(1);
+  await expect.poll(() => page.locator('[data-name="c.mp4"]').first().textContent()).toContain('0:01');
+  await shows('0-3 3-6 6-9 9-12');
+  await first.root.getByText('Build').first().click();
+  await page.locator('.toast', { hasText: 'b.mp4' }).waitFor();
+  const built = readdirSync(videos).find((name) => !/^([a-d]|\.)/.test(name)) ?? '';
+  const frames = framesOf(join(videos, built));
+  expect([frames.length, saved().clips.length, errors]).toEqual([360, 4, []]);
+  const colours = [45, 135, 190, 250, 315].map((n) =>
+    frames[n]?.at(0.5, 0.5).map((c) => Math.round(c / 255)),
+  );
+  expect(colours).toEqual([
+    [1, 0, 0],
+    [0, 0, 0],
+    [0, 0, 1],
+    [0, 0, 1],
+    [1, 1, 1],
+  ]);
+});
