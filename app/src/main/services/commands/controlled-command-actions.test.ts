@@ -90,7 +90,7 @@ test('what a command leaves in /tmp and under a hidden name stays away from the 
   writeFileSync(at('.env'), 'KEY=mine\n');
   expect(await run('sh', '-c', 'cat .env; cp greet.txt .env && cat .env; cp .env /tmp/log')).toMatchObject({
     ok: true,
-    value: { stdout: 'helo\n', droppedFiles: ['.env'] },
+    value: { stdout: 'helo\n', droppedFiles: ['.env'], closedFiles: ['.env'] },
   });
   expect(text('.env')).toBe('KEY=mine\n');
   expect(await run('cat', '/tmp/log')).toMatchObject({ value: { stdout: 'helo\n' } });

@@ -21,7 +21,7 @@ export interface CopySettings {
   readonly publish: Publisher | null;
 }
 
-/** More of them in one run of the workspace would fill the disk: each grep that finds nothing leaves one. */
+/** More of them in one run of the workspace would fill the disk: each command that fails after a change leaves one. */
 const KEPT_MAX = 20;
 const kept: (() => Promise<unknown>)[] = [];
 

@@ -33,6 +33,7 @@ export async function openCopiedProject(
     return {
       ...shown,
       begin() {},
+      hidden: () => hidden,
       async collect() {
         const found = await run.collect();
         // The cage makes the places in the copy at which it shows something else.

@@ -17,10 +17,10 @@ async function makeDevice(): Promise<string> {
 
 /** The sign by which an overlay knows a deleted name. Every hidden name is a hard link to it. */
 export async function goneSign(): Promise<string> {
-  const known = await device?.catch(() => undefined);
+  device ??= makeDevice();
   // A machine that runs for weeks clears its temporary folder.
-  if (!known || !existsSync(known)) device = makeDevice();
-  return device ?? makeDevice();
+  if (!existsSync(await device)) device = makeDevice();
+  return device;
 }
 
 /** Throws when a name could not be hidden. */

@@ -22,6 +22,8 @@ export interface OpenProject {
   readonly readOnly: readonly string[];
   /** Right before the start, since the card may have stayed open for long. */
   begin(): void;
+  /** The names in the project that don't exist for the command. */
+  hidden(): ReadonlySet<string>;
   collect(): Promise<Collection>;
   /** Before what the command changed is kept for recovery: it would fill the disk. */
   removeOutput(dropped: readonly string[]): Promise<void>;

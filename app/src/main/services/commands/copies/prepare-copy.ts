@@ -1,6 +1,7 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
+import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
@@ -89,6 +90,15 @@ export async function prepareCopy(
     return extended(result, { stdout: told('stdout'), stderr: told('stderr') });
   }
 
+  /** Those that the command asked for in vain: without a word the agent would take them for missing. */
+  function closedFiles({ value }: CommandRunResult): string[] {
+    const said = [...input.argv, textOf(value?.stdout), textOf(value?.stderr)].join(' ');
+    const words = new Set(said.split(/[^\w.-]+/));
+    return [...project.hidden()]
+      .filter((name) => words.has(basename(name)) && existsSync(join(root, name)))
+      .slice(0, DROPPED_MAX);
+  }
+
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
     ran = result;
@@ -102,7 +112,9 @@ export async function prepareCopy(
     const temporary = diskFilled ? [] : writtenSince(startedMs, own, [root, ...personPrograms().readable]);
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.close();
+    const closed = closedFiles(result);
     return extended(await settle(result, found, missed.length), {
+      ...(closed.length > 0 && { closedFiles: closed }),
       ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
       ...(temporary.length > 0 && { temporaryFiles: temporary }),
     });

@@ -112,6 +112,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
       showAs(root, view.changes);
       writeFileSync(started, '');
     },
+    hidden: () => hidden,
     collect: () => collectLayer({ view, started, hidden }, alive),
     async removeOutput(dropped) {
       for (const name of dropped) await removeFolder(join(view.changes, name));

@@ -28,7 +28,7 @@ const GIT_ENV = Object.fromEntries([
   ]),
 ]);
 
-/** From nothing. A test gets a home in its scratch folder, for the caches and logs of the package tools. */
+/** From nothing. Without a view of its own a test gets its home in the scratch folder, for the package tools' caches. */
 export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Record<string, string> {
   return {
     ...env,

@@ -62,9 +62,10 @@ function adviceOn(
     .replace('{end}', () => (signal ? `the signal ${textOf(signal)}` : `exit code ${exitCode ?? 'unknown'}`));
 }
 
-const goneFiles = ({ droppedFiles, temporaryFiles }: Value): string[] =>
+const goneFiles = ({ closedFiles, droppedFiles, temporaryFiles }: Value): string[] =>
   (
     [
+      [texts.words.closedFiles, closedFiles],
       [texts.words.droppedFiles, droppedFiles],
       [texts.words.temporaryFiles, temporaryFiles],
     ] as const
