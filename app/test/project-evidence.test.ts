@@ -63,33 +63,35 @@ test.each(AGENTS)(
     await workspace.reload();
     await expect.poll(marks).toMatchObject(both);
 
-    // What only one of the programs does: a sub-agent's own read counts, and a patch may move a document.
+    await setMode('auto');
+    const move = tool('file_move', { path: at('HELP.md'), to: at('GUIDE.md') });
+    expect((await turn('full', shell(`ls -a ${project}`), move)).at(-1)).toMatchObject({
+      ok: true,
+      value: { note: expect.stringContaining('README.md → HELP.md') },
+    });
+
+    // Only Claude has sub-agents whose own read counts.
     if (agent === 'claude') {
-      await setMode('auto');
       const prompt = toolScript(read('notes.txt'), edit('notes.txt', 'mine', 'ours'));
       await turn('full', { name: 'Agent', input: { description: 'Edit', prompt } });
       await expect.poll(() => text('notes.txt')).toBe('ours\n');
-    } else {
-      const move = `*** Update File: ${at('HELP.md')}\n*** Move to: ${at('GUIDE.md')}\n@@\n # Help`;
-      await turn('full', shell(`apply_patch <<'EOF'\n*** Begin Patch\n${move}\n*** End Patch\nEOF`));
-      expect(JSON.stringify(service.requests.at(-1))).toContain('`README.md → HELP.md`');
     }
   },
 );
 
 test.each(AGENTS)(
-  'a file that changes during a build of %s brings a card, and Accept brings its old bytes back',
+  'a file that changes while an app runs that %s started brings a card, and Accept brings its old bytes back',
   async (agent) => {
-    const script = `build-of-${agent}-${process.pid}.cjs`;
+    const script = `app-of-${agent}-${process.pid}.cjs`;
     const { turn, setMode, shell, at, text, person, project } = await agentAtWork(agent, {
       ...TREE,
-      'package.json': JSON.stringify({ scripts: { build: `node ${script}` } }),
+      'package.json': JSON.stringify({ scripts: { start: `node ${script}` } }),
       [script]:
         "setInterval(() => require('fs').readFileSync('notes.txt', 'utf8') === 'mine\\n' || process.exit(), 50);",
     });
     await setMode('edits');
     person.answer = ({ kind }) => ({ allow: true, ...(kind === 'question' && { choice: '0' }) });
-    const answered = turn('full', shell(`cd ${project} && npm run build`));
+    const answered = turn('full', shell(`cd ${project} && npm start`));
     await expect.poll(() => processesWith(script), { timeout: 240_000 }).not.toEqual([]);
     writeFileSync(at('notes.txt'), 'changed\n');
     await expect.poll(() => person.cards.at(-1)).toMatchObject({ kind: 'question', detail: 'notes.txt' });
