@@ -12,21 +12,24 @@ describe.runIf(AGENTS.length === 2 && projectsAreThere())('on a real project', (
       worker: 'claude',
       mode: 'ask',
       tongue: 'en',
-      only: ['add a function', 'rename'],
+      only: ['add a function', 'rename', 'look around'],
     },
     {
       project: 'typescript',
       worker: 'deepseek',
       mode: 'edits',
       tongue: 'ru',
-      only: ['explain', 'change the README', 'run the tests', 'install, delete, commit'],
+      only: [
+        ...['explain', 'change the README', 'run the tests', 'install, delete, commit'],
+        ...['write three files by a script', 'build'],
+      ],
     },
     {
       project: 'python',
       worker: 'codex',
       mode: 'edits',
       tongue: 'en',
-      only: ['report a failure', 'fix a bug', 'add a function'],
+      only: ['report a failure', 'fix a bug', 'add a function', 'change every file with one line'],
     },
   ] as const)('$worker works on $project in the mode $mode', async (day) => {
     expect(await playWorkday(day)).toMatchObject({ jobs: day.only.length, faults: [] });

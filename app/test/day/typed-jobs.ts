@@ -23,9 +23,9 @@ export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
     ...{ file: readme.file, from: readme.before },
     to: `Questions are welcome in the issues.\n\n${readme.before}`,
   };
-  /** A model by key has no shell, and needs a plan for any command where the person wants to be asked. */
+  /** Without a shell of its own an agent needs a plan for any command, where the person wants to be asked. */
   const looking = (hands: Hands, work: () => Work<string>) =>
-    hands.has('list_files')
+    !hands.has('Bash') && !hands.has('exec_command')
       ? asTask(hands, { goal: say('Look around', 'Осмотреться'), proof: shown, edits: [], runs: [] }, work)
       : work();
 
