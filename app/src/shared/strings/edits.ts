@@ -88,8 +88,8 @@ export const editsStrings: Strings = {
     hy: 'Ֆայլը կվերականգնվի այնպես, ինչպես կար ընդհատված փոփոխությունից առաջ։',
   },
   'main.control.untaskedTestCard': {
-    ru: 'Тест запустится в копии проекта. Что бы он ни изменил, это останется в копии.',
-    en: 'The test runs in a copy of the project. Whatever it changes stays in that copy.',
-    hy: 'Թեստը կգործարկվի նախագծի պատճենում։ Ինչ էլ որ այն փոխի, կմնա այդ պատճենում։',
+    ru: 'Команда запустится в копии проекта. Что бы она ни изменила, это останется в копии.',
+    en: 'The command runs in a copy of the project. Whatever it changes stays in that copy.',
+    hy: 'Հրամանը կգործարկվի նախագծի պատճենում։ Ինչ էլ որ այն փոխի, կմնա այդ պատճենում։',
   },
 };

@@ -175,10 +175,11 @@ test('what the person saves while a command runs is never overwritten', async ()
   expect([text('greet.txt'), text('other.txt')]).toEqual(['mine\n', 'another\n']);
 });
 
-test('without a task only a test runs, after a card in every mode, and nothing is journalled', async () => {
+test('without a task only a test or a plain read runs, after a card in every mode, and nothing is journalled', async () => {
   const { run, intent, person, journal } = openCommands('auto');
   Object.assign(intent, NO_TASK);
-  await expect(run('ls')).rejects.toThrow('TASK_CONFIRMATION_REQUIRED');
+  await expect(run('touch', 'a')).rejects.toThrow('TASK_CONFIRMATION_REQUIRED');
+  expect(await run('ls')).toMatchObject({ outcome: 'SUCCEEDED' });
   expect(await run('npm', 'test')).toMatchObject({ started: true, outcome: 'FAILED' });
   expect([JSON.parse(person.cards[0]?.reviewText ?? '').note, journal]).toEqual([expect.any(String), []]);
 });

@@ -15,10 +15,10 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
-import { runKindOf } from '../task-policy/run-kind.ts';
+import { effectOf, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
-import { networkWord, policyFor } from './command-network.ts';
+import { commandLine, networkWord, policyFor } from './command-network.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
 import { prepareCopy } from './copies/prepare-copy.ts';
 import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
@@ -69,7 +69,7 @@ export interface CommandActionFields {
   /** What the commands of the turn share; without it each command has its own. */
   readonly places?: TurnPlaces | undefined;
   readonly runner?: SandboxCommandRunner | undefined;
-  /** Records a test that runs without a task, and publishes nothing. */
+  /** Records a test or a read that runs without a task, and publishes nothing. */
   readonly untasked?: ActionPort | null | undefined;
 }
 
@@ -95,7 +95,9 @@ function resolveCall(args: unknown) {
     ...asked,
     executable: programPath(asked.executable, [...personPrograms().path, ...programDirs]),
   }) as CommandRequest;
-  return { input, programDirs, isRun: kind !== 'NONE', needsNoTask: kind === 'TEST' };
+  // An agent without a shell of its own can look around too.
+  const needsNoTask = kind === 'TEST' || (isWordList(words) && effectOf(commandLine(input)) === 'READ_ONLY');
+  return { input, programDirs, isRun: kind !== 'NONE', needsNoTask };
 }
 
 /** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */

@@ -1,4 +1,4 @@
-// The one run that needs no task: a test in a copy, after its card. It changes nothing and enters no task journal.
+// What needs no task: a test, or a plain read, in a copy, after its card. It changes nothing and enters no task journal.
 import { recordOf } from '../../../shared/values.ts';
 import { fail, hash, text } from '../../core/task-values.ts';
 import type { AttemptFacts } from '../tasks/contract/action-types.ts';

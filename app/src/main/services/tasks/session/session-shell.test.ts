@@ -59,6 +59,17 @@ test.each([
   });
 });
 
+test('an agent without a shell looks around by the command, on a card and without a plan', async () => {
+  const { call, root, person } = openShell('ask');
+  const run = (line: string) => call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
+  expect(await run('for f in $(ls *.html); do wc -l $f; done')).toMatchObject({
+    outcome: 'SUCCEEDED',
+    value: { stdout: '1 index.html\n1 other.html\n' },
+  });
+  expect(await run('node -p 1')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+  expect(person.cards.map(({ kind }) => kind)).toEqual(['command']);
+});
+
 test('a test runs there without a plan too', async () => {
   const { wordFor, call, root } = openShell('ask');
   const line = 'CI=1 npm test | tail';
