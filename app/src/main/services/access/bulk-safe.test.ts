@@ -241,6 +241,13 @@ test('without the working folder, the belt or the system program nothing is prov
   vi.stubEnv('PATH', '/usr/bin:/bin');
 });
 
+test('a folder of the search path that cannot be entered hides no system program', () => {
+  symlinkSync('ring', join(cwd, 'ring'));
+  vi.stubEnv('PATH', `${join(cwd, 'ring')}:/usr/bin:/bin`);
+  expect(isSafe('cat a.md')).toBe(true);
+  vi.stubEnv('PATH', '/usr/bin:/bin');
+});
+
 test('the card knows when a copy or a move would replace a file', () => {
   const commands = [
     'cp a.md b.md',

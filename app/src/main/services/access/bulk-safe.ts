@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { CMD_VERBS, type CmdLink, cmdParse, cmdSimpleForm } from '../../../shared/cmd-parse.ts';
-import { isFolder } from '../../core/look-up.ts';
+import { isExecutable, isFolder } from '../../core/look-up.ts';
 import { buildEnv, multiNamed, resolveSafe } from '../../core/safe/index.ts';
 import { absArg, type RawCommand } from './command-targets.ts';
 
@@ -89,8 +89,9 @@ function isSystemProg(word: string, prog: string): boolean {
   return isSystems(place) && isSystems(resolveSafe(place));
 }
 
+/** As a shell looks: a folder that this user can't enter holds no program. */
 function firstOnPath(prog: string): string {
   const folders = (buildEnv().PATH ?? '').split(delimiter);
-  const found = folders.map((folder) => join(folder || '.', prog)).find(pathTaken);
+  const found = folders.map((folder) => join(folder || '.', prog)).find(isExecutable);
   return found ?? '';
 }
