@@ -107,10 +107,15 @@ test.runIf(AGENTS.includes('claude'))(
       shell(`cat ${fileOutside().path}`),
     );
     expect(await headline()).toEqual(['Read the file greet.txt?']);
+    await input.fill('And the');
     await press('Allow such actions');
+    await page.keyboard.press('Enter');
     await expect.poll(headline).toEqual(['Read the file notes.txt?']);
     await press('Allow');
+    await page.keyboard.press('Enter');
     await isOver();
+    await page.keyboard.type('n');
+    expect(await input.inputValue()).toBe('And then');
     expect(JSON.stringify(service.requests.at(-1))).toMatch(/helo.*"bye.*from outside/);
     expect(await input.evaluate((field) => field.matches(':focus'))).toBe(true);
 

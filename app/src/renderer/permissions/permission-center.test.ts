@@ -64,6 +64,20 @@ test('a card in a window behind another marks its tab, and one in sight doesn’
   expect(isMarked()).toBe(true);
 });
 
+test('a second Enter neither sends the draft nor answers the next card, and a letter goes on with the draft', () => {
+  const input = one<HTMLTextAreaElement>('.agent-col[data-instance-id="claude-1"] .input');
+  const type = (key: string) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  ask('rm a');
+  const next = ask('rm b');
+  buttonOf('Allow').focus();
+  press('Allow');
+  type('Enter');
+  expect([document.activeElement === input, one('.perm-card').dataset.permId]).toEqual([false, next]);
+  type('a');
+  expect(document.activeElement).toBe(input);
+});
+
 test('cards wait in order, and words typed on the first survive the arrival and close of others', () => {
   const first = ask('rm a');
   press('Reply');

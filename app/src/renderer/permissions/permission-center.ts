@@ -50,9 +50,24 @@ function buildCard(card: PermissionCard): HTMLElement {
   const body = isQuestion ? questionCard : card.kind === 'subagent' ? subagentCard : askCard;
   const element = el('div', 'perm-card', ...body(card, host));
   element.dataset.permId = card.permId;
+  element.tabIndex = -1;
   element.setAttribute('role', 'group');
   element.setAttribute('aria-label', t(isQuestion ? 'perm.card.question.title' : 'perm.card.title'));
   return element;
+}
+
+/**
+ * On to the composer's frame, where a second or a held Enter neither sends the draft nor answers the next card. The
+ * first letter goes on into the field.
+ */
+function leaveCard(col: Element | null): void {
+  const row = col?.querySelector<HTMLElement>('.composer-row');
+  if (!row) return;
+  row.tabIndex = -1;
+  row.onkeydown = ({ target, key }) => {
+    if (target === row && key.length === 1 && key !== ' ') focusInput(col);
+  };
+  row.focus({ preventScroll: true });
 }
 
 /** A card that stays the head is not built again, so what the person typed or chose on it stays. */
@@ -62,8 +77,7 @@ function renderPermCard(instanceId: string): void {
   const [head] = queue;
   const shown = shownIn(col);
   if (shown?.dataset.permId !== head?.permId) {
-    // Not on to the next card's button: a second Enter would answer it unread.
-    if (shown?.contains(document.activeElement)) focusInput(col);
+    if (shown?.contains(document.activeElement)) leaveCard(col);
     shown?.remove();
     if (head) col?.querySelector('.composer-row')?.prepend(buildCard(head));
   }
@@ -89,7 +103,8 @@ function bringToFront(card: PermissionCard): void {
   renderPermCard(card.instanceId);
   const shown = shownIn(colOfInstance(card.instanceId));
   shown?.scrollIntoView({ block: 'nearest' });
-  shown?.querySelector('button')?.focus();
+  // Not its first button, which a held Enter would press.
+  shown?.focus();
 }
 
 /** After a reload another window may show the turn, while its engine still asks under the former one. */
