@@ -15,7 +15,7 @@ import { estimateUsedTokens } from '../chat-messages.ts';
 import type { ProviderPorts } from '../provider-ports.ts';
 import type { ProviderTurn, Send } from '../turn/provider-turn.ts';
 import { observeRead } from './observed-read.ts';
-import { createToolRunner } from './provider-tools.ts';
+import { createToolRunner, TOOL_CALLS_PER_TURN } from './provider-tools.ts';
 import { READ_TOOL_SPECS } from './read-tools.ts';
 import { callTaskTool, held, taskToolName } from './task-tool-call.ts';
 import type { FunctionTool, ToolInput, ToolResult } from './tool-types.ts';
@@ -36,6 +36,7 @@ function bindTask({ createTurnTools }: ProviderPorts, turn: ProviderTurn): TurnT
     fileTools: mayWrite,
     commandTools: mayWrite,
     commandNetwork: turn.isFullAccess,
+    callLimit: TOOL_CALLS_PER_TURN,
   });
 }
 

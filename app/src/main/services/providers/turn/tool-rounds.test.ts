@@ -61,6 +61,13 @@ test.each(['deepseek', 'openai', 'gemini', 'grok'])(
   },
 );
 
+test('a model by key may call the workspace’s tools more than 64 times in a turn', async () => {
+  const { ask, service } = await openProviderWindow({ tree });
+  await ask('deepseek', script(...Array(66).fill({ name: 'varnolt_task_read', input: {} })));
+  expect(service.results()).toHaveLength(66);
+  expect(service.results().at(-1)).toContain('"ok":true');
+});
+
 test('in the mode ask a plan is confirmed first, and the edit waits for its card', async () => {
   const { ask, at, person, service } = await openProviderWindow({ tree });
   const plan = JSON.parse(

@@ -34,6 +34,7 @@ import {
   type ToolCapabilities,
 } from './tool-catalog.ts';
 
+/** For Claude and Codex. */
 const MAX_CALLS = 64;
 
 /** Fixed for the turn by its access level. */
@@ -42,6 +43,8 @@ export interface TurnBinding extends TurnAddress {
   readonly fileTools: boolean;
   readonly commandTools: boolean;
   readonly commandNetwork: boolean;
+  /** For an engine whose turn has a ceiling of its own. */
+  readonly callLimit?: number;
   /** The agent has a shell of its own beside the workspace's command. */
   readonly nativeShell?: boolean;
 }
@@ -64,6 +67,7 @@ export type TurnTools = ReturnType<typeof createTurnTools>;
 
 export function createTurnTools(binding: TurnBinding, { openSession, specialists }: TurnToolsDeps) {
   const { engineId, permissionAgent, projectRef, userSource, wc, instanceId, fileRead, fileTools } = binding;
+  const { callLimit = MAX_CALLS } = binding;
   const calls = new Map<string, { readonly fingerprint: string; readonly result: Promise<TaskToolResult> }>();
   let lifecycle: TurnLifecycle | undefined;
   let opened: TaskSession | undefined;
@@ -151,7 +155,7 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     const earlier = calls.get(key);
     if (earlier)
       return earlier.fingerprint === fingerprint ? earlier.result : refusal('TASK_TOOL_CALL_CONFLICT');
-    if (calls.size >= MAX_CALLS) return { ...refusal('TASK_TOOL_CALL_LIMIT'), word: TOOL_WORDS.callLimit };
+    if (calls.size >= callLimit) return { ...refusal('TASK_TOOL_CALL_LIMIT'), word: TOOL_WORDS.callLimit };
     const result = new Promise(setImmediate).then(async () => {
       const made = await run(name, asked.args, signal);
       if (name === 'varnolt_command' && reachesModel(made))
