@@ -79,6 +79,7 @@ const intent = {
   commandRoute: true,
   commandNetwork: false,
   scope: { ...plan.scope, root },
+  cardScope: null,
 } as const;
 const stepFacts = () => taskStateFactsOf({ stepTargets: [target], readTaskIntent: () => intent });
 figure('facts of a step under 256 targets (bare: a frame)', await median(30, stepFacts), FRAME_MS);

@@ -21,6 +21,11 @@ export const editsStrings: Strings = {
     en: 'This file holds secrets: only the person changes it.',
     hy: 'Այս ֆայլում գաղտնիքներ են պահվում. այն փոխում է միայն մարդը։',
   },
+  'main.pe.measureRecord': {
+    ru: 'Этот файл задаёт, сколько строк может быть в файлах проекта. Его меняет только человек: скажите ему, какой предел нужен и зачем.',
+    en: 'This file sets how long the files of the project may grow, and only the user decides that. Tell them which limit you need, and why.',
+    hy: 'Այս ֆայլը սահմանում է, թե քանի տող կարող են ունենալ նախագծի ֆայլերը։ Այն փոխում է միայն մարդը. ասեք նրան, թե որ սահմանն է պետք և ինչու։',
+  },
   'main.pe.hardlink': {
     ru: 'У этого файла есть второе имя (жёсткая ссылка), возможно вне проекта, поэтому менять его нельзя.',
     en: 'This file has a second name (a hard link), perhaps outside the project, so it cannot be changed.',

@@ -3,6 +3,7 @@ import { chmodSync, constants, lstatSync, readFileSync, unlinkSync } from 'node:
 import { basename, dirname, join } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
+import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
 import { fail, record, text } from '../../core/task-values.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
@@ -12,6 +13,7 @@ import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isText } from '../evidence/runs/native-run-check.ts';
 import { fsyncDirSafe, isWritablePath, mkdirsDurable, safeName, writeFileAtomic } from '../files/index.ts';
+import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 import { NAMED_LIMIT } from '../task-policy/guard-refusal.ts';
 import type { FileActionResult, FileActions } from './controlled-file-actions.ts';
 
@@ -49,6 +51,8 @@ export async function moveFile(
   await deps.ensureMessageTask(signal);
   const [source, target] = [deps.mutationScope('move_file', path), deps.mutationScope('create_file', to)];
   if (source === target) fail('TASK_MOVE_SAME_PATH');
+  if (isMeasureRecord(source))
+    return { ok: false, code: 'TASK_FILE_PREFLIGHT_FAILED', text: agent('main.pe.measureRecord') };
   if (!mayRetire(path) || !mayRetire(source)) return CLOSED_SOURCE;
   const { bytes, mode } = readSource(source);
   if (lstatSync(target, { throwIfNoEntry: false })) fail('TASK_MOVE_TARGET_EXISTS');

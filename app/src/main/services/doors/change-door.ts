@@ -9,7 +9,6 @@ import { holdPatchMoves } from '../evidence/changes/document-move-facts.ts';
 import { contextFactsFor } from '../evidence/project/proposal-context-facts.ts';
 import { noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
-import { isProtectedTarget } from '../evidence/steps/protected-target.ts';
 import {
   type AttemptFields,
   cardOfChangeLoop,
@@ -18,6 +17,7 @@ import {
 import { callFingerprint } from '../evidence/turn/call-fingerprint.ts';
 import { isAllowedPath, isWritablePath } from '../files/index.ts';
 import type { PermissionContinuation } from '../permissions/step-card-answer.ts';
+import { isProtectedTarget } from '../task-policy/protected-target.ts';
 import { rememberHold } from '../task-policy/task-intent.ts';
 import {
   currentChangePermission,

@@ -2,7 +2,7 @@
 // belongs to a turn comes with each call.
 export { noteWebStep, webStepWord } from '../control/control-step-notes.ts';
 export { contextFactsFor } from '../evidence/project/proposal-context-facts.ts';
-export { isProtectedTarget } from '../evidence/steps/protected-target.ts';
+export { isProtectedTarget } from '../task-policy/protected-target.ts';
 export * from './change-door.ts';
 export {
   judgeAndObserve,

@@ -36,8 +36,8 @@ import { documentWordParams } from '../evidence/changes/document-home-facts.ts';
 import { duplicateNames } from '../evidence/project/project-snapshot.ts';
 import * as readMapUpkeep from '../evidence/project/read-map-upkeep.ts';
 import { noteTurnChange } from '../evidence/project/turn-changes.ts';
-import { changeProtectionFacts } from '../evidence/steps/protected-target.ts';
 import { fileLineMeasure } from '../task-policy/file-line-measure.ts';
+import { changeProtectionFacts } from '../task-policy/protected-target.ts';
 import type { MutationFacts, ProposalRequest, ThroatVerdict } from './proposal-types.ts';
 
 export const PHASES = {

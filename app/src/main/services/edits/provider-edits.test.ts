@@ -63,6 +63,7 @@ test.each([
   ['../outside.md', 'a', agent('main.pe.outside')],
   ['.git/config.md', 'a', agent('main.pe.serviceFolder')],
   ['.env', 'a', agent('main.pe.secret')],
+  ['Tools/Quality-baseline.json', 'a', agent('main.pe.measureRecord')],
   ['twin.md', 'a', agent('main.pe.hardlink')],
   ['cat.png', 'a', agent('main.pe.textOnly')],
   ['missing.md', 'a', agent('main.pe.noFile')],

@@ -8,6 +8,7 @@ import { textOf } from '../../../shared/values.ts';
 import { agent } from '../../core/i18n.ts';
 import { resolveSafe, withExact } from '../../core/safe/index.ts';
 import { AI_FILE_MAX_BYTES, ATTACH_TEXT_EXT, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
+import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 
 const BINARY_HEAD_BYTES = 1_000;
 const MORE_TEXT_EXT = ['.svg', '.mod'];
@@ -44,6 +45,7 @@ export function checkPath(
   if (!path) return refused('main.pe.needPath');
   const reason = writeDenyReason(path);
   if (reason) return refused(BELT_KEYS[reason]);
+  if (isMeasureRecord(path)) return refused('main.pe.measureRecord');
   const real = resolveSafe(path);
   return isFolder || hasTextName(real) ? { ok: true, real } : refused('main.pe.textOnly');
 }

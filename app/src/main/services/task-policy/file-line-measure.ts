@@ -28,6 +28,12 @@ export function fileLineMeasure(target: unknown, planned?: number | null): numbe
   return RECORD.unmeasured.includes(path) ? UNMEASURED : countOf(limits[path]) || null;
 }
 
+/** The person alone decides how long a file may grow, so no agent touches the record. Systems may ignore case. */
+export function isMeasureRecord(path: string): boolean {
+  const lower = (place: string) => resolveSafe(place).toLowerCase();
+  return enabledRoots().some((root) => lower(join(root, RECORD.path)) === lower(path));
+}
+
 function recordedLimits(root: string): Limits {
   const file = join(root, RECORD.path);
   try {

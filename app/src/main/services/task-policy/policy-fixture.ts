@@ -56,6 +56,7 @@ export function policyProject() {
         commandRoute: true,
         commandNetwork: false,
         scope,
+        cardScope: null,
         ...intent,
       }),
     }),

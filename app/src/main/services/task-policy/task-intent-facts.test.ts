@@ -57,6 +57,11 @@ test('the task stands in for a card only in a mode that allows it, and only insi
     'CURRENT_TASK',
     'CURRENT_TASK',
   ]);
+  // What the mode confirmed, the person has not seen.
+  const zone = { ...scope, targets: ['src', '.husky'] };
+  const inZone = (cardScope: typeof scope | null) =>
+    facts.currentChangePermission(step([], { scope: zone, cardScope }), at('.husky/pre-commit'), 'EDIT');
+  expect([inZone(null), inZone(scope), inZone(zone)]).toEqual([null, null, 'CURRENT_TASK']);
   for (const other of [
     step(['README.md']),
     step([], DECLINED),

@@ -12,6 +12,7 @@ export interface TaskIntent
     | 'commandRoute'
     | 'commandNetwork'
     | 'scope'
+    | 'cardScope'
     | 'admittedRuns'
     | 'budgetState'
     | 'runBudgetState'

@@ -7,6 +7,7 @@ import { resolveSafe } from '../../core/safe/index.ts';
 import { getPolicy } from '../access/perm-policy.ts';
 import { isAllowedPath, isWritablePath } from '../files/path-belt.ts';
 import { type ScopeState, scopeReader, scopeStateOf } from './plan-scope.ts';
+import { isProtectedTarget } from './protected-target.ts';
 import {
   askIntent,
   currentIntent,
@@ -14,6 +15,7 @@ import {
   isShellStep,
   readIntent,
   type StepFields,
+  type TaskIntent,
   UNREADABLE,
 } from './task-intent.ts';
 
@@ -86,7 +88,10 @@ export function scopeTargetOf(fields: StepFields, only: ScopeState | null = null
   return (only === null ? state !== 'IN_SCOPE' : state === only) ? target : null;
 }
 
-/** The confirmed task stands in for the card in the modes edits and auto. Ask again right before the write. */
+/**
+ * The confirmed task stands in for the card in the modes edits and auto. For a protected place only a plan does that the
+ * person confirmed on a card. Ask again right before the write.
+ */
 export function currentChangePermission(
   fields: StepFields,
   target: string,
@@ -96,10 +101,13 @@ export function currentChangePermission(
   try {
     const mode = getPolicy(providerAgent(fields.providerId));
     if (mode !== 'auto' && (mode !== 'edits' || operation === 'command')) return null;
-    const scope = currentIntent(fields.readTaskIntent)?.scope;
-    if (!scope?.operations.some((listed) => listed === operation)) return null;
+    const intent = currentIntent(fields.readTaskIntent);
     const real = resolveSafe(target);
-    return isWritablePath(real) && scopeStateOf(scope, real) === 'IN_SCOPE' ? 'CURRENT_TASK' : null;
+    const covers = (scope: TaskIntent['scope'] | undefined) =>
+      scope?.operations.some((listed) => listed === operation) === true &&
+      scopeStateOf(scope, real) === 'IN_SCOPE';
+    const isGranted = covers(intent?.scope) && (!isProtectedTarget(real) || covers(intent?.cardScope));
+    return isGranted && isWritablePath(real) ? 'CURRENT_TASK' : null;
   } catch {
     return null;
   }

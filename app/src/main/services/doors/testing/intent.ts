@@ -6,6 +6,7 @@ export function currentIntent(root: string): {
   -readonly [Key in keyof TaskIntentState]: TaskIntentState[Key];
 } {
   const operations = ['edit_file', 'create_file', 'create_directory', 'move_file', 'command'] as const;
+  const scope = { root, operations: [...operations], targets: [root], exclusions: [] };
   return {
     ...{
       taskId: 'task',
@@ -23,7 +24,8 @@ export function currentIntent(root: string): {
       commandNetwork: false,
       documentLaw: null,
     },
-    scope: { root: root, operations: [...operations], targets: [root], exclusions: [] },
+    scope,
+    cardScope: scope,
     ...{
       admittedRuns: ['TEST', 'BUILD'],
       budgetState: 'UNLIMITED',

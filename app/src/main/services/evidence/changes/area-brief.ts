@@ -6,8 +6,8 @@ import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { doorText } from '../../control/words/sentences.ts';
 import type { AreaPlan } from '../../task-policy/area-plan.ts';
+import { isProtectedTarget } from '../../task-policy/protected-target.ts';
 import { consumers, relOfPath } from '../project/project-snapshot.ts';
-import { isProtectedTarget } from '../steps/protected-target.ts';
 
 type MaybePlan = AreaPlan | null | undefined;
 type BriefMarks = { readonly noteAreaBrief?: (area: string) => unknown } | null | undefined;

@@ -19,13 +19,17 @@ import { isSystemReadPath } from '../../access/access-levels.ts';
 import { commandTargetTaken } from '../../access/bulk-safe.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { isAllowedPath, isInUploads } from '../../files/index.ts';
+import { isProtectedByName, isProtectedTarget } from '../../task-policy/protected-target.ts';
 import { isShellStep } from '../../task-policy/task-intent.ts';
 import { currentToolPermission, type StepFields } from '../../task-policy/task-intent-facts.ts';
 import { lineOnlyRuns, stepVerificationFacts } from '../../task-policy/task-verification-facts.ts';
 import { foreignInstalls } from './foreign-installs.ts';
-import { isProtectedByName, isProtectedTarget } from './protected-target.ts';
 
-export { changeProtectionFacts, isProtectedTarget, protectedTargetOf } from './protected-target.ts';
+export {
+  changeProtectionFacts,
+  isProtectedTarget,
+  protectedTargetOf,
+} from '../../task-policy/protected-target.ts';
 
 /** An unreadable line is unknown, and never quiet. */
 const UNREAD = {

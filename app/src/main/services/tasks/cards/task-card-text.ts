@@ -15,6 +15,8 @@ import type {
 export interface LedgerView {
   /** The plan that the person confirmed last. */
   readonly confirmedPlan: TaskPlan | null;
+  /** The one that they last confirmed on a card. */
+  readonly cardPlan: TaskPlan | null;
   readonly partialAttachmentRefs: readonly string[];
 }
 

@@ -7,6 +7,8 @@ import { type LedgerView, taskCardText } from './task-card-text.ts';
 
 export type ConfirmationReply =
   | { readonly type: 'DECISION'; readonly decision: 'ALLOW' | 'DENY' }
+  /** The mode let the plan pass: the person has not seen it. */
+  | { readonly type: 'ALLOWED_BY_MODE' }
   | { readonly type: 'CLARIFICATION'; readonly text: string }
   | { readonly type: 'CANCELLED' };
 
@@ -27,7 +29,7 @@ export async function requestTaskConfirmation(
   assertOwnContext(task, presentation);
   if (!presentation.isAlive()) return CANCELLED;
   if (task.phase !== 'PROPOSED' || !task.proposal) fail('TASK_PLAN_REQUIRED');
-  if (autonomyActive(presentation.principal)) return { type: 'DECISION', decision: 'ALLOW' };
+  if (autonomyActive(presentation.principal)) return { type: 'ALLOWED_BY_MODE' };
   const reply = await raiseChoice(
     presentation,
     t('guard.G01_INTENT_TASK_STATE.name'),

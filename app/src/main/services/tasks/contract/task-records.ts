@@ -13,8 +13,11 @@ export interface TaskProposal {
 export interface TaskConfirmation {
   readonly proposalHash: string;
   readonly decision: 'ALLOW' | 'DENY';
+  /** Begins with `CARD_RECEIPT` when the person decided on a card, and not their mode. */
   readonly receiptRef: string;
 }
+
+export const CARD_RECEIPT = 'card:';
 
 export type EvidenceKind = 'CHECK' | 'USER_ACCEPTANCE';
 
@@ -126,6 +129,8 @@ export interface TaskIntentState {
   /** A command of this turn may reach other machines. */
   readonly commandNetwork: boolean;
   readonly scope: PlanBounds | null;
+  /** Those that the person last confirmed on a card: only they reach protected places without a further one. */
+  readonly cardScope: PlanBounds | null;
   readonly documentLaw: NonNullable<TaskPlan['documentLaw']> | null;
   /** These four only when ready. */
   readonly admittedRuns?: NonNullable<PlanScope['verificationRuns']>;

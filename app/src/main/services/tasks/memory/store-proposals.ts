@@ -6,6 +6,7 @@ import type { LedgerView } from '../cards/task-card-text.ts';
 import type { ConfirmationReply } from '../cards/task-confirmation.ts';
 import { exactText } from '../contract/exact-text.ts';
 import {
+  CARD_RECEIPT,
   contextKey,
   eventOf,
   fail,
@@ -94,11 +95,12 @@ export function proposalOperations(
     }
     if (!isLive(presentation)) return task;
     if (task.proposal?.hash !== shownHash || task.sources !== shown.sources) fail('TASK_CONFIRMATION_STALE');
+    const isByMode = reply.type === 'ALLOWED_BY_MODE';
     return append(
       eventOf(task, 'DECIDE', {
         proposalHash: shownHash,
-        decision: reply.decision,
-        receiptRef: randomUUID(),
+        decision: isByMode ? 'ALLOW' : reply.decision,
+        receiptRef: `${isByMode ? '' : CARD_RECEIPT}${randomUUID()}`,
       }),
     );
   }
@@ -141,6 +143,7 @@ function replyOf(answer: unknown): ConfirmationReply {
     answer.type === type && exactOwnKeys(answer, ['type', ...members]);
   const isKnown =
     is('CANCELLED') ||
+    is('ALLOWED_BY_MODE') ||
     (is('CLARIFICATION', 'text') && typeof answer.text === 'string') ||
     (is('DECISION', 'decision') && (answer.decision === 'ALLOW' || answer.decision === 'DENY'));
   return isKnown ? (answer as ConfirmationReply) : fail('TASK_CONFIRMATION_REPLY');

@@ -172,7 +172,7 @@ test('the plan card keeps the words of the person, of the agent and its own apar
     requestTaskConfirmation(
       task,
       { ...presentation, wc: person.wc },
-      { confirmedPlan, partialAttachmentRefs: ['b'] },
+      { confirmedPlan, cardPlan: null, partialAttachmentRefs: ['b'] },
     );
   person.reactions.push({ option: 0 }, { option: 1 }, { words: 'Shorter' }, 'skip');
   expect([await ask(), await ask(), await ask(), await ask()]).toEqual([

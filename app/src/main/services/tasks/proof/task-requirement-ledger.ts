@@ -11,6 +11,7 @@ import {
 import { blockCardText, type LedgerView } from '../cards/task-card-text.ts';
 import { holdsSecret, ownWords } from '../contract/exact-text.ts';
 import {
+  CARD_RECEIPT,
   confirmedProposal,
   copy,
   eventOf,
@@ -58,6 +59,7 @@ interface SourceParts {
 
 interface TaskLedger {
   confirmedPlan: TaskPlan | null;
+  cardPlan: TaskPlan | null;
   /** The latest decision on each requirement. */
   readonly blocks: Map<string, Block>;
   readonly parts: Map<string, Set<string>>;
@@ -88,7 +90,7 @@ export function createRequirementLedger({
   function ledgerOf(taskId: string): TaskLedger {
     const known = ledgers.get(taskId);
     if (known) return known;
-    const ledger = { confirmedPlan: null, blocks: new Map(), parts: new Map() };
+    const ledger = { confirmedPlan: null, cardPlan: null, blocks: new Map(), parts: new Map() };
     ledgers.set(taskId, ledger);
     return ledger;
   }
@@ -146,6 +148,7 @@ export function createRequirementLedger({
       const plan = confirmedProposal(task)?.plan;
       // The person has never seen the plan that the workspace writes from their message.
       if (plan && !isAutonomyPlan(plan)) ledger.confirmedPlan = plan;
+      if (plan && task.confirmation?.receiptRef.startsWith(CARD_RECEIPT)) ledger.cardPlan = plan;
       if (entry && 'blockRef' in entry) {
         knownBlocks.add(entry.blockRef);
         ledger.blocks.set(entry.requirementId, entry);
@@ -156,11 +159,11 @@ export function createRequirementLedger({
     },
 
     view({ taskId, sources }: TaskAggregate): LedgerView {
-      const { confirmedPlan, parts } = ledgerOf(taskId);
+      const { confirmedPlan, cardPlan, parts } = ledgerOf(taskId);
       const partial = sources.flatMap(({ sourceId, attachmentRefs }) =>
         [...(parts.get(sourceId) ?? [])].filter((ref) => attachmentRefs.includes(ref)),
       );
-      return Object.freeze({ confirmedPlan, partialAttachmentRefs: Object.freeze(partial) });
+      return Object.freeze({ confirmedPlan, cardPlan, partialAttachmentRefs: Object.freeze(partial) });
     },
 
     /** A block belongs to the version of the plan that it was decided under. */

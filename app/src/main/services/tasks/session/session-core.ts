@@ -11,6 +11,7 @@ import {
   sameSource,
   type TaskAggregate,
   type TaskIntentState,
+  type TaskPlan,
   type TaskPresentation,
   type TaskSource,
   type UserSource,
@@ -115,7 +116,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       commandRoute: proposal !== null && commandTool,
       commandTool,
       commandNetwork: commandTool && commandAccess.policy.network === 'OPEN',
-      scope: proposal && boundsOf(task),
+      scope: proposal && boundsOf(proposal.plan),
+      cardScope: task && proposal && boundsOf(store.requirementLedger(task.taskId).cardPlan),
       documentLaw: proposal?.plan.documentLaw ?? null,
       ...(task &&
         proposal &&
@@ -127,9 +129,9 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     });
   }
 
-  function boundsOf(task: TaskAggregate | null): TaskIntentState['scope'] {
-    if (!task?.proposal) return null;
-    const { operations, targets, exclusions } = task.proposal.plan.scope;
+  function boundsOf(plan: TaskPlan | null | undefined): TaskIntentState['scope'] {
+    if (!plan) return null;
+    const { operations, targets, exclusions } = plan.scope;
     return Object.freeze({ root: projectRef, operations, targets, exclusions });
   }
 

@@ -50,7 +50,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   function mutationScope(operation: PlanOperation, path: unknown): string {
     writeAccess();
     const task = core.selected();
-    const bounds = core.boundsOf(task) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
+    const bounds = core.boundsOf(task?.proposal?.plan) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
     const target = realTarget(path);
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
     // An earlier message that only asked says nothing about this one.

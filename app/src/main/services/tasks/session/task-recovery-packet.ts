@@ -1,7 +1,7 @@
 // What an agent that lost its memory reads before it goes on. It points into the task's record where that says it all.
 import { orElse } from '../../../core/attempt.ts';
-import { isProtectedTarget } from '../../evidence/steps/protected-target.ts';
 import { targetKey } from '../../task-policy/plan-scope.ts';
+import { isProtectedTarget } from '../../task-policy/protected-target.ts';
 import { frozen, type TaskAggregate, type TaskPlan } from '../contract/task-contract.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 

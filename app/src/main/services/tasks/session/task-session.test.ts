@@ -410,6 +410,22 @@ test('a confirmed plan can be accepted although the person has changed to the mo
   expect([(await call('task_accept')).code, person.cards.length]).toEqual(['TASK_TOOL_NOT_GRANTED', 2]);
 });
 
+test('only what the person confirmed on a card stays theirs when the mode confirms the rest', async () => {
+  const { setMode, propose, read, tools, person } = await confirmedTurn();
+  const confirmed = tools.intentState()?.cardScope;
+  expect(confirmed?.targets).toEqual(['index.html']);
+  setMode('edits');
+  const { taskId, revision } = (await read()).selectedTask ?? {};
+  const expansion = { what: 'A second page', why: 'It has the same title', cost: 'One change' };
+  const wider = (plan: TaskPlan) => ({
+    ...scoped({ targets: ['index.html', 'other.html'] })(plan),
+    expansion,
+  });
+  expect(await propose(wider, { taskId, expectedRevision: revision })).toMatchObject({ ok: true });
+  expect(tools.intentState()).toMatchObject({ scope: { targets: { length: 2 } }, cardScope: confirmed });
+  expect(person.cards).toHaveLength(1);
+});
+
 test('a change that an answer overtakes while its card waits is not made, and the agent hears why', async () => {
   const { call, edit, person, page } = await confirmedTurn();
   await edit('Old', 'Bakery');

@@ -1,7 +1,7 @@
-import { isProtectedZonePath } from '../../../../control-core/commands/step-verb-signals.ts';
-import { textOf } from '../../../../shared/values.ts';
-import { isSecretFile } from '../../../core/safe/index.ts';
-import { isProjectZonePath } from '../../control/control-guards.ts';
+import { isProtectedZonePath } from '../../../control-core/commands/step-verb-signals.ts';
+import { textOf } from '../../../shared/values.ts';
+import { isSecretFile } from '../../core/safe/index.ts';
+import { isProjectZonePath } from '../control/control-guards.ts';
 
 const CONSENTS = ['EXACT_ACTION', 'CURRENT_TASK', 'CARD_AHEAD'] as const;
 
