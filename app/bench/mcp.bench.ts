@@ -14,7 +14,12 @@ const startsFile = join(data, 'starts');
 const server = { command: process.execPath, args: [MOODY_SERVER, startsFile] };
 const servers = Object.fromEntries(Array.from({ length: 10 }, (_, n) => [`server_${n}`, server]));
 const pool = createMcpPool();
-const mcp = { enabledServers: () => servers, toolLabel: () => '', isReadOnlyTool: () => false };
+const mcp = {
+  enabledServers: () => servers,
+  serverLabel: (key: string) => key,
+  toolLabel: () => '',
+  isReadOnlyTool: () => false,
+};
 const outsideTools = createOutsideTools({ mcp, pool, computerTools: () => null });
 const toolsOfTurn = () =>
   outsideTools({ providerId: 'deepseek' } as OutsideContext, { computer: false, mcp: true });

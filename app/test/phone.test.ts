@@ -141,6 +141,15 @@ test.runIf(realClaudeMayRun())(
     await buttons.first().click();
     await again.page.locator('.ovrel-phones .status.on').waitFor();
     expect(await phone.unlock(PIN)).toMatchObject({ ok: true });
+    // The phone's keys begin anew, yet this is no repeat of its first task.
+    const { chatId: next } = await phone.call('new-chat', { agent: 'claude' });
+    await expect
+      .poll(async () => (await phone.call('phone-snapshot')).chats)
+      .toContainEqual(expect.objectContaining({ id: next, open: true }));
+    await phone.send('claude', next, 'Are you back?');
+    await expect
+      .poll(() => JSON.stringify(service.requests.at(-1)), { timeout: 240_000 })
+      .toContain('Are you back?');
     await buttons.last().click();
     await again.page.locator('.modal.confirm .danger').click();
     await expect.poll(() => phone.call('phone-snapshot')).toEqual({ ok: false, reason: 'revoked' });

@@ -1,5 +1,5 @@
 // A double of the phone's app. It signs with WebCrypto and a canonical form of its own.
-import { randomUUID, subtle } from 'node:crypto';
+import { subtle } from 'node:crypto';
 import type { Line } from './bot.ts';
 
 interface Road {
@@ -26,6 +26,8 @@ export type Phone = ReturnType<typeof createPhone>;
 
 export function createPhone(road: Road) {
   let bootId = '';
+  /** Of the tasks sent since the workspace started: it counts anew after each start. */
+  let tasks = 0;
 
   /** The call as it travels; a test may record it and play it again. */
   async function sign(method: string, given: Line = {}): Promise<Line> {
@@ -48,7 +50,10 @@ export function createPhone(road: Road) {
 
   async function call(method: string, body?: Line): Promise<Line> {
     const reply = await road.relay(await sign(method, body));
-    bootId = reply.bootId ?? bootId;
+    if (reply.bootId && reply.bootId !== bootId) {
+      bootId = reply.bootId;
+      tasks = 0;
+    }
     return reply;
   }
 
@@ -99,9 +104,10 @@ export function createPhone(road: Road) {
         if (!stored.ok) return stored;
         attachments.push({ kind: 'ref', name, ref: stored.ref, size: stored.size });
       }
+      tasks += 1;
       return call('submit-request', {
         kind: 'send-to-agent',
-        requestKey: randomUUID(),
+        requestKey: String(tasks),
         agent,
         chatId,
         text,

@@ -63,6 +63,7 @@ test('each name gets a key of its own, and none looks like a server of the works
     'Заметки: find',
     '',
   ]);
+  expect(['server_', 'toString'].map(mcp.serverLabel)).toEqual(['Заметки', 'toString']);
   expect(mcp.connectionsNote()).toContain('«my-notes» = server "my_notes_", «Заметки» = server "server_"');
   expect(mcp.connectionsNote()).not.toContain('constructor');
 });

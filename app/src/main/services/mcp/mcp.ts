@@ -124,6 +124,8 @@ export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
 
   return {
     ...{ loadMcpConfig, enabledServers, serverNames, save },
+    /** The name that the person gave it. */
+    serverLabel: (key: string): string => labelOf(key) ?? key,
     register: <Event>(registry: Registry<Event>): void =>
       serve(registry, mcpBridge, { saveMcp: withArguments(save) }),
 

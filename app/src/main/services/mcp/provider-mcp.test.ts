@@ -25,6 +25,7 @@ async function withServers(mode: PermMode, serversOf: (root: string) => McpServe
   const servers = serversOf(window.root);
   const mcp = {
     enabledServers: (agent: string) => (agent === 'grok' ? null : servers),
+    serverLabel: (key: string) => `My ${key}`,
     toolLabel: () => '',
     isReadOnlyTool: (_server: string, tool: string) => tool.startsWith('list_'),
   };

@@ -28,7 +28,7 @@ const DIGEST_CHARS = 8;
 const DESCRIPTION_MAX = 1_024;
 
 interface OutsideDeps {
-  readonly mcp: Pick<Mcp, 'enabledServers' | 'toolLabel' | 'isReadOnlyTool'>;
+  readonly mcp: Pick<Mcp, 'enabledServers' | 'serverLabel' | 'toolLabel' | 'isReadOnlyTool'>;
   readonly pool: Pick<McpPool, 'connectedServers'>;
   /** Null while the person's switch is off. */
   computerTools(turn: Pick<OutsideContext, 'send'>): TurnHands | null;
@@ -104,7 +104,7 @@ export function createOutsideTools({ mcp, pool, computerTools }: OutsideDeps): O
         specs.push({
           type: 'function',
           function: { name, description, parameters: recordOf(inputSchema) },
-          server: server.name,
+          server: mcp.serverLabel(server.name),
         });
       }
     }
