@@ -315,8 +315,9 @@ test('the monitor shows and plays the montage as the film will be', async () => 
   truncateSync(join(videos, 'green.mp4'), 200);
   await play(hands, 2, 2.5);
   rmSync(join(videos, 'c.mp4'));
-  await expect.poll(() => hands.lane('v')).toBe('0-5 4-9');
-  await playsOnTo(9);
+  await page.locator('.is-missing').first().waitFor();
+  expect(await hands.lane('v')).toBe('0-5 4-9 9-14');
+  await playsOnTo(14);
   expect(errors).toEqual([]);
 });
 
