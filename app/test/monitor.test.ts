@@ -309,7 +309,12 @@ test('the monitor shows and plays the montage as the film will be', async () => 
   await hands.goTo(2);
   await page.locator('.vid-caption-hit').waitFor();
   expect(saved().texts[0]?.y).toBeCloseTo(0.6, 1);
-  await page.locator('.is-v1 .vid-no-preview:visible').waitFor();
+  // The player can't show that video, and gets a copy that it can.
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll<HTMLVideoElement>('.is-v1:not([hidden]) video')].some(
+      ({ videoWidth }) => videoWidth > 0,
+    ),
+  );
 
   // A file cut short and a file deleted while it plays: the clock runs on to the end.
   truncateSync(join(videos, 'green.mp4'), 200);
