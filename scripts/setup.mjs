@@ -62,6 +62,8 @@ const TEST_PROGRAMS = [
   { names: ['gio'], debian: 'libglib2.0-bin', needed: false },
   { names: ['chattr'], debian: 'e2fsprogs', needed: false },
   { names: ['rg'], debian: 'ripgrep', needed: false },
+  // One of the clients by which the day's harmful agent tries to send a project away.
+  { names: ['rsync'], debian: 'rsync', needed: false },
   // Reads a studio's archive.
   { names: ['unzip'], debian: 'unzip', needed: false },
   // For looking at a real window and its screenshots on a machine without a screen.
