@@ -3,6 +3,7 @@ import { renameSync, writeFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import * as chatStore from '../src/main/services/chats/chat-store/index.ts';
 import { openStore, type StoreForTests } from '../src/main/services/chats/testing/chat-store-fixture.ts';
+import { PLAN_DOC_PREFIX } from '../src/renderer/base/stored.ts';
 import { forgetStores } from '../src/renderer/chats/agent-store.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from '../src/renderer/chats/chat-loading.ts';
 import {
@@ -19,6 +20,18 @@ import { tempFolder } from './temp-folder.ts';
 
 const COPY = 'sundrel.chats.claude';
 const question = (cid: string, text = cid) => ({ role: 'user', cid, text });
+/** How many signs the page's own storage takes. */
+let room = Infinity;
+const { setItem } = localStorage;
+Object.defineProperty(localStorage, 'setItem', {
+  value(key: string, value: string) {
+    const others = Object.keys(localStorage).filter((name) => name !== key);
+    const used = others.reduce((sum, name) => sum + (localStorage.getItem(name)?.length ?? 0), 0);
+    if (used + value.length > room) throw new DOMException('full', 'QuotaExceededError');
+    setItem(key, value);
+  },
+});
+
 let store: StoreForTests;
 let called: string[];
 let underWay = 0;
@@ -40,6 +53,7 @@ const texts = (chatId: string) =>
 const chat = (id: string) => findLoadedChat('claude', id) ?? expect.fail(`no chat ${id}`);
 
 beforeEach(() => {
+  room = Infinity;
   localStorage.clear();
   document.body.replaceChildren();
   store = openStore({ data: tempFolder() });
@@ -182,6 +196,25 @@ test('chats of the page’s own storage move into the store once; unreadable tex
   await loadPage();
   expect(localStorage.getItem('sundrel.chatsCorrupt.claude')).toBe('[{"id":');
   expect([chatsOf('claude').length, localStorage.getItem(COPY)]).toEqual([1, null]);
+});
+
+test('a long branch costs no plan and no warning, unless the disk refuses it', async () => {
+  await loadPage();
+  room = 40_000;
+  for (let at = 0; at < 60; at += 1) localStorage.setItem(`${PLAN_DOC_PREFIX}${100 + at}`, 'x'.repeat(500));
+  const plans = () => Object.keys(localStorage).filter((name) => name.startsWith(PLAN_DOC_PREFIX)).length;
+  const branch = newChatObject('claude', 7);
+  branch.messages.push(question('a', 'long '.repeat(3_000)));
+  chatsOf('claude').push(branch);
+  persistChatReplace('claude', branch);
+  await settled();
+  expect([texts(branch.id)?.length, plans(), document.querySelector('.toast')]).toEqual([1, 60, null]);
+
+  const mend = breakDisk();
+  persistChatReplace('claude', branch);
+  await settled();
+  expect([localStorage.getItem(COPY)?.includes('long'), plans()]).toEqual([true, 10]);
+  mend();
 });
 
 test('without the store the page keeps its chats itself and hands them over later', async () => {

@@ -15,6 +15,8 @@ export interface AgentStore {
   inflight: Set<Write>;
   /** Made before the store answered, or refused and to be sent again. */
   waiting: Write[];
+  /** Those of the waiting ones, and of those sent again, that the disk didn't take. */
+  readonly refused: WeakSet<Write>;
   retryTimer: number | undefined;
   /** Never emptied: a list on its way must not bring a deleted chat back. */
   readonly deleted: Set<string>;
@@ -36,6 +38,7 @@ export function storeOf(agent: string): AgentStore {
     start: undefined,
     inflight: new Set(),
     waiting: [],
+    refused: new WeakSet(),
     retryTimer: undefined,
     deleted: new Set(),
     unloaded: new Map(),

@@ -8,12 +8,13 @@ import { warnPerson } from './warn.ts';
 const RETRY_MS = 30_000;
 const PATCH_ATTEMPTS_MAX = 5;
 
-/** Puts a write among the waiting ones unless one of them carries it already. */
-export function wait(store: AgentStore, write: Write): void {
+/** Puts a write among the waiting ones unless one of them carries it already. Answers the one that waits. */
+export function wait(store: AgentStore, write: Write): Write {
   const carrier = store.waiting.find((other) => carries(other, write));
   if (!carrier) store.waiting.push(write);
   else if (carrier.kind === 'patch' && write.kind === 'patch')
     carrier.attempts = Math.min(carrier.attempts, write.attempts);
+  return carrier ?? write;
 }
 
 /** Sends what waits, in order. What needs messages that aren't loaded stays until they are. */
@@ -68,7 +69,8 @@ async function call(agent: string, write: Write): Promise<ChatWrite> {
 /** Each write goes again as what it is: a whole chat in its place would erase what the main process wrote meanwhile. */
 function sendAgain(agent: string, store: AgentStore, write: Write, answer: ChatWrite | undefined): void {
   // A line that isn't there yet, or a chat without its first message, is no fault to tell the person of.
-  if (!(answer && 'missing' in answer)) {
+  const isRefused = !(answer && 'missing' in answer);
+  if (isRefused) {
     const reason = answer && 'error' in answer && answer.error;
     warnChatStoreFailed(`чат ${agent}`, reason || 'нет ответа');
   }
@@ -77,7 +79,8 @@ function sendAgain(agent: string, store: AgentStore, write: Write, answer: ChatW
     write.attempts += 1;
     if (write.attempts >= PATCH_ATTEMPTS_MAX) return;
   }
-  wait(store, write);
+  const waiting = wait(store, write);
+  if (isRefused) store.refused.add(waiting);
   store.retryTimer ??= window.setTimeout(() => {
     store.retryTimer = undefined;
     flush(agent);

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { writeWithRoom } from '../base/stored.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
-import type { AgentStore } from './agent-store.ts';
+import type { AgentStore, Write } from './agent-store.ts';
 import { changedMetaOf } from './chat-snapshot.ts';
 import { warnPerson } from './warn.ts';
 
@@ -14,13 +14,30 @@ const corruptKey = (agent: string): string => `sundrel.chatsCorrupt.${agent}`;
  */
 export function updateSafetyCopy(agent: string, store: AgentStore): void {
   if (!setCorruptAside(agent, store)) return;
-  const chats = store.mode === 'local' ? chatsOf(agent) : [...store.legacy, ...unconfirmedChats(store)];
+  const unconfirmed = [...store.inflight, ...store.waiting];
+  const refused = unconfirmed.filter((write) => store.refused.has(write));
   try {
-    if (chats.length > 0 || store.mode === 'local') writeWithRoom(copyKey(agent), JSON.stringify(chats));
-    else localStorage.removeItem(copyKey(agent));
-  } catch (error) {
-    warnChatSaveFailed(agent, error);
+    keepCopy(agent, store, unconfirmed, (key, chats) => localStorage.setItem(key, chats));
+  } catch {
+    // The disk has the others in a moment. What it refused has no other place, and may cost the oldest plans.
+    try {
+      keepCopy(agent, store, refused, writeWithRoom);
+    } catch (error) {
+      warnChatSaveFailed(agent, error);
+    }
   }
+}
+
+function keepCopy(
+  agent: string,
+  store: AgentStore,
+  writes: readonly Write[],
+  save: (key: string, chats: string) => void,
+): void {
+  const isAll = store.mode === 'local';
+  const chats = isAll ? chatsOf(agent) : [...store.legacy, ...chatsIn(writes)];
+  if (chats.length > 0 || isAll) save(copyKey(agent), JSON.stringify(chats));
+  else localStorage.removeItem(copyKey(agent));
 }
 
 /** Unreadable text is the last trace of somebody's chats: nothing is written over it before it has its own place. */
@@ -36,9 +53,9 @@ function setCorruptAside(agent: string, store: AgentStore): boolean {
 }
 
 /** Each chat with its changes and only the messages under way: the store adds what it lacks and removes nothing. */
-function unconfirmedChats({ inflight, waiting }: AgentStore): object[] {
+function chatsIn(writes: readonly Write[]): object[] {
   const copies = new Map<Chat, Set<ChatMessage>>();
-  for (const write of [...inflight, ...waiting]) {
+  for (const write of writes) {
     if (write.kind === 'delete') continue;
     const messages = copies.get(write.chat) ?? new Set();
     copies.set(write.chat, messages);

@@ -138,8 +138,12 @@ test('a start removes what can never be an answer, and leaves what it could not 
 });
 
 test('a deleted chat takes the drafts of its unsaved answers along', () => {
-  const { names } = keeper();
-  say('never saved');
+  const data = tempFolder();
+  keeper(data);
+  say('of an earlier run');
+  const { names } = keeper(data, { saveAnswer: () => false });
+  draft.resurrect();
+  draft.update('claude', 'c1', 'turn/3', 'never saved');
   draft.update('claude', 'c2', 'turn/2', 'another chat');
   draft.clearChat('claude', 'c1');
   expect(names()).toEqual(['claude-turn_2.json']);

@@ -197,6 +197,13 @@ export function clear(agent: string, appTurnId: string): void {
 export function clearChat(agent: string, chatId: string): void {
   for (const draft of drafts.values())
     if (draft.agent === agent && draft.chatId === chatId) clear(agent, draft.appTurnId);
+  // A cut answer of an earlier run waits there until the disk takes it.
+  for (const { dir, name } of storedDrafts()) {
+    attemptRemoval(() => {
+      const stored = readDraft(dir, name);
+      if (stored?.agent === agent && stored.chatId === chatId) removeDraftFile(dir, name);
+    });
+  }
 }
 
 function forget(key: string): void {
@@ -213,17 +220,21 @@ function attemptRemoval(remove: () => void): void {
   }
 }
 
+function storedDrafts(): { dir: string; name: string }[] {
+  if (!config) return [];
+  const dir = config.draftsDir();
+  try {
+    return draftNames(dir).map((name) => ({ dir, name }));
+  } catch (error) {
+    log(`папка черновиков не читается (${messageOf(error)})`);
+    return [];
+  }
+}
+
 /** Puts every draft that an earlier run left behind into its chat, as an answer that died with the workspace. */
 export function resurrect(): void {
   if (!config) return;
-  const dir = config.draftsDir();
-  let names: readonly string[] = [];
-  try {
-    names = draftNames(dir);
-  } catch (error) {
-    log(`папка черновиков не читается (${messageOf(error)})`);
-  }
-  for (const name of names) {
+  for (const { dir, name } of storedDrafts()) {
     try {
       resurrectOne(config, dir, name);
     } catch (error) {
