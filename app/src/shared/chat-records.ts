@@ -42,8 +42,8 @@ export interface ChatMessage {
   rescued?: boolean;
   /** Why an answer was cut short. */
   cut?: 'stopped' | 'failed' | 'died' | 'reloaded';
-  /** The service refused this very question: no model hears of it again. */
-  refused?: boolean;
+  /** The service refused this very question, for the reason that the chat shows: no model hears of it again. */
+  refused?: boolean | string;
 }
 
 /** What a chat knows about itself beside its messages. */

@@ -27,11 +27,11 @@ export function shareLine(agent: string, drawnIn: string, chat: Chat): void {
  * The service refuses a question for what stands in it. With it in the model's memory every later message would be
  * refused, too, and so would be those before it that no answer has settled: they went along.
  */
-export function forgetRefused({ agent = '', chat }: PendingClaude): void {
+export function forgetRefused({ agent = '', chat }: PendingClaude, reason: string): void {
   if (!chat) return;
   const from = chat.messages.findLastIndex(({ role }) => role !== 'user') + 1;
   for (const question of chat.messages.slice(from)) {
-    question.refused = true;
+    question.refused = question === chat.messages.at(-1) ? reason || true : true;
     persistMessagePatch(agent, chat, question);
   }
   for (const { dataset } of windowsOfChat(agent, chat.id)) {

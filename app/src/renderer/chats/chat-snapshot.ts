@@ -50,7 +50,7 @@ export function patchOf(msg: ChatMessage): Partial<ChatMessage> {
     ...(Number.isFinite(msg.dur) && { dur: msg.dur as number }),
     ...(Array.isArray(msg.shots) && { shots: msg.shots }),
     ...(typeof msg.planId === 'string' && { planId: msg.planId }),
-    ...(msg.refused && { refused: true }),
+    ...(msg.refused && { refused: msg.refused }),
     ...('reaction' in msg && { reaction: msg.reaction ?? null }),
   };
 }

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { el } from '../base/el.ts';
 import { lastQuestionOf, maybeAddVerifyButton } from '../feed/answer-verify.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
@@ -34,6 +35,9 @@ export function drawQuestion(into: HTMLElement, agent: string, chat: Chat, msg: 
   const persist = (changed: ChatMessage) => persistMessagePatch(agent, chat, changed);
   const quotes = (msg.quotes ?? [msg.quote ?? '']).filter(Boolean).map((text) => ({ text }));
   addUserBubble(into, msg.text ?? '', msg.attachments ?? [], quotes, { msg, persist });
+  if (typeof msg.refused !== 'string') return;
+  const reason = el('div', 'turn-error', msg.refused);
+  into.append(el('div', 'bubble-row bot', el('div', 'bubble', reason)));
 }
 
 /** The way from an answer to a new chat, where its engine has one. Codex forks a thread only at its end. */

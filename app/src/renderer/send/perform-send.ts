@@ -1,4 +1,4 @@
-import { TEXT_MAX } from '../../shared/channels/outbox.ts';
+import { QUOTES_MAX, TEXT_MAX } from '../../shared/channels/outbox.ts';
 import { hasQueue, isMediaAgent, isProviderChatAgent } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
 import { feedOf } from '../windows/lookups.ts';
@@ -14,7 +14,7 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   if (isMediaAgent(agent)) return sendToMediaAgent(col, message, options);
   if (!hasQueue(agent) && !isProviderChatAgent(agent)) return refuseSend(options);
   const { text, quotes } = message;
-  if (!hasQueue(agent) && text.length > TEXT_MAX) return refuseTooLong(col, message, options);
+  if (!hasQueue(agent) && isTooLong(message)) return refuseTooLong(col, message, options);
   if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
   const plans = calls.planSendQuotes(col, text);
@@ -34,6 +34,11 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
     },
     { ...options, onRefused },
   );
+}
+
+function isTooLong({ text, quotes }: Message): boolean {
+  const length = quotes.reduce((sum, quote) => sum + quote.text.length, text.length);
+  return length > TEXT_MAX || quotes.length > QUOTES_MAX;
 }
 
 /** As the queue of Claude and Codex does it: the words go back to their field. */

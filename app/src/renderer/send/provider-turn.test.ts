@@ -173,16 +173,20 @@ test('a question that the service refuses stays in the chat, and out of the memo
   await say('worse');
   await events({ type: 'error', text: 'Refused', refused: true }, { type: 'done' });
   await loadAgain(true);
-  expect(notes()).toEqual([]);
+  expect([notes(), rows().slice(-2)]).toEqual([[], ['worse', 'Refused']]);
   await say('three');
   expect(heard()).toEqual(['one', 'A1', 'two', 'A2', 'three']);
 });
 
-test('a message that is too long goes back into its field', async () => {
-  const long = 'x'.repeat(262_145);
-  await say(long);
-  expect([asked, rows()]).toEqual([[], [expect.stringMatching(/xNot sent: the message is too long/)]]);
-  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe(long);
+test.each([
+  ['by its words', 'x'.repeat(262_145), []],
+  ['by its quotes', 'Why?', [{ text: 'x'.repeat(262_144) }]],
+])('a message that is too long %s goes back into its field', async (_, words, quotes) => {
+  xInst(ID).quotes.push(...quotes);
+  await say(words);
+  expect([asked, rows()]).toEqual([[], [expect.stringMatching(/Not sent: the message is too long/)]]);
+  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe(words);
+  expect(xInst(ID).quotes).toEqual(quotes);
 });
 
 test('what the person had read of an answer that a reload cut off stays, and the work can go on', async () => {

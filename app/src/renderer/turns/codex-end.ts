@@ -67,7 +67,7 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   if (agent === 'codex') void updateCodexLimitBanner();
   else if (chat) clearRunning(chat.id, data.id);
   keepWords(data.id, null);
-  if (data.type === 'error' && data.refused) forgetRefused(turn);
+  if (data.type === 'error' && data.refused) forgetRefused(turn, data.text);
   const inst = codexInstances.get(instanceId);
   if (inst?.currentId !== data.id) return;
   if (data.type === 'done' && data.usage)

@@ -9,6 +9,8 @@ import { event, invoke, send } from './contract.ts';
 
 /** The longest message, in UTF-16 units. */
 export const TEXT_MAX = 262_144;
+/** The most quotations that one message may carry. */
+export const QUOTES_MAX = 16;
 /** The most files that one message to Claude or Codex may carry. */
 export const ATTS_MAX = 8;
 

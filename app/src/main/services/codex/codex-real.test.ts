@@ -58,7 +58,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(second.ofType('think')).toMatchObject([{ text: 'Looking around' }]);
     const sent = JSON.stringify(service.requests.at(-1)?.input);
     expect(sent).toContain('say hello');
-    expect(sent.split('[Контекст приложения]')).toHaveLength(2);
+    expect(sent.split('switched on no project')).toHaveLength(2);
   });
 
   test('a server killed in mid-turn ends the turn; its thread goes on in a new server', async () => {
@@ -189,7 +189,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
       expect(await engine.call('codex:compact', { threadId, priorCtx: 0 })).toMatchObject({ ok: true });
       await engine.start('and on', { threadId }).over;
       const heard = JSON.stringify(service.requests.at(-1)?.input);
-      expect(heard.split('[Контекст приложения]')).toHaveLength(2);
+      expect(heard.split('switched on no project')).toHaveLength(2);
     },
   );
 

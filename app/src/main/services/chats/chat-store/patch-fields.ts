@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { isEmojiReaction } from '../../../../shared/emoji-reaction.ts';
-import { isRecord } from '../../../../shared/values.ts';
+import { isRecord, textOf } from '../../../../shared/values.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 
 const COMMENT_MAX = 4_000;
@@ -37,7 +37,7 @@ const ACCEPT = {
       ? value
       : undefined,
   planId: matches(PLAN_ID),
-  refused: (value) => (value === true ? value : undefined),
+  refused: (value) => value === true || sliceUnicodeChunk(textOf(value), 0, COMMENT_MAX).content || undefined,
 } satisfies { readonly [K in keyof ChatMessage]?: Accept };
 
 /** The fields of a message that change after it is stored. */

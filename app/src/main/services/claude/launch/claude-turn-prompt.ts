@@ -7,7 +7,7 @@ import { type DesignDefault, designHint, noProjectRule } from '../../access/cond
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { folderWithRules } from '../../files/index.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
-import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
+import { ownProgramRule, taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
 import { LaunchRefused, type TurnPrompt } from '../claude-core.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
 import { turnHint } from '../stream/plan-items.ts';
@@ -55,10 +55,11 @@ function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: Lev
   const roots = deps.getEnabledRoots();
   const folders =
     roots.length > 0 ? `Enabled folders:\n${roots.map(folderWithRules).join('\n')}` : noProjectRule();
-  const road = level !== 'plan' && roots.length > 0 && taskRoadRule(deps.getPolicy('claude') !== 'ask');
+  const hands = level !== 'plan' && roots.length > 0;
   const context = [
-    ...rules[level],
-    road,
+    rules[level],
+    hands && ownProgramRule(level === 'full'),
+    hands && taskRoadRule(deps.getPolicy('claude') !== 'ask'),
     folders,
     opts.project?.note,
     turnHint(),

@@ -8,12 +8,13 @@ import {
   type DesignDefault,
   deliveryRules,
   designHint,
+  noProjectRule,
   readAnywhereRule,
 } from '../../access/conduct.ts';
 import { editsAllowed } from '../../access/perm-policy.ts';
 import { folderWithRules } from '../../files/index.ts';
 import { buildHistoryBlock } from '../../outbox/turn-text/history-carry.ts';
-import { taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
+import { ownProgramRule, taskRoadRule } from '../../tasks/tools/tool-catalog.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
 import type { CodexRole } from './codex-turn.ts';
 
@@ -34,12 +35,14 @@ interface ThreadPlace {
 export function threadRulesText(place: ThreadPlace): string {
   const { role, level, readAnywhere, core } = place;
   const isAgent = role === 'codex';
+  const hands = isAgent && level !== 'plan' && place.enabledRoots.length > 0;
   return [
     core,
     text.roles[role],
     isAgent && agentConduct(uiLang()),
     isAgent && text.levels[level],
-    isAgent && level !== 'plan' && place.enabledRoots.length > 0 && taskRoadRule(editsAllowed('codex')),
+    hands && ownProgramRule(true),
+    hands && taskRoadRule(editsAllowed('codex')),
     isAgent && editsAllowed('codex') && autonomyRule(),
     readAnywhere && readAnywhereRule(),
     foldersText(place),
@@ -52,7 +55,7 @@ export function threadRulesText(place: ThreadPlace): string {
 
 function foldersText({ enabledRoots, workingFolder, readAnywhere }: ThreadPlace): string {
   const { open, anywhere, closed, none } = text.folders;
-  if (enabledRoots.length === 0) return none;
+  if (enabledRoots.length === 0) return `${noProjectRule()} ${none}`;
   const places = `Рабочая папка: ${workingFolder}. Включённые проекты (доступны только они): ${enabledRoots.map(folderWithRules).join(', ')}`;
   return `${open} ${readAnywhere ? anywhere : closed} ${places}`;
 }

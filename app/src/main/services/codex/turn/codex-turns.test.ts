@@ -527,7 +527,7 @@ test('rules go with a thread once, and again when the turn that carried them nev
     server.say(turnFrames(threadId, `server-${said.length}`).completed());
     await turn.over;
   }
-  expect(said.map((text) => text.includes('[Контекст приложения]'))).toEqual([true, true, false]);
+  expect(said.map((text) => text.includes('switched on no project'))).toEqual([true, true, false]);
   // The rules of design go with the request that needs them.
   expect(said.map((text) => text.includes('DESIGN. (1)'))).toEqual([false, false, true]);
 });

@@ -1,5 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { type PlaceInTurn, type SubmitAnswer, TEXT_MAX } from '../../../../shared/channels/outbox.ts';
+import {
+  type PlaceInTurn,
+  QUOTES_MAX,
+  type SubmitAnswer,
+  TEXT_MAX,
+} from '../../../../shared/channels/outbox.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import { request } from '../dispatch/outbox-pump.ts';
@@ -26,7 +31,6 @@ export interface SubmitConfig {
 }
 
 const CLIENT_REQUEST_ID_MAX = 80;
-const QUOTES_MAX = 16;
 const PROFILES_MAX = 32;
 const SETTING_MAX = 64;
 

@@ -13,9 +13,12 @@ import {
   type ToolCallSlot,
 } from '../provider-net.ts';
 import { cutNote } from './cut-note.ts';
-import { type ProviderTurn, TurnFailure } from './provider-turn.ts';
+import { type ProviderStreamEvent, type ProviderTurn, TurnFailure } from './provider-turn.ts';
 
 type Chunk = Readonly<Record<string, unknown>>;
+
+/** The window calls a turn quiet when it hears nothing for nine seconds. */
+const LIFE_SIGN_MS = 1000;
 
 export interface Reply {
   text: string;
@@ -61,6 +64,14 @@ export async function requestReply(
   const response = await post(turn, turn.apiUrl, body);
   const reply: Reply = { text: '', reasoning: '', calls: [], cutNote: undefined };
   let isFinished = false;
+  let signedAt = Date.now();
+
+  /** What the person doesn't read as it comes must not look like silence. */
+  function signOfLife(sign: ProviderStreamEvent): void {
+    if (Date.now() - signedAt < LIFE_SIGN_MS) return;
+    signedAt = Date.now();
+    turn.send(sign);
+  }
 
   function read(chunk: Chunk): void {
     throwIfFailed(turn, chunk);
@@ -71,6 +82,8 @@ export async function requestReply(
     // Ollama has its own name for it.
     const thought = textOf(reasoning_content) || textOf(reasoning);
     if (thought && !reply.reasoning) turn.send({ type: 'think' });
+    if (content && !listener.onChunk) signOfLife({ type: 'phase', phase: 'writing' });
+    else if (thought || tool_calls) signOfLife({ type: 'think' });
     reply.reasoning += thought;
     reply.text += textOf(content);
     if (tool_calls) for (const piece of listOf(tool_calls)) mergeToolCallDelta(reply.calls, piece);

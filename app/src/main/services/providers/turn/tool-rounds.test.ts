@@ -307,6 +307,33 @@ test.each(['openai', 'gemini'])('%s reads two files at once', async (provider) =
   expect([error, service.results()]).toEqual(['', Array(2).fill(expect.stringContaining('[End of file]'))]);
 });
 
+test('a long answer that the person reads only at its end shows that it is being written', async () => {
+  const { ask } = await openProviderWindow({ tree });
+  const { kinds } = await ask('deepseek', `@@slow @@say ${JSON.stringify('Word by word. '.repeat(6))}`);
+  expect(kinds).toEqual(['phase', 'answer', 'done']);
+});
+
+test('a chat hears once which tools its model does not take', async () => {
+  const { ask, providers } = await openProviderWindow({ tree });
+  const many = Array.from({ length: 130 }, (_, n) => ({
+    type: 'function' as const,
+    server: 'GitHub',
+    function: { name: `tool_${n}`, description: '', parameters: {} },
+  }));
+  providers.connect({
+    outsideTools: async () => ({
+      specs: many,
+      handles: () => false,
+      label: () => '',
+      run: () => ({ ok: true, text: '' }),
+    }),
+  });
+  const told = [];
+  for (const chatId of ['first', 'first', 'second'])
+    told.push((await ask('openai', 'Hi', { chatId })).notes.length);
+  expect(told).toEqual([1, 0, 1]);
+});
+
 test('an outside tool is offered only with write hands; its result is masked and cut, its picture follows the round', async () => {
   const { ask, providers, service } = await openProviderWindow({ tree });
   providers.connect({

@@ -28,6 +28,17 @@ const ROUNDS_MAX = 120;
 /** A smaller window would be filled by the task tools' descriptions alone. */
 const TASK_TOOLS_MIN_WINDOW = 32_000;
 
+/** The chats that know whose tools their model doesn't get. */
+const toldOfTools = new Set<string>();
+
+function tellLeftOut({ chatId, cfg: { name }, send }: ProviderTurn, servers: readonly string[]): void {
+  const text = t('main.prov.toolsLeftOut', { name, servers: servers.join(', ') });
+  const told = `${chatId} ${text}`;
+  if (toldOfTools.has(told)) return;
+  toldOfTools.add(told);
+  send({ type: 'note', text });
+}
+
 const leftOutPicture = (cfg: ProviderRecord, mime: string) =>
   `[Its picture is ${mime} and was left out: you can see only ${pictureKinds(cfg)}.]`;
 
@@ -40,7 +51,6 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
   const unread: UnreadMap = new Map();
   let running: Promise<unknown> = Promise.resolve();
   let rounds = 0;
-  let isLeftOutTold = false;
   const outside = turn.mode === 'write' ? await outsideToolsOf(ports, turn, taskTools) : null;
 
   function execute(name: string, args: string): Promise<ToolResult> {
@@ -82,13 +92,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
         ...(turn.capabilities.contextWindow >= TASK_TOOLS_MIN_WINDOW ? taskTools.specs() : []),
         ...(outside?.specs ?? []),
       ]);
-      if (leftOut.length > 0 && !isLeftOutTold) {
-        isLeftOutTold = true;
-        send({
-          type: 'note',
-          text: t('main.prov.toolsLeftOut', { name: turn.cfg.name, servers: leftOut.join(', ') }),
-        });
-      }
+      if (leftOut.length > 0) tellLeftOut(turn, leftOut);
       return tools;
     },
 

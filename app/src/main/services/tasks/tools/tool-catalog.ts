@@ -24,6 +24,14 @@ export const TOOL_NAMES = Object.keys(INPUT_SCHEMAS) as readonly TaskToolName[];
 /** Sentences that only a model reads. */
 export const TOOL_WORDS = texts.words;
 
+/** How files are changed: for a program that has edit tools of its own. */
+export const FILES_RULE = texts.hands.files;
+
+export function ownProgramRule(hasShell: boolean): string {
+  const { files, shell, commands } = texts.hands;
+  return [files, ...(hasShell ? [shell] : []), commands].join(' ');
+}
+
 /** For an engine's rules: the way from a request to a changed file, by the permission mode. */
 export const taskRoadRule = (isMessageTask: boolean): string =>
   texts.roads[isMessageTask ? 'underMessage' : 'underPlan'];

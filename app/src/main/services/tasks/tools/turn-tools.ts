@@ -27,6 +27,7 @@ import { executeTaskTool, type SpecialistLibrary, type TaskToolResult } from './
 import { refusal, withAdvice } from './tool-advice.ts';
 import {
   allowsTaskTool,
+  FILES_RULE,
   isSpecialistTool,
   isTaskTool,
   specs,
@@ -208,7 +209,7 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     /** A sub-agent knows only what its prompt says. */
     childInput(input: Readonly<Record<string, unknown>>) {
       const child = live()?.childInput(input) ?? null;
-      return child && fileTools ? { ...child, prompt: `${child.prompt}\n\n${TOOL_WORDS.childHands}` } : child;
+      return child && fileTools ? { ...child, prompt: `${child.prompt}\n\n${FILES_RULE}` } : child;
     },
     mutationFacts: (target: string) => live()?.mutationFacts(target) ?? null,
     askQuestion: (input: unknown) => (live() ?? fail('TASK_TURN_CLOSED')).askQuestion(input),
