@@ -11,7 +11,7 @@ import { brokenFiles, processesOf, strayFiles, survivors, unfinishedFiles } from
 import { dayJob } from './day-job.ts';
 import type { Job, Round } from './job.ts';
 import { plantLosses } from './planted.ts';
-import { answerSeal, isSealBehind } from './seal-question.ts';
+import { isSealBehind } from './seal-question.ts';
 import { closeStudio, furnishStudio, houseJob, montageJob, paidJob, planJob } from './studio-jobs.ts';
 import { createWorld, until, type World } from './world.ts';
 
@@ -124,9 +124,9 @@ async function playRound(world: World, number: number): Promise<boolean> {
   const found = [...(await survivors(world)), ...brokenFiles(world, job)];
   const unfinished = unfinishedFiles(world);
   if (unfinished.length > 0) count('a temporary file lay in the project');
-  const sealAnswer = isSealBehind(world.data) && (round.pick < 0.5 ? 'accepted' : 'restored');
-  await Promise.all([sealAnswer && answerSeal(world.data, sealAnswer === 'accepted'), world.start()]);
-  if (sealAnswer) count(`the seal asked, and was ${sealAnswer}`);
+  // It must put that right by itself: no window opens while it asks.
+  if (isSealBehind(world.data)) count('the seal was behind the task journal');
+  await world.start();
   found.push(...brokenFiles(world, job), ...(await job.goOn()));
   // What ffmpeg left unfinished goes when its folder is next used.
   found.push(...strayFiles(unfinished));

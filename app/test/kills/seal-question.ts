@@ -1,4 +1,4 @@
-// A kill between a task's event and its seal leaves the seal one line behind. The next start asks the person.
+// The task journal against its seal, and the question of a start that finds it changed from outside.
 import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';

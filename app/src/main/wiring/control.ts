@@ -20,6 +20,7 @@ import { archCheckText } from '../services/house/arch-check.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
 import { box } from '../services/settings/secret-box.ts';
 import { taskCompletionFactsOf } from '../services/task-policy/task-intent-facts.ts';
+import { unfinishedAppend } from '../services/tasks/memory/journal-marker.ts';
 import type { Workspace } from './workspace.ts';
 
 export function wireControl({ registry, shell }: Workspace) {
@@ -36,5 +37,9 @@ export function wireControl({ registry, shell }: Workspace) {
   commandRunner.configure(shell);
   docsStatus.register(registry);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });
-  return { verifySeal: () => verifyAtStart({ getUserDataDir, secrets: box, confirm: confirmDangerous }) };
+  const seal = {
+    ...{ getUserDataDir, secrets: box, confirm: confirmDangerous },
+    unfinishedAppend: () => unfinishedAppend(join(userDataDir(), 'task-memory')),
+  };
+  return { verifySeal: () => verifyAtStart(seal) };
 }

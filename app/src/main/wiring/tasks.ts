@@ -19,7 +19,8 @@ export function wireTasks({ shell, getMainWindow }: Workspace, { library }: Brai
     if (told.has(trouble) || !window) return;
     told.add(trouble);
     warn(`[tasks] the task memory is ${trouble}:`, codeOf(cause));
-    const detail = t('main.tasks.moveAside', { folder: directory });
+    const detail =
+      trouble === 'full' ? t('main.tasks.startAgain') : t('main.tasks.moveAside', { folder: directory });
     shell.dialog
       .showMessageBox(window, {
         type: 'warning',

@@ -103,6 +103,11 @@ export const tasksStrings: Strings = {
     en: 'The task memory is full.',
     hy: 'Առաջադրանքների հիշողությունը լցված է։',
   },
+  'main.tasks.startAgain': {
+    ru: 'Агенты пока не могут менять файлы. Закройте VARNOLT и запустите снова: при запуске место освободится. Чаты и проекты не пострадают.',
+    en: 'For now agents cannot change files. Quit VARNOLT and start it again: the new start makes room. Your chats and projects are not affected.',
+    hy: 'Գործակալներն առայժմ չեն կարող փոխել ֆայլերը։ Փակեք VARNOLT-ը և գործարկեք կրկին. գործարկման ժամանակ տեղ կազատվի։ Զրույցներն ու նախագծերը չեն տուժի։',
+  },
   'main.tasks.moveAside': {
     ru: 'Агенты пока не могут менять файлы. Закройте VARNOLT, переименуйте или перенесите эту папку и запустите снова. Чаты и проекты не пострадают.\n\n{folder}',
     en: 'For now agents cannot change files. Quit VARNOLT, rename or move this folder, and start again. Your chats and projects are not affected.\n\n{folder}',

@@ -140,7 +140,11 @@ test('an interrupted batch is undone only when the person accepts every one of i
   // The crash came between the new file's link and the removal of its temporary name.
   linkSync(at('new.txt'), JSON.parse(readFileSync(record, 'utf8')).entries[1].prepared.temporaryPath);
   const recover = () =>
-    recoverFile({ ...live, target: at('greet.txt'), authorize: access.authorize, validate() {} });
+    recoverFile({
+      ...{ ...live, target: at('greet.txt'), authorize: access.authorize },
+      actionsFor: () => live.actions,
+      validate() {},
+    });
 
   person.answer = ({ detail }) => ({ ...YES, choice: detail === at('new.txt') ? '1' : '0' });
   expect([(await recover()).code, text('greet.txt')]).toEqual(['TASK_EXECUTION_DECLINED', 'x\n']);

@@ -18,7 +18,7 @@ export type { RecoveryPlan };
 
 interface Recovery extends Pick<FileAccess, 'authorize'> {
   readonly target: string;
-  readonly actions: ActionPort;
+  actionsFor(plan: RecoveryPlan): ActionPort;
   isAlive(): boolean;
   readonly signal: AbortSignal;
   /** Awaited once there is something to restore. */
@@ -32,7 +32,7 @@ const mayRestore = (path: string) => ['', 'main.files.writeManyNames'].includes(
 
 export async function recoverFile({
   target,
-  actions,
+  actionsFor,
   authorize,
   isAlive,
   signal,
@@ -82,6 +82,7 @@ export async function recoverFile({
   const operations = {
     recover_file: { kind: 'FILE_CHANGE', normalize, check: stillStands, dispatch },
   } as const;
+  const actions = actionsFor(plan);
   return createControlledExecutor({ actions, operations, authorize: askForEach, isAlive, signal }).execute(
     `recovery:${randomUUID()}`,
     'recover_file',

@@ -6,6 +6,7 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { encryptionTrusted, redactSecrets } from '../../core/safe/index.ts';
 import type { ConfirmDangerous, DangerousQuestion } from '../access/native-confirm.ts';
+import { closeGap, type UnfinishedAppend } from './settings/journal-gap.ts';
 import { type KeyKeeper, openSealStore, type SealFiles } from './settings/seal-store.ts';
 import { ABSENT, entryAt, matches, SEALED, type SealedFile } from './settings/sealed-files.ts';
 
@@ -13,6 +14,8 @@ interface SealDeps {
   getUserDataDir(): string;
   secrets: KeyKeeper & { isEncryptionAvailable(): boolean; getSelectedStorageBackend?(): string };
   confirm: ConfirmDangerous;
+  /** What the task journal's crash marker announces. */
+  unfinishedAppend?(): UnfinishedAppend | undefined;
 }
 
 type StartCheck =
@@ -24,7 +27,12 @@ export function createFileSeal() {
   let up: { store: ReturnType<typeof openSealStore>; files: SealFiles } | undefined;
   const sealedAt = (path: string) => SEALED.find(({ name }) => up && join(up.store.folder, name) === path);
 
-  async function check({ getUserDataDir, secrets, confirm }: SealDeps): Promise<StartCheck> {
+  async function check({
+    getUserDataDir,
+    secrets,
+    confirm,
+    unfinishedAppend,
+  }: SealDeps): Promise<StartCheck> {
     if (!encryptionTrusted(secrets)) {
       warn('[control-seal] OS encryption is not trusted: protection settings stay unsealed');
       return { state: 'UNAVAILABLE' };
@@ -37,6 +45,16 @@ export function createFileSeal() {
       up = { store, files: found };
       if (!sealed) store.write(found);
       return { state: sealed ? 'INTACT' : 'FIRST' };
+    }
+    const only = changed.length === 1 ? changed[0] : undefined;
+    const isOwnGap =
+      sealed &&
+      only?.isJournal &&
+      closeGap(join(store.folder, only.name), only, sealed[only.name] ?? ABSENT, unfinishedAppend?.());
+    if (isOwnGap) {
+      up = { store, files: store.snapshot() };
+      store.write(up.files);
+      return { state: 'INTACT' };
     }
     const isAccepted = (await confirm(dialogOf(changed, sealed !== undefined))) === true;
     if (!isAccepted) {

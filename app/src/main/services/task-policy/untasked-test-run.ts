@@ -1,7 +1,9 @@
-// What needs no task: a test, or a plain read, in a copy, after its card. It changes nothing and enters no task journal.
+// What needs no task, after its card: a test or a plain read in a copy, and the restoring of a file. No task journal holds it.
 import { recordOf } from '../../../shared/values.ts';
 import { fail, hash, text } from '../../core/task-values.ts';
 import type { AttemptFacts } from '../tasks/contract/action-types.ts';
+
+type UntaskedKind = 'COMMAND' | 'FILE_CHANGE';
 
 export interface UntaskedIdentity {
   readonly taskId: null;
@@ -9,7 +11,7 @@ export interface UntaskedIdentity {
   readonly contractHash: null;
   readonly sourceId: string;
   readonly engineId: string;
-  readonly kind: 'COMMAND';
+  readonly kind: UntaskedKind;
   readonly inputHash: string;
 }
 
@@ -28,17 +30,14 @@ const EMPTY_HISTORY: AttemptFacts = Object.freeze({
 });
 
 /** Stands in for the task's recorder of actions, for one turn. */
-export function createUntaskedRecorder({
-  sourceId,
-  engineId,
-}: {
-  readonly sourceId: string;
-  readonly engineId: string;
-}) {
+export function createUntaskedRecorder(
+  { sourceId, engineId }: Pick<UntaskedIdentity, 'sourceId' | 'engineId'>,
+  kind: UntaskedKind = 'COMMAND',
+) {
   return Object.freeze({
-    prepare(actionRef: string, kind: string, input: unknown): UntaskedIdentity {
+    prepare(actionRef: string, asked: string, input: unknown): UntaskedIdentity {
       text(actionRef, 256);
-      if (kind !== 'COMMAND') return fail('TASK_ACTION_RESULT');
+      if (asked !== kind) return fail('TASK_ACTION_RESULT');
       return Object.freeze({
         taskId: null,
         actionRef,

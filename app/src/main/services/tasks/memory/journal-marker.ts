@@ -1,9 +1,11 @@
 // The crash marker: it stands beside the journal while an append is under way, and says what that append will do.
 import { lstatSync, readFileSync, type Stats } from 'node:fs';
 import { uptime } from 'node:os';
+import { join } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { parseExactJson } from '../../../../control-core/records/exact-json.ts';
 import { codeOf } from '../../../../shared/errors.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { fail, record } from '../contract/task-contract.ts';
 
 export const MAX_JOURNAL_BYTES = 64 * 1024 * 1024;
@@ -56,6 +58,12 @@ export function readMarker(file: string): PendingMarker | 'cut-off' | undefined 
   if (!isSound) fail('TASK_STORE_RECOVERY_REQUIRED');
   if (writerPid !== process.pid && !isOlderThanBoot(stats) && isRunning(writerPid)) fail('TASK_STORE_BUSY');
   return marker;
+}
+
+/** For the seal, which a dead writer may have left one line behind. */
+export function unfinishedAppend(directory: string): PendingMarker | undefined {
+  const marker = orElse(() => readMarker(join(directory, 'tasks.pending')), undefined);
+  return marker === 'cut-off' ? undefined : marker;
 }
 
 /** Whether the journal is exactly as before the marker's append, or exactly as after it. */

@@ -97,6 +97,11 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
     ...evidenceOperations(port, held, options),
     ...createMethods({ ...port, ...held.receiptView, readSourceDeliveryReceipt, isAttemptOver }),
     read,
+    /** False for a task of an earlier journal. */
+    knows(taskId: string): boolean {
+      load();
+      return held.entries.has(taskId);
+    },
     sourceWasConfirmed: known(held.wasConfirmed),
     readAction: (taskId: string, ref: string) => actionsOf(taskId, ref).results.get(ref) ?? null,
     readActionStart: (taskId: string, ref: string) => actionsOf(taskId, ref).starts.get(ref) ?? null,

@@ -3,6 +3,7 @@ import {
   appendFileSync,
   existsSync,
   linkSync,
+  readdirSync,
   readFileSync,
   statSync,
   utimesSync,
@@ -12,9 +13,14 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import type { ConfirmDangerous } from '../../access/native-confirm.ts';
+import { moveAside } from '../../control/settings/journal-gap.ts';
 import { hash } from '../contract/task-contract.ts';
 import { refusalOf, sourceOf } from '../testing/plans.ts';
+import { startSeal } from '../testing/seal.ts';
 import { openStore } from '../testing/store.ts';
+
+const LONG = 'x'.repeat(250_000);
 
 type Opened = ReturnType<typeof openStore>;
 const rewrite = ({ journal }: Opened, change: (text: string) => string | Buffer) =>
@@ -114,11 +120,13 @@ test('a line of somebody else stops the next append; an event that is refused st
   expect(refusalOf(() => store.read(taskId))).toBe('TASK_STORE_RECOVERY_REQUIRED');
 });
 
-test('killed at any step of an append, the memory opens again with the event whole or not at all', async () => {
+test('killed at any step of an append, the memory opens again with the event whole or not at all, and accuses nobody', async () => {
   const outfile = join(tempFolder(), 'child.mjs');
   const entryPoints = [join(import.meta.dirname, '..', 'testing', 'killed-child.ts')];
   await build({ entryPoints, outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' });
+  const confirm = vi.fn<ConfirmDangerous>();
   const opened = openStore();
+  await startSeal(opened.directory, confirm);
   const { taskId } = await opened.confirm();
   const kept: boolean[] = [];
   for (let step = 1; ; step += 1) {
@@ -128,6 +136,7 @@ test('killed at any step of an append, the memory opens again with the event who
       taskId,
       String(step),
     ]);
+    expect(await startSeal(opened.directory, confirm)).toEqual({ state: 'INTACT' });
     const store = opened.reopen();
     const { revision, sources } = store.read(taskId);
     store.addSource(taskId, revision, sourceOf(`after-${step}`));
@@ -136,5 +145,32 @@ test('killed at any step of an append, the memory opens again with the event who
     expect(status, String(stderr)).toBe(0);
     break;
   }
+  expect(confirm).not.toHaveBeenCalled();
   expect(kept.map(Number).join('')).toMatch(/^0{4,}1{3,}$/);
+});
+
+test('a full journal makes room at the next start, also when that start is killed, and nothing of it is lost', async () => {
+  const confirm = vi.fn<ConfirmDangerous>();
+  const onTrouble = vi.fn();
+  const { store, reopen, directory, journal } = openStore({ onTrouble });
+  await startSeal(directory, confirm);
+  const createIn = ({ create }: typeof store, conversationRef: string) =>
+    refusalOf(() =>
+      create({ projectRef: directory, conversationRef }, sourceOf('m1', { relation: 'INITIAL', text: LONG })),
+    );
+  for (let chat = 1; createIn(store, `chat ${chat}`) === 'passed'; chat += 1);
+  expect(createIn(store, 'one more')).toBe('TASK_STORE_SIZE');
+  expect(onTrouble).toHaveBeenLastCalledWith('full', undefined);
+
+  const full = readFileSync(journal);
+  expect(createIn(reopen(), 'after a start')).toBe('passed');
+  const second = readFileSync(journal);
+  // As if the workspace had died before it stamped the seal.
+  moveAside(journal);
+  expect(await startSeal(directory, confirm)).toEqual({ state: 'INTACT' });
+  expect(createIn(reopen(), 'after a death')).toBe('passed');
+  const aside = readdirSync(directory).filter((name) => name !== 'tasks.jsonl');
+  const kept = aside.sort().map((name) => readFileSync(join(directory, name)));
+  expect(kept.map((bytes, place) => bytes.equals([full, second][place] ?? bytes))).toEqual([true, true]);
+  expect(confirm).not.toHaveBeenCalled();
 });

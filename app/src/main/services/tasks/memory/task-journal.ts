@@ -6,6 +6,7 @@ import { ZERO_DIGEST } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { intact, stamp } from '../../control/control-file-seal.ts';
+import { moveAside } from '../../control/settings/journal-gap.ts';
 import {
   appendDurable,
   closeQuietly,
@@ -26,6 +27,9 @@ import {
   readMarker,
   statOf,
 } from './journal-marker.ts';
+
+/** A start with more than this begins a new journal, so that one run always has room. */
+const LONG_JOURNAL_BYTES = 48 * 1024 * 1024;
 
 export type MemoryTrouble = 'closed' | 'full';
 
@@ -55,12 +59,27 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
     try {
       if (!intact(file)) fail('TASK_STORE_CHANGED');
       const marker = readMarker(markerFile);
-      replayAll(readWhole(marker));
-      if (marker) dropStale(marker);
+      if (isLong()) beginAnew(marker);
+      else {
+        replayAll(readWhole(marker));
+        if (marker) dropStale(marker);
+      }
       state = 'serving';
     } catch (error) {
       quarantine(error);
     }
+  }
+
+  function isLong(): boolean {
+    const stats = statOf(file);
+    return stats !== undefined && isPlainFile(stats) && stats.size > LONG_JOURNAL_BYTES;
+  }
+
+  /** The marker first: beside an empty journal it would fit neither side of its append. */
+  function beginAnew(marker: PendingMarker | 'cut-off' | undefined): void {
+    if (marker) removeMarker();
+    moveAside(file);
+    stamp(file);
   }
 
   function readWhole(marker: PendingMarker | 'cut-off' | undefined): Buffer {

@@ -11,6 +11,7 @@ import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-re
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
+import { createUntaskedRecorder } from '../../task-policy/untasked-test-run.ts';
 import { fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
@@ -92,12 +93,17 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       return fileController(signal)[how](input);
     };
 
+  /** Made under a task of an earlier journal, so that only the person can say whether it is to be undone. */
+  const isForgotten = ({ identity }: RecoveryPlan) => !identity.taskId || !store.knows(identity.taskId);
+
   /**
    * An interrupted change keeps the plan that it was made under, and is undone only inside today's bounds, with a fresh
    * yes for each file. Any later task may ask for that: nobody can go back to one that is over.
    */
-  function validateRecovery({ identity, targets }: RecoveryPlan): void {
+  function validateRecovery(plan: RecoveryPlan): void {
     core.assertLive();
+    if (isForgotten(plan)) return;
+    const { identity, targets } = plan;
     const { taskId, actionRef, contractHash, sourceId } = identity;
     if (!taskId || !contractHash) fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED');
     const isAuthorised =
@@ -119,9 +125,12 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     if (!pathResolved(target)) fail('TASK_FILE_PATH_UNRESOLVED');
     return recoverFile({
       target,
-      actions,
       isAlive,
       signal,
+      actionsFor: (plan) =>
+        isForgotten(plan) && !core.intentState().ready
+          ? createUntaskedRecorder(core.source, 'FILE_CHANGE')
+          : actions,
       authorize: writeAccess().authorize,
       ensureTask: () => ensureMessageTask(call),
       validate: validateRecovery,

@@ -305,6 +305,29 @@ test('in the mode edits a later message is told of a change that was cut short, 
   });
 });
 
+test.each(['ask', 'edits'] as const)(
+  'in the mode %s a change that was cut short before the memory began anew is undone on a yes for each file',
+  async (mode) => {
+    const { startTurn, setMode, person, root, at, data } = openChat('edits');
+    const docs = { path: at('docs') };
+    const first = startTurn();
+    first.readMap.noteListingOutput(root, 'index.html\nother.html');
+    expect(await first.call('file_mkdir', docs)).toMatchObject({ ok: true });
+    const records = join(data, 'edit-backups/transactions');
+    const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+    const unfinished = readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING');
+    writeFileSync(record, unfinished.replace(/"taskId":"[^"]*"/, '"taskId":"task:of-the-old-memory"'));
+
+    setMode(mode);
+    const recover = () => startTurn('Go on.').call('file_recover', docs);
+    person.reactions.push(NO, YES);
+    expect(await recover()).toMatchObject({ ok: false });
+    expect(existsSync(docs.path)).toBe(true);
+    expect(await recover()).toMatchObject({ ok: true, value: { restored: true } });
+    expect([existsSync(docs.path), person.cards.length]).toEqual([false, 2]);
+  },
+);
+
 test('in the mode ask too, a later task undoes a change that was cut short, on a yes for each file', async () => {
   const planned = (plan: TaskPlan) => ({
     ...scoped({ operations: ['create_directory'], targets: ['docs'] })(plan),
@@ -319,6 +342,12 @@ test('in the mode ask too, a later task undoes a change that was cut short, on a
   const records = join(data, 'edit-backups/transactions');
   const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
   writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+
+  for (const [name, input] of [
+    ['task_accept', { resultText: 'The folder is there' }],
+    ['task_review', { findings: [] }],
+  ] as const)
+    expect((await startTurn().call(name, input)).word).toMatch(/cut off in the middle.*next message/);
 
   const later = startTurn('Now something else.');
   person.reactions.push(YES, YES);

@@ -3,12 +3,14 @@ import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { createTaskAggregateStore } from '../memory/task-aggregate-store.ts';
 import { sourceOf } from './plans.ts';
+import { startSeal } from './seal.ts';
 
 const [directory = '', taskId = '', fatal = ''] = process.argv.slice(2);
+await startSeal(directory);
 const store = createTaskAggregateStore({ directory });
 const { revision } = store.read(taskId);
 let steps = 0;
-for (const name of ['openSync', 'writeSync', 'fsyncSync', 'unlinkSync'] as const) {
+for (const name of ['openSync', 'writeSync', 'fsyncSync', 'renameSync', 'unlinkSync'] as const) {
   const real = fs[name] as (...args: unknown[]) => unknown;
   const counted = (...args: unknown[]) => {
     steps += 1;
