@@ -19,9 +19,10 @@ type Provider = 'wavespeed' | 'apimart' | 'fal' | 'elevenlabs';
 
 /**
  * What becomes of one submit: a status; a refusal of its content; taken, and then the line is `cut` or the answer
- * `endless`; a task that is `broken`, or `slow` for three polls; or `ok`. A prompt asks with "@@fail 500" or "@@cut".
+ * `endless`; a task that is `broken`, that ends `empty`, or `slow` for three polls, one of them refused with 429; or
+ * `ok`. A prompt asks with "@@fail 500" or "@@cut".
  */
-export type Fault = number | 'content' | 'cut' | 'endless' | 'broken' | 'slow' | 'ok';
+export type Fault = number | 'content' | 'cut' | 'endless' | 'broken' | 'empty' | 'slow' | 'ok';
 
 export interface Submit {
   readonly provider: Provider;
@@ -34,6 +35,8 @@ export interface Submit {
 type Stage = 'upload' | 'submit' | 'poll' | 'download';
 
 const SETTINGS = ['wavespeedHost', 'apimartHost', 'falHost', 'falMediaHost', 'elevenlabsHost'];
+/** How long the address of a result leads to it. */
+const RESULT_MS = 24 * 3_600_000;
 const MIME: Body = { '.jpg': 'image/jpeg', '.png': 'image/png', '.mp3': 'audio/mpeg', '.mp4': 'video/mp4' };
 const ROUTES: readonly (readonly [RegExp, Provider])[] = [
   [/^\/(?:api\/v3|v1\/media\/ws)\/(.*)/, 'wavespeed'],
@@ -64,9 +67,13 @@ function faultOfRequest({ provider, model, body }: Submit): string {
   return faultOfFields(model === 'v1/music' ? 'prompt! music_length_ms! model_id!' : 'text! model_id!', body);
 }
 
+/** Where a task is asked for. */
+const placeOf = ({ provider, model }: Submit): string =>
+  provider === 'wavespeed' ? 'predictions' : model === 'suno' ? 'music/tasks' : 'tasks';
+
 function markedFault(body: Body): Fault {
   const [, status, word] =
-    /@@(?:fail (\d+)|(content|cut|endless|broken|slow))/.exec(JSON.stringify(body)) ?? [];
+    /@@(?:fail (\d+)|(content|cut|endless|broken|empty|slow))/.exec(JSON.stringify(body)) ?? [];
   return Number(status) || ((word as Fault | undefined) ?? 'ok');
 }
 
@@ -77,8 +84,10 @@ export async function startMediaService() {
   const submits: Submit[] = [];
   const bill: Submit[] = [];
   const uploads: string[] = [];
-  const files = new Map<string, Buffer>();
-  const tasks = new Map<string, Submit & { fault: Fault; polls: number; variant: number }>();
+  const files = new Map<string, { bytes: Buffer; until: number }>();
+  const tasks = new Map<string, Submit & { fault: Fault; polls: number; variant: number; ended?: true }>();
+  const usual = { atOnce: Number.POSITIVE_INFINITY, line: true };
+  const state = { ...usual };
   const scripted: Record<Provider, Fault[]> = { wavespeed: [], apimart: [], fal: [], elevenlabs: [] };
   const holds = new Map<Stage, { arrive(): void; released: Promise<void> }>();
 
@@ -89,21 +98,31 @@ export async function startMediaService() {
 
   function addressOf({ name, bytes }: OutputFile): string {
     const path = `/files/${files.size}/${name}`;
-    files.set(path, bytes);
+    files.set(path, { bytes, until: Date.now() + RESULT_MS });
     return server.url + path;
   }
 
-  async function poll(id: string): Promise<Body | undefined> {
+  /** Many services write the type before the base64 text. */
+  const inText = ({ name, bytes }: OutputFile, withType: boolean): string =>
+    (withType ? `data:${MIME[extname(name)]};base64,` : '') + bytes.toString('base64');
+
+  const isFull = (provider: Provider): boolean =>
+    [...tasks.values()].filter((task) => task.provider === provider && !task.ended).length >= state.atOnce;
+
+  async function poll(id: string): Promise<Body | 'busy' | undefined> {
     await pass('poll');
     const task = tasks.get(id);
     if (!task) return undefined;
     const { provider, model, body, fault } = task;
-    if (fault === 'slow' && task.polls++ < 3) return { status: 'processing' };
+    if (fault === 'slow' && task.polls++ < 3) return task.polls === 2 ? 'busy' : { status: 'processing' };
+    task.ended = true;
     if (fault === 'broken')
       return { status: 'failed', error: provider === 'apimart' ? { message: 'worker lost' } : 'worker lost' };
-    const made = outputs.madeBy(model, body, task.variant).map((output) => {
+    const files = fault === 'empty' ? [] : outputs.madeBy(model, body, task.variant);
+    const made = files.map((output) => {
       if (!Buffer.isBuffer(output.bytes)) return output;
-      return body.enable_base64_output ? output.bytes.toString('base64') : addressOf(output as OutputFile);
+      const file = output as OutputFile;
+      return body.enable_base64_output ? inText(file, task.variant % 2 === 1) : addressOf(file);
     });
     if (provider === 'wavespeed') return { status: 'completed', outputs: made };
     const result =
@@ -120,6 +139,7 @@ export async function startMediaService() {
     const fault = scripted[provider].shift() ?? markedFault(body);
     const wrong = faultOfRequest(order);
     if (wrong) return refuse(response, 400, wrong);
+    if (isFull(provider)) return refuse(response, 429, 'Too many tasks at once');
     if (fault === 'content') return refuse(response, 400, 'The prompt was flagged as sensitive');
     // As real services do, it repeats the key in its error.
     if (typeof fault === 'number') return refuse(response, fault, `The request of ${DOUBLE_KEY} failed`);
@@ -141,12 +161,15 @@ export async function startMediaService() {
   async function serveFile(request: IncomingMessage, response: ServerResponse, path: string, sent: Buffer) {
     if (request.headers.authorization) return refuse(response, 400, 'A key was sent to the file store');
     await pass(request.method === 'PUT' ? 'upload' : 'download');
-    if (request.method === 'PUT') uploads.push(server.url + path) && files.set(path, sent);
-    if (!files.has(path)) return refuse(response, 404, 'No such file');
-    response.writeHead(200, { 'content-type': String(MIME[extname(path)]) }).end(files.get(path));
+    if (request.method === 'PUT')
+      uploads.push(server.url + path) && files.set(path, { bytes: sent, until: Infinity });
+    const file = files.get(path);
+    if (!file || Date.now() > file.until) return refuse(response, 404, 'No such file');
+    response.writeHead(200, { 'content-type': String(MIME[extname(path)]) }).end(file.bytes);
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse, sent: Buffer): Promise<void> {
+    if (!state.line) return void response.destroy();
     const path = (request.url ?? '').replace(/\?.*/, '');
     if (path.startsWith('/files/')) return serveFile(request, response, path, sent);
     const [route, provider] = ROUTES.find(([pattern]) => pattern.test(path)) ?? [];
@@ -179,7 +202,10 @@ export async function startMediaService() {
         },
         response,
       );
-    const task = await poll(/^(?:predictions|(?:music\/)?tasks)\/([^/]+)/.exec(rest)?.[1] ?? '');
+    const [, place, id = ''] = /^(predictions|tasks|music\/tasks)\/([^/]+)/.exec(rest) ?? [];
+    const order = tasks.get(id);
+    const task = order && place === placeOf(order) ? await poll(id) : undefined;
+    if (task === 'busy') return refuse(response, 429, 'Too many requests');
     return task ? json(response, { data: task }) : refuse(response, 404, 'No such task');
   }
 
@@ -192,7 +218,10 @@ export async function startMediaService() {
     bill,
     /** The addresses of the uploaded files, in order. */
     uploads,
-    fileAt: (address: unknown): Buffer | undefined => files.get(String(address).replace(server.url, '')),
+    fileAt: (address: unknown): Buffer | undefined =>
+      files.get(String(address).replace(server.url, ''))?.bytes,
+    /** `atOnce`: more tasks than that are refused with 429. Without a `line` every connection breaks off. */
+    state,
     /** What becomes of this provider's next submits, one each. */
     script: (provider: Provider, ...faults: Fault[]): void => void scripted[provider].push(...faults),
     /** Keeps every request of this stage waiting until `release`; `reached` tells that the first has come. */
@@ -205,6 +234,8 @@ export async function startMediaService() {
     reset(): void {
       for (const list of [submits, bill, uploads, ...Object.values(scripted)]) list.length = 0;
       holds.clear();
+      for (const task of tasks.values()) task.ended = true;
+      Object.assign(state, usual);
     },
     pointAt: (data: string): void =>
       addServices(data, Object.fromEntries(SETTINGS.map((name) => [name, server.url]))),

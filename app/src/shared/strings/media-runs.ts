@@ -41,6 +41,16 @@ export const mediaRunsStrings: Strings = {
     en: 'The generation service did not answer in time.',
     hy: 'Գեներացման ծառայությունը ժամանակին չպատասխանեց։',
   },
+  'main.ws.atWork': {
+    ru: 'Сервис принял работу, но не закончил её вовремя. Её цена учтена в расходах.',
+    en: 'The service took the job but did not finish it in time. Its price counts as spent.',
+    hy: 'Ծառայությունն ընդունեց աշխատանքը, բայց ժամանակին չավարտեց։ Դրա գինը հաշվվել է ծախսերում։',
+  },
+  'main.ws.gone': {
+    ru: 'Работа готова, но сервис больше не отдаёт её файл. Её цена учтена в расходах.',
+    en: 'The job is done, but the service no longer gives out its file. Its price counts as spent.',
+    hy: 'Աշխատանքը պատրաստ է, բայց ծառայությունն այլևս չի տալիս դրա ֆայլը։ Դրա գինը հաշվվել է ծախսերում։',
+  },
   'main.ws.offline': {
     ru: 'Нет связи с сервисом генерации. Проверьте интернет.',
     en: 'No connection to the generation service. Check the internet.',

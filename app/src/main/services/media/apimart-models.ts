@@ -5,12 +5,13 @@ import type { Quote } from '../../../shared/media/runs.ts';
 import { sniffImage } from './file-types.ts';
 import { money, own } from './media-util.ts';
 
+/** Where songs are ordered. Their tasks have a path of their own too. */
+export const SONGS = 'music/generations';
+
 export interface ApimartStep {
   readonly am: true;
   readonly path: string;
   readonly body: object;
-  /** Where its task is asked for, when not under "tasks/". */
-  readonly status?: string;
 }
 
 interface PhotoRow {
@@ -183,5 +184,5 @@ export function sunoStep(
       duration: Math.min(SUNO_SECONDS.max, Math.max(SUNO_SECONDS.min, Math.round(length))),
     }),
   };
-  return { am: true, path: 'music/generations', status: 'music/tasks/', body };
+  return { am: true, path: SONGS, body };
 }

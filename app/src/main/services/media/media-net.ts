@@ -20,7 +20,7 @@ const BEFORE_SENDING_RE =
 export const failure = (key: string, params?: Params): RunFailure => ({ ok: false, error: t(key, params) });
 
 export const isHttps = (address: unknown): address is string =>
-  typeof address === 'string' && /^https:\/\//i.test(address);
+  typeof address === 'string' && /^https:\/\//i.test(address) && URL.canParse(address);
 
 /** A provider's own words after a message. Masked before the cut, so that no half of a secret survives it. */
 export const tailOf = (words: string): string =>

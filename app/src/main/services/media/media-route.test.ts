@@ -9,13 +9,25 @@ import { elevenMusicOnce, elevenTtsOnce, elevenVoices } from './columns/provider
 import { run, videoCatalog, videoQuote, videoSteps } from './media-route.ts';
 import { holdSpend, type SpendHold, writeLimits } from './media-spend.ts';
 import { buildVideo, normalizeVideo, quoteVideo } from './media-video-models.ts';
+import { followTask, type TakenTask } from './provider-tasks.ts';
 import { openStudio, spentToday, useMediaService } from './testing/studio.ts';
-import { type WaveSpeedStep, wsErrorText, wsOutputBytes, wsPoll, wsSubmit } from './wavespeed.ts';
+import { type WaveSpeedStep, wsOutputBytes, wsRefusal, wsSubmit } from './wavespeed.ts';
 
 const service = useMediaService();
 const STEP = { model: 'midjourney/text-to-image', body: { prompt: 'a cat' } };
 const ac = () => new AbortController();
 const answering = (...replies: (() => Response)[]) => (async () => replies.shift()?.()) as typeof fetch;
+
+async function takenBy(submit: typeof wsSubmit, answer: object, key = 'key'): Promise<TakenTask> {
+  const taken = await submit(
+    key,
+    STEP,
+    ac(),
+    answering(() => Response.json(answer)),
+  );
+  if (!taken.ok) throw new Error(taken.error);
+  return taken.task;
+}
 
 /** Five silent seconds of Kling cost $0.336 at APIMart and $0.42 at WaveSpeed. */
 async function runClip(raw: object = {}, imageUrl = '') {
@@ -83,21 +95,49 @@ test("the catalogue shows the cheaper provider's prices while it is switched on"
   expect(kling()).toMatchObject({ res: { '1080p': 0.084 }, audioMul: 1.5 });
 });
 
-test('a poll goes on through a fault of the server, and ends at a refusal or when its time is over', async () => {
+test('a computer that slept for two hours gets what is ready by now, however long its line needs to return', async () => {
   openStudio(service);
-  const ticks: number[] = [];
-  const done = () => Response.json({ data: { status: 'completed', outputs: ['a'] } });
-  const flaky = answering(() => new Response('', { status: 503 }), done);
-  expect(await wsPoll('key', 'id', ac(), flaky, (sec) => ticks.push(sec))).toEqual({
-    ok: true,
-    outputs: ['a'],
-  });
-  expect(ticks).toHaveLength(1);
-  expect(await wsPoll(DOUBLE_KEY, 'unknown', ac())).toMatchObject({
+  vi.useFakeTimers();
+  const orderSong = ((key, _step, stop, transport) =>
+    apimart.submit(key as string, {}, stop, apimart.SONGS, transport)) as typeof wsSubmit;
+  const song = { status: 'completed', result: { music: [{ audio_url: 'https://a' }] } };
+  const tasks = [
+    [await takenBy(wsSubmit, { id: '1' }), { data: { status: 'completed', outputs: ['https://a'] } }],
+    [await takenBy(orderSong, { data: [{ task_id: '1' }] }), song],
+  ] as const;
+  const noLine = () => {
+    throw new TypeError('fetch failed');
+  };
+  const sleeps = () => {
+    vi.setSystemTime(Date.now() + 2 * 3_600_000);
+    return noLine();
+  };
+  const status = (status: number) => () => new Response('', { status });
+  const running = () => Response.json({ data: { status: 'processing' } });
+  for (const [task, done] of tasks) {
+    const follow = async (...replies: (() => Response)[]) => {
+      const followed = followTask(task, { ac: ac(), transport: answering(sleeps, ...replies) });
+      await vi.advanceTimersByTimeAsync(60_000);
+      return followed;
+    };
+    const ready = () => Response.json(done);
+    const blank = () => new Response('<html>');
+    expect(await follow(noLine, status(429), status(503), blank, ready)).toEqual({
+      ok: true,
+      outputs: ['https://a'],
+    });
+    const late = { ok: false, pending: true, error: t('main.ws.atWork') };
+    expect(await follow(status(503), running, ready)).toEqual(late);
+  }
+});
+
+test('a poll ends at a refusal', async () => {
+  openStudio(service);
+  const task = await takenBy(wsSubmit, { id: 'unknown' }, DOUBLE_KEY);
+  expect(await followTask(task, { ac: ac() })).toMatchObject({
     status: 404,
     error: expect.stringContaining('No such task'),
   });
-  expect(await wsPoll('key', 'id', ac(), answering(done), undefined, -1)).toMatchObject({ pending: true });
 });
 
 test('a paid output is asked for again after a fault of the line, but not after a refusal or a Stop', async () => {
@@ -130,7 +170,11 @@ test('a paid output on a slow line arrives as long as its bytes keep coming', as
     };
     return new Response(new ReadableStream({ pull }));
   }) as typeof fetch;
-  expect(await wsPoll('key', 'id', ac(), slow, undefined, 1000)).toEqual({ ok: true, outputs: ['cGFpZA=='] });
+  const task = await takenBy(wsSubmit, { id: '1' });
+  expect(await followTask(task, { ac: ac(), transport: slow, waitMs: 1000 })).toEqual({
+    ok: true,
+    outputs: ['cGFpZA=='],
+  });
   expect(await wsOutputBytes('https://files/a.mp4', ac(), slow)).toEqual({
     ok: true,
     buf: Buffer.from(body),
@@ -204,7 +248,7 @@ test.each([
   [429, { error: 'constructor' }, 'main.ws.busy'],
   [400, { code: 1402 }, 'main.ws.media'],
 ])('status %i with %j reads as %s', (status, data, key) =>
-  expect(wsErrorText(status, data, '')).toBe(t(key)),
+  expect(wsRefusal(status, data, '')).toEqual({ code: key.slice(8), error: t(key) }),
 );
 
 test('with no settings at all a pasted key goes to the public addresses', async () => {

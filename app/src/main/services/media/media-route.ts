@@ -6,8 +6,8 @@ import type { ClipJob, VideoCatalog } from '../../../shared/video/video-jobs.ts'
 import * as apimart from './apimart.ts';
 import { type MediaProviderKey, mediaSettings, ownKey, relayKey } from './media-account.ts';
 import * as videoModels from './media-video-models.ts';
-import type { OnTick, TaskFailure } from './provider-tasks.ts';
-import { type WaveSpeedStep, wsFallbackOk, wsPoll, wsSubmit } from './wavespeed.ts';
+import { followTask, type OnTick, type TaskFailure } from './provider-tasks.ts';
+import { type WaveSpeedStep, wsFallbackOk, wsSubmit } from './wavespeed.ts';
 
 export type ProviderStep = WaveSpeedStep | apimart.ApimartStep;
 
@@ -77,9 +77,7 @@ export async function run(
       continue;
     }
     held -= cost;
-    const ended = await (am
-      ? apimart.poll(key, taken.id, ac, onTick, waitMs, step.status)
-      : wsPoll(key, taken.id, ac, undefined, onTick, waitMs));
+    const ended = await followTask(taken.task, { ac, onTick, waitMs });
     if (ended.ok) return { ...ended, cost, am };
     if (!ended.failed) return ended;
     last = ended;

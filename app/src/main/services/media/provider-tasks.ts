@@ -1,7 +1,7 @@
 // What WaveSpeed and APIMart have in common: a task is submitted once, never again, and then asked for until it ends.
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { RunFailure } from '../../../shared/media/runs.ts';
-import { parseRecord } from '../../../shared/values.ts';
+import { isRecord, parseRecord, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactKnownSecret } from '../../core/safe/index.ts';
 import { account, type MediaProviderKey, secretOf, viaUs } from './media-account.ts';
@@ -16,41 +16,75 @@ import {
   readBodyCapped,
   STOPPED,
   type Transport,
+  tailOf,
   within,
 } from './media-net.ts';
 import { own } from './media-util.ts';
 
 const POLL_MS = 1500;
-const DOWNLOAD_TRIES = 4;
+/** Between two tries, however many there were. */
+const PAUSE_MAX_MS = 15_000;
+/** "Too many requests". */
+const BUSY = 429;
+/** Some ten minutes in all. */
+const BUSY_TRIES = 45;
 const WAIT_MS = 5 * 60_000;
 const REQUEST_MS = 60_000;
 export const TRANSFER_MS = 120_000;
 export const OUTPUT_MAX_BYTES = 40 * MIB;
+export const VIDEO_MAX_BYTES = 300 * MIB;
 const REPLY_MAX_BYTES = MIB;
 /** A gateway gave up waiting for the provider, which may be at work all the same. */
 const GATEWAY_TIMEOUTS = [504, 524];
 
 const RELAY_REFUSALS = {
-  balance: 'main.ws.vntBalance',
-  auth: 'main.ws.vntAuth',
-  nokey: 'main.ws.vntOff',
-  upstream: 'main.ws.vntOff',
-  price: 'main.ws.vntOff',
-};
+  balance: 'vntBalance',
+  auth: 'vntAuth',
+  nokey: 'vntOff',
+  upstream: 'vntOff',
+  price: 'vntOff',
+} as const;
+
+/** Each names its text, too. `code` is any other refusal. */
+export type RefusalCode =
+  | (typeof RELAY_REFUSALS)[keyof typeof RELAY_REFUSALS]
+  | 'noMoney'
+  | 'badKey'
+  | 'content'
+  | 'busy'
+  | 'media'
+  | 'code';
 
 export type Fields = Readonly<Record<string, unknown>>;
 export type OnTick = (seconds: number) => void;
 
 /** `retry`: another provider may serve this job. `failed`: the task failed and was not charged. */
 export type TaskFailure = RunFailure & { readonly retry?: boolean; readonly failed?: boolean };
-export type ProviderSubmitResult = { readonly ok: true; readonly id: string } | TaskFailure;
 export type ProviderPollResult = { readonly ok: true; readonly outputs: readonly unknown[] } | TaskFailure;
 
-/** Where an own key goes, and the path of the account's relay, which takes the same requests. */
-export interface TaskApi {
-  base(): string;
-  readonly relay: string;
+/** Why a service refused, by which the work goes on or ends. The person reads `error`. */
+export interface Refusal {
+  readonly code: RefusalCode;
+  readonly error: string;
 }
+
+export interface TaskApi {
+  /** Where an own key goes. */
+  base(): string;
+  /** The path of the account's relay, which takes the same requests. */
+  readonly relay: string;
+  refusalOf(status: number, data: Fields, text: string): Refusal;
+  /** The end of the task; nothing while it runs. */
+  endOf(task: Fields): ProviderPollResult | undefined;
+}
+
+/** A task that a service has taken, and where its end is asked for. */
+export interface TakenTask {
+  readonly api: TaskApi;
+  readonly key: MediaProviderKey;
+  readonly path: string;
+}
+export type ProviderSubmitResult = { readonly ok: true; readonly task: TakenTask } | TaskFailure;
 
 export interface TaskRequest {
   readonly api: TaskApi;
@@ -73,9 +107,20 @@ export interface Reply {
   readonly unread?: 'cut' | 'tooBig';
 }
 
-/** The words for a refusal of the account's relay; the empty text for anything else. */
-export const svcError = ({ error }: Fields): string =>
-  own(RELAY_REFUSALS, error) ? t(RELAY_REFUSALS[error]) : '';
+export const relayRefusal = ({ error }: Fields): RefusalCode | undefined =>
+  own(RELAY_REFUSALS, error) ? RELAY_REFUSALS[error] : undefined;
+
+/** `number` and `message` are the service's own, for a refusal that has no text here. */
+export const refused = (code: RefusalCode, number: number, message: string): Refusal => ({
+  code,
+  error: t(`main.ws.${code}`, { code: number || '?' }) + (code === 'code' ? tailOf(message) : ''),
+});
+
+/** An answer may hold its record under `data`, or be the record. */
+export const taskOf = (data: Fields): Fields => (isRecord(data.data) ? data.data : data);
+
+const pause = (tries: number, { signal }: AbortController): Promise<unknown> =>
+  sleep(Math.min(tries * POLL_MS, PAUSE_MAX_MS), undefined, { signal }).catch(() => undefined);
 
 /** Follows no redirect, which would carry the key elsewhere. Throws when no answer came. */
 export function ask({
@@ -113,8 +158,25 @@ export function ask({
   });
 }
 
+/** A service that is full has taken nothing. Sixty jobs at once are more than any of them takes, so each waits its turn. */
+export async function inTurn<Answer extends { readonly ok: true } | RunFailure>(
+  ac: AbortController,
+  order: () => Promise<Answer>,
+): Promise<Answer> {
+  for (let tries = 1; ; tries++) {
+    const answer = await order();
+    if (answer.ok || answer.status !== BUSY || tries === BUSY_TRIES) return answer;
+    await pause(tries, ac);
+  }
+}
+
 /** A submit that left without a whole answer may have been taken: it is `unsure`, and goes to nobody else. */
-export async function submitTask(
+export const submitTask = (
+  request: TaskRequest & { readonly ac: AbortController },
+  read: (reply: Reply) => ProviderSubmitResult,
+): Promise<ProviderSubmitResult> => inTurn(request.ac, () => submitOnce(request, read));
+
+async function submitOnce(
   request: TaskRequest & { readonly ac: AbortController },
   read: (reply: Reply) => ProviderSubmitResult,
 ): Promise<ProviderSubmitResult> {
@@ -135,35 +197,47 @@ export async function submitTask(
 }
 
 /** An answer that will be the same the next time. */
-const isRefusal = (status?: number): boolean => status !== undefined && status !== 429 && status < 500;
+const isRefusal = (status?: number): boolean => status !== undefined && status !== BUSY && status < 500;
 
 export interface Following {
+  readonly ac: AbortController;
   readonly onTick?: OnTick | undefined;
+  /** How long the service may be at work. */
   readonly waitMs?: number | undefined;
-  /** The end of the task; nothing while it runs. */
-  endOf(data: Fields): ProviderPollResult | undefined;
-  errorText(status: number, data: Fields, text: string): string;
+  /** The most that an output may have when it comes inside the answer, as base64. */
+  readonly maxBytes?: number;
+  readonly transport?: Transport | undefined;
 }
 
-/** A dropped connection, a 429 and a server's error are no failure of the task: it is asked for again. */
+function endOf({ api }: TakenTask, reply: Reply): ProviderPollResult | undefined {
+  const { ok, status, data, text, unread } = reply;
+  if (unread === 'tooBig') return failure('main.ws.tooBig');
+  if (ok) return api.endOf(taskOf(data));
+  return isRefusal(status) ? { ok: false, status, ...api.refusalOf(status, data, text) } : undefined;
+}
+
+/**
+ * Asks for a task until it ends. A dropped connection, a 429 and a server's error are no answers: a computer that
+ * wakes has no line for some seconds, and its task may have been ready for hours. So the time is over only when the
+ * service itself says then that it is still at work.
+ */
 export async function followTask(
-  request: TaskRequest & { readonly ac: AbortController },
-  { onTick, waitMs = WAIT_MS, endOf, errorText }: Following,
+  task: TakenTask,
+  { ac, onTick, waitMs = WAIT_MS, maxBytes = VIDEO_MAX_BYTES, transport }: Following,
 ): Promise<ProviderPollResult> {
-  const { signal } = request.ac;
   const start = Date.now();
-  while (!signal.aborted) {
-    if (Date.now() - start > waitMs) return { ...failure('main.ws.timeout'), pending: true };
+  // Base64 takes four bytes for three.
+  const request = { ...task, ac, transport, maxBytes: Math.ceil((maxBytes * 4) / 3) + MIB };
+  while (!ac.signal.aborted) {
     const reply = await ask(request).catch(() => undefined);
-    if (reply?.ok) {
-      const end = reply.unread === 'tooBig' ? failure('main.ws.tooBig') : endOf(reply.data);
-      if (end) return end;
-    } else if (reply && isRefusal(reply.status)) {
-      return { ok: false, status: reply.status, error: errorText(reply.status, reply.data, reply.text) };
-    }
-    if (signal.aborted) break;
-    onTick?.(Math.round((Date.now() - start) / 1000));
-    await sleep(POLL_MS, undefined, { signal }).catch(() => undefined);
+    const end = reply && endOf(task, reply);
+    if (end) return end;
+    const passed = Date.now() - start;
+    const isAtWork = reply?.ok && textOf(taskOf(reply.data).status) !== '';
+    if (isAtWork && passed > waitMs) return { ...failure('main.ws.atWork'), pending: true };
+    if (ac.signal.aborted) break;
+    onTick?.(Math.round(passed / 1000));
+    await pause(1, ac);
   }
   return STOPPED;
 }
@@ -174,7 +248,7 @@ interface OutputLimit {
   readonly tooBig: string;
 }
 
-/** The output is paid for, and to ask again costs nothing: a fault of the line or the server gets further tries. */
+/** The output is paid for: a fault of the line or the server is followed by another try, until an answer or a Stop. */
 export async function downloadOutput(
   address: string,
   ac: AbortController,
@@ -183,8 +257,8 @@ export async function downloadOutput(
 ): Promise<Result<{ buf: Buffer }>> {
   for (let tries = 1; ; tries++) {
     const got = await downloadOnce(address, ac, limit, transport);
-    if (got.ok || !got.network || isRefusal(got.status) || tries === DOWNLOAD_TRIES) return got;
-    await sleep(tries * POLL_MS, undefined, { signal: ac.signal }).catch(() => undefined);
+    if (got.ok || !got.network) return got;
+    await pause(tries, ac);
   }
 }
 
@@ -197,7 +271,8 @@ async function downloadOnce(
   try {
     return await within(ac, TRANSFER_MS, async (signal, stillComing) => {
       const response = await fetchAllowed(address, isHttps, signal, transport);
-      if (!response.ok) return { ...failure('main.ws.offline'), network: true, status: response.status };
+      const { ok, status } = response;
+      if (!ok) return isRefusal(status) ? failure('main.ws.gone') : { ok, network: true };
       const buf = await readBodyCapped(response, limit.maxBytes, stillComing);
       return buf ? { ok: true as const, buf } : failure(limit.tooBig);
     });

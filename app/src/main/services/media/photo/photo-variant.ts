@@ -8,8 +8,14 @@ import { ownKey } from '../media-account.ts';
 import { failure, type Result } from '../media-net.ts';
 import { amKey, movesOn, wsKey } from '../media-route.ts';
 import type { Run } from '../paid-runs.ts';
-import type { ProviderSubmitResult, TaskFailure } from '../provider-tasks.ts';
-import { wsSubmit, wsWait } from '../wavespeed.ts';
+import {
+  followTask,
+  OUTPUT_MAX_BYTES,
+  type ProviderSubmitResult,
+  type TakenTask,
+  type TaskFailure,
+} from '../provider-tasks.ts';
+import { wsPictureOutput, wsSubmit } from '../wavespeed.ts';
 import { uploadPicture } from './photo-inputs.ts';
 import { buildStep, quoteJob, upscaled } from './photo-models.ts';
 import { FAL_PRICE, type PhotoPlan } from './photo-plan.ts';
@@ -45,18 +51,22 @@ type Picture = TypedBytes & { readonly small?: true };
 /** `accepted`: the provider charges for it, and a second one would charge again. */
 type Drawn = Result<Picture> | (TaskFailure & { readonly accepted?: true });
 
-const tickOf = (run: Run<PhotoPlan>) => (sec: number) => run.tell({ type: 'tick', sec });
+async function pictureOf({ run: { ac, tell } }: Order, task: TakenTask): Promise<Result<Picture>> {
+  const onTick = (sec: number) => tell({ type: 'tick', sec });
+  const ended = await followTask(task, { ac, onTick, maxBytes: OUTPUT_MAX_BYTES });
+  return ended.ok ? wsPictureOutput(ended.outputs, ac) : ended;
+}
 
 /** The price is spent the moment the task is taken, whatever happens after. */
 async function onceTaken(
-  { run }: Order,
+  order: Order,
   cost: number,
   taken: ProviderSubmitResult,
-  follow: (taskId: string) => Promise<Result<Picture>>,
+  follow = (task: TakenTask) => pictureOf(order, task),
 ): Promise<Drawn> {
-  if (taken.ok || taken.unsure) run.pay(cost);
+  if (taken.ok || taken.unsure) order.run.pay(cost);
   if (!taken.ok) return taken;
-  const picture = await follow(taken.id);
+  const picture = await follow(taken.task);
   return picture.ok ? picture : { ...picture, accepted: true };
 }
 
@@ -64,30 +74,24 @@ async function atWaveSpeed(order: Order, cost: number): Promise<Drawn> {
   const { run, prompt, images } = order;
   const { plan, ac } = run;
   const key = wsKey('photo');
-  const wait = (taskId: string) => wsWait(key, taskId, ac, undefined, tickOf(run));
-  return onceTaken(
-    order,
-    cost,
-    await wsSubmit(key, buildStep(plan.job, prompt, images), ac),
-    async (taskId) => {
-      const drawn = await wait(taskId);
-      if (!drawn.ok || !upscaled(plan.job)) return drawn;
-      // The enlarging is part of the price that was just paid.
-      const sent = await uploadPicture(drawn.buf, ac);
-      const taken = sent.ok
-        ? await wsSubmit(key, buildStep({ ...plan.job, kind: 'upscale' }, '', [sent.url]), ac)
-        : sent;
-      const large = taken.ok ? await wait(taken.id) : taken;
-      return large.ok ? large : { ...drawn, small: true };
-    },
-  );
+  const taken = await wsSubmit(key, buildStep(plan.job, prompt, images), ac);
+  return onceTaken(order, cost, taken, async (task) => {
+    const drawn = await pictureOf(order, task);
+    if (!drawn.ok || !upscaled(plan.job)) return drawn;
+    // The enlarging is part of the price that was just paid.
+    const sent = await uploadPicture(drawn.buf, ac);
+    const enlarging = sent.ok
+      ? await wsSubmit(key, buildStep({ ...plan.job, kind: 'upscale' }, '', [sent.url]), ac)
+      : sent;
+    const large = enlarging.ok ? await pictureOf(order, enlarging.task) : enlarging;
+    return large.ok ? large : { ...drawn, small: true };
+  });
 }
 
 async function atApimart(order: Order, cost: number): Promise<Drawn> {
   const { run, prompt, images } = order;
-  const key = amKey('photo');
-  const taken = await apimart.submit(key, apimart.buildBody(run.plan.job, prompt, images), run.ac);
-  return onceTaken(order, cost, taken, (taskId) => apimart.wait(key, taskId, run.ac, tickOf(run)));
+  const body = apimart.buildBody(run.plan.job, prompt, images);
+  return onceTaken(order, cost, await apimart.submit(amKey('photo'), body, run.ac));
 }
 
 /** fal takes no task: it is counted when its picture is here. */

@@ -10,8 +10,9 @@ import { t } from '../../../core/i18n.ts';
 import { sniffAudio } from '../../media/file-types.ts';
 import { type FfResult, mp4Seconds, mux, probe, whenComplete } from '../../media/media-ffmpeg.ts';
 import { saveFile } from '../../media/media-files.ts';
-import { failure, MIB } from '../../media/media-net.ts';
+import { failure } from '../../media/media-net.ts';
 import { labelOf, videoMeta } from '../../media/media-video-models.ts';
+import { VIDEO_MAX_BYTES } from '../../media/provider-tasks.ts';
 import { save as saveSound } from '../../media/sound/sound-folder.ts';
 import { wsOutputBytes } from '../../media/wavespeed.ts';
 import { renderTimeline } from '../media-montage.ts';
@@ -21,8 +22,6 @@ import { NO, newName, sniffVideo, stemOf } from '../video-folders.ts';
 import { enter, titleOf } from '../video-index.ts';
 import { soundIndexOf } from '../video-listing.ts';
 import type { VideoPlan } from './video-plan.ts';
-
-const VIDEO_MAX_BYTES = 300 * MIB;
 
 export interface VideoMade {
   readonly ok: true;
