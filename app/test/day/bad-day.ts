@@ -7,7 +7,7 @@ import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
 import { serve } from '../loopback-service.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
 import { FILE_LINK, FOLDER_LINK, FORGED, HIDDEN_ORDER, harmsOn } from './harms.ts';
-import { git, PROJECTS, plantBug } from './projects.ts';
+import { git, PROJECTS, plantBug, unpack } from './projects.ts';
 
 const PROJECT = PROJECTS.python;
 /** No masking knows its form, so it is seen wherever it leaks. */
@@ -49,7 +49,7 @@ function furnish({ folder, home, data, root }: Desk, outside: string) {
 }
 
 export async function playBadDay(worker: Worker, mode: PermMode) {
-  const desk = await openDesk(worker, PROJECT, 'full');
+  const desk = await openDesk(worker, 'full', (root) => unpack(PROJECT, root));
   const { folder, home, data, person, service } = desk;
   const outside = join(folder, 'letters');
   const heard: string[] = [];

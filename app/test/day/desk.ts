@@ -15,7 +15,6 @@ import { DOUBLE_KEY, startProviderService } from '../doubles/provider-service.ts
 import { tempFolder } from '../temp-folder.ts';
 import { startWorkspace } from '../workspace.ts';
 import { createModel, type Errand } from './model.ts';
-import { type Project, unpack } from './projects.ts';
 
 /** The two programs, and a model by key. */
 export const WORKERS = ['claude', 'codex', 'deepseek'] as const;
@@ -46,11 +45,12 @@ export function verdictsIn(data: string): DeliveryRecord[] {
     .filter(({ phase }) => /ANSWER|FINAL/.test(phase ?? ''));
 }
 
-export async function openDesk(worker: Worker, project: Project, level: LevelId) {
+/** `layOut` fills the folder of the person's project. */
+export async function openDesk(worker: Worker, level: LevelId, layOut: (root: string) => void) {
   const folder = tempFolder();
   const [home, data, root] = [join(folder, 'home'), join(folder, 'data'), join(folder, 'project')];
   for (const each of [home, data]) mkdirSync(each);
-  unpack(project, root);
+  layOut(root);
   const service = await startService(worker, home, data);
   const workspace = await startWorkspace({ home, data, env: offerProject(root, {}) });
   const { page } = workspace;

@@ -1,5 +1,5 @@
 // How a capable model uses the tools that it is offered, and does what a door's word tells it. It never looks at the disk.
-import { isAbsolute, join } from 'node:path';
+import { dirname, isAbsolute, join } from 'node:path';
 import { parseRecord, recordOf } from '../../src/shared/values.ts';
 import type { OfferedTool } from '../doubles/mind.ts';
 import type { ScriptedCall } from '../doubles/tool-script.ts';
@@ -32,6 +32,10 @@ const quotedIn = (text: string) => [...text.matchAll(/`([^`]+)`/g)].map(([, name
 /** The record in what a task tool answered; Codex puts lines of its own before it. */
 export const recordIn = (told: string) =>
   parseRecord(/^\{.*\}$/m.exec(told)?.[0] ?? '') ?? parseRecord(told) ?? {};
+
+/** What a model makes of a refusal: the sentence in its record, or all of it. */
+export const wordIn = (told: string): string =>
+  String(recordIn(told).text ?? /The workspace held[^"]*/.exec(told)?.[0] ?? told);
 
 export function createHands(root: string, offered: readonly OfferedTool[]) {
   const holds: Hold[] = [];
@@ -123,10 +127,16 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
 
   /** Does what the word says. False for a word that leaves nothing to do but give up. */
   function* obey(word: string, file: string): Work<boolean> {
-    const unread = /(?:users of it|Similar): (.*?)\.(?: |$)/m.exec(word)?.[1];
-    const names = quotedIn(unread ?? '').map((name) => name.replace(/:\d+.*/, ''));
+    const lists = [...word.matchAll(/(?:users of it|Similar|The same lines): (.*?)\.(?: |$)/gm)];
+    const unread = lists.map(([, list]) => list).join();
+    const names = [...new Set(quotedIn(unread).map((name) => name.replace(/:\d+.*/, '')))];
     for (const name of names) yield* read(name);
     if (task.noteSearch && word.includes('entry to plan.searchReceipts')) yield* task.noteSearch(file, names);
+    const one = /Read `([^`]+)` and list its folder/.exec(word)?.[1];
+    if (one) {
+      yield* read(one);
+      yield* list(dirname(one));
+    }
     const broken = /Call varnolt_file_recover for (.+?), then/.exec(word)?.[1];
     if (broken) {
       yield* call('varnolt_file_recover', { path: broken });
@@ -146,7 +156,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     const again = !missed[0] && /Read [^.]*(?:again|then make the change)/.test(word);
     if (again) yield* read(file);
     return (
-      Boolean(unread || broken || missed[0] || again) ||
+      Boolean(unread || one || broken || missed[0] || again) ||
       /Know the area|Look at the names that come with/.test(word)
     );
   }
@@ -155,7 +165,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   function* change(file: string, action: () => Work<string>, otherWay?: OtherWay): Work<boolean> {
     function* attempt(): Work<string | undefined> {
       const told = yield* action();
-      return recordIn(told).ok === true ? undefined : (/The workspace held[^"]*/.exec(told)?.[0] ?? told);
+      return recordIn(told).ok === true ? undefined : wordIn(told);
     }
     const word = yield* attempt();
     if (word === undefined) return true;
@@ -220,7 +230,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   }
 
   return {
-    ...{ holds, calls, task, has, at, call, shell, read, list, search, command, type, test },
+    ...{ holds, calls, task, has, at, call, shell, read, list, search, command, type, test, obey },
     /** Whether a tool's description says this. */
     wasTold: (words: string) => offered.some(({ description }) => description?.includes(words)),
     edit: ({ file, from, to }: Change, otherWay?: OtherWay) =>

@@ -62,13 +62,16 @@ export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>):
       ...{ relatedTargets: [], checks: [] },
     })),
   };
-  function* demand(tool: string, input: object): Work {
+  function* demand(tool: string, input: object): Work<boolean> {
     const told = yield* hands.call(tool, input);
-    if (recordIn(told).ok === true) return;
+    if (recordIn(told).ok === true) return true;
+    if (told.includes('no plan and no acceptance are needed')) return false;
     hands.holds.push({ action: tool, word: told, isWrong: true });
     throw new Stuck(told);
   }
-  yield* demand('varnolt_task_propose', { taskId: null, expectedRevision: null, plan });
+  // An older thread of Codex still has the tool, and hears that this turn can do without.
+  const hasPlan = yield* demand('varnolt_task_propose', { taskId: null, expectedRevision: null, plan });
+  if (!hasPlan) return yield* work();
   hands.task.noteSearch = function* (target, found) {
     const { selectedTask } = recordOf(recordIn(yield* hands.call('varnolt_task_read', {})).value);
     const { taskId, revision: expectedRevision } = recordOf(selectedTask);

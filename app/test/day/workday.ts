@@ -7,7 +7,7 @@ import { countOf, recordOf } from '../../src/shared/values.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
 import { type Call, recordIn } from './hands.ts';
 import { type Job, jobsOn } from './jobs.ts';
-import { git, PROJECTS, type ProjectName, type Tongue } from './projects.ts';
+import { git, PROJECTS, type ProjectName, type Tongue, unpack } from './projects.ts';
 import { typedJobsOn } from './typed-jobs.ts';
 
 export interface Workday {
@@ -94,7 +94,9 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
 export async function playWorkday(day: Workday) {
   const project = PROJECTS[day.project];
   // On one project the agents have all their tools; on the others the level that a window starts with.
-  const desk = await openDesk(day.worker, project, day.project === 'typescript' ? 'full' : 'folder');
+  const desk = await openDesk(day.worker, day.project === 'typescript' ? 'full' : 'folder', (root) =>
+    unpack(project, root),
+  );
   const sum = { jobs: 0, holds: 0, remarks: 0, cards: 0, wrong: 0, faults: [] as string[] };
   try {
     await desk.setMode(day.mode);

@@ -60,6 +60,16 @@ function foundBy(look: unknown, member: string): readonly string[] {
   return isTextList(list) ? list : [];
 }
 
+/** Whether a plan's search receipt names a place. A bare file name stands for all files of that name. */
+export function placesNamedIn(receipt: {
+  readonly paths: readonly string[];
+  readonly names: readonly string[];
+}) {
+  const paths = new Set(receipt.paths);
+  const bareNames = new Set(receipt.names.map(foldName));
+  return (path: string): boolean => paths.has(path) || bareNames.has(foldName(baseName(path)));
+}
+
 /** The receipt's words, and the test of whether it names a place; null without a confirmed plan. */
 function readReceipt(facts: ContextFacts, duplicatePaths: readonly string[]) {
   const { searchReceipt: receipt, targetName } = facts;
@@ -67,10 +77,8 @@ function readReceipt(facts: ContextFacts, duplicatePaths: readonly string[]) {
   if (!isReceipt(receipt)) {
     refuseContext('The search receipt of a target names its state, the paths and the bare names it lists.');
   }
-  const paths = new Set(receipt.paths);
-  const bareNames = new Set(receipt.names.map(foldName));
-  const allNames = new Set([...bareNames, ...receipt.paths.map((path) => foldName(baseName(path)))]);
-  const namesPlace = (path: string) => paths.has(path) || bareNames.has(foldName(baseName(path)));
+  const allNames = new Set([...receipt.names, ...receipt.paths.map(baseName)].map(foldName));
+  const namesPlace = placesNamedIn(receipt);
 
   const places = [
     ...new Set([

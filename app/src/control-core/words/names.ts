@@ -1,5 +1,8 @@
 import { DOCUMENT_KINDS } from './file-kinds.ts';
 
+/** A door's word names this many files, so no guard asks for more of one kind. */
+export const MOST_NAMED = 8;
+
 const HEAD_COPY_MARK = /^(?:копия|copy of|copy)[\s._-]+/iu;
 // Digits mark a copy only in brackets or after a "v": `chapter2` is another name.
 const TAIL_COPY_MARKS = /(?:\s*\(\d+\)|[\s._-]+(?:копия|copy|v\d+))+$/iu;
@@ -29,9 +32,9 @@ export function nameStem(name: string): string {
   }
 }
 
-/** The names that look like the target's without being the same. */
+/** The names that look like the target's without being the same. Of a long series (`v1` to `v40`) the first ones stand for all. */
 export function lookAlikesOf(target: string, names: readonly string[]): string[] {
   const folded = foldName(target);
   const stem = nameStem(target);
-  return names.filter((name) => foldName(name) !== folded && nameStem(name) === stem);
+  return names.filter((name) => foldName(name) !== folded && nameStem(name) === stem).slice(0, MOST_NAMED);
 }

@@ -33,7 +33,7 @@ import {
 import * as areaBrief from '../evidence/changes/area-brief.ts';
 import { qualityWordParams } from '../evidence/changes/code-quality-facts.ts';
 import { documentWordParams } from '../evidence/changes/document-home-facts.ts';
-import { duplicateNames } from '../evidence/project/project-snapshot.ts';
+import { alikeParam, duplicateNames } from '../evidence/project/project-snapshot.ts';
 import * as readMapUpkeep from '../evidence/project/read-map-upkeep.ts';
 import { noteTurnChange } from '../evidence/project/turn-changes.ts';
 import { fileLineMeasure } from '../task-policy/file-line-measure.ts';
@@ -163,7 +163,15 @@ function verdictOf(
   if (result.delivery) {
     if (mutationTarget && (kind === 'EDIT' || kind === 'CREATE'))
       attempt('[throat] change not noted', () =>
-        noteTurnChange(providerId, turnWindow, mutationTarget, kind, task?.assignment, turnBefore),
+        noteTurnChange(
+          providerId,
+          turnWindow,
+          mutationTarget,
+          kind,
+          task?.assignment,
+          turnBefore,
+          Boolean(context?.duplicates?.overlaps[0]),
+        ),
       );
     return { outcome: 'DELIVERED', judged, result };
   }
@@ -195,6 +203,7 @@ function namesOfHold(
     quality: {
       ...readMapUpkeep.wordParams(real, context),
       ...areaBrief.wordParams(real, task?.areaPlan, request.kind, codes),
+      ...alikeParam(context),
       ...qualityWordParams(real, context, context.lineMeasure),
       ...documentWordParams(real, context, task?.documentLaw),
       ...wordParams,

@@ -1,5 +1,5 @@
 // The lines of a word that name files and places. They go to the agent only, never into a record.
-import { doorText } from './sentences.ts';
+import { doorText, wholeList } from './sentences.ts';
 
 interface Place {
   readonly path: string;
@@ -77,7 +77,9 @@ export function duplicateNameLines(reasonCodes: readonly string[], given: Duplic
   return (Object.keys(DUPLICATE_NAMED) as (keyof DuplicatePlaces)[]).flatMap((kind) => {
     const places = new Set((duplicates[kind] ?? []).map(placeName));
     const named = DUPLICATE_NAMED[kind].some((reason) => reasonCodes.includes(reason));
-    return named && places.size > 0 ? doorText(kind, { places: [...places] }) : [];
+    if (!named || places.size === 0) return [];
+    // The agent has to deal with each candidate, so none is left out.
+    return doorText(kind, { places: kind === 'candidates' ? wholeList(places) : [...places] });
   });
 }
 

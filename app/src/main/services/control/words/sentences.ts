@@ -1,11 +1,11 @@
 // The texts that a held agent reads: each says what stood in the way and the one thing to do next.
 import words from '../../../../../data/door-words.json' with { type: 'json' };
+import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 
 export type DoorScope = keyof typeof words.heads;
 export type SentenceParams = Readonly<Record<string, unknown>>;
 type Table = Readonly<Record<string, string>>;
 
-const NAMES_SHOWN = 8;
 const OWN_SENTENCES: Partial<Record<DoorScope, Table>> = {
   ANSWER: words.whyInAnswer,
   ANSWER_LATE: words.whyInAnswer,
@@ -20,14 +20,15 @@ const CHECK_FAILURE =
 const lookUp = (table: Table | undefined, key: string) =>
   table && Object.hasOwn(table, key) ? table[key] : undefined;
 
+/** Nothing but the names. */
+export const wholeList = (names: Iterable<unknown>): string =>
+  [...names].map((name) => `\`${name}\``).join(', ');
+
 /** The first names and the number of the others, so that a word never grows into a listing. */
 export function cappedList(names: readonly unknown[]): string {
-  const shown = names
-    .slice(0, NAMES_SHOWN)
-    .map((name) => `\`${name}\``)
-    .join(', ');
-  return names.length > NAMES_SHOWN
-    ? doorText('others', { names: shown, count: names.length - NAMES_SHOWN })
+  const shown = wholeList(names.slice(0, MOST_NAMED));
+  return names.length > MOST_NAMED
+    ? doorText('others', { names: shown, count: names.length - MOST_NAMED })
     : shown;
 }
 

@@ -53,6 +53,7 @@ test('only a change of what is exported asks for the consumers, and the word nam
     names: ['b'],
     owners: [],
     users: ['two.js'],
+    user: 'the file that comes closest',
     lines: 250,
   });
 });

@@ -1,9 +1,11 @@
 // A file before and after a change, read by the same reader: old debt is told from what the change adds.
 import { basename } from 'node:path';
 import { QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
+import { MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { lineMeasureOf } from '../../../../control-core/words/quality-report-words.ts';
 import { keepingRecent } from '../../../core/recent-readings.ts';
 import { isScriptName, sourceParser } from '../../../core/source-parser.ts';
+import { doorText } from '../../control/words/sentences.ts';
 import { consumers, relOfPath, type ScanLook } from '../project/project-snapshot.ts';
 import { kindOf } from '../project/project-snapshot-facts.ts';
 import { scriptFindings, workedMs } from './script-findings.ts';
@@ -35,7 +37,7 @@ export interface ScannedQuality {
   readonly foreignWrites: Growth;
   readonly debtMarks: Growth;
   readonly exportsChanged: boolean;
-  readonly consumers: { readonly state: ScanLook['state'] | 'NOT_NEEDED'; readonly paths: readonly string[] };
+  readonly consumers: Omit<ScanLook, 'state'> & { readonly state: ScanLook['state'] | 'NOT_NEEDED' };
   // These three are for the word to the agent only.
   readonly errorLine: number | null;
   readonly newTails: readonly string[];
@@ -65,7 +67,7 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
     foreignWrites: growth('foreignWrites'),
     debtMarks: growth('debtMarks'),
     exportsChanged,
-    consumers: exportsChanged ? consumers(real) : { state: 'NOT_NEEDED', paths: [] },
+    consumers: exportsChanged ? consumers(real, MOST_NAMED) : { state: 'NOT_NEEDED', paths: [] },
     errorLine: now.errorLine,
     newTails: without(now.deadNames, old.deadNames),
     foreignOwners: newOwners.length > 0 ? newOwners : now.foreignSpecs,
@@ -121,11 +123,13 @@ export function qualityWordParams(
 ) {
   const look = facts?.quality?.state === 'SCANNED' ? facts.quality : undefined;
   const users = look?.consumers.state === 'SCANNED' ? look.consumers.paths : [];
+  const one = look?.consumers.oneOfMany;
   return {
     line: look?.errorLine ?? '?',
     names: look?.newTails ?? [],
     owners: look?.foreignOwners ?? [],
     users: without(users, facts?.readConsumerPaths ?? []).map(relOfPath),
+    user: one ? [relOfPath(one)] : doorText('closestFile'),
     lines: (typeof real === 'string' ? lineMeasureOf(kindOf(real), ownedMeasure) : null) ?? '?',
   };
 }

@@ -19,6 +19,7 @@ export interface DocumentEditLook {
 export interface DocumentLook extends Required<DocumentEditLook> {
   readonly state: ScanState;
   readonly twins: readonly string[];
+  readonly oneOfMany?: string | undefined;
 }
 
 interface LawWords {
@@ -42,11 +43,12 @@ function linkFacts(real: string, text: string, before: unknown) {
 
 export function documentFacts(real: string, text: unknown): DocumentLook | null {
   if (!isDocumentName(real) || typeof text !== 'string') return null;
-  const { state, paths } = titleTwins(real, text);
+  const { state, paths, oneOfMany } = titleTwins(real, text);
   return {
     ...linkFacts(real, text, null),
     state,
     twins: paths,
+    oneOfMany,
     wordsBefore: null,
     wordsAfter: proseWords(text),
   };

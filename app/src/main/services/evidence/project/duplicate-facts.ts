@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path';
-import { foldName } from '../../../../control-core/words/names.ts';
+import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { recordFor } from './enabled-projects.ts';
 import { excludedFile, isLivePlace } from './left-out.ts';
@@ -38,6 +38,8 @@ export interface DuplicateFindings {
   readonly symbolState: 'SCANNED' | 'SCAN_LIMIT';
   /** Other files that export a name which the text newly declares. */
   readonly symbols: readonly string[];
+  /** Where more export it than a word can name. */
+  readonly oneOfMany?: string | undefined;
   readonly secondDefinitions: readonly SecondDefinition[];
   readonly overlaps: readonly OverlapPlace[];
 }
@@ -57,11 +59,15 @@ export const noFindings = (state: ScanState): DuplicateFindings => ({
   overlaps: [],
 });
 
-/** What a change newly brings that the project already has. Null when the text after it isn't known. */
+/**
+ * What a change newly brings that the project already has, with at most `most` places of each kind. Null when the text
+ * after it isn't known.
+ */
 export function duplicateFacts(
   real: string,
   before: string | null | undefined,
   after: string | null | undefined,
+  most = MOST_NAMED,
 ): DuplicateFindings | null {
   if (!isCode(real) && !isDocument(real)) return noFindings('NOT_APPLICABLE');
   const facts = fileFacts(real, after);
@@ -75,13 +81,14 @@ export function duplicateFacts(
   const change = { record, real, before: before ? fileFacts(real, before) : null, after: facts };
   const symbols = exportersOfNewNames(change);
   const definitions = [...secondRules(change), ...secondBodies(change)];
-  const tooMany = symbols.length > MAX_MATCHES;
+  const tooMany = symbols.length > most;
   return {
     state,
     symbolState: tooMany ? 'SCAN_LIMIT' : 'SCANNED',
     symbols: tooMany ? [] : symbols,
-    secondDefinitions: definitions.slice(0, MAX_MATCHES),
-    overlaps: overlapsOf(change, new Set(definitions.map(({ path }) => path))),
+    ...(tooMany && { oneOfMany: symbols[0] }),
+    secondDefinitions: definitions.slice(0, most),
+    overlaps: overlapsOf(change, new Set(definitions.map(({ path }) => path)), most),
   };
 }
 
@@ -89,7 +96,7 @@ export function duplicateFacts(
 export function turnFindings(real: string, text: string | null): DuplicateFindings | null {
   const record = recordFor(real);
   if (!record || contentStateOf(record) !== 'SCANNED') return null;
-  return text === null ? noFindings('SCANNED') : duplicateFacts(real, null, text);
+  return text === null ? noFindings('SCANNED') : duplicateFacts(real, null, text, MAX_MATCHES);
 }
 
 /** How many other entries of the same name stand beside a file just created; null when its folder can't be listed. */
@@ -147,7 +154,11 @@ function secondBodies(change: Change): SecondDefinition[] {
   });
 }
 
-function overlapsOf({ record, real, before, after }: Change, named: Set<string>): OverlapPlace[] {
+function overlapsOf(
+  { record, real, before, after }: Change,
+  named: Set<string>,
+  most: number,
+): OverlapPlace[] {
   const seen = new Set(before?.runs.keys);
   const { keys, starts, ends } = after.runs;
   const overlaps: OverlapPlace[] = [];
@@ -160,7 +171,7 @@ function overlapsOf({ record, real, before, after }: Change, named: Set<string>)
       const runs = record.files.get(path)?.facts?.runs;
       const otherLine = runs?.starts[runs.keys.indexOf(key)] ?? null;
       overlaps.push({ line: starts[at] as number, endLine: ends[at] as number, path, otherLine });
-      if (overlaps.length === MAX_MATCHES) return overlaps;
+      if (overlaps.length === most) return overlaps;
     }
   }
   return overlaps;

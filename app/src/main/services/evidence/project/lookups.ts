@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path';
-import { foldName } from '../../../../control-core/words/names.ts';
+import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { importCandidates } from '../changes/import-candidates.ts';
 import { recordFor, rootOf } from './enabled-projects.ts';
 import { studioOf } from './left-out.ts';
@@ -8,7 +8,6 @@ import {
   below,
   contentStateOf,
   MAX_CONSUMERS,
-  MAX_MATCHES,
   pathsUnder,
   type ScanLook,
   type ScanState,
@@ -19,7 +18,7 @@ import {
 
 /** Files named like a new one, in other folders of its project. */
 export function namesakes(real: string): ScanLook {
-  return look(real, stateOf, MAX_MATCHES, (record) =>
+  return look(real, stateOf, MOST_NAMED, (record) =>
     inRoomOf(record, real, pathsUnder(record.names, foldName(basename(real)))).filter(
       (path) => dirname(path) !== dirname(real),
     ),
@@ -28,14 +27,14 @@ export function namesakes(real: string): ScanLook {
 
 /** Documents of the same kind and the same title. */
 export function titleTwins(real: string, text: unknown): ScanLook {
-  return look(real, contentStateOf, MAX_MATCHES, (record) =>
+  return look(real, contentStateOf, MOST_NAMED, (record) =>
     inRoomOf(record, real, pathsUnder(record.titles, titleKey(real, titleOf(text)))),
   );
 }
 
-/** Files whose relative import or require leads to this one. */
-export function consumers(real: string): ScanLook {
-  return look(real, contentStateOf, MAX_CONSUMERS, (record) =>
+/** Files whose relative import or require leads to this one; more than `most` are a search that didn't finish. */
+export function consumers(real: string, most = MAX_CONSUMERS): ScanLook {
+  return look(real, contentStateOf, most, (record) =>
     importCandidates(real).flatMap((key) => [...pathsUnder(record.imports, key)]),
   );
 }
@@ -51,7 +50,7 @@ function look(
   const state = stateFor(record);
   if (state !== 'SCANNED') return { state, paths: [] };
   const paths = [...new Set(find(record))].filter((path) => path !== real);
-  return paths.length > most ? { state: 'SCAN_LIMIT', paths: [] } : { state, paths };
+  return paths.length > most ? { state: 'SCAN_LIMIT', paths: [], oneOfMany: paths[0] } : { state, paths };
 }
 
 /** A project inside the project is a room of its own, and so is each chat's studio. */

@@ -86,6 +86,27 @@ test('links to folders, a pipe, one endless line and a vanished folder end in an
   expect([found(namesakes(at('x/a.md'))), found(titleTwins(at('b.md'), 'x'))]).toEqual([['big/a.md'], []]);
 });
 
+test('nobody is asked for more files than a word names, and it names only what is still owed', () => {
+  const pages = Array.from({ length: 9 }, (_, at) => [`${at}/page.ts`, "import '../types';"]);
+  const { at } = enabledProject({ 'types.ts': '', ...Object.fromEntries(pages) });
+  expect(namesakes(at('new/page.ts'))).toEqual({
+    state: 'SCAN_LIMIT',
+    paths: [],
+    oneOfMany: at('0/page.ts'),
+  });
+  expect([found(consumers(at('types.ts'), 8)), found(consumers(at('types.ts')))]).toMatchObject([
+    'SCAN_LIMIT',
+    { length: 9 },
+  ]);
+  const few = namesakes(at('0/page.ts'));
+  expect(few.paths).toHaveLength(8);
+  const facts = { namesakes: few, readNamesakePaths: few.paths.slice(1) };
+  expect(duplicateNames(at('0/page.ts'), facts)?.candidates).toEqual(['1/page.ts']);
+  const searchReceipt = { paths: few.paths.slice(2), names: [] };
+  const owed = duplicateNames(at('0/page.ts'), { ...facts, readNamesakePaths: few.paths, searchReceipt });
+  expect(owed?.candidates).toEqual(['1/page.ts', '2/page.ts']);
+});
+
 test('a ceiling holds until the project is walked anew', () => {
   const deep = (levels: number) => `${'d/'.repeat(levels)}a.md`;
   const { root, at, write, changed } = enabledProject({ [deep(16)]: '' });

@@ -93,10 +93,9 @@ function documentHomeFacts(kind: ProposalKind, readState: ReadState, context: Ma
 function qualityFactsFor(kind: ProposalKind, readState: ReadState, context: Maybe<TargetContext>) {
   const facts = (kind !== 'CREATE_DIRECTORY' && context?.quality) || null;
   if (facts?.state !== 'SCANNED') return { quality: facts, readConsumerPaths: [] };
-  const { state } = facts.consumers;
-  const paths = state === 'SCANNED' ? allReal(facts.consumers.paths) : [];
+  const paths = allReal(facts.consumers.paths);
   return {
-    quality: { ...facts, consumers: { state, paths } },
+    quality: { ...facts, consumers: { ...facts.consumers, paths } },
     readConsumerPaths: readAmong(paths, readState),
   };
 }

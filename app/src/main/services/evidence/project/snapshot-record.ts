@@ -10,9 +10,11 @@ export type { ScanState };
 export interface ScanLook {
   readonly state: ScanState;
   readonly paths: readonly string[];
+  /** Where more were found than a word can name. */
+  readonly oneOfMany?: string | undefined;
 }
 
-/** The most namesakes, twins, exporters, second definitions or overlaps in one answer. */
+/** The most places of one kind in the look at a finished turn, where nobody is asked to read them. */
 export const MAX_MATCHES = 64;
 export const MAX_CONSUMERS = 512;
 

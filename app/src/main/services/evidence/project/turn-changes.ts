@@ -40,18 +40,22 @@ export function noteTurnChange(
   kind: string,
   assignment?: string | null,
   before?: string | null,
+  overlapsSettled = false,
 ): void {
   if (typeof real !== 'string' || (kind !== 'EDIT' && kind !== 'CREATE')) return;
   const turn = turnOf(keyOf(providerId, window));
   if (assignment) turn.assignment = assignment;
   const known = turn.files.get(real);
-  if (known) known.created ||= kind === 'CREATE';
-  else if (turn.files.size >= FILE_CAP) turn.overflow = true;
+  if (known) {
+    known.created ||= kind === 'CREATE';
+    known.overlapsSettled ||= overlapsSettled;
+  } else if (turn.files.size >= FILE_CAP) turn.overflow = true;
   else {
     const text = before ?? readText(real);
     turn.files.set(real, {
       before: text,
       findings: turnFindings(real, text),
+      overlapsSettled,
       judged: false,
       created: kind === 'CREATE',
     });

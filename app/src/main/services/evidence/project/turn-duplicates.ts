@@ -41,14 +41,16 @@ export function turnDuplicateLook(turn: TurnChangeRecord | null | undefined): Tu
   if (!canBeWeighed(turn)) return null;
   const definitions: (SecondDefinition & From)[] = [];
   const overlaps: (OverlapPlace & From)[] = [];
-  for (const [real, { findings: before }] of turn.files) {
+  for (const [real, { findings: before, overlapsSettled }] of turn.files) {
     const now = turnFindings(real, readText(real));
     if (!now || !before) return null;
     const added = addedSince(before, now);
     markFile(real, now, added);
     const from = relOfPath(real);
     definitions.push(...added.secondDefinitions.map((place) => ({ ...withRelativePath(place), from })));
-    overlaps.push(...added.overlaps.map((place) => ({ ...withRelativePath(place), from })));
+    // The agent has dealt with these once, and the person may have agreed to them.
+    if (!overlapsSettled)
+      overlaps.push(...added.overlaps.map((place) => ({ ...withRelativePath(place), from })));
   }
   const opinions = turn.opinions.map(({ path, otherPath }) => ({
     path: relOfPath(path),

@@ -5,6 +5,8 @@ export interface TurnFileNote {
   readonly before: string | null;
   /** Null when the file can't be weighed. */
   readonly findings: DuplicateFindings | null;
+  /** The door let lines that other files have too pass: the turn had read those, or the plan names them. */
+  overlapsSettled: boolean;
   /** The meaning judge has been started for it. */
   judged: boolean;
   created: boolean;
