@@ -2,64 +2,66 @@
 import { constants, fchmodSync, fstatSync, fsyncSync, lstatSync, mkdirSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
-import { codeOf, messageOf } from '../../../shared/errors.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
-import { fsyncDirSafe, writeFileAtomic } from '../files/index.ts';
+import { fsyncDirSafe, prepareFile, type WaitingFile } from '../files/index.ts';
 import { type ProposalDraft, textAfter } from './proposal-table.ts';
 import { directoryReceipt, type Receipt } from './provider-edit-batch.ts';
 import { checkPath, type Refused, refused } from './write-belt.ts';
 
-export type BeforeCommit = (receipt: Receipt) => boolean;
+/** Records the receipt of a new folder durably, and answers true. */
+export type RecordFolder = (receipt: Receipt) => boolean;
 
-export interface NotApplied extends Refused {
-  /** A folder's name was taken, so the batch must not count that folder as its own. */
-  readonly effect?: 'NONE';
-}
-
-/** Nothing when the change is on disk. */
+/** A refusal, or nothing when the change is on disk. */
 export function applyProposal(
   proposal: ProposalDraft,
   backUp: (bytes: Uint8Array) => void,
-  beforeCommit: BeforeCommit | undefined,
-): NotApplied | undefined {
-  const { kind, real } = proposal;
-  const belt = checkPath(real, kind === 'directory');
-  if (!belt.ok) return belt;
-  // A link was put in the way: it leads to another file than the one that was judged.
-  if (belt.real !== real) return refused('main.pe.fileChanged');
-  const options = { checkParent: true, ...(beforeCommit && { beforeCommit }) };
+): Refused | undefined {
   try {
-    if (kind === 'directory') {
-      makeFolder(proposal, beforeCommit ?? fail('TASK_BATCH_DIRECTORY_RECEIPT_REQUIRED'));
-    } else if (kind === 'create') {
-      if (lstatSync(real, { throwIfNoEntry: false })) return refused('main.pe.fileAppeared');
-      mkdirSync(dirname(real), { recursive: true });
-      writeFileAtomic(real, proposal.newText, { ...options, createOnly: true, mode: proposal.mode });
-    } else {
-      const old = expectedFile(proposal);
-      if (!old) return refused('main.pe.fileChanged');
-      backUp(old.bytes);
-      writeFileAtomic(real, textAfter(proposal, old.bytes.toString()), {
-        // The person may save the file while the backup and the new text go to the disk. A batch looks by itself.
-        beforeCommit() {
-          if (expectedFile(proposal)) return true;
-          throw new Error(agent('main.pe.fileChanged'));
-        },
-        ...options,
-        mode: old.mode,
-      });
+    const file = stageFile(proposal, backUp);
+    if ('ok' in file) return file;
+    try {
+      const folder = dirname(proposal.real);
+      fsyncDirSafe(folder);
+      // The person may save the file while the backup and the new text go to the disk.
+      if (proposal.kind === 'edit' && !expectedFile(proposal)) throw new Error(agent('main.pe.fileChanged'));
+      file.publish();
+      fsyncDirSafe(folder);
+      return undefined;
+    } finally {
+      file.close();
     }
-    return undefined;
   } catch (error) {
-    const isTaken = kind === 'directory' && codeOf(error) === 'EEXIST';
-    return {
-      ...refused('main.pe.applyFailed', { err: messageOf(error) }),
-      ...(isTaken && { effect: 'NONE' }),
-    };
+    return refused('main.pe.applyFailed', { err: messageOf(error) });
   }
+}
+
+/** Leaves the file's new text on disk, where it waits for its name. */
+export function stageFile(
+  proposal: ProposalDraft,
+  backUp: (bytes: Uint8Array) => void,
+): WaitingFile | Refused {
+  const { kind, real, newText, mode } = proposal;
+  const belt = checkProposed(proposal);
+  if (!belt.ok) return belt;
+  if (kind === 'create') {
+    if (lstatSync(real, { throwIfNoEntry: false })) return refused('main.pe.fileAppeared');
+    mkdirSync(dirname(real), { recursive: true });
+    return prepareFile(real, newText, { checkParent: true, createOnly: true, mode });
+  }
+  const old = expectedFile(proposal);
+  if (!old) return refused('main.pe.fileChanged');
+  backUp(old.bytes);
+  return prepareFile(real, textAfter(proposal, old.bytes.toString()), { checkParent: true, mode: old.mode });
+}
+
+function checkProposed({ kind, real }: ProposalDraft) {
+  const belt = checkPath(real, kind === 'directory');
+  // A link was put in the way: it leads to another file than the one that was judged.
+  return belt.ok && belt.real !== real ? refused('main.pe.fileChanged') : belt;
 }
 
 /** The target, while it holds what the edit was proposed against. */
@@ -71,7 +73,10 @@ function expectedFile({ real, hash }: ProposalDraft): { mode: number; bytes: Buf
   });
 }
 
-function makeFolder({ real, mode = 0o777 }: ProposalDraft, beforeCommit: BeforeCommit): void {
+/** Throws EEXIST when the name was taken, so that nobody counts that folder as their own. */
+export function makeFolder(proposal: ProposalDraft, record: RecordFolder): void {
+  const { real, mode = 0o777 } = proposal;
+  if (!checkProposed(proposal).ok) fail('TASK_BATCH_PATH_CHANGED');
   if (crashHold()) throw new Error(agent('main.errnet.hold'));
   fsyncDirSafe(dirname(real));
   mkdirSync(real, { mode });
@@ -90,6 +95,6 @@ function makeFolder({ real, mode = 0o777 }: ProposalDraft, beforeCommit: BeforeC
   }
   const receipt = directoryReceipt(real);
   assertSame(receipt.device, receipt.inode);
-  if (beforeCommit(receipt) !== true) fail('TASK_BATCH_DIRECTORY_RECEIPT_REQUIRED');
+  if (record(receipt) !== true) fail('TASK_BATCH_DIRECTORY_RECEIPT_REQUIRED');
   fsyncDirSafe(dirname(real));
 }

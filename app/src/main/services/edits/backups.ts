@@ -1,7 +1,8 @@
 // The old bytes of edited files. They lie outside the projects, so no tree, status or watcher sees them.
-import { lstatSync, mkdirSync, readdirSync, unlinkSync, writeFileSync } from 'node:fs';
+import { lstatSync, mkdirSync, unlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { safeName } from '../files/index.ts';
 
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
@@ -9,10 +10,15 @@ const BACKUP_MAX = 200;
 
 export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount: BACKUP_MAX });
 
-/** A backup that can't be written stops the edit; pruning never does. */
-export function backupFile(folder: string, number: number, target: string, bytes: Uint8Array): void {
-  writePrivate(join(folder, `${Date.now()}_${number}_${safeName(basename(target))}`), bytes);
-  attempt('[edits] old backups stay', () => pruneBackups(folder));
+/** A backup that can't be written stops the edit. `isKept`: a batch's record already holds these bytes on the disk. */
+export function backupFile(
+  folder: string,
+  number: number,
+  target: string,
+  bytes: Uint8Array,
+  isKept: boolean,
+): void {
+  writePrivate(join(folder, `${Date.now()}_${number}_${safeName(basename(target))}`), bytes, !isKept);
 }
 
 /** Keeps what one revert takes away, under the files' paths in the project. */
@@ -24,14 +30,14 @@ export function revertBackup(folder: () => string, number: number): RevertBackup
   return (relative, bytes) => writePrivate(join(folder(), 'reverted', name, relative), bytes);
 }
 
-function writePrivate(path: string, bytes: Uint8Array): void {
+function writePrivate(path: string, bytes: Uint8Array, flush = true): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  writeFileSync(path, bytes, { flag: 'wx', mode: 0o600, flush: true });
+  writeFileSync(path, bytes, { flag: 'wx', mode: 0o600, flush });
 }
 
-function pruneBackups(folder: string): void {
+export function pruneBackups(folder: string): void {
   const { cutoff, maxCount } = retention();
-  const newestFirst = readdirSync(folder)
+  const newestFirst = namesIn(folder)
     .flatMap((name) => {
       const stat = lstatSync(join(folder, name), { throwIfNoEntry: false });
       return stat?.isFile() ? [{ name, time: stat.mtimeMs }] : [];

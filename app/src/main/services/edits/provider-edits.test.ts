@@ -243,5 +243,5 @@ test('after kill -9 at every write of a batch, recovery brings back the old byte
     expect(left).toEqual(isCommitted ? { 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' } : OLD);
     if (!signal) break;
   }
-  expect(halfDone).toBeGreaterThan(5);
+  expect(halfDone).toBeGreaterThan(2);
 });

@@ -1,14 +1,15 @@
 // Holds the file changes that agents ask for, and is the one writer that applies them. It deletes and renames nothing.
+import { attempt } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
-import { applyProposal, type BeforeCommit, type NotApplied } from './apply-proposal.ts';
-import { backupFile, retention, revertBackup } from './backups.ts';
+import { applyProposal, makeFolder, stageFile } from './apply-proposal.ts';
+import { backupFile, pruneBackups, retention, revertBackup } from './backups.ts';
 import { isOneBatch } from './batch/batch-record.ts';
-import { createProposalTable } from './proposal-table.ts';
+import { createProposalTable, type ProposalDraft } from './proposal-table.ts';
 import { createProposers } from './propose.ts';
 import * as batch from './provider-edit-batch.ts';
-import { checkPath, readCurrent, refused } from './write-belt.ts';
+import { checkPath, type Refused, readCurrent, refused } from './write-belt.ts';
 
 export { PENDING_MAX, type ProposedChange } from './proposal-table.ts';
 export { type Registered, type Registration, WRITE_TEXT_LIMIT } from './propose.ts';
@@ -21,7 +22,7 @@ interface EditsDeps {
   archCheckText?(path: string, text: string): string;
 }
 
-export type Decision = { readonly ok: true; readonly status: 'accepted' | 'rejected' } | NotApplied;
+export type Decision = { readonly ok: true; readonly status: 'accepted' | 'rejected' } | Refused;
 
 export function createProviderEdits() {
   const table = createProposalTable();
@@ -34,18 +35,22 @@ export function createProviderEdits() {
     throw Object.assign(new Error(agent('main.pe.noBackupDir')), { code: 'TASK_BATCH_STORAGE_REQUIRED' });
   }
 
-  const backUp = (real: string, bytes: Uint8Array) =>
-    backupFile(backupDir(), table.nextNumber(), real, bytes);
+  const backUp =
+    ({ real }: ProposalDraft, isKept: boolean) =>
+    (bytes: Uint8Array) =>
+      backupFile(backupDir(), table.nextNumber(), real, bytes, isKept);
+  const pruneOldBackups = () => attempt('[edits] old backups stay', () => pruneBackups(backupDir()));
 
   /** Applies or withdraws. A failure closes the proposal too, or those that can never land would fill the table. */
-  function decide(id: string, accept: boolean, beforeCommit?: BeforeCommit): Decision {
+  function decide(id: string, accept: boolean): Decision {
     const proposal = table.pending(id);
     if (!proposal) return refused('main.pe.gone');
     if (accept !== true) {
       proposal.status = 'rejected';
       return { ok: true, status: 'rejected' };
     }
-    const failure = applyProposal(proposal, (bytes) => backUp(proposal.real, bytes), beforeCommit);
+    const failure = applyProposal(proposal, backUp(proposal, false));
+    if (!failure) pruneOldBackups();
     proposal.status = failure ? 'stale' : 'accepted';
     return failure ?? { ok: true, status: 'accepted' };
   }
@@ -66,16 +71,23 @@ export function createProviderEdits() {
     canWrite: batch.CanWrite,
   ) {
     if (!isOneBatch(ids)) fail('TASK_BATCH_INVALID');
-    const proposals = ids.map(table.pending);
+    const proposals = ids.map((id) => table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED'));
+    const at = (index: number) => proposals[index] ?? fail('TASK_BATCH_INVALID');
     const result = batch.commitBatch({
       entries: ids.map(batchInputOf),
       backupDir: backupDir(),
       identity,
       assertCurrent,
       canWrite,
-      apply: (index, beforeCommit) => decide(ids[index] ?? '', true, beforeCommit),
+      makeFolder: (index, record) => makeFolder(at(index), record),
+      stageFile(index) {
+        const file = stageFile(at(index), backUp(at(index), true));
+        if ('ok' in file) throw new Error(file.error);
+        return file;
+      },
     });
-    for (const proposal of proposals) if (proposal && !result.ok) proposal.status = 'stale';
+    for (const proposal of proposals) proposal.status = result.ok ? 'accepted' : 'stale';
+    pruneOldBackups();
     return { ...result, cleanup: pruneRecords() };
   }
 

@@ -31,6 +31,16 @@ export interface AtomicWriteOptions {
   beforeCommit?: (receipt: CommitReceipt) => boolean;
 }
 
+/** A whole new content on disk that still waits for its name. */
+export interface WaitingFile {
+  readonly mtimeMs: number;
+  receipt(): CommitReceipt;
+  /** The name isn't fixed on disk by that: `fsyncDirSafe` does it. */
+  publish(): void;
+  /** Always comes last. Takes away what has got no name. */
+  close(): void;
+}
+
 /**
  * Leaves the whole new content under the name, on disk, or fails. The folder must exist.
  * Answers when this content was written: asked of the name, another program's change could pass for it.
@@ -40,56 +50,69 @@ export function writeFileAtomic(
   data: string | Uint8Array,
   options: AtomicWriteOptions = {},
 ): number {
-  const { beforeCommit, createOnly } = options;
+  const { beforeCommit } = options;
   if (beforeCommit !== undefined && typeof beforeCommit !== 'function') {
     throw new TypeError('FILE_COMMIT_RECEIPT_REQUIRED');
   }
   const folder = dirname(file);
-  const realFolder = beforeCommit && resolveSafe(folder);
+  const written = prepareFile(file, data, options);
+  try {
+    // Before any effect: a folder that can't be fixed on disk can't hold a durable file.
+    fsyncDirSafe(folder);
+    if (beforeCommit && beforeCommit(written.receipt()) !== true) throw new Error('FILE_COMMIT_NOT_RECORDED');
+    written.publish();
+    fsyncDirSafe(folder);
+    return written.mtimeMs;
+  } finally {
+    written.close();
+  }
+}
+
+/** The first half of an atomic write, for whoever publishes several files together. */
+export function prepareFile(
+  file: string,
+  data: string | Uint8Array,
+  options: Omit<AtomicWriteOptions, 'beforeCommit'>,
+): WaitingFile {
+  const folder = dirname(file);
+  const realFolder = resolveSafe(folder);
   refuseOutside(folder, options);
   if (options.checkParent && crashHold()) {
     throw Object.assign(new Error(t('main.errnet.hold')), { code: 'CRASH_HOLD' });
   }
-  // Before any effect: a folder that can't be fixed on disk can't hold a durable file.
-  fsyncDirSafe(folder);
-
   const mode = options.mode === undefined ? undefined : options.mode & 0o777;
+  const bytes = typeof data === 'string' ? Buffer.from(data) : data;
   const temporary = createTemporary(file, mode ?? 0o666);
-  let published = false;
-  try {
-    const bytes = typeof data === 'string' ? Buffer.from(data) : data;
-    writeAll(temporary.fd, bytes);
-    if (mode !== undefined) fchmodSync(temporary.fd, mode);
-    fsyncSync(temporary.fd);
-    const { mtimeMs } = fstatSync(temporary.fd);
-
-    if (beforeCommit) {
-      if (beforeCommit(receiptOf(file, temporary, bytes)) !== true)
-        throw new Error('FILE_COMMIT_NOT_RECORDED');
-      if (resolveSafe(folder) !== realFolder) throw new Error(t('main.files.destOutside'));
-    }
+  let isPublished = false;
+  function close(): void {
+    if (!isPublished) removeQuietly(temporary.path);
+    closeQuietly(temporary.fd);
+    forgetTemporary(temporary.path);
+  }
+  function publish(): void {
+    if (resolveSafe(folder) !== realFolder) throw new Error(t('main.files.destOutside'));
     refuseOutside(folder, options);
     if (!isFileOf(temporary.fd, temporary.path)) throw new Error(t('main.files.tmpSwapped'));
-
-    if (createOnly === true) {
+    if (options.createOnly === true) {
       linkSync(temporary.path, file);
       rmSync(temporary.path);
     } else {
       renameSync(temporary.path, file);
     }
-    published = true;
-    fsyncDirSafe(folder);
-    if (!isFileOf(temporary.fd, file)) {
-      removeForeignEntry(file);
-      throw new Error(t('main.files.fileSwapped'));
-    }
-    return mtimeMs;
+    isPublished = true;
+    if (isFileOf(temporary.fd, file)) return;
+    removeForeignEntry(file);
+    throw new Error(t('main.files.fileSwapped'));
+  }
+  try {
+    writeAll(temporary.fd, bytes);
+    if (mode !== undefined) fchmodSync(temporary.fd, mode);
+    fsyncSync(temporary.fd);
+    const { mtimeMs } = fstatSync(temporary.fd);
+    return { mtimeMs, receipt: () => receiptOf(file, temporary, bytes), publish, close };
   } catch (error) {
-    if (!published) removeQuietly(temporary.path);
+    close();
     throw error;
-  } finally {
-    closeQuietly(temporary.fd);
-    forgetTemporary(temporary.path);
   }
 }
 

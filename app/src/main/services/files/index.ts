@@ -5,7 +5,9 @@ export {
   type AtomicWriteOptions,
   type CommitReceipt,
   fsyncDirSafe,
+  prepareFile,
   temporaryStem,
+  type WaitingFile,
   writeFileAtomic,
 } from './atomic-write.ts';
 export { isRepository } from './closed-names.ts';

@@ -2,9 +2,10 @@
 import { randomUUID } from 'node:crypto';
 import { dirname, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { codeOf } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { fail } from '../../../core/task-values.ts';
-import { mkdirsDurable } from '../../files/index.ts';
+import { fsyncDirSafe, mkdirsDurable, type WaitingFile } from '../../files/index.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -17,7 +18,7 @@ import {
   recordFile,
   writeState,
 } from './batch-record.ts';
-import { isSame, type Mark, type Receipt, snapshot } from './observe.ts';
+import { isSame, type Receipt, snapshot } from './observe.ts';
 import { rollback } from './rollback.ts';
 
 /** Room for the receipts that join the record later. */
@@ -40,10 +41,10 @@ interface Batch {
   /** Throws when the action may no longer go on. */
   assertCurrent(): void;
   readonly canWrite: CanWrite;
-  apply(
-    index: number,
-    beforeCommit: (receipt: Receipt) => boolean,
-  ): { ok: boolean; status?: string; effect?: 'NONE' };
+  /** Leaves the new text on disk, where it waits for its name. */
+  stageFile(index: number): WaitingFile;
+  /** Throws EEXIST when the name was taken. */
+  makeFolder(index: number, record: (receipt: Receipt) => boolean): void;
 }
 
 export type BatchResult =
@@ -58,13 +59,25 @@ export type BatchResult =
 export function commitBatch(batch: Batch): BatchResult {
   const { backupDir, entries, canWrite } = batch;
   const record = prepare(batch);
+  const waiting = new Map<number, WaitingFile>();
+  const closeAll = () => {
+    for (const file of waiting.values()) file.close();
+    waiting.clear();
+  };
   try {
-    writeState(backupDir, record, 'COMMITTING');
-    for (const [index, entry] of record.entries.entries())
-      applyEntry(batch, record, entry, entries[index] as BatchInput);
+    // On disk with the first folder, or with the receipts of the files: before any effect.
+    record.status = 'COMMITTING';
+    for (const index of record.entries.keys()) {
+      assertReady(batch, record, index);
+      if (entries[index]?.kind === 'DIRECTORY') makeFolder(batch, record, index);
+      else waiting.set(index, stageFile(batch, record, index));
+    }
+    publishFiles(batch, record, waiting);
+    closeAll();
     writeState(backupDir, record, 'COMMITTED');
     return { ok: true, status: 'accepted' };
   } catch {
+    closeAll();
     try {
       rollback(backupDir, record, canWrite);
       return { ok: false, code: 'TASK_BATCH_ROLLED_BACK', recoveryRef: record.id };
@@ -97,43 +110,77 @@ function prepare({ backupDir, identity, entries, assertCurrent, canWrite }: Batc
   return record;
 }
 
-function applyEntry(batch: Batch, record: EditBatchRecord, entry: BatchEntry, input: BatchInput): void {
-  const { path, kind, before } = entry;
-  const isFolder = kind === 'DIRECTORY';
-  const index = record.entries.indexOf(entry);
-  const save = () => writeState(batch.backupDir, record);
-  const assertStill = (expected: Mark | null) => {
-    assertWritable(path, operationOf(kind, before), batch.canWrite);
-    if (!isSame(snapshot(path, kind), expected)) fail('TASK_BATCH_TARGET_CHANGED');
-  };
+const entryAt = ({ entries }: EditBatchRecord, index: number): BatchEntry =>
+  entries[index] ?? fail('TASK_BATCH_INVALID');
 
-  batch.assertCurrent();
+/** The action may go on, and the target and the folders made for it are what the record says. */
+function assertReady({ assertCurrent, canWrite }: Batch, record: EditBatchRecord, index: number): void {
+  const { path, kind, before } = entryAt(record, index);
+  assertCurrent();
   for (const parent of record.entries.slice(0, index)) {
     const holdsIt = parent.kind === 'DIRECTORY' && path.startsWith(parent.path + sep);
     if (holdsIt && !isSame(snapshot(parent.path, 'DIRECTORY'), parent.prepared))
       fail('TASK_BATCH_PARENT_CHANGED');
   }
-  assertStill(before);
-  if (isFolder) {
-    entry.creating = true;
-    save();
+  assertWritable(path, operationOf(kind, before), canWrite);
+  if (!isSame(snapshot(path, kind), before)) fail('TASK_BATCH_TARGET_CHANGED');
+}
+
+function makeFolder(batch: Batch, record: EditBatchRecord, index: number): void {
+  const entry = entryAt(record, index);
+  entry.creating = true;
+  writeState(batch.backupDir, record);
+  try {
+    batch.makeFolder(index, (receipt) => {
+      // It is already there: only with its receipt can the rollback take it away.
+      setReceipt(batch, record, index, receipt);
+      batch.assertCurrent();
+      writeState(batch.backupDir, record);
+      return true;
+    });
+  } catch (error) {
+    if (codeOf(error) === 'EEXIST') entry.creating = false;
+    throw error;
   }
-  const applied = batch.apply(index, (receipt) => {
-    const contentHash = input.content === null ? null : sha256Hex(input.content);
-    if (receipt.path !== path || receipt.contentHash !== contentHash) fail('TASK_BATCH_RECEIPT_CONFLICT');
-    // A folder is already there by now: only with its receipt can the rollback take it away.
-    if (isFolder) entry.prepared = receipt;
-    batch.assertCurrent();
-    entry.prepared = receipt;
-    save();
-    if (input.mode !== undefined && receipt.mode !== input.mode) fail('TASK_BATCH_MODE_CHANGED');
-    assertStill(isFolder ? receipt : before);
-    return true;
-  });
-  if (isFolder && applied.effect === 'NONE') {
-    entry.creating = false;
-    save();
+  if (!isSame(snapshot(entry.path, 'DIRECTORY'), entry.prepared)) fail('TASK_BATCH_APPLY_UNCONFIRMED');
+}
+
+function stageFile(batch: Batch, record: EditBatchRecord, index: number): WaitingFile {
+  const file = batch.stageFile(index);
+  try {
+    setReceipt(batch, record, index, file.receipt());
+    return file;
+  } catch (error) {
+    file.close();
+    throw error;
   }
-  const isConfirmed = applied.ok && applied.status === 'accepted' && entry.prepared;
-  if (!isConfirmed || !isSame(snapshot(path, kind), entry.prepared)) fail('TASK_BATCH_APPLY_UNCONFIRMED');
+}
+
+function setReceipt({ entries }: Batch, record: EditBatchRecord, index: number, receipt: Receipt): void {
+  const entry = entryAt(record, index);
+  const { content = null, mode } = entries[index] ?? {};
+  const contentHash = content === null ? null : sha256Hex(content);
+  if (receipt.path !== entry.path || receipt.contentHash !== contentHash) fail('TASK_BATCH_RECEIPT_CONFLICT');
+  entry.prepared = receipt;
+  if (mode !== undefined && receipt.mode !== mode) fail('TASK_BATCH_MODE_CHANGED');
+}
+
+/** All receipts go to the disk at once, and so do the new names: each flush holds up the whole workspace. */
+function publishFiles(
+  batch: Batch,
+  record: EditBatchRecord,
+  waiting: ReadonlyMap<number, WaitingFile>,
+): void {
+  if (waiting.size === 0) return;
+  const folders = new Set([...waiting.keys()].map((index) => dirname(entryAt(record, index).path)));
+  // Before any effect: a folder that can't be fixed on disk can't hold a durable file.
+  for (const folder of folders) fsyncDirSafe(folder);
+  writeState(batch.backupDir, record);
+  for (const [index, file] of waiting) {
+    const { path, prepared } = entryAt(record, index);
+    assertReady(batch, record, index);
+    file.publish();
+    if (!isSame(snapshot(path), prepared)) fail('TASK_BATCH_APPLY_UNCONFIRMED');
+  }
+  for (const folder of folders) fsyncDirSafe(folder);
 }
