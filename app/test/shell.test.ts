@@ -76,8 +76,19 @@ test('a browser that ends at once is named, and the workspace does not vanish wi
   writeFileSync(join(programs, 'chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
   const places = { HOME: folder, VARNOLT_USER_DATA: join(folder, 'other'), VARNOLT_HEADLESS: '1' };
   const env = { ...process.env, ...places, PATH: `${programs}:${process.env.PATH}`, LANGUAGE: 'en' };
-  const { stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
-  expect(stderr).toContain('Chromium, which shows its window, ended by itself');
+  const { status, stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
+  expect([status, stderr]).toEqual([
+    1,
+    expect.stringContaining('Chromium, which shows its window, ended by itself'),
+  ]);
+});
+
+test.each(['', ':987', 'localhost:987.0'])('without a screen (DISPLAY=%s) the start says so', (DISPLAY) => {
+  const places = { HOME: folder, VARNOLT_USER_DATA: join(folder, 'unseen'), VARNOLT_HEADLESS: undefined };
+  const env = { ...process.env, ...places, DISPLAY, WAYLAND_DISPLAY: undefined, LANGUAGE: 'en' };
+  const { status, stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
+  const text = `No screen was found (DISPLAY="${DISPLAY}")`;
+  expect([status, stderr]).toEqual([1, expect.stringContaining(text)]);
 });
 
 test('neither a quit nor a crash leaves a process behind, and the next start works', async () => {

@@ -1,3 +1,5 @@
+import { sysUiLang } from '../shared/ui-lang.ts';
+import { setUiLang } from './core/i18n.ts';
 import type { Shell } from './shell/index.ts';
 import { runSteps, type Step } from './steps.ts';
 import { wireAccess } from './wiring/access.ts';
@@ -62,6 +64,8 @@ export function run(shell: Shell): void {
   const { claude, codex } = engines;
   const onWake = [claude.rearmIdleWatchdogs, codex.rearmIdleWatchdogs, connections.keepLoginFresh];
   const start: Step[] = [
+    // Until the page tells the person's own.
+    { name: 'language', run: () => setUiLang(sysUiLang(shell.app.getPreferredSystemLanguages()[0] ?? '')) },
     { name: 'unfinished writes', run: files.clearUnfinishedWrites },
     { name: 'dock icon', run: window.setDockIcon },
     { name: 'menu', run: settings.installMenu },
@@ -90,6 +94,7 @@ export function run(shell: Shell): void {
   const quit: Step[] = [
     { name: 'queue', run: outbox.close },
     { name: 'last edits', run: window.saveLastEdits },
+    { name: 'window place', run: window.keepPlace },
     { name: 'updates', run: updates.stop },
     { name: 'installer', run: connections.stopInstall },
     { name: 'logins', run: connections.cancelLogins },

@@ -4,6 +4,13 @@ export interface Cancellable {
   preventDefault(): void;
 }
 
+export interface Rectangle {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
 export interface WindowOptions {
   title?: string;
   x?: number;
@@ -92,6 +99,8 @@ export interface Window {
   restore(): void;
   isMinimized(): boolean;
   isVisible(): boolean;
+  /** Where it stands on the screen, and how large it is. */
+  getNormalBounds(): Rectangle | Promise<Rectangle>;
   on(event: 'close', listener: (event: Cancellable) => void): unknown;
   on(event: 'closed', listener: () => void): unknown;
   on(event: 'focus', listener: () => void): unknown;

@@ -9,6 +9,7 @@ import type {
 } from '../core/shell-types.ts';
 import { devtoolsAddress, STORE_SOON } from './chromium/browser.ts';
 import { allowScreen, driveWindow, electronDevices, electronMedia, readImage } from './electron-devices.ts';
+import { inSight } from './in-sight.ts';
 import { testSwitches } from './launch.ts';
 import { outsideAddress } from './outside-address.ts';
 import { programPlaces } from './program.ts';
@@ -44,6 +45,10 @@ export async function createElectronShell(options: ElectronOptions): Promise<She
     return undefined;
   }
   app.commandLine.appendSwitch(STORE_SOON);
+  app.on('browser-window-created', (_event, window) => {
+    const bounds = window.getBounds();
+    window.setBounds(inSight(bounds, electron.screen.getDisplayMatching(bounds).workArea));
+  });
   watchFromOutside(app, options);
   return {
     // Started by a script's name, Electron would answer its own place and version.

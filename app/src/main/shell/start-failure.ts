@@ -12,10 +12,13 @@ const NO_WRITING = new Set(['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EE
 /** The browser that shows the window went away by itself. */
 export class BrowserEnded extends Error {}
 
+/** Nothing shows a window here: a login over ssh, a service, a screen that is gone. */
+export class NoScreen extends Error {}
+
 /** No window can open, so the terminal says why, and the system's own box to whoever started from an icon. */
 export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
   setUiLang(sysUiLang(systemLanguages(env) ?? ''));
-  const text = `${t('main.shell.noStart')}\n${reasonOf(error)}`;
+  const text = `${t('main.shell.noStart')}\n${reasonOf(error, env)}`;
   warn(text);
   const zenity = findProgram(['zenity'], env.PATH);
   const hasScreen = env.VARNOLT_HEADLESS !== '1' && (env.DISPLAY || env.WAYLAND_DISPLAY);
@@ -29,8 +32,9 @@ export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
   box.unref();
 }
 
-function reasonOf(error: unknown): string {
+function reasonOf(error: unknown, env: NodeJS.ProcessEnv): string {
   if (error instanceof BrowserEnded) return t('main.shell.browserEnded');
+  if (error instanceof NoScreen) return t('main.shell.noScreen', { display: env.DISPLAY ?? '' });
   const { path } = Object(error) as { path?: unknown };
   return NO_WRITING.has(codeOf(error)) && typeof path === 'string'
     ? t('main.shell.noWriting', { path, reason: codeOf(error) })

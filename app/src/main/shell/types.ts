@@ -22,6 +22,8 @@ interface Application {
   readonly isPackaged: boolean;
   /** Windows and menus may be made from then on. Electron gets there only after the program's first module has run. */
   whenReady(): Promise<void>;
+  /** As "ru-RU", the dearest first. */
+  getPreferredSystemLanguages(): string[];
   getVersion(): string;
   /** The folder that holds `data/`. */
   getAppPath(): string;

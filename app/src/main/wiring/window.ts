@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { messageOf } from '../../shared/errors.ts';
 import { warn } from '../core/log.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
@@ -11,6 +12,7 @@ import * as copyText from '../services/window/copy-text.ts';
 import { registerLastEdits } from '../services/window/last-edits.ts';
 import { createMainWindow, onPageLoad } from '../services/window/main-window.ts';
 import { storageOnDisk } from '../services/window/storage-on-disk.ts';
+import { lastPlace, savePlace } from '../services/window/window-place.ts';
 import type { Engines } from './engines.ts';
 import type { Providers } from './providers.ts';
 import type { Workspace } from './workspace.ts';
@@ -36,9 +38,17 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
       { name: 'providers', ...providers },
     ];
     const isMaking = () => !LIVES_ON && isBusy('studios');
-    const window = createMainWindow({ shell, indexPath: INDEX, isQuitting, engines, isMaking });
+    const window = createMainWindow({
+      shell,
+      indexPath: INDEX,
+      place: lastPlace(),
+      isQuitting,
+      engines,
+      isMaking,
+    });
     workspace.setMainWindow(window);
     shell.allowScreen(window.webContents);
+    for (const event of ['blur', 'close'] as const) window.on(event as 'blur', keepPlace);
     window.on('closed', () => workspace.setMainWindow(undefined));
     // A page that loads anew has lost every running turn from its screen.
     onPageLoad(window.webContents, INDEX, () => {
@@ -47,6 +57,8 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
     });
     return window.loadFile(INDEX);
   }
+
+  const keepPlace = () => savePlace(getMainWindow()).catch((error) => warn('[window]', messageOf(error)));
 
   function reopen(): void {
     if (!getMainWindow() && !isQuitting()) open().catch((error) => warn('[window]', error));
@@ -57,6 +69,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
   app.on('window-all-closed', () => LIVES_ON || app.quit());
   return {
     open,
+    keepPlace,
     saveLastEdits: registerLastEdits(registry, getMainWindow),
     // An installed workspace has its icon from its bundle.
     setDockIcon: () => app.isPackaged || app.dock?.setIcon(ICON),

@@ -2,6 +2,8 @@ import type { MessageBox } from '../../shared/page-protocol.ts';
 
 const WIDTH = 460;
 
+type FreeScreen = Screen & { readonly availLeft?: number; readonly availTop?: number };
+
 const part = (name: string, text: string): HTMLElement => {
   const element = document.createElement('div');
   element.className = name;
@@ -35,9 +37,15 @@ export function showMessageBox(box: MessageBox, answer: (index: number) => void)
   place(dialog.offsetHeight, box.above);
 }
 
-/** In the middle over its owner, as high as its text. */
-function place(textHeight: number, above: MessageBox['above']): void {
+/** In the middle over its owner or of the screen, as high as its text. */
+function place(textHeight: number, above = freeScreen()): void {
   const height = textHeight + outerHeight - innerHeight;
   resizeTo(WIDTH, height);
-  if (above) moveTo(above.x + (above.width - WIDTH) / 2, above.y + (above.height - height) / 3);
+  moveTo(above.x + (above.width - WIDTH) / 2, above.y + (above.height - height) / 3);
+}
+
+function freeScreen(): NonNullable<MessageBox['above']> {
+  // The browser knows where the free area begins; the standard does not.
+  const { availLeft: x = 0, availTop: y = 0, availWidth: width, availHeight: height } = screen as FreeScreen;
+  return { x, y, width, height };
 }

@@ -63,6 +63,11 @@ export const shellStrings: Strings = {
     en: 'Chromium, which shows its window, ended by itself. Your chats are saved. Run chromium in a terminal to read why, then start VARNOLT again.',
     hy: 'Պատուհանը ցուցադրող Chromium-ն ինքնուրույն փակվեց։ Զրույցները պահպանված են։ Գործարկեք chromium-ը տերմինալում՝ պատճառը կարդալու համար, ապա նորից VARNOLT-ը։',
   },
+  'main.shell.noScreen': {
+    ru: 'Экран не найден (DISPLAY="{display}"). Запустите VARNOLT в сеансе рабочего стола, а по ssh — с ключом -X.',
+    en: 'No screen was found (DISPLAY="{display}"). Start VARNOLT in a desktop session, or over ssh with the option -X.',
+    hy: 'Էկրան չի գտնվել (DISPLAY="{display}")։ Գործարկեք VARNOLT-ը աշխատասեղանի նիստում, իսկ ssh-ով՝ -X ընտրանքով։',
+  },
   'main.shell.noWriting': {
     ru: 'Сюда нельзя записать: {path} ({reason}). Здесь лежат чаты и настройки; ничего не потеряно. Верните себе право записи или освободите место на диске и запустите снова.',
     en: 'Nothing can be written here: {path} ({reason}). This is where your chats and settings are; nothing is lost. Give yourself the right to write there, or free some disk space, and start again.',

@@ -1,4 +1,11 @@
-import type { MessageBoxOptions, Page, PageCall, Window, WindowOptions } from '../../core/shell-types.ts';
+import type {
+  MessageBoxOptions,
+  Page,
+  PageCall,
+  Rectangle,
+  Window,
+  WindowOptions,
+} from '../../core/shell-types.ts';
 import { installContextMenu, type MenuMaker } from './context-menu.ts';
 import {
   type DetachShell,
@@ -21,6 +28,8 @@ interface MainWindowDeps {
     readonly Menu: MenuMaker;
   };
   readonly indexPath: string;
+  /** Where it stood before. */
+  readonly place?: Partial<Rectangle>;
   readonly isQuitting: () => boolean;
   /** Whose turns the window's close and crash concern. */
   readonly engines: readonly WindowEngine<Page>[];
@@ -33,6 +42,7 @@ export function createMainWindow(deps: MainWindowDeps): Window {
   const { shell, indexPath, isQuitting, engines, isMaking } = deps;
   const window = new shell.BrowserWindow({
     ...SIZE,
+    ...deps.place,
     title: 'VARNOLT',
     backgroundColor: DARK_GROUND,
     titleBarStyle: 'hiddenInset',

@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events';
 import { join } from 'node:path';
 import type { Cancellable } from '../../core/shell-types.ts';
 import { handleLinks, lendIcon } from '../linux/desktop-entry.ts';
+import { systemLanguages } from '../linux/languages.ts';
 import { createLoginItem } from '../linux/login-item.ts';
 import { getPath } from '../linux/places.ts';
 import { programPlaces } from '../program.ts';
@@ -10,6 +11,7 @@ import { cancellable } from './events.ts';
 
 interface Parts {
   dataFolder: string;
+  env: NodeJS.ProcessEnv;
   /** The built program; the folder beside it holds its data. */
   programFolder: string;
   quit(): Promise<void>;
@@ -30,6 +32,8 @@ export class App extends EventEmitter {
   readonly setLoginItemSettings;
   readonly #parts: Parts;
   readonly #command: readonly [string, ...string[]];
+  /** No window could open or stay. */
+  hasFailed = false;
   #quitting = false;
   #again = false;
   /** A link that came before anybody listened. */
@@ -54,6 +58,10 @@ export class App extends EventEmitter {
   override on(event: string, listener: (...args: never[]) => void): this {
     if (event === 'open-url') setImmediate(() => this.openLink(this.#link));
     return super.on(event, listener as () => void);
+  }
+
+  getPreferredSystemLanguages(): string[] {
+    return systemLanguages(this.#parts.env)?.split(',') ?? [];
   }
 
   async whenReady(): Promise<void> {}
@@ -98,6 +106,6 @@ export class App extends EventEmitter {
       const [program, ...args] = this.#command;
       spawn(program, args, { detached: true, stdio: 'inherit' }).unref();
     }
-    this.#parts.endProcess(code);
+    this.#parts.endProcess(code || Number(this.hasFailed));
   }
 }

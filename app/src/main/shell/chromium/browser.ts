@@ -81,7 +81,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     // The browser's sandbox refuses to run as root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     // Without the speech service there are no voices. It outlives the browser, so only a real window starts it.
-    headless ? '--headless' : '--enable-speech-dispatcher',
+    ...(headless ? ['--headless', '--screen-info={2560x1440}'] : ['--enable-speech-dispatcher']),
     ...(devtools ? ['--remote-debugging-port=0'] : []),
     ...switches,
   ];

@@ -27,7 +27,7 @@ const NO_FILE = -6;
 interface Parts {
   launch(): Browser;
   /** The browser ended by itself and is not started again: its windows close. */
-  gaveUp(): void;
+  gaveUp(): Promise<void>;
   origin: Origin;
   media: { answer(address: string, range: string | undefined): Promise<Answer> };
   injection: Injection;
@@ -240,7 +240,7 @@ export class Host {
   }
 
   /** The browser ends with its last window. If windows were open it has crashed, and takes no agent's work with it. */
-  #exited(browser: Browser): void {
+  async #exited(browser: Browser): Promise<void> {
     if (this.#browser !== browser) return;
     this.#browser = undefined;
     const lost = [...this.#contents];
@@ -248,7 +248,7 @@ export class Host {
       this.#open.size > 0 && !this.#quitting && performance.now() - this.#crashedAt > CRASH_PAUSE_MS;
     this.#open.clear();
     if (lost.length > 0) this.#crashedAt = performance.now();
-    if (lost.length > 0 && !again && !this.#quitting) this.#parts.gaveUp();
+    if (lost.length > 0 && !again && !this.#quitting) await this.#parts.gaveUp();
     for (const [contents, bridge] of lost) {
       if (again && bridge) {
         this.openPage(contents, true);

@@ -7,10 +7,11 @@ import type { Window, WindowOptions } from '../../core/shell-types.ts';
 import { Channels } from '../channels.ts';
 import { openExternal, openPath, showItemInFolder } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
+import { hasScreen } from '../linux/screen.ts';
 import { trashItem } from '../linux/trash.ts';
 import { ICON_PIXELS, keepWindowIcons } from '../linux/window-icon.ts';
 import { programPlaces } from '../program.ts';
-import { BrowserEnded, tellStartFailure } from '../start-failure.ts';
+import { BrowserEnded, NoScreen, tellStartFailure } from '../start-failure.ts';
 import { nodeWorkers } from '../workers.ts';
 import { App } from './app.ts';
 import { BigLines } from './big-lines.ts';
@@ -97,7 +98,10 @@ export async function createChromiumShell(options: ChromiumOptions & Begun) {
 
   const host = new Host({
     launch: options.launch,
-    gaveUp: () => tellStartFailure(new BrowserEnded(), env),
+    async gaveUp() {
+      app.hasFailed = true;
+      tellStartFailure(headless || (await hasScreen(env)) ? new BrowserEnded() : new NoScreen(), env);
+    },
     origin,
     media,
     injection,

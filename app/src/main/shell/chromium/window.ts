@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import type { ToShell } from '../../../shared/page-protocol.ts';
-import type { Window, WindowOptions } from '../../core/shell-types.ts';
+import type { Rectangle, Window, WindowOptions } from '../../core/shell-types.ts';
+import { inSight } from '../in-sight.ts';
 import { raiseWindow, windowByTitle } from '../linux/raise.ts';
 import type { Contents } from './contents.ts';
 import { cancellable } from './events.ts';
@@ -9,11 +10,16 @@ import type { Host } from './host.ts';
 import { EMPTY, type Origin } from './origin.ts';
 import type { Target } from './pipe.ts';
 
+/** The free area of the screen on which the page stands. */
+const SCREEN =
+  '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
+
 export class ChromiumWindow extends EventEmitter implements Window {
   readonly id: number;
   readonly webContents: Contents;
   readonly #host: Host;
   readonly #origin: Origin;
+  readonly #sized: Promise<void>;
   #focused = false;
   #minimized = false;
   #onScreen: Promise<string> | undefined;
@@ -30,11 +36,15 @@ export class ChromiumWindow extends EventEmitter implements Window {
     contents.on('close-wanted', () => this.close());
     contents.on('window-state', (kind: ToShell['kind']) => void this.#note(kind).catch(() => undefined));
     contents.on('ended', () => this.emit('closed'));
-    contents.target.then((open) => this.#size(open, options)).catch(() => undefined);
+    this.#sized = contents.target.then((open) => this.#size(open, options)).catch(() => undefined);
+    // The browser takes a while to tell on which screen a window has come to stand.
+    if (options.x !== undefined)
+      contents.once('did-finish-load', () => this.#with(() => this.#comeInSight()));
   }
 
   async loadFile(path: string): Promise<void> {
     await this.webContents.target;
+    await this.#sized;
     await this.webContents.navigation.load(this.#origin.addressOf(path));
   }
 
@@ -81,6 +91,17 @@ export class ChromiumWindow extends EventEmitter implements Window {
 
   isVisible(): boolean {
     return !this.isDestroyed() && !this.#minimized;
+  }
+
+  async getNormalBounds(): Promise<Rectangle> {
+    const { session } = await this.webContents.target;
+    const {
+      left: x = 0,
+      top: y = 0,
+      width = 0,
+      height = 0,
+    } = (await session.send('Browser.getWindowForTarget')).bounds;
+    return { x, y, width, height };
   }
 
   focus(): void {
@@ -132,16 +153,30 @@ export class ChromiumWindow extends EventEmitter implements Window {
     this.#nowMinimized(windowState === 'minimized');
   }
 
-  async #size({ id, session }: Target, options: WindowOptions): Promise<void> {
+  async #size({ session }: Target, options: WindowOptions): Promise<void> {
     const { x, y, minWidth = 0, minHeight = 0 } = options;
     const width = options.width && Math.max(options.width, minWidth);
     const height = options.height && Math.max(options.height, minHeight);
-    const bounds = Object.fromEntries(
-      Object.entries({ left: x, top: y, width, height }).filter(([, at]) => at !== undefined),
+    const wanted = Object.fromEntries(
+      Object.entries({ x, y, width, height }).filter(([, at]) => at !== undefined),
     );
-    if (Object.keys(bounds).length === 0) return;
-    const { windowId } = await session.send('Browser.getWindowForTarget', { targetId: id });
-    await session.send('Browser.setWindowBounds', { windowId, bounds });
+    if (Object.keys(wanted).length === 0) return;
+    const bounds = { ...(await this.getNormalBounds()), ...wanted };
+    if (x !== undefined) return this.#moveTo(bounds);
+    const { result } = await session.send('Runtime.evaluate', { expression: SCREEN, returnByValue: true });
+    await this.#moveTo(inSight(bounds, result.value as Rectangle));
+  }
+
+  /** The screen on which it stood may be gone. */
+  async #comeInSight(): Promise<void> {
+    const screen = (await this.webContents.evaluate(SCREEN)) as Rectangle;
+    await this.#moveTo(inSight(await this.getNormalBounds(), screen));
+  }
+
+  async #moveTo({ x: left, y: top, width, height }: Rectangle): Promise<void> {
+    const { session } = await this.webContents.target;
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } });
   }
 
   async #note(kind: ToShell['kind']): Promise<void> {
