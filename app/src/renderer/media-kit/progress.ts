@@ -1,4 +1,5 @@
 // What every section knows of a run that is under way.
+import { t } from '../base/i18n.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 
 export interface RunRecord {
@@ -7,6 +8,8 @@ export interface RunRecord {
   sec: number;
   /** The provider accepted a paid task. */
   paid?: boolean;
+  /** What keeps a finished result from being written. */
+  waits?: 'disk' | 'project' | undefined;
   /** The texts of its tile in the list and of its bar over the frame. */
   el?: HTMLElement | null | undefined;
   strip?: HTMLElement | null | undefined;
@@ -28,7 +31,11 @@ interface Progress {
   readonly type: string;
   readonly stage?: string;
   readonly sec?: number;
+  readonly for?: RunRecord['waits'];
 }
+
+/** The empty text for a run that waits for nothing. */
+export const waitText = ({ waits }: RunRecord): string => (waits ? t(`mstudio.waits.${waits}`) : '');
 
 export const mediaRunId = (prefix: string): string =>
   prefix + Date.now().toString(36) + Math.random().toString(36).slice(2, 6).padEnd(4, '0');
@@ -51,6 +58,7 @@ export function mediaListenProgress<Run extends RunRecord, Event extends Progres
     if (event.type === 'stage') run.stage = event.stage ?? run.stage;
     if (event.type === 'tick') run.sec = event.sec ?? run.sec;
     if (event.type === 'paid') run.paid = true;
+    if (event.type === 'waits') run.waits = event.for;
     also?.(event, run, studio);
     for (const place of [run.el, run.strip]) place?.replaceChildren(text(run));
   });

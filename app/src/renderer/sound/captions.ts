@@ -1,6 +1,7 @@
 // What the list and the cards say of a file, a job and a run.
 import type { SoundItem, SoundItemMeta } from '../../shared/media/sound.ts';
 import { t } from '../base/i18n.ts';
+import { waitText } from '../media-kit/progress.ts';
 import { soundTime } from '../media-kit/sound-wav.ts';
 import { SOUND_FEMALE, SOUND_MALE } from './catalogues.ts';
 import type { SoundOrder, SoundRun } from './sound-state.ts';
@@ -62,5 +63,9 @@ export function soundJobLine(job: SoundOrder): string {
   return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
 }
 
-export const soundRunText = ({ stage, job, sec }: SoundRun): string =>
-  joined(t(`msound.run.${stage === 'upload' ? stage : job.kind}`), sec > 0 && soundTime(sec));
+export const soundRunText = (run: SoundRun): string =>
+  waitText(run) ||
+  joined(
+    t(`msound.run.${run.stage === 'upload' ? run.stage : run.job.kind}`),
+    run.sec > 0 && soundTime(run.sec),
+  );

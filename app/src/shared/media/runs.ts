@@ -72,6 +72,8 @@ export type RunProgress =
   | { readonly type: 'stage'; readonly stage: 'upload' | 'draw' | 'make' | 'save'; readonly total?: number }
   | { readonly type: 'tick'; readonly sec: number }
   | { readonly type: 'paid' }
+  /** A finished result can't be written: is it the disk, or is the project switched off? Without either it is written. */
+  | { readonly type: 'waits'; readonly for?: 'disk' | 'project' }
   | { readonly type: 'file'; readonly path: string; readonly done: number; readonly total: number };
 
 export type MediaProgressEvent = RunProgress & { readonly id: string };

@@ -144,6 +144,16 @@ export const mediaPhotoStrings: Strings = {
   },
   'mstudio.run.draw': { ru: 'Рисую {n} из {m}', en: 'Drawing {n} of {m}', hy: 'Նկարում եմ՝ {n} / {m}' },
   'mstudio.run.sec': { ru: '{s} с', en: '{s} s', hy: '{s} վ' },
+  'mstudio.waits.disk': {
+    ru: 'Готово, но диск не принимает файл. Освободите место',
+    en: 'Ready, but the disk takes no file. Free some space',
+    hy: 'Պատրաստ է, բայց սկավառակը ֆայլ չի ընդունում։ Տեղ ազատեք',
+  },
+  'mstudio.waits.project': {
+    ru: 'Готово. Включите проект, чтобы файл сохранился',
+    en: 'Ready. Switch the project on to save the file',
+    hy: 'Պատրաստ է։ Միացրեք նախագիծը, որ ֆայլը պահպանվի',
+  },
   'mstudio.partly': { ru: 'Готово {n} из {m}.', en: '{n} of {m} are ready.', hy: 'Պատրաստ է {n}-ը {m}-ից։' },
   'mstudio.cantShow': {
     ru: 'Не удалось показать эту картинку',

@@ -139,6 +139,18 @@ test('what is no job file of this chat is neither listed nor run', async () => {
   expect([service.submits, jsonAt(foreign)]).toEqual([[], CHEAP]);
 });
 
+test('sixty jobs written at once give sixty pictures, though the service takes ten at a time', async () => {
+  const { write, cards, mediaRun, dir } = openJobs('wavespeed');
+  service.state.atOnce = 10;
+  const jobs = Array.from({ length: 60 }, (_, n) => write(`product ${n}.json`, CHEAP));
+  const runs: Promise<unknown>[] = [];
+  for (let waiting = await cards(); waiting.length > 0; waiting = await cards())
+    for (const { path, auto } of waiting) if (auto) runs.push(mediaRun(path, dir, {}, { jobPath: path }));
+  await Promise.all(runs);
+  expect(jobs.filter((job) => jsonAt(job).status !== 'done')).toEqual([]);
+  expect([service.bill.length, spentToday()]).toEqual([60, 2.7]);
+});
+
 test("a chat's 61st job is seen among the finished ones", async () => {
   const { write, cards } = openJobs('wavespeed');
   for (let n = 0; n < 60; n++) utimesSync(write(`job ${n}.json`, { ...CHEAP, status: 'done' }), n + 1, n + 1);

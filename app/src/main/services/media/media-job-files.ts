@@ -7,6 +7,8 @@ import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
+import { counted } from './at-work.ts';
+import { keepTrying } from './keep-trying.ts';
 import { listFiles } from './media-files.ts';
 import { inDir } from './media-home.ts';
 import { autoOk, offer } from './media-spend.ts';
@@ -83,12 +85,18 @@ function mark(jobPath: string, fields: JobFields): boolean {
 }
 
 const isRetry = (raw: JobFields): boolean => raw.status === 'failed' && raw.interrupted === true;
+const hasEnded = (raw: JobFields): boolean => !!raw.status && raw.status !== 'running' && !isRetry(raw);
 
 export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given: JobSection<Plan, Dirs>) {
   type Job = Plan['job'];
   const { section, dirsOf, plan, labelOf } = given;
   /** The files that a run of this process serves, whatever an agent writes into them meanwhile. */
   const running = new Set<string>();
+  /** Those that have ended, though their files can't say so yet. */
+  const ending = new Set<string>();
+  /** Ended jobs stay in their folder and are read only once, unless their file changes. */
+  const finished = new Map<string, number>();
+  const isServed = (path: string): boolean => running.has(path) || ending.has(path);
 
   /** The section's folders, when jobs may be written there. Makes none. */
   function check(dir: string): Dirs | null {
@@ -119,7 +127,15 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
 
   /** Only a new or an interrupted job may be shown, run or closed. */
   const isOpen = (jobPath: string, raw: JobFields): boolean =>
-    !running.has(jobPath) && (!raw.status || isRetry(raw));
+    !isServed(jobPath) && (!raw.status || isRetry(raw));
+
+  /** Notes how a job ended. Without that note it would be offered once more, so it is tried until the file holds it. */
+  function end(jobPath: string, fields: JobFields): void {
+    if (mark(jobPath, fields)) return;
+    const isNoted = () => mark(jobPath, fields) || !readJobFile(jobPath, MARKED_MAX_BYTES);
+    ending.add(jobPath);
+    void counted(() => keepTrying(isNoted)).then(() => ending.delete(jobPath));
+  }
 
   /** Ends a job without a run, and tells whether it is a job file. One that another view has run keeps its outcome. */
   function close(dir: string, jobPath: string, fields: JobFields): boolean {
@@ -159,26 +175,27 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   /** The job as it stands, once a run that died with the workspace is declared interrupted. */
   function settled(path: string): JobFields | undefined {
     const raw = readJobFile(path, JOB_MAX_BYTES);
-    if (raw?.status !== 'running' || running.has(path)) return raw;
+    if (raw?.status !== 'running' || isServed(path)) return raw;
     if (Date.now() - num(raw.startedAt) < RUN_STALE_MS) return raw;
     const interrupted = { status: 'failed', interrupted: true, error: t('main.mstudio.interrupted') };
     mark(path, interrupted);
     return { ...raw, ...interrupted };
   }
 
-  /** Finished files stay in the folder, so it looks at those changed last. */
+  /** The newest of those that wait. When they run, the next listing has the others. */
   function list(dir: string): MediaJobCard<Job>[] {
     const dirs = check(dir);
-    const files = dirs ? listFiles(dirs.jobs, JOB_RE).slice(-JOBS_LIST_MAX) : [];
-    return inOneLook(() =>
-      files.flatMap(({ path }) => {
-        const raw = settled(path);
-        return raw && isOpen(path, raw) ? cardOf(dir, path, raw) : [];
-      }),
-    );
+    const waiting = (dirs ? listFiles(dirs.jobs, JOB_RE) : []).flatMap(({ path, mtimeMs }) => {
+      if (finished.get(path) === mtimeMs) return [];
+      const raw = settled(path);
+      if (raw && isOpen(path, raw)) return { path, raw };
+      if (raw && hasEnded(raw)) finished.set(path, mtimeMs);
+      return [];
+    });
+    return inOneLook(() => waiting.slice(-JOBS_LIST_MAX).map(({ path, raw }) => cardOf(dir, path, raw)));
   }
 
-  return { section, plan, check, ensure, read, mark, close, list, isOpen, running };
+  return { section, plan, check, ensure, read, mark, end, close, list, isOpen, running };
 }
 
 export const isFailed = <Job>(plan: { readonly job: Job }): plan is FailedPlan<Job> =>

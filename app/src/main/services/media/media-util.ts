@@ -34,6 +34,20 @@ export const own = <Table extends object>(table: Table, key: unknown): key is ke
 export const stamp = (): string =>
   new Date().toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '-');
 
+/** Over after `ms`, or as soon as `stop` fires. */
+export function pause(ms: number, stop?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(end, ms);
+    function end(): void {
+      clearTimeout(timer);
+      stop?.removeEventListener('abort', end);
+      resolve();
+    }
+    stop?.addEventListener('abort', end);
+    if (stop?.aborted) end();
+  });
+}
+
 export function readJson(path: string, fallback: unknown): unknown {
   try {
     return JSON.parse(readFileSync(path, 'utf8'));

@@ -7,6 +7,7 @@ import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { counted } from './at-work.ts';
+import { keepTrying, type Nothing } from './keep-trying.ts';
 import { okStudio } from './media-home.ts';
 import { isFailed, type JobFields, type JobFiles, type ReadyPlan } from './media-job-files.ts';
 import { failure } from './media-net.ts';
@@ -25,6 +26,11 @@ export interface Run<Plan> {
   pay(cost: number): void;
   /** Carries one task along the route, paying and ticking. The first step's price is part of the plan's. */
   carry(steps: readonly MediaRouteStep[], waitMs?: number): Promise<MediaRouteResult>;
+  /**
+   * Every paid result is written through this: it is kept until `save` gives the file, and the window says what it
+   * waits for. Gives nothing only when the person stops the run.
+   */
+  keep<Saved>(save: () => Saved | Nothing | Promise<Saved | Nothing>): Promise<Saved | undefined>;
 }
 
 export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
@@ -64,12 +70,12 @@ export function createRuns<
     if (jobPath && (result.ok || !quitting)) {
       const fields = result.ok ? outcome(result) : { error: result.error ?? '' };
       const status = result.ok ? 'done' : result.stopped ? 'canceled' : 'failed';
-      if (fields) jobs.mark(jobPath, { status, ...fields });
+      if (fields) jobs.end(jobPath, { status, ...fields });
     }
     return { ...result, spend: spendState() };
   }
 
-  function runOf(page: PageHandle, id: string, plan: Plan, hold: SpendHold): Run<Plan> {
+  function runOf(page: PageHandle, id: string, dir: string, plan: Plan, hold: SpendHold): Run<Plan> {
     const ac = new AbortController();
     function tell(progress: RunProgress): void {
       if (!page.isDestroyed()) page.send(channel, { id, ...progress });
@@ -81,7 +87,16 @@ export function createRuns<
     const onTick = (sec: number) => tell({ type: 'tick', sec });
     const carry: Run<Plan>['carry'] = (steps, waitMs) =>
       runRoute(steps, ac, ({ cost }) => pay(cost), onTick, waitMs, hold.widen);
-    return { id, plan, ac, hold, tell, pay, carry };
+    const keep: Run<Plan>['keep'] = async (save) => {
+      let hasWaited = false;
+      const saved = await keepTrying(save, ac.signal, () => {
+        hasWaited = true;
+        tell({ type: 'waits', for: okStudio(dir) ? 'disk' : 'project' });
+      });
+      if (hasWaited) tell({ type: 'waits' });
+      return saved;
+    };
+    return { id, plan, ac, hold, tell, pay, carry, keep };
   }
 
   async function perform(started: Run<Plan>, jobPath: string): Promise<Answer> {
@@ -119,7 +134,7 @@ export function createRuns<
     if (isFailed(plan)) return finish({ ok: false, error: plan.error }, jobPath);
     if (!hasKey(plan)) return { ok: false, noKey: true, error: t('main.mstudio.noKey') };
     const hold = holdSpend(jobs.section, plan.cost.total, options?.permit, plan.quote);
-    return 'refuse' in hold ? hold.refuse : perform(runOf(event.sender, id, plan, hold), jobPath);
+    return 'refuse' in hold ? hold.refuse : perform(runOf(event.sender, id, dir, plan, hold), jobPath);
   }
 
   return {

@@ -1,5 +1,4 @@
 // What WaveSpeed and APIMart have in common: a task is submitted once, never again, and then asked for until it ends.
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { RunFailure } from '../../../shared/media/runs.ts';
 import { isRecord, parseRecord, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -19,7 +18,7 @@ import {
   tailOf,
   within,
 } from './media-net.ts';
-import { own } from './media-util.ts';
+import { own, pause } from './media-util.ts';
 
 const POLL_MS = 1500;
 /** Between two tries, however many there were. */
@@ -119,8 +118,9 @@ export const refused = (code: RefusalCode, number: number, message: string): Ref
 /** An answer may hold its record under `data`, or be the record. */
 export const taskOf = (data: Fields): Fields => (isRecord(data.data) ? data.data : data);
 
-const pause = (tries: number, { signal }: AbortController): Promise<unknown> =>
-  sleep(Math.min(tries * POLL_MS, PAUSE_MAX_MS), undefined, { signal }).catch(() => undefined);
+/** Longer after each try. */
+const pauseAfter = (tries: number, { signal }: AbortController): Promise<void> =>
+  pause(Math.min(tries * POLL_MS, PAUSE_MAX_MS), signal);
 
 /** Follows no redirect, which would carry the key elsewhere. Throws when no answer came. */
 export function ask({
@@ -166,7 +166,7 @@ export async function inTurn<Answer extends { readonly ok: true } | RunFailure>(
   for (let tries = 1; ; tries++) {
     const answer = await order();
     if (answer.ok || answer.status !== BUSY || tries === BUSY_TRIES) return answer;
-    await pause(tries, ac);
+    await pauseAfter(tries, ac);
   }
 }
 
@@ -237,7 +237,7 @@ export async function followTask(
     if (isAtWork && passed > waitMs) return { ...failure('main.ws.atWork'), pending: true };
     if (ac.signal.aborted) break;
     onTick?.(Math.round(passed / 1000));
-    await pause(1, ac);
+    await pause(POLL_MS, ac.signal);
   }
   return STOPPED;
 }
@@ -258,7 +258,7 @@ export async function downloadOutput(
   for (let tries = 1; ; tries++) {
     const got = await downloadOnce(address, ac, limit, transport);
     if (got.ok || !got.network) return got;
-    await pause(tries, ac);
+    await pauseAfter(tries, ac);
   }
 }
 

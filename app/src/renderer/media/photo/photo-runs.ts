@@ -11,7 +11,7 @@ import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
-import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
+import { mediaListenProgress, mediaRunId, waitText } from '../../media-kit/progress.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -37,6 +37,8 @@ export async function reloadPhoto(studio: StudioState): Promise<void> {
 /** Over all runs of the studio. */
 export function mediaRunText({ running }: PhotoState): string {
   const runs = [...running.values()];
+  const waiting = runs.map(waitText).find(Boolean);
+  if (waiting) return waiting;
   if (runs.at(-1)?.stage === 'upload') return t('mstudio.run.upload');
   const sum = (field: 'count' | 'done') => runs.reduce((total, run) => total + run[field], 0);
   const sec = Math.max(0, ...runs.map((run) => run.sec));

@@ -3,6 +3,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaStopBtn } from '../../media-kit/cards.ts';
+import { waitText } from '../../media-kit/progress.ts';
 import { soundTime } from '../../media-kit/sound-wav.ts';
 import type { VideoOrder, VideoRun } from '../video-state.ts';
 
@@ -14,8 +15,8 @@ export function videoJobLine({ kind, prompt = '' }: VideoOrder): string {
   return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
 }
 
-export const videoRunText = ({ stage, sec }: VideoRun): string =>
-  t(`mvideo.run.${stage}`) + (sec > 0 ? ` · ${soundTime(sec)}` : '');
+export const videoRunText = (run: VideoRun): string =>
+  waitText(run) || t(`mvideo.run.${run.stage}`) + (run.sec > 0 ? ` · ${soundTime(run.sec)}` : '');
 
 const stopButton = (run: VideoRun, id: string) =>
   mediaStopBtn(

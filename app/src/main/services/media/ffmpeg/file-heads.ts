@@ -49,18 +49,32 @@ function movieSeconds(moov: Buffer): number {
   return scale ? Math.round((length / scale) * 100) / 100 : 0;
 }
 
+/** The box that describes an mp4 or mov file, or its first 4 MiB. */
+function moovOf(read: Read, fileSize: number): Buffer | undefined {
+  for (let at = 0; at + 8 <= fileSize; ) {
+    const head = read(at, 16);
+    const stated = head.readUInt32BE(0);
+    const header = stated === 1 ? 16 : 8;
+    const size = stated === 1 ? Number(head.readBigUInt64BE(8)) : stated || fileSize - at;
+    if (size < header) return undefined;
+    if (head.toString('latin1', 4, 8) === 'moov') return read(at + header, Math.min(size - header, MOOV_MAX));
+    at += size;
+  }
+  return undefined;
+}
+
 /** The length of an mp4 or mov file by its header; 0 when it gives none. */
 export const mp4Seconds = (file: string): number =>
-  reading(file, 0, (read, fileSize) => {
-    for (let at = 0; at + 8 <= fileSize; ) {
-      const head = read(at, 16);
-      const stated = head.readUInt32BE(0);
-      const header = stated === 1 ? 16 : 8;
-      const size = stated === 1 ? Number(head.readBigUInt64BE(8)) : stated || fileSize - at;
-      if (size < header) return 0;
-      if (head.toString('latin1', 4, 8) === 'moov')
-        return movieSeconds(read(at + header, Math.min(size - header, MOOV_MAX)));
-      at += size;
-    }
-    return 0;
+  reading(file, 0, (read, size) => {
+    const moov = moovOf(read, size);
+    return moov ? movieSeconds(moov) : 0;
+  });
+
+/** Whether an mp4 or mov file has a picture and no sound, by its header. False where that can't be told. */
+export const isSilent = (file: string): boolean =>
+  reading(file, false, (read, size) => {
+    const moov = moovOf(read, size);
+    if (!moov || moov.length === MOOV_MAX) return false;
+    const kinds = Array.from(moov.toString('latin1').matchAll(/hdlr.{8}(vide|soun)/gs), ([, kind]) => kind);
+    return kinds.includes('vide') && !kinds.includes('soun');
   });

@@ -220,11 +220,14 @@ test.each(['wavespeed', 'apimart'])('a link out of the project is not sent to %s
   expect([service.uploads, service.submits, spentToday()]).toEqual([[], [], 0]);
 });
 
-test('a result that may not be written is told as such, and stays paid', async () => {
+test('a result that may not be written waits until Stop, and stays paid', async () => {
   const studio = openStudio(service, 'wavespeed');
   put(join(studio.library, '..', 'note.txt'), '');
   symlinkSync(tempFolder(), studio.library);
-  expect(await run(studio, CAT)).toMatchObject({ ok: false, error: t('main.mstudio.saveFail'), paid: 0.045 });
+  const running = run(studio, CAT);
+  await expect.poll(() => studio.events.at(-1)).toEqual({ id: 'run', type: 'waits', for: 'disk' });
+  await studio.mediaStop('run');
+  expect(await running).toMatchObject({ ok: false, stopped: true, paid: 0.045 });
 });
 
 test('a PNG above 8 MiB is stored as JPEG, unless it is a cutout or no picture after all', async () => {

@@ -85,7 +85,7 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
     paid = money(paid + price);
     const { buf, ext } = await toStore(drawn, run.plan);
     const path = newPath(d.media, `-${number}.${ext}`);
-    if (!saveFile(path, buf)) return void errors.push(t('main.mstudio.saveFail'));
+    if (!(await run.keep(() => saveFile(path, buf)))) return;
     const caption = captionOf(run, drawn.provider, price);
     setEntry(d.index, basename(path), drawn.small ? { ...caption, quality: '2k' } : caption);
     if (drawn.small) errors.push(t('main.mstudio.notEnlarged'));

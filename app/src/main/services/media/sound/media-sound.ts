@@ -95,7 +95,7 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
       const outcome = saved.ok
         ? { status: 'done', files: [basename(saved.file)], price: num(meta?.price) }
         : { status: 'failed', error: saved.error };
-      if (jobPath && jobs.read(dir, jobPath)) jobs.mark(jobPath, outcome);
+      if (jobPath && jobs.read(dir, jobPath)) jobs.end(jobPath, outcome);
       return saved;
     },
     soundSaveRecord: (_event, dir, wav, title) =>

@@ -10,7 +10,7 @@ import type { MediaProviderKey } from '../media-account.ts';
 import { has } from '../media-ffmpeg.ts';
 import { readInput } from '../media-files.ts';
 import type { FailedPlan, ReadyPlan } from '../media-job-files.ts';
-import { failure, isHttps, type Result } from '../media-net.ts';
+import { failure, isHttps, type Result, STOPPED } from '../media-net.ts';
 import { sellQuote } from '../media-prices.ts';
 import { amKey, type MediaRouteResult, order, wsKey } from '../media-route.ts';
 import { money } from '../media-util.ts';
@@ -88,6 +88,7 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
   const meta = entryFor(run);
   const files: string[] = [];
   const failures: RunFailure[] = [];
+  let wanted = count;
   async function task(): Promise<void> {
     const ended = await carry();
     if (!ended.ok) return void failures.push(ended);
@@ -95,10 +96,15 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
     for (const output of ended.outputs.slice(0, perTask)) {
       // Ten minutes of speech may come as a WAV.
       const sound = await wsAudioOutput([output], run.ac, undefined, SONG_MAX_BYTES);
-      if (files.length === count) return;
-      const file = sound.ok && (part ? savePiece : save)(d, sound, { ...meta, at: Date.now() });
+      if (wanted === 0) return;
+      if (!sound.ok) {
+        failures.push(sound);
+        continue;
+      }
+      wanted--;
+      const file = await run.keep(() => (part ? savePiece : save)(d, sound, { ...meta, at: Date.now() }));
       if (file) files.push(file);
-      else failures.push(sound.ok ? failure('main.mstudio.saveFail') : sound);
+      else failures.push(STOPPED);
     }
   }
   await Promise.all(Array.from({ length: tasks }, task));
@@ -117,7 +123,7 @@ function stemLabel(name: string): string {
 
 /** The model answers with its tracks, or with one zip that holds them. */
 async function saveStems(
-  { plan: { d, src, job, quote }, ac }: Run<SoundPlan>,
+  { plan: { d, src, job, quote }, ac, keep }: Run<SoundPlan>,
   outputs: readonly unknown[],
 ): Promise<Made> {
   const tracks: NamedBytes[] = [];
@@ -146,9 +152,10 @@ async function saveStems(
     const type = sniffAudio(buf);
     if (!type) continue;
     const title = `${titleOf(d, src)} · ${stemLabel(name)}`;
-    const file = save(d, { buf, ...type }, { ...entry, title, price: files.length === 0 ? quote.total : 0 });
+    const price = files.length === 0 ? quote.total : 0;
+    const file = await keep(() => save(d, { buf, ...type }, { ...entry, title, price }));
     if (file) files.push(file);
-    else lost = failure('main.mstudio.saveFail');
+    else lost = STOPPED;
   }
   const [file] = files;
   if (!file) return lost ?? failure('main.ws.notAudio');

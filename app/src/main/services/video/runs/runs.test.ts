@@ -7,6 +7,7 @@ import { faultAtWaveSpeed } from '../../../../../test/doubles/media-rules.ts';
 import { t } from '../../../core/i18n.ts';
 import { info } from '../../media/media-ffmpeg.ts';
 import { buildVideo, normalizeVideo, VIDEO_MODELS } from '../../media/media-video-models.ts';
+import type { Run } from '../../media/paid-runs.ts';
 import { jsonAt, okOf, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
 import { openVideoStudio } from '../testing/video-studio.ts';
 import { finish } from './video-finish.ts';
@@ -120,7 +121,8 @@ test("an agent's montage that would only empty the person's film is refused", as
 
 test('an edit is priced by the length of the file itself', async () => {
   const s = await studio('wavespeed');
-  const long = makeMedia(join(s.d.video, 'long.mp4'), { picture: 'color=s=16x16:r=1', seconds: 900 });
+  const small = { picture: 'color=s=16x16:r=1', seconds: 900 };
+  const long = makeMedia(join(s.d.video, 'long.mp4'), { ...small, sound: 'anullsrc=r=8000' });
   ffmpeg('-i', long, '-c', 'copy', '-movflags', 'frag_keyframe', join(s.d.video, 'pieces.mp4'));
   put(join(s.d.video, 'text.mp4'), 'no video');
   put(s.d.index, { items: { 'long.mp4': { duration: 1 }, 'text.mp4': { duration: 1 } } });
@@ -137,6 +139,21 @@ test('an edit is priced by the length of the file itself', async () => {
   forged.writeUInt32BE(1000, forged.indexOf('mvhd') + 20);
   writeFileSync(join(s.d.video, 'forged.mp4'), forged);
   expect([await s.run(dub('forged.mp4')), service.uploads, spentToday()]).toMatchObject([badFile, [], 0]);
+});
+
+test('a clip without sound is neither dubbed nor subtitled for money', async () => {
+  const s = await studio('wavespeed');
+  makeMedia(join(s.d.video, 'mute.mp4'), { picture: 'testsrc2=s=16x16' });
+  makeMedia(join(s.d.video, 'mute.mov'), { picture: 'testsrc2=s=16x16' });
+  const refusal = { ok: false, error: t('main.mvideo.fixNoAudio') };
+  for (const job of ['mute.mp4', 'mute.mov'].flatMap((video) => [
+    { kind: 'dub', video },
+    { kind: 'subs', video },
+  ]))
+    expect([await s.videoQuote(s.dir, job), await s.run(job)]).toMatchObject([refusal, refusal]);
+  service.script('wavespeed', 'empty');
+  expect(await s.run({ prompt: 'Rain' })).toMatchObject({ ok: false, error: t('main.ws.empty') });
+  expect(service.submits).toHaveLength(1);
 });
 
 test('an extension is put behind its source unless it came whole, and a new sound is laid under its clip', async () => {
@@ -206,7 +223,9 @@ test('a singing portrait hears the bare voice and gets the whole song; the isola
 
   // When the song can't be laid under it, the paid video is kept as it came.
   const plan = planVideo(s.dir, TALK) as VideoPlan;
-  const finishing = { plan, ac: new AbortController(), paid, folder: s.data, part: join(s.data, 'gone.mp3') };
+  const saved: Run<VideoPlan>['keep'] = async (save) => (await save()) || undefined;
+  const singing = { plan, ac: new AbortController(), keep: saved };
+  const finishing = { run: singing, paid, folder: s.data, part: join(s.data, 'gone.mp3') };
   const kept = await okOf(finish(finishing, readFileSync(file).toString('base64')));
   expect(existsSync(kept.file) && readFileSync(kept.file).equals(readFileSync(file))).toBe(true);
 });

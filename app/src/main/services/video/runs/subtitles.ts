@@ -3,8 +3,9 @@ import { basename, join } from 'node:path';
 import type { RunFailure } from '../../../../shared/media/runs.ts';
 import type { SubtitleLine } from '../../../../shared/video/video-jobs.ts';
 import { saveFile } from '../../media/media-files.ts';
-import { failure } from '../../media/media-net.ts';
+import { failure, STOPPED } from '../../media/media-net.ts';
 import { subsOf } from '../../media/media-video-models.ts';
+import type { Run } from '../../media/paid-runs.ts';
 import { stemOf } from '../video-folders.ts';
 import { setMeta } from '../video-index.ts';
 import type { VideoMade } from './video-finish.ts';
@@ -20,11 +21,15 @@ const cuesOf = (lines: readonly SubtitleLine[]) =>
     .map(({ start, end, text }, i) => `${i + 1}\n${cueTime(start)} --> ${cueTime(end)}\n${text}\n`)
     .join('\n');
 
-export function saveSubs({ d, src }: VideoPlan, output: unknown, paid: number): VideoMade | RunFailure {
+export async function saveSubs(
+  { plan: { d, src }, keep }: Run<VideoPlan>,
+  output: unknown,
+  paid: number,
+): Promise<VideoMade | RunFailure> {
   const { lines, srt: ready, text } = subsOf(output);
   if (!lines.length) return failure('main.mvideo.noSpeech');
   const srt = join(d.video, `${stemOf(src)}.srt`);
-  if (!saveFile(srt, ready || cuesOf(lines))) return failure('main.mstudio.saveFail');
+  if (!(await keep(() => saveFile(srt, ready || cuesOf(lines))))) return STOPPED;
   setMeta(d, { [basename(src)]: { subs: lines } });
   return { ok: true, file: src, srt, subs: lines, text, paid };
 }

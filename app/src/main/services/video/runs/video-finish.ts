@@ -1,5 +1,5 @@
 // A provider's paid output becomes a video of the library.
-import { writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { RunFailure } from '../../../../shared/media/runs.ts';
 import { cutFxNorm } from '../../../../shared/montage/normalize.ts';
@@ -10,8 +10,9 @@ import { t } from '../../../core/i18n.ts';
 import { sniffAudio } from '../../media/file-types.ts';
 import { type FfResult, mp4Seconds, mux, probe, whenComplete } from '../../media/media-ffmpeg.ts';
 import { saveFile } from '../../media/media-files.ts';
-import { failure } from '../../media/media-net.ts';
+import { failure, STOPPED } from '../../media/media-net.ts';
 import { labelOf, videoMeta } from '../../media/media-video-models.ts';
+import type { Run } from '../../media/paid-runs.ts';
 import { VIDEO_MAX_BYTES } from '../../media/provider-tasks.ts';
 import { save as saveSound } from '../../media/sound/sound-folder.ts';
 import { wsOutputBytes } from '../../media/wavespeed.ts';
@@ -34,15 +35,21 @@ export interface VideoMade {
 }
 
 interface Finishing {
-  readonly plan: VideoPlan;
-  readonly ac: AbortController;
+  readonly run: Pick<Run<VideoPlan>, 'plan' | 'ac' | 'keep'>;
   readonly paid: number;
   /** The run's temporary folder, and in it a singing portrait's piece of the song. */
   readonly folder: string;
   readonly part: string;
 }
 
-function entryOf({ plan: { job, d, src, song }, paid }: Finishing): VideoEntry {
+type Stored = { readonly ok: true; readonly file: string } | RunFailure;
+
+/** As the system and ffmpeg put it. */
+const isDiskFull = ({ error = '' }: FfResult): boolean =>
+  /ENOSPC|No space left|Error (writing trailer|closing file)/.test(error);
+
+function entryOf({ run, paid }: Finishing): VideoEntry {
+  const { job, d, src, song } = run.plan;
   const made = { ...videoMeta(job, labelOf(job)), price: paid };
   if (src) return { ...made, source: basename(src), title: job.title || titleOf(d, src) };
   return song ? { ...made, source: basename(song), title: job.title || stemOf(song) } : made;
@@ -65,7 +72,8 @@ function wholeClip(file: string, video: MediaInfo): RenderClip {
 }
 
 /** Some models answer an extension with the whole clip, some with the new piece only: that is put behind its source. */
-async function joinExtension({ plan, ac }: Finishing, piece: string, out: string): Promise<FfResult> {
+async function joinExtension({ run }: Finishing, piece: string, out: string): Promise<FfResult> {
+  const { plan, ac } = run;
   const seconds = mp4Seconds(piece);
   if (!seconds || seconds >= plan.seconds + 0.5) return NO;
   const [first, second] = await Promise.all([probe(plan.src, ac.signal), probe(piece, ac.signal)]);
@@ -80,44 +88,55 @@ function keepSound(
   finishing: Finishing,
   sound: { buf: Buffer; ext: string },
   failed: RunFailure,
-): RunFailure {
-  const { d, job } = finishing.plan;
+): RunFailure | undefined {
+  const { d, job } = finishing.run.plan;
   const { title = '', model = '' } = entryOf(finishing);
   const kind = job.kind === 'dub' ? 'speech' : 'sfx';
   const meta = { kind, title, model, price: finishing.paid, at: Date.now() } as const;
-  if (!saveSound({ ...d, index: soundIndexOf(d) }, sound, meta)) return failed;
+  if (!saveSound({ ...d, index: soundIndexOf(d) }, sound, meta)) return undefined;
   return { ...failed, error: `${t('main.mvideo.soundKept', { title })} ${failed.error ?? ''}`.trim() };
 }
 
-/** Makes `out` of the output's bytes; nothing is answered when that went well. */
-async function store(finishing: Finishing, bytes: Buffer, out: string): Promise<RunFailure | undefined> {
-  const { plan, ac, folder, part } = finishing;
+/** Makes a file of the library from the output's bytes. Nothing while none can be written. */
+async function store(finishing: Finishing, bytes: Buffer): Promise<Stored | undefined> {
+  const { run, folder, part } = finishing;
+  const { plan, ac } = run;
   const { kind } = plan.job;
+  const file = newName(plan.d);
+  if (!file) return undefined;
+  const made = { ok: true, file } as const;
   const output = join(folder, 'output');
   const worked = (work: () => Promise<FfResult>): Promise<FfResult> =>
-    writeFile(output, bytes).then(work, (error: Error) => ({ ok: false, error: error.message }));
+    writeFile(output, bytes)
+      .then(work, (error: Error) => ({ ok: false, error: error.message }))
+      .finally(() => rm(output, { force: true }));
 
   // A dub may come back as sound alone.
   if (kind === 'sound' || (kind === 'dub' && sniffAudio(bytes))) {
     const type = sniffAudio(bytes);
     if (!type) return failure('main.ws.notAudio');
-    const laid = await worked(() => mux(plan.src, output, out, ac.signal));
-    return laid.ok ? undefined : keepSound(finishing, { buf: bytes, ext: type.ext }, ffFailure(laid));
+    const laid = await worked(() => mux(plan.src, output, file, ac.signal));
+    if (laid.ok) return made;
+    return isDiskFull(laid)
+      ? undefined
+      : keepSound(finishing, { buf: bytes, ext: type.ext }, ffFailure(laid));
   }
   if (!sniffVideo(bytes)) return failure('main.mvideo.badFile');
+  const finished =
+    (kind === 'talk' && (await worked(() => mux(output, part, file, ac.signal)))) ||
+    (kind === 'extend' && (await worked(() => joinExtension(finishing, output, file)))) ||
+    NO;
+  if (finished.ok) return made;
   // The video is paid for: when the song or the source can't be added, it is saved as it came.
-  if (kind === 'talk' && (await worked(() => mux(output, part, out, ac.signal))).ok) return undefined;
-  if (kind === 'extend' && (await worked(() => joinExtension(finishing, output, out))).ok) return undefined;
-  return saveFile(out, bytes) ? undefined : failure('main.mstudio.saveFail');
+  return !isDiskFull(finished) && saveFile(file, bytes) ? made : undefined;
 }
 
 export async function finish(finishing: Finishing, output: unknown): Promise<VideoMade | RunFailure> {
-  const { plan, ac, paid } = finishing;
-  const got = await wsOutputBytes(output, ac, undefined, VIDEO_MAX_BYTES);
+  const { run, paid } = finishing;
+  const got = await wsOutputBytes(output, run.ac, undefined, VIDEO_MAX_BYTES);
   if (!got.ok) return got;
-  const file = newName(plan.d);
-  const failed = file ? await store(finishing, got.buf, file) : failure('main.mstudio.saveFail');
-  if (failed) return failed;
-  enter(plan.d, file, entryOf(finishing));
-  return { ok: true, file, paid };
+  const stored = (await run.keep(() => store(finishing, got.buf))) ?? STOPPED;
+  if (!stored.ok) return stored;
+  enter(run.plan.d, stored.file, entryOf(finishing));
+  return { ...stored, paid };
 }

@@ -5,7 +5,7 @@ import { cutNormalize } from '../../../../shared/montage/normalize.ts';
 import type { EditJob, VideoJob } from '../../../../shared/video/video-jobs.ts';
 import { VIDEO_RE } from '../../../../shared/video/video-library.ts';
 import { t } from '../../../core/i18n.ts';
-import { has, knownDuration, mp4Seconds, withDurations } from '../../media/media-ffmpeg.ts';
+import { has, isSilent, knownDuration, mp4Seconds, withDurations } from '../../media/media-ffmpeg.ts';
 import type { FailedPlan, ReadyPlan } from '../../media/media-job-files.ts';
 import { sellQuote } from '../../media/media-prices.ts';
 import { videoQuote, wsKey } from '../../media/media-route.ts';
@@ -43,6 +43,7 @@ function editInputs(d: VideoDirs, job: EditJob): Inputs | string {
   if (job.kind === 'sound' && !has()) return 'main.mvideo.noFfmpeg';
   const seconds = secondsOf(src);
   if (!seconds) return 'main.mvideo.badFile';
+  if ((job.kind === 'dub' || job.kind === 'subs') && isSilent(src)) return 'main.mvideo.fixNoAudio';
   return job.kind === 'nobg' && seconds > EDITS.nobg.max + 0.5
     ? 'main.mvideo.nobgLong'
     : { ...NONE, src, seconds };

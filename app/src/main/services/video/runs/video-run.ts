@@ -96,8 +96,6 @@ export function makeVideo(run: VideoRun): Promise<VideoMade | RunFailure> {
     run.tell({ type: 'stage', stage: 'save' });
     const paid = sell('video', made.cost + paidBefore);
     const [output] = made.outputs;
-    return job.kind === 'subs'
-      ? saveSubs(plan, output, paid)
-      : finish({ plan, ac: run.ac, paid, folder, part }, output);
+    return job.kind === 'subs' ? saveSubs(run, output, paid) : finish({ run, paid, folder, part }, output);
   });
 }

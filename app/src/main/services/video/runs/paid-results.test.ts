@@ -1,0 +1,65 @@
+// What was paid for arrives, in all three sections, whatever happens to the disk and the project meanwhile.
+import { readdirSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { configurePlaces } from '../../files/index.ts';
+import { jsonAt, okOf, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
+import { openVideoStudio } from '../testing/video-studio.ts';
+
+const service = useMediaService();
+
+test('a photo, a song and a video wait for their project and for the disk, and every cent has its file', async () => {
+  const s = openVideoStudio(service, 'wavespeed');
+  await s.mediaLimits({ threshold: 1 });
+  const media = join(s.dir, 'Медиа');
+  const jobs = {
+    refused: put(join(media, 'Задания/refused.json'), { prompt: 'a dog @@content' }),
+    photo: put(join(media, 'Задания/cat.json'), { prompt: 'a cat' }),
+    song: put(join(media, 'Звук/Задания/song.json'), { style: 'jazz', model: 'minimax' }),
+    video: put(join(media, 'Видео/Задания/rain.json'), { prompt: 'Rain' }),
+  };
+  const library = dirname(s.library);
+  await okOf(s.videoList(s.dir));
+  const polls = service.hold('poll');
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
+  const running = [
+    s.mediaRun('photo', s.dir, {}, { jobPath: jobs.photo }),
+    s.soundRun('song', s.dir, {} as never, { jobPath: jobs.song }),
+    s.videoRun('video', s.dir, {}, { jobPath: jobs.video }),
+  ];
+  const refused = s.mediaRun('refused', s.dir, {}, { jobPath: jobs.refused });
+  await expect.poll(() => service.bill.length).toBe(3);
+
+  const waitingFor = (what?: string) =>
+    expect
+      .poll(() =>
+        s.events.filter((event) => event.type === 'waits' && event.for === what).map(({ id }) => id),
+      )
+      .toEqual(expect.arrayContaining(['photo', 'song', 'video']));
+  const later = () => vi.advanceTimersByTimeAsync(30_000);
+  configurePlaces({ getEnabledRoots: () => [] });
+  polls.release();
+  expect((await refused).ok).toBe(false);
+  await waitingFor('project');
+  // Nothing can be written below a file.
+  put(library, '');
+  configurePlaces({ getEnabledRoots: () => [s.project] });
+  await later();
+  await waitingFor('disk');
+  rmSync(library);
+  await later();
+
+  await Promise.all(running);
+  await waitingFor();
+  const [refusal, ...made] = Object.values(jobs).map((file) => jsonAt(file));
+  expect([refusal, ...made]).toMatchObject([{ status: 'failed' }, ...made.map(() => ({ status: 'done' }))]);
+  const files = [readdirSync(s.d.media), readdirSync(s.d.sound), readdirSync(s.d.video)].flat();
+  for (const {
+    files: [file],
+  } of made)
+    expect(files).toContain(file);
+  expect(spentToday()).toBeCloseTo(
+    made.reduce((sum, { price }) => sum + price, 0),
+    6,
+  );
+});
