@@ -1,6 +1,6 @@
 // A check that can't fail proves nothing: here every kind of loss is done on purpose, and each must be named.
 import { spawn } from 'node:child_process';
-import { appendFileSync, truncateSync } from 'node:fs';
+import { appendFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { namesIn } from '../../src/main/core/look-up.ts';
@@ -30,7 +30,7 @@ export async function plantLosses(world: World): Promise<void> {
   spawn('sleep', ['600'], { cwd: world.project });
   truncateSync(join(world.project, 'work/planted/a.txt'), 10);
   put(join(world.project, 'work/planted/b.txt.0123456789ab.tmp'), '');
-  appendFileSync(join(world.data, 'task-memory/tasks.jsonl'), '{"half');
+  writeFileSync(join(world.data, 'task-memory/tasks.jsonl'), '{"half');
   const order = join(world.studio, 'Медиа/Задания/first-planted.json');
   put(order, { prompt: jsonAt(order).prompt });
   const found = [

@@ -1,9 +1,10 @@
 // Kills the main process in the middle of its work, starts it again, and looks what was lost.
 // The seed fixes each round's job and its moment as a share of that job; the machine's pace does the rest.
 import { createHash } from 'node:crypto';
-import { relative } from 'node:path';
+import { join, relative } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { namesIn } from '../../src/main/core/look-up.ts';
 import { messageOf } from '../../src/shared/errors.ts';
 import { PROJECTS, type ProjectName } from '../day/projects.ts';
 import { agentJob } from './agent-job.ts';
@@ -127,7 +128,10 @@ async function playRound(world: World, number: number): Promise<boolean> {
   // It must put that right by itself: no window opens while it asks.
   if (isSealBehind(world.data)) count('the seal was behind the task journal');
   await world.start();
+  const journals = () => namesIn(join(world.data, 'task-memory')).length;
+  const before = journals();
   found.push(...brokenFiles(world, job), ...(await job.goOn()));
+  if (journals() > before) count('the task memory began anew');
   // What ffmpeg left unfinished goes when its folder is next used.
   found.push(...strayFiles(unfinished));
   await closeStudio(world);

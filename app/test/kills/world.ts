@@ -3,6 +3,8 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { vi } from 'vitest';
 import { put } from '../../src/main/services/media/testing/studio.ts';
+import { LONG_JOURNAL_BYTES } from '../../src/main/services/tasks/memory/task-journal.ts';
+import { writeLongJournal } from '../../src/main/services/tasks/testing/store.ts';
 import type { PermMode } from '../../src/shared/channels/access.ts';
 import { addProject, newChatInProject, offerProject } from '../add-project.ts';
 import { PROJECTS, type ProjectName, unpack } from '../day/projects.ts';
@@ -14,6 +16,7 @@ import { startMediaService } from '../doubles/media-service.ts';
 import { DOUBLE_KEY, startProviderService } from '../doubles/provider-service.ts';
 import { tempFolder } from '../temp-folder.ts';
 import { startWorkspace, type Workspace } from '../workspace.ts';
+import { answerSeal } from './seal-question.ts';
 
 const WAIT_MS = 180_000;
 const NO_KILL = JSON.stringify({ left: 0, place: '', ms: 0 });
@@ -103,7 +106,9 @@ export async function createWorld(projectName: ProjectName) {
     },
   };
 
-  await world.start();
+  // After some work the task memory is so long that the start behind the next kill begins it anew.
+  writeLongJournal(join(data, 'task-memory'), LONG_JOURNAL_BYTES);
+  await Promise.all([answerSeal(data, true), world.start()]);
   await settleIn(world.workspace);
   return world;
 }

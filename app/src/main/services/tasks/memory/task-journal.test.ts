@@ -18,7 +18,7 @@ import { moveAside } from '../../control/settings/journal-gap.ts';
 import { hash } from '../contract/task-contract.ts';
 import { refusalOf, sourceOf } from '../testing/plans.ts';
 import { startSeal } from '../testing/seal.ts';
-import { openStore } from '../testing/store.ts';
+import { openStore, writeLongJournal } from '../testing/store.ts';
 
 const LONG = 'x'.repeat(250_000);
 
@@ -153,7 +153,8 @@ test('a full journal makes room at the next start, also when that start is kille
   const confirm = vi.fn<ConfirmDangerous>();
   const onTrouble = vi.fn();
   const { store, reopen, directory, journal } = openStore({ onTrouble });
-  await startSeal(directory, confirm);
+  writeLongJournal(directory, 47 * 2 ** 20);
+  await startSeal(directory, async () => true);
   const createIn = ({ create }: typeof store, conversationRef: string) =>
     refusalOf(() =>
       create({ projectRef: directory, conversationRef }, sourceOf('m1', { relation: 'INITIAL', text: LONG })),

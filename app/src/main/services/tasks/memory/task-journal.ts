@@ -29,7 +29,7 @@ import {
 } from './journal-marker.ts';
 
 /** A start with more than this begins a new journal, so that one run always has room. */
-const LONG_JOURNAL_BYTES = 48 * 1024 * 1024;
+export const LONG_JOURNAL_BYTES = 48 * 1024 * 1024;
 
 export type MemoryTrouble = 'closed' | 'full';
 
