@@ -5,7 +5,7 @@ import { basename, dirname, resolve } from 'node:path';
 const NAMED_MAX_BYTES = 1024 * 1024;
 // No path is longer than the bound, and with it a text of open brackets costs no more than its length.
 const LINK = /\]\([ \t]*<?((?:(?!\]\()[^)\s>]){1,4096})>?(?:\s+"[^"\n]{0,1024}")?[ \t]*\)/g;
-const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
+const OTHER_SITE = /^(?:[a-z][a-z0-9+.-]*:|\/\/)/i;
 const FENCE = /^\s*(?:```|~~~)/;
 const CODE_SPAN = /`[^`]*`/g;
 const TABLE_ROW = /^\s*\|/;
@@ -13,16 +13,19 @@ const WORD = /[\p{L}\p{N}]+(?:[-'’][\p{L}\p{N}]+)*/gu;
 const NAME_BEFORE = /[\p{L}\p{N}_.-]/u;
 const NAME_AFTER = /^(?:[\p{L}\p{N}_-]|\.[\p{L}\p{N}_])/u;
 
-/** The absolute paths that the links of the document at `real` lead to, each once. */
-export function linkTargets(real: string, text: unknown): string[] {
+/** The paths in a document's links, as they are written. */
+export function linkPaths(text: unknown): string[] {
   if (typeof text !== 'string') return [];
-  const paths = new Set<string>();
-  for (const [, target = ''] of text.matchAll(LINK)) {
+  return [...text.matchAll(LINK)].flatMap(([, target = '']) => {
     const [path] = target.split(/[#?]/, 1);
-    if (path && !SCHEME.test(target)) paths.add(resolve(dirname(real), decoded(path)));
-  }
-  return [...paths];
+    return path && !OTHER_SITE.test(target) ? decoded(path) : [];
+  });
 }
+
+/** The absolute paths that the links of the document at `real` lead to, each once. */
+export const linkTargets = (real: string, text: unknown): string[] => [
+  ...new Set(linkPaths(text).map((path) => resolve(dirname(real), path))),
+];
 
 function decoded(path: string): string {
   try {

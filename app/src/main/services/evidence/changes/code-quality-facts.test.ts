@@ -38,6 +38,19 @@ test.each([
   expect(findings(text, 'a.jsx')?.debtMarks).toBe(debtMarks);
 });
 
+test.each([
+  ['module.exports = make({ a: 1 });', 'module.exports = make({\n  // Why one.\n  a: 1\n});', false],
+  ['module.exports = { a, b };', 'module.exports = { a, /* Why b. */ b };', false],
+  ['export default function () {\n  return 1;\n}', 'export default function () {\n  return 2;\n}', false],
+  ['export default memo((a) => <b>{a}</b>);', 'export default memo((a) => <i>{a}</i>);', false],
+  ['export default { a() { f(1); } };', 'export default { /** Why. */ a() { f(2); } };', false],
+  ['export default memo((a) => a);', 'export default memo((a, b) => a);', true],
+  ['export default { a() {}, b: 1 };', 'export default { a() {}, b: 2 };', true],
+])('from %j to %j the exports change: %s', (before, after, exportsChanged) => {
+  const { at } = enabledProject({});
+  expect(qualityFacts(at('a.jsx'), before, after)).toMatchObject({ exportsChanged });
+});
+
 test('only a change of what is exported asks for the consumers, and the word names the unread ones', () => {
   const { at } = enabledProject({ 'one.js': "require('./a')", 'two.js': "require('./a.js')" });
   const before = 'const old = 0, a = 1, b = 2; module.exports = { a, b };';

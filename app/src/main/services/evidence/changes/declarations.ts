@@ -45,7 +45,7 @@ export function declarationFacts(
     .flatMap((statement) => bodiesOf(statement, tree))
     .filter(({ body }) => significantCount(body) >= bodyMinLines)
     .map(({ name, body }) => ({ ...placeOf(name), form: tokenForm(body) }));
-  if (!statements.some((statement) => hasModuleMarker(statement, tree)))
+  if (!statements.some(hasModuleMarker))
     return { own, exported: own.map(({ name }) => name), bodies, scope: 'GLOBAL', imports };
   const exported = statements
     .flatMap((statement) => exportsOf(statement, tree) ?? [])

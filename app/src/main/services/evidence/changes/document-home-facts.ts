@@ -1,12 +1,13 @@
 // What the text of one document says before a change of it lands: its links, its title twins, its length.
 import { existsSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { capped, MAX_STEPS } from '../../../../control-core/reports/counts.ts';
 import { DOCUMENT_MEASURE_WORDS } from '../../../../control-core/words/file-kinds.ts';
 import { isDocumentName as hasDocumentKind } from '../../../../control-core/words/names.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { linkTargets, proseWords, withoutCode } from '../../../core/document-links.ts';
-import { publishMarks, relOfPath, type ScanState, titleTwins } from '../project/project-snapshot.ts';
+import { linkPaths, proseWords, withoutCode } from '../../../core/document-links.ts';
+import { isWithin } from '../../../core/safe/index.ts';
+import { publishMarks, relOfPath, rootOf, type ScanState, titleTwins } from '../project/project-snapshot.ts';
 
 export interface DocumentEditLook {
   readonly wordsBefore: number | null;
@@ -33,12 +34,28 @@ export const isDocumentName = (path: string): boolean => hasDocumentKind(basenam
 /** How a door word names a link. */
 export const linkWord = (from: string, to: string): string => `${relOfPath(from)} → ${relOfPath(to)}`;
 
+/**
+ * Where a link of the document may lead. A site or a code host counts `/page` from the project's root. What leads out of
+ * the project, as to the pages of a code host, leads nowhere that could be looked at.
+ */
+function placesOf(path: string, real: string, root: string): string[] {
+  if (isAbsolute(path)) return [path, join(root, path)];
+  const place = resolve(dirname(real), path);
+  return isWithin(place, root) ? [place] : [];
+}
+
 /** A link that the document already had is not broken by this change. The counts stay within those of a report. */
 function linkFacts(real: string, text: string, before: unknown) {
-  const targets = linkTargets(real, withoutCode(text));
-  const old = new Set(linkTargets(real, before));
-  const broken = targets.filter((target) => !old.has(target) && !existsSync(target));
-  return { links: capped(targets.length), brokenPaths: broken.slice(0, MAX_STEPS) };
+  const root = rootOf(real) ?? '/';
+  const old = new Set(linkPaths(before));
+  const paths = [...new Set(linkPaths(withoutCode(text)))];
+  // The ending of a document may be left out.
+  const isThere = (place: string) => existsSync(place) || existsSync(place + extname(real));
+  const broken = paths.flatMap((path) => {
+    const places = old.has(path) ? [] : placesOf(path, real, root);
+    return places.some(isThere) ? [] : places.slice(-1);
+  });
+  return { links: capped(paths.length), brokenPaths: broken.slice(0, MAX_STEPS) };
 }
 
 export function documentFacts(real: string, text: unknown): DocumentLook | null {

@@ -40,6 +40,20 @@ test('a new document names its twins and its lost links, but not those that the 
   expect(documentFacts(at('a.ts'), '')).toBeNull();
 });
 
+test.each([
+  ['/LICENSE', 0],
+  ['./docs/a', 0],
+  ['//cdn.example.com/a.js', 0],
+  ['../../issues', 0],
+  ['/docs/b#part', 0],
+  ['docs/gone.md', 1],
+  ['/GONE', 1],
+  ['docs/gone', 1],
+])('a link to %s in the README is broken %i times', (link, times) => {
+  const { at } = enabledProject({ ...TREE, LICENSE: 'Free' });
+  expect(documentEditFacts(at('README.md'), '', `[x](${link})`)?.brokenPaths).toHaveLength(times);
+});
+
 test('an edit answers only for the links that it breaks, code samples have none, and a long document is marked as it stands on disk', () => {
   const real = enabledProject(TREE).at('docs/a.md');
   const [long, short] = ['word '.repeat(520), '[x](x.md)'];

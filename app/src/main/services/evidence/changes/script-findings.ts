@@ -44,7 +44,7 @@ export function scriptFindings(name: string, text: string, deadline: number): St
   const debtMarks = finished ? countDebtMarks(ts, tree, deadline) : null;
   if (debtMarks === null) return null;
 
-  const isModule = tree.statements.some((statement) => hasModuleMarker(statement, tree));
+  const isModule = tree.statements.some(hasModuleMarker);
   const deadNames = [...declared]
     .filter(([name, { role }]) => !referenced.has(name) && (isModule || role === 'IMPORT'))
     .map(([name]) => name);

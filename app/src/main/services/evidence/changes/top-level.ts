@@ -69,13 +69,41 @@ export function declarationsOf(statement: Statement): Declaration[] {
   ];
 }
 
-const oneLine = (node: Node, tree: SourceFile): string => node.getText(tree).replace(/\s+/g, ' ');
+const COMMENT_OR_SPACE = /\/\*[\s\S]*?\*\/|\/\/.*|\s+/g;
+
+/** What users of a value see of it: its text without comments, line breaks and the bodies of its functions. */
+function outline(node: Node, tree: SourceFile): string {
+  const ts = sourceParser();
+  const pieces: string[] = [];
+  let at = node.getStart(tree);
+  // Between the leaves of the tree stand only signs, keywords, spaces and comments.
+  const skipTo = (start: number) => {
+    pieces.push(tree.text.slice(at, start).replace(COMMENT_OR_SPACE, ''));
+    at = start;
+  };
+  // A long chain of calls is deeper than the stack, so there is no recursion.
+  const open: { readonly node: Node; readonly isBody?: boolean }[] = [{ node }];
+  for (let next = open.pop(); next; next = open.pop()) {
+    const children: typeof open = [];
+    const body = ts.isFunctionLike(next.node) && 'body' in next.node ? next.node.body : undefined;
+    if (!next.isBody)
+      ts.forEachChild(next.node, (child) => void children.push({ node: child, isBody: child === body }));
+    if (children.length === 0) {
+      skipTo(next.node.getStart(tree));
+      if (!next.isBody) pieces.push(next.node.getText(tree));
+      at = next.node.end;
+    }
+    for (const child of children.toReversed()) open.push(child);
+  }
+  skipTo(node.end);
+  return pieces.join(' ');
+}
 
 /** What the statement gives to other files; undefined when it is no export at all. */
 export function exportsOf(statement: Statement, tree: SourceFile): string[] | undefined {
   const ts = sourceParser();
   if (ts.isExpressionStatement(statement)) return assignedExports(statement.expression, tree);
-  if (ts.isExportAssignment(statement)) return [`default=${oneLine(statement.expression, tree)}`];
+  if (ts.isExportAssignment(statement)) return [`default=${outline(statement.expression, tree)}`];
   if (ts.isExportDeclaration(statement)) {
     const { exportClause: clause, moduleSpecifier } = statement;
     if (clause && ts.isNamedExports(clause)) return clause.elements.map(({ name }) => name.text);
@@ -83,30 +111,41 @@ export function exportsOf(statement: Statement, tree: SourceFile): string[] | un
   }
   if (!isExported(statement)) return undefined;
   const names = declarationsOf(statement).map(({ name }) => name.text);
-  return names.length > 0 ? names : [statement.getText(tree).slice(0, UNNAMED_EXPORT_CHARS)];
+  return names.length > 0 ? names : [outline(statement, tree).slice(0, UNNAMED_EXPORT_CHARS)];
 }
 
-function assignedExports(expression: Expression, tree: SourceFile): string[] | undefined {
+/** `module.exports`, or what is written onto it or onto `exports`. */
+function exportTarget(expression: Expression) {
   const ts = sourceParser();
   if (!ts.isBinaryExpression(expression) || expression.operatorToken.kind !== ts.SyntaxKind.EqualsToken)
     return undefined;
   const { left, right } = expression;
   const isModuleExports = (node: Node) =>
     ts.isPropertyAccessExpression(node) && isNamed(node.expression, 'module') && node.name.text === 'exports';
-  if (isModuleExports(left)) {
-    if (!ts.isObjectLiteralExpression(right)) return [`=${oneLine(right, tree)}`];
-    return right.properties.map((property) => (property.name ?? property).getText(tree));
-  }
+  if (isModuleExports(left)) return { right };
   if (!ts.isPropertyAccessExpression(left)) return undefined;
   return isModuleExports(left.expression) || isNamed(left.expression, 'exports')
-    ? [left.name.text]
+    ? { right, name: left.name.text }
     : undefined;
 }
 
+function assignedExports(expression: Expression, tree: SourceFile): string[] | undefined {
+  const target = exportTarget(expression);
+  if (!target || target.name !== undefined) return target && [target.name];
+  if (!sourceParser().isObjectLiteralExpression(target.right)) return [`=${outline(target.right, tree)}`];
+  return target.right.properties.map((property) => outline(property.name ?? property, tree));
+}
+
 /** A file without any such statement is a page's script, which shares its top-level names with the others. */
-export function hasModuleMarker(statement: Statement, tree: SourceFile): boolean {
+export function hasModuleMarker(statement: Statement): boolean {
   const ts = sourceParser();
-  if (ts.isImportDeclaration(statement) || exportsOf(statement, tree)) return true;
-  if (ts.isExpressionStatement(statement)) return requiredBy(statement.expression) !== undefined;
-  return declarationsOf(statement).some(({ role }) => role === 'IMPORT');
+  if (ts.isExpressionStatement(statement))
+    return (requiredBy(statement.expression) ?? exportTarget(statement.expression)) !== undefined;
+  return (
+    ts.isImportDeclaration(statement) ||
+    ts.isExportDeclaration(statement) ||
+    ts.isExportAssignment(statement) ||
+    isExported(statement) ||
+    declarationsOf(statement).some(({ role }) => role === 'IMPORT')
+  );
 }
