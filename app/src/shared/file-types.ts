@@ -4,7 +4,7 @@ export const FS_SKIP: ReadonlySet<string> = new Set([
   ...['.gradle', '.next', '.turbo'],
 ]);
 
-/** Extensions that count as text: text attachments, searched documents, the files an agent may propose to edit. */
+/** Extensions that count as text without a look at the bytes: text attachments, searched documents. */
 export const ATTACH_TEXT_EXT: readonly string[] = [
   ...['.txt', '.md', '.mdx', '.markdown', '.rst', '.adoc', '.tex', '.log', '.csv', '.tsv', '.srt', '.vtt'],
   ...[
@@ -40,7 +40,60 @@ export const ATTACH_TEXT_EXT: readonly string[] = [
   ...['.go', '.rs', '.zig', '.c', '.h', '.cc', '.cpp', '.hpp', '.cs', '.m', '.mm', '.java', '.kt', '.kts'],
   ...['.scala', '.swift', '.dart', '.ex', '.exs', '.erl', '.hs', '.clj', '.sh', '.bash', '.zsh', '.fish'],
   ...['.ps1', '.bat', '.sql', '.graphql', '.proto', '.gradle', '.cmake', '.mk', '.tf', '.diff', '.patch'],
+  ...[
+    '.prisma',
+    '.csproj',
+    '.fsproj',
+    '.vbproj',
+    '.sln',
+    '.groovy',
+    '.gemspec',
+    '.podspec',
+    '.nix',
+    '.tfvars',
+  ],
+  ...['.hcl', '.hbs', '.ejs', '.pug', '.jinja', '.j2', '.liquid', '.twig', '.erb', '.haml', '.mustache'],
+  ...['.glsl', '.wgsl', '.hlsl', '.sol', '.bzl', '.vb', '.fsx', '.elm', '.jl'],
 ];
+
+/** Extensions of files that are never written as text; any other file is text when its bytes are. */
+export const BINARY_EXT: ReadonlySet<string> = new Set([
+  ...[
+    '.png',
+    '.jpg',
+    '.jpeg',
+    '.gif',
+    '.webp',
+    '.bmp',
+    '.ico',
+    '.icns',
+    '.tif',
+    '.tiff',
+    '.heic',
+    '.avif',
+    '.psd',
+  ],
+  ...['.mp3', '.wav', '.ogg', '.flac', '.m4a', '.aac', '.mp4', '.mov', '.mkv', '.webm', '.avi'],
+  ...['.pdf', '.doc', '.docx', '.xls', '.xlsx', '.ppt', '.pptx', '.odt', '.ods', '.odp', '.epub'],
+  ...[
+    '.zip',
+    '.gz',
+    '.tgz',
+    '.bz2',
+    '.xz',
+    '.zst',
+    '.7z',
+    '.rar',
+    '.tar',
+    '.jar',
+    '.war',
+    '.whl',
+    '.dmg',
+    '.iso',
+  ],
+  ...['.exe', '.dll', '.so', '.dylib', '.a', '.o', '.class', '.pyc', '.wasm', '.node', '.apk', '.deb'],
+  ...['.ttf', '.otf', '.woff', '.woff2', '.eot', '.sqlite', '.sqlite3', '.db', '.parquet'],
+]);
 
 export const IMG_MIME: Readonly<Record<string, string>> = {
   '.png': 'image/png',

@@ -32,9 +32,9 @@ export const editsStrings: Strings = {
     hy: 'Այս ֆայլը երկրորդ անուն ունի (կոշտ հղում), հնարավոր է՝ նախագծից դուրս, ուստի այն փոխել չի կարելի։',
   },
   'main.pe.textOnly': {
-    ru: 'Менять и создавать можно только текстовые файлы известных видов.',
-    en: 'Only text files of known kinds can be changed or created.',
-    hy: 'Կարելի է փոխել և ստեղծել միայն հայտնի տեսակների տեքստային ֆայլեր։',
+    ru: 'Файлы этого вида — не текст, поэтому менять и создавать их так нельзя.',
+    en: 'Files of this kind are no text, so they cannot be changed or created like this.',
+    hy: 'Այս տեսակի ֆայլերը տեքստ չեն, ուստի դրանք այսպես փոխել կամ ստեղծել չի կարելի։',
   },
   'main.pe.noFile': { ru: 'Такого файла нет.', en: 'There is no such file.', hy: 'Այդպիսի ֆայլ չկա։' },
   'main.pe.isDir': {

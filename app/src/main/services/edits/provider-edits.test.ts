@@ -60,6 +60,20 @@ test.each([
 });
 
 test.each([
+  'schema.prisma',
+  'app.csproj',
+  'bin/deploy',
+  'main.tfvars',
+  '.envrc.sample',
+  'view.hbs',
+  'x.unheard',
+])('%s is text by its bytes, so it can be changed', (name) => {
+  const { edits, edit, at } = project({ [name]: 'one\n' });
+  expect(edits.decide(idOf(edit(name, 'one', 'two')), true)).toMatchObject({ ok: true });
+  expect(readFileSync(at(name), 'utf8')).toBe('two\n');
+});
+
+test.each([
   ['../outside.md', 'a', agent('main.pe.outside')],
   ['.git/config.md', 'a', agent('main.pe.serviceFolder')],
   ['.env', 'a', agent('main.pe.secret')],

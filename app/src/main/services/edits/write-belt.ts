@@ -1,27 +1,17 @@
 // What an agent may change at all, and the text that a target holds now.
 import { isUtf8 } from 'node:buffer';
 import { constants, readFileSync, type Stats, statSync } from 'node:fs';
-import { basename, extname } from 'node:path';
+import { extname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { BINARY_EXT } from '../../../shared/file-types.ts';
 import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
 import { agent } from '../../core/i18n.ts';
 import { resolveSafe, withExact } from '../../core/safe/index.ts';
-import { AI_FILE_MAX_BYTES, ATTACH_TEXT_EXT, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
+import { AI_FILE_MAX_BYTES, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 
 const BINARY_HEAD_BYTES = 1_000;
-const MORE_TEXT_EXT = ['.svg', '.mod'];
-/** Text files of a project that their extension doesn't tell, in lower case. */
-const TEXT_NAMES: ReadonlySet<string> = new Set([
-  ...['makefile', 'gnumakefile', 'dockerfile', 'containerfile', 'justfile', 'procfile', 'jenkinsfile'],
-  ...['gemfile', 'rakefile', 'podfile', 'brewfile', 'pipfile', 'vagrantfile', 'caddyfile'],
-  ...['readme', 'license', 'licence', 'copying', 'notice', 'authors', 'changelog', 'codeowners', 'version'],
-  ...['.gitignore', '.gitattributes', '.gitkeep', '.dockerignore', '.npmignore', '.editorconfig'],
-  ...['.prettierrc', '.prettierignore', '.eslintrc', '.eslintignore', '.babelrc', '.browserslistrc'],
-  ...['.nvmrc', '.node-version', '.python-version', '.ruby-version', '.tool-versions', '.htaccess'],
-]);
-
 const BELT_KEYS: Readonly<Record<WriteDenyReason, string>> = {
   'main.files.fileOutOfAccess': 'main.pe.outside',
   'main.files.serviceFolder': 'main.pe.serviceFolder',
@@ -47,12 +37,8 @@ export function checkPath(
   if (reason) return refused(BELT_KEYS[reason]);
   if (isMeasureRecord(path)) return refused('main.pe.measureRecord');
   const real = resolveSafe(path);
-  return isFolder || hasTextName(real) ? { ok: true, real } : refused('main.pe.textOnly');
-}
-
-function hasTextName(path: string): boolean {
-  const name = basename(path).toLowerCase();
-  return TEXT_NAMES.has(name) || [...ATTACH_TEXT_EXT, ...MORE_TEXT_EXT].includes(extname(name));
+  const isBinary = !isFolder && BINARY_EXT.has(extname(real).toLowerCase());
+  return isBinary ? refused('main.pe.textOnly') : { ok: true, real };
 }
 
 /** Bytes that aren't UTF-8 count as binary: writing them back would change them outside the edited piece. */

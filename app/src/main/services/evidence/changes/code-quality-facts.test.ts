@@ -84,6 +84,9 @@ test.each([
   ['a.json', '{ /* why */ }', '{ "a": 1, // why\n}', 0, null],
   ['a.json', '{ /* why */ }', '{ // why\n"a" 1 }', 1, 2],
   ['tsconfig.json', '{}', '{ // why\n}', 0, null],
+  ['.vscode/launch.json', null, '{ // why\n}', 0, null],
+  ['web/.eslintrc.json', '{}', '{ // why\n}', 0, null],
+  ['package.json', '{}', '{ // why\n}', 1, 1],
 ])('%s from %j to %j has %i errors, the first at line %s', (name, before, after, syntaxErrors, errorLine) => {
   expect(qualityFacts(`/p/${name}`, before, after)).toMatchObject({
     state: 'SCANNED',

@@ -24,7 +24,9 @@ export { lineAt } from './text-findings.ts';
 
 const PARSE_BUDGET_MS = 1500;
 const NEW_FILE = textFindings(0, null, 0);
-const COMPILER_SETTINGS = /^[jt]sconfig(?:\..+)?\.json$/i;
+/** Settings whose programs read comments. */
+const COMMENTED_SETTINGS =
+  /(?:^|[\\/])(?:\.vscode[\\/][^\\/]+|[jt]sconfig(?:\.[^\\/]+)?|\.?devcontainer|\.eslintrc|\.babelrc|babel\.config|\.markdownlint|tslint|pyrightconfig|api-extractor|typedoc|cspell|turbo|nx|angular|deno)\.json$/i;
 
 const readScript = keepingRecent(scriptFindings);
 
@@ -51,7 +53,7 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
   if (!QUALITY_KINDS.has(kindOf(real))) return null;
   if (typeof after !== 'string' || (before !== null && typeof before !== 'string'))
     return { state: 'TEXT_UNKNOWN' };
-  const both = readBoth(basename(real), before, after);
+  const both = readBoth(real, before, after);
   if (!both) return { state: 'TEXT_UNKNOWN' };
   const [old, now] = both;
   const exportsChanged = before !== null && old.exportSignature !== now.exportSignature;
@@ -80,12 +82,12 @@ function without(list: readonly string[], others: readonly string[]): string[] {
 }
 
 function readBoth(
-  name: string,
+  real: string,
   before: string | null,
   after: string,
 ): [StaticFindings, StaticFindings] | null {
   try {
-    const read = readerFor(name, before);
+    const read = readerFor(real, before);
     const old = before === null ? NEW_FILE : read(before);
     const now = old && read(after);
     return old && now && [old, now];
@@ -96,18 +98,18 @@ function readBoth(
   }
 }
 
-function readerFor(name: string, before: string | null): (text: string) => StaticFindings | null {
-  if (isScriptName(name)) {
+function readerFor(real: string, before: string | null): (text: string) => StaticFindings | null {
+  if (isScriptName(real)) {
     // Loading the parser is not the text's fault.
     sourceParser();
     const deadline = workedMs() + PARSE_BUDGET_MS;
-    return (text) => readScript(name, text, deadline);
+    return (text) => readScript(basename(real), text, deadline);
   }
-  if (kindOf(name) === '.css') return cssFindings;
-  if (kindOf(name) !== '.json') return markdownFindings;
+  if (kindOf(real) === '.css') return cssFindings;
+  if (kindOf(real) !== '.json') return markdownFindings;
   const hadComments =
     before?.trim() && jsonFindings(before).syntaxErrors > lenientJsonFindings(before).syntaxErrors;
-  return hadComments || COMPILER_SETTINGS.test(name) ? lenientJsonFindings : jsonFindings;
+  return hadComments || COMMENTED_SETTINGS.test(real) ? lenientJsonFindings : jsonFindings;
 }
 
 interface QualityContext {
