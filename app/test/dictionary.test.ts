@@ -52,7 +52,7 @@ const COMPOSED_IN_STEPS = [
   /^eleven\.musicLen\./, // music-length.ts, from a number
   /^vcab\.ledger\./, // varnolt-cabinet.ts, from the service's word
   /^live\.(waiting|working)/, // two words, with nothing between them
-  /^main\.taskCard\.(relation|mark)\./, // task-card-text.ts
+  /^main\.taskCard\.(relation|mark|operation|run)\./, // task-card-text.ts
   /^main\.tool\.task\./, // tool-labels.ts, from the tool's name
   /^ds\.(glass\.preset|guide\.(a11y|texts))\./, // glass.ts and words.ts of shared/design
   /^mvideo\.range\.(voice|music|sound)$/, // range-bar.ts

@@ -1,3 +1,4 @@
+import type { PermissionCard } from './channels/permissions.ts';
 import { parseRecord, textOf } from './values.ts';
 
 function actionOf({ command, files }: Readonly<Record<string, unknown>>): string {
@@ -7,9 +8,9 @@ function actionOf({ command, files }: Readonly<Record<string, unknown>>): string
 }
 
 /** What a door's review says to the person: the exact action, and its notes. Nothing for any other text. */
-export function readReview(reviewText: string) {
+export function readReview({ reviewText = '', typed }: Pick<PermissionCard, 'reviewText' | 'typed'>) {
   const record = parseRecord(reviewText) ?? {};
-  const action = actionOf(record);
+  const action = typed?.line ?? actionOf(record);
   const notes = [record.attention, record.cost, record.note].map(textOf).filter((note) => note.trim());
   return action ? { record, action, notes } : undefined;
 }

@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { makeWorksPart } from '../base/works-part.ts';
 import { keepPlaceFor } from '../send/queue-row.ts';
+import { ownWords } from '../turns/work-notes.ts';
 import { setMark, stepRow } from './step-row.ts';
 import type { WorkItem, WorkLog } from './work-log.ts';
 import { foldWorks } from './works-block.ts';
@@ -42,7 +43,8 @@ export function appendSavedFeed(
       }
       closePart();
       drawMessage(message);
-    } else if (item?.l && item.text) lifted.push(savedNote(item, 'work-note lifted'));
+    } else if (item?.l && item.text)
+      lifted.push(item.p ? ownWords(item.text) : savedNote(item, 'work-note lifted'));
     else if (item && item.k !== 'aside') part.push(item);
   }
   closePart(true);

@@ -16,6 +16,8 @@ export interface WorkItem {
   readonly s?: 1;
   /** It stands outside the fold. */
   readonly l?: 1;
+  /** The person's own words, in answer to a question. */
+  readonly p?: 1;
   /** Stopped, failed or not confirmed. */
   readonly st?: 'a' | 'f' | 'u' | (string & {});
   /** How many actions the step stands for. */
@@ -70,6 +72,7 @@ function noteItem(note: HTMLElement): WorkItem {
     text: note.dataset.source ?? shownText(note),
     ...(note.classList.contains('service') && { s: 1 }),
     ...(isLifted && { l: 1 }),
+    ...(note.classList.contains('own-words') && { p: 1 }),
   };
 }
 

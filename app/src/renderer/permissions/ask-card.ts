@@ -1,6 +1,7 @@
 import { MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { projectAt, projectBaseName, projectTitle } from '../state/projects.ts';
 import {
   type CardHost,
   cardLine,
@@ -38,7 +39,7 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
     'perm-text',
     cardLine('perm-what', purpose ? t('perm.what.purpose', { purpose }) : phrase),
     ...notes.map((note) => cardLine('perm-steps', note)),
-    el('div', 'perm-more', ...grants(card, host), ...(more ? [more] : []), host.queueMark),
+    el('div', 'perm-more', ...placeOf(card), ...grants(card, host), ...(more ? [more] : []), host.queueMark),
   );
   const buttons = el(
     'div',
@@ -49,6 +50,13 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
   );
   const below = review?.els ?? (disclosure ? [disclosure.block] : []);
   return [el('div', 'perm-top', text, buttons), ...below, reply.row];
+}
+
+function placeOf({ typed }: PermissionCard): HTMLElement[] {
+  if (!typed) return [];
+  const project = projectTitle(projectAt(typed.project)) || projectBaseName(typed.project);
+  const name = [project, typed.folder].filter(Boolean).join('/');
+  return [cardLine('', t('perm.card.folder', { name }))];
 }
 
 /** What a yes may open beyond this one action. */

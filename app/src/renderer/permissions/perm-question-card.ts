@@ -12,6 +12,7 @@ import {
   scrolling,
   wordsField,
 } from './card-parts.ts';
+import { questionParts } from './question-parts.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
@@ -71,7 +72,8 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   ];
 }
 
-function questionText({ label, detail, detailCut, reviewText }: PermissionCard): HTMLElement[] {
+function questionText({ label, detail, detailCut, reviewText, parts }: PermissionCard): HTMLElement[] {
+  if (parts) return [questionParts(parts)];
   const text = reviewText ?? (detail && detail !== label ? detail + (detailCut ? '…' : '') : '');
   return [
     ...(label && !reviewText ? [cardLine('perm-label', label)] : []),
@@ -86,8 +88,8 @@ function optionRow({ label, description }: Option, number: number, onChoose: () 
     cardLine('', label),
     ...(description ? [cardLine('perm-hint', description)] : []),
   );
-  const key = Object.assign(el('span', 'perm-number', String(number)), { ariaHidden: 'true' });
-  return button('perm-option', onChoose, key, words);
+  const place = Object.assign(el('span', 'perm-number', String(number)), { ariaHidden: 'true' });
+  return button('perm-option', onChoose, place, words);
 }
 
 /** Every box starts ticked: the person takes the tick from what they don't accept. */

@@ -16,8 +16,9 @@ interface ReviewBlock {
   readonly purpose: string;
 }
 
-export function permReviewBlock({ permId, reviewText = '' }: PermissionCard): ReviewBlock {
-  const review = readReview(reviewText);
+export function permReviewBlock(card: PermissionCard): ReviewBlock {
+  const { permId, reviewText = '' } = card;
+  const review = readReview(card);
   if (!review) return { els: [detailBlock(reviewText)], why: '', purpose: '' };
 
   const { record, action, notes } = review;

@@ -212,9 +212,40 @@ test('the composer answers only the question that its own chat asks, and only wi
     false,
   ]);
   inst.chat = chat;
+  const hints = [input.placeholder];
+  nameAskingChat('claude-1');
+  hints.push(input.placeholder);
   expect(answerOpenQuestion(col(), 'this\none', input)).toBe(true);
+  expect([...hints, input.placeholder]).toEqual([
+    'Write to Claude',
+    'Answer the question above',
+    'Write to Claude',
+  ]);
+  expect(textOf('.work-note.lifted.own-words')).toBe('this\none');
   expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);
   expect([textOf('.perm-asked button'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);
+});
+
+test("a line of the agent's never stands where the card's own do", () => {
+  ask('', {
+    kind: 'question',
+    label: 'Plan',
+    reviewText: 'the same in plain text',
+    parts: [
+      { look: 'words', name: 'Request', mark: '[1]', values: ['Help'] },
+      { look: 'heading', name: 'Bounds' },
+      { mark: 'May change', values: ['Help\n\nBounds'] },
+      { look: 'files', name: 'May change', values: ['a.js, b.js', 'c.js'] },
+    ],
+  });
+  const texts = (selector: string) =>
+    [...document.querySelectorAll(`.perm-parts ${selector}`)].map(({ textContent }) => textContent);
+  expect([texts('.perm-heading'), texts('.perm-name'), texts('.perm-file'), texts('.perm-said')]).toEqual([
+    ['Bounds'],
+    ['Request[1]', 'May change'],
+    ['a.js, b.js', 'c.js'],
+    ['Request[1]Help'],
+  ]);
 });
 
 test.each([

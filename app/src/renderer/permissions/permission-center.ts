@@ -8,6 +8,7 @@ import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
+import { composerHint } from '../windows/agents.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 import { markTabActivity } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
@@ -86,10 +87,11 @@ function renderPermCard(instanceId: string): void {
   if (mark) mark.textContent = queue.length > 1 ? t('perm.card.queueMore', { n: queue.length - 1 }) : '';
 }
 
-function decidePerm(card: PermissionCard, { allow, message, choice, label, marks }: Decision): void {
+function decidePerm(card: PermissionCard, decision: Decision): void {
   if (!takeOut(card)) return;
-  const words = message?.trim() || label;
-  closeQuestionAnchor(card, allow && Boolean(words || choice !== undefined), words);
+  const { allow, message, choice, marks } = decision;
+  const isAnswered = allow && Boolean(message?.trim() || choice !== undefined);
+  closeQuestionAnchor(card, isAnswered, decision);
   answered.set(card.permId, permWhatText(card));
   for (const permId of [...answered.keys()].slice(0, -ANSWERED_KEPT)) answered.delete(permId);
   const reviewShown = hasReview(card) && (allow || card.kind === 'question');
@@ -157,12 +159,17 @@ function chatLeftAtWork({ dataset: { agent = '', instanceId = '' } }: HTMLElemen
   return chats.some((chat) => chat === shown) ? undefined : chats[0];
 }
 
-/** A card above another chat says whose it is. */
+/** A card above another chat says whose it is, and a field whose words would answer a question says so. */
 export function nameAskingChat(instanceId: string): void {
   const col = colOfInstance(instanceId);
+  if (!col) return;
   const card = shownIn(col);
   card?.querySelector('.perm-chat')?.remove();
-  const chat = col && chatLeftAtWork(col);
+  const chat = chatLeftAtWork(col);
+  const input = col.querySelector<HTMLTextAreaElement>('.input');
+  const hint = t('perm.card.question.above');
+  if (input && card && !chat && permQueueOf(instanceId)[0]?.kind === 'question') input.placeholder = hint;
+  else if (input?.placeholder === hint) input.placeholder = composerHint(col.dataset.agent ?? '');
   if (chat)
     card?.prepend(
       cardLine('perm-hint perm-chat', t('perm.card.otherChat', { name: chatDisplayTitle(chat) })),

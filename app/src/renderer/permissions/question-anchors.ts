@@ -9,11 +9,25 @@ import {
   type PendingClaude,
   pending,
 } from '../state/turns.ts';
-import { appendWorkNote } from '../turns/work-notes.ts';
+import { appendOwnWords, appendWorkNote } from '../turns/work-notes.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
-import { cardLine, detailBlock, ownTitleOf, permBtn, scrolling, shortened } from './card-parts.ts';
+import {
+  cardLine,
+  type Decision,
+  detailBlock,
+  ownTitleOf,
+  permBtn,
+  scrolling,
+  shortened,
+} from './card-parts.ts';
 
-const questionAnchors = new Map<string, { open: HTMLButtonElement; asked: AskedQuestion }>();
+interface Anchor {
+  readonly open: HTMLButtonElement;
+  readonly words: HTMLElement;
+  readonly asked: AskedQuestion;
+}
+
+const questionAnchors = new Map<string, Anchor>();
 
 const liveTurnOf = (instanceId: string) =>
   [...pending.values(), ...codexPending.values()].find(
@@ -32,32 +46,43 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
     note = el('div', 'work-note', detailBlock(text, 'perm-prose'));
     feedOf(col)?.append(note);
   }
-  // A plan fills a page: in the feed it keeps to a few lines, and scrolls.
+  // The card says it all while it is open. Later a plan, which fills a page, keeps to a few lines and scrolls.
   const words = scrolling(el('div', 'perm-asked-text', ...note.childNodes));
+  words.hidden = true;
   const title = cardLine('perm-label', ownTitleOf(card) || t('perm.card.question.title'));
   note.classList.add('perm-asked');
   note.dataset.source = text;
   note.append(el('div', 'perm-head', title, open), words);
   const asked: AskedQuestion = { text, state: 'open' };
   if (turn) turn.questions = [...(turn.questions ?? []), asked];
-  questionAnchors.set(card.permId, { open, asked });
+  questionAnchors.set(card.permId, { open, words, asked });
 }
 
-/** What the person answered stays beside the question, unless it is a secret. */
+/**
+ * A chosen answer stays beside the question, unless it is a secret. The person's own words are a message like any
+ * other: they stay in sight when the turn is over.
+ */
 export function closeQuestionAnchor(
-  { permId, qIsSecret }: PermissionCard,
+  { permId, instanceId, qIsSecret }: PermissionCard,
   isAnswered: boolean,
-  words = '',
+  { label = '', message = '' }: Pick<Decision, 'label' | 'message'> = {},
 ): void {
   const anchor = questionAnchors.get(permId);
   if (!anchor) return;
   questionAnchors.delete(permId);
-  anchor.asked.state = isAnswered ? 'answered' : 'unanswered';
-  anchor.open.disabled = true;
-  anchor.open.textContent = t(`perm.card.question.${anchor.asked.state}`);
-  anchor.open.removeAttribute('aria-label');
-  const note = anchor.open.closest<HTMLElement>('.work-note');
-  if (!note || !isAnswered || !words || qIsSecret) return;
-  note.append(el('div', 'perm-answer', `→ ${words}`));
-  note.dataset.source += `\n\n→ ${words}`;
+  const { open, words, asked } = anchor;
+  words.hidden = false;
+  asked.state = isAnswered ? 'answered' : 'unanswered';
+  open.disabled = true;
+  open.textContent = t(`perm.card.question.${asked.state}`);
+  open.removeAttribute('aria-label');
+  const note = open.closest<HTMLElement>('.work-note');
+  if (!note || !isAnswered || qIsSecret) return;
+  const turn = liveTurnOf(instanceId);
+  if (message.trim() && turn) appendOwnWords(turn, message.trim());
+  else {
+    const answer = `→ ${message.trim() || label}`;
+    note.append(el('div', 'perm-answer', answer));
+    note.dataset.source += `\n\n${answer}`;
+  }
 }

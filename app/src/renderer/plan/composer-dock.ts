@@ -6,6 +6,8 @@ import { sizeWatch } from '../base/size-watch.ts';
 import { liveCopy, PLAN_MIRROR_MS, passOnInput, pressable, sourceOf, TEXT_FIELDS } from './live-copy.ts';
 
 export const END_PX = 40;
+/** The chat's head and the last lines of its feed stay in sight above a tall card. */
+const KEPT_PX = 96;
 export const distanceFromEnd = (feed: Element): number =>
   feed.scrollHeight - feed.scrollTop - feed.clientHeight;
 
@@ -59,6 +61,7 @@ export function planMirrorDock(col: HTMLElement, dock: HTMLElement): ComposerDoc
     if (!inPlan) return;
     const zoom = appZoom();
     row.style.width = `${dock.getBoundingClientRect().width / zoom}px`;
+    row.style.maxHeight = `${(dock.parentElement?.clientHeight ?? 0) - KEPT_PX}px`;
     dock.style.height = `${row.offsetHeight}px`;
     const { left, top } = dock.getBoundingClientRect();
     row.style.left = `${left / zoom}px`;
@@ -67,7 +70,7 @@ export function planMirrorDock(col: HTMLElement, dock: HTMLElement): ComposerDoc
   const stand = (toPlan: boolean) => {
     inPlan = toPlan;
     col.classList.toggle('plan-composer-out', toPlan);
-    Object.assign(row.style, { left: '', top: '', width: '', zIndex: toPlan ? order : '' });
+    Object.assign(row.style, { left: '', top: '', width: '', maxHeight: '', zIndex: toPlan ? order : '' });
     dock.style.height = '';
   };
   const keepingFeed = (change: () => void) => {
@@ -106,6 +109,7 @@ export function planMirrorDock(col: HTMLElement, dock: HTMLElement): ComposerDoc
   const size = sizeWatch(place);
   size.observe(row);
   size.observe(dock);
+  if (dock.parentElement) size.observe(dock.parentElement);
   move(true);
 
   return {

@@ -33,6 +33,14 @@ export function appendLiftedNote(turn: FeedTurn, text: string): void {
   if (note) note.dataset.source = text.trim();
 }
 
+/** What the person wrote in answer to a question. */
+export function appendOwnWords(turn: FeedTurn, text: string): void {
+  closeFeedFold(turn);
+  timelineAppend(turn, ownWords(text));
+}
+
+export const ownWords = (text: string): HTMLElement => el('div', 'work-note lifted own-words', text);
+
 /** Code and tables are saved as they were written: their shown text would lose its shape. */
 export function setNoteText(note: HTMLElement, text: string): void {
   setMd(note, text);

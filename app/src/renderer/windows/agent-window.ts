@@ -2,7 +2,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { wireComposer } from '../send/composer.ts';
 import { calls } from '../state/calls/index.ts';
-import { agentLabel } from './agents.ts';
+import { agentLabel, composerHint } from './agents.ts';
 import { closeWindow } from './close-window.ts';
 
 /** A working window of an agent, not yet in the page. Each one is drawn anew, never copied from another. */
@@ -10,9 +10,7 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   const label = agentLabel(agent);
   const input = el('textarea', 'input');
   input.rows = 1;
-  input.placeholder = t(agent === 'varnolt' ? 'composer.placeholder.varnolt' : 'windows.write', {
-    agent: label,
-  });
+  input.placeholder = composerHint(agent);
   const send = el('button', 'send');
   const composer = el(
     'div',

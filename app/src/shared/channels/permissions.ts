@@ -23,6 +23,28 @@ export type CloseReason =
   | 'question-answer-too-long'
   | 'review-choice-required';
 
+/** One line of a question that the workspace wrote, as it is drawn. `reviewText` says the same in plain text. */
+export interface CardPart {
+  /** The card's own words. All that the person or an agent wrote stands in `values`. */
+  readonly name?: string;
+  readonly values?: readonly string[];
+  /** By which other lines name this one, such as "[1]". */
+  readonly mark?: string;
+  /** `words` are the person's own; `files` are what the agent may change. */
+  readonly look?: 'heading' | 'main' | 'files' | 'words' | 'quiet' | 'small' | 'code';
+  readonly warns?: true;
+  /** It belongs to the line above it. */
+  readonly isInner?: true;
+}
+
+export interface TypedCommand {
+  readonly line: string;
+  /** The project's path, by which a window knows its name. */
+  readonly project: string;
+  /** Inside the project; empty for its own folder. */
+  readonly folder: string;
+}
+
 /** What a window shows when the person has to decide. Every text but the review is masked of secrets. */
 export interface PermissionCard {
   readonly permId: string;
@@ -34,6 +56,9 @@ export interface PermissionCard {
   readonly detailCut?: true;
   /** The whole action, exactly as it will happen. */
   readonly reviewText?: string;
+  readonly parts?: readonly CardPart[];
+  /** Shown in place of a record that names a program, its arguments and a folder. */
+  readonly typed?: TypedCommand;
   /** Proven by the main process: the action may be allowed by its class for the rest of the turn. */
   readonly bulkSafe?: true;
   readonly argv?: readonly string[];

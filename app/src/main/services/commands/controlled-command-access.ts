@@ -39,6 +39,7 @@ import {
   type CommandRequest,
   validateCommandEnvelope,
 } from './sandbox-command-runner.ts';
+import { typedCommand } from './typed-command.ts';
 
 const PRINCIPAL_MAX = 256;
 const PATTERN_IN_ROOT = {
@@ -172,8 +173,9 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       note: noteFor(input, identity),
       attention: loopCardNote(facts) ?? undefined,
     };
-    const { permissionAgent: agent, wc, instanceId } = fields;
-    const line = argv.join(' ');
+    const { permissionAgent: agent, wc, instanceId, projectRef } = fields;
+    const { cwd } = resolved(input, identity);
+    const typed = typedCommand({ ...input, cwd }, projectRef, root);
     const reviewText = JSON.stringify(review, null, 2);
     const answer = await request({
       agent,
@@ -182,10 +184,11 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       instanceId,
       signal,
       kind: 'command',
-      label: line,
-      detail: line,
+      label: typed.line,
+      detail: typed.line,
       argv,
       reviewText,
+      typed,
     });
     if (signal.aborted || fields.isAlive() !== true) return false;
     if (answer.allow && !answer.closedReason && !answer.message && !answer.byClass) return true;

@@ -1,10 +1,13 @@
 // From a request to the card that a window shows.
+import { basename } from 'node:path';
 import { readReview } from '../../../shared/card-review.ts';
 import {
   CARD_KINDS,
+  type CardPart,
   type CloseReason,
   MESSAGE_MAX,
   type PermissionCard,
+  type TypedCommand,
 } from '../../../shared/channels/permissions.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -47,8 +50,14 @@ export function refusalOf(request: PermissionRequest): CloseReason | undefined {
 const canBeShownWhole = (text: string) =>
   text.trim() !== '' && Buffer.byteLength(text) <= REVIEW_MAX_BYTES && redactSecrets(text) === text;
 
+const maskedPart = (part: CardPart): CardPart => ({
+  ...part,
+  ...(part.mark && { mark: redactSecrets(part.mark) }),
+  ...(part.values && { values: part.values.map(redactSecrets) }),
+});
+
 export function buildCard(permId: string, request: PermissionRequest): BuiltCard {
-  const { instanceId, kind, reviewText, argv, creates, movedFrom, outsideGrantDir } = request;
+  const { instanceId, kind, reviewText, parts, typed, argv, creates, movedFrom, outsideGrantDir } = request;
   const detail = redactSecrets(String(request.detail ?? ''));
   const isCut = detail.length > DETAIL_MAX;
   const card: PermissionCard = {
@@ -59,6 +68,8 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     detail: cut(detail, DETAIL_MAX),
     ...(isCut && { detailCut: true }),
     ...(reviewText !== undefined && { reviewText, reviewInputMax: MESSAGE_MAX }),
+    ...(reviewText !== undefined && parts && { parts: parts.map(maskedPart) }),
+    ...(reviewText !== undefined && typed && { typed: { ...typed, line: redactSecrets(typed.line) } }),
     ...(request.bulkSafe === true && { bulkSafe: true }),
     ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
     ...(request.dstTaken === true && { dstTaken: true }),
@@ -105,6 +116,9 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
   };
 }
 
+const placeText = ({ folder }: TypedCommand, project: string) =>
+  t('perm.card.folder', { name: folder ? `${project}/${folder}` : project });
+
 /** This text is all that the person at the phone decides by: what the desk shows without a further click. */
 export function remoteCardOf(
   card: PermissionCard,
@@ -113,9 +127,10 @@ export function remoteCardOf(
 ): RemoteCard {
   const { permId, kind, instanceId, reviewText = '' } = card;
   const head = headOf(card);
-  const { action = reviewText, notes = [] } = readReview(reviewText) ?? {};
+  const { action = reviewText, notes = [] } = readReview(card) ?? {};
+  const place = card.typed && placeText(card.typed, basename(card.typed.project));
   const change = changePreview(changes);
-  const text = [head.trim(), ...notes, head.includes(action) ? '' : action, change.text]
+  const text = [head.trim(), place, ...notes, head.includes(action) ? '' : action, change.text]
     .filter(Boolean)
     .join('\n\n');
   const isCut = card.detailCut || change.isCut || text.length > PHONE_TEXT_MAX;

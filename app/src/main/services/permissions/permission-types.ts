@@ -1,4 +1,4 @@
-import type { CardKind, CloseReason } from '../../../shared/channels/permissions.ts';
+import type { CardKind, CardPart, CloseReason, TypedCommand } from '../../../shared/channels/permissions.ts';
 import type { Page } from '../../core/shell-types.ts';
 import type { TextChange } from './change-preview.ts';
 
@@ -19,6 +19,9 @@ export interface PermissionRequest {
   readonly detail: string;
   /** Shown whole and unchanged, or the card is not raised. */
   readonly reviewText?: string | undefined;
+  /** How the window draws a review that the workspace wrote itself. */
+  readonly parts?: readonly CardPart[] | undefined;
+  readonly typed?: TypedCommand | undefined;
   readonly bulkSafe?: boolean | undefined;
   readonly argv?: readonly string[] | undefined;
   readonly dstTaken?: boolean | undefined;

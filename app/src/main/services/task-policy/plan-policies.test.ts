@@ -155,9 +155,10 @@ test('a wider plan must name its price, a declined one is not sent again, and th
     operations: ['edit_file', 'command'],
     targets: ['alias/a', 'src/private/a', 'docs'],
   });
-  const added = expansionOf(confirmed, wider, root);
+  const { operations, targets } = expansionOf(confirmed, wider, root);
+  const added = [...operations, ...targets];
   expect(added).toEqual(['command', 'src/private/a', 'docs']);
-  expect(expansionOf(null, wider, root)).toEqual([]);
+  expect(expansionOf(null, wider, root)).toEqual({ operations: [], targets: [] });
   expect(scopeRefusal('TASK_PROPOSAL_EXPANSION_UNPRICED', { added })?.word).toContain(
     'adds `command`, `src/private/a`, `docs` to',
   );

@@ -11,7 +11,7 @@ import { realPlanPath } from './file-register.ts';
 import { type GuardRefusal, guardIsOn, guardRefusal, NAMED_LIMIT } from './guard-refusal.ts';
 import { scopeReader } from './plan-scope.ts';
 import { readIntent, rememberHold, type StepFields } from './task-intent.ts';
-import { type ConfirmedPlan, scopeExpansion } from './task-plan-diff.ts';
+import { type ConfirmedPlan, type ScopeExpansion, scopeExpansion } from './task-plan-diff.ts';
 
 export type CeilingState = 'UNLIMITED' | 'AVAILABLE' | 'SUMMARY_READS' | 'EXHAUSTED';
 
@@ -58,13 +58,12 @@ export function expansionOf(
   confirmedPlan: ConfirmedPlan,
   plan: TaskPlan,
   root: string | null | undefined,
-): string[] {
+): ScopeExpansion {
   const base = root ?? '';
   const stateOf = scopeReader({ ...confirmedPlan?.scope, root: base });
   const covered = (name: string) =>
     (isAbsolute(base) || isAbsolute(name)) && COVERED.includes(stateOf(realPlanPath(base, name)));
-  const { operations, targets } = scopeExpansion(confirmedPlan, plan, covered);
-  return [...operations, ...targets];
+  return scopeExpansion(confirmedPlan, plan, covered);
 }
 
 export function assertExpansionPriced(
@@ -72,7 +71,8 @@ export function assertExpansionPriced(
   plan: TaskPlan,
   root: string | null | undefined,
 ): void {
-  const added = expansionOf(confirmedPlan, plan, root).slice(0, NAMED_LIMIT);
+  const { operations, targets } = expansionOf(confirmedPlan, plan, root);
+  const added = [...operations, ...targets].slice(0, NAMED_LIMIT);
   if (added.length === 0 || plan.expansion || !guardIsOn(GUARD)) return;
   fail('TASK_PROPOSAL_EXPANSION_UNPRICED', {
     at: 'plan.expansion',

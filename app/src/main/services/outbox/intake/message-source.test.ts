@@ -23,6 +23,7 @@ test('a queued message names each attachment, then each quotation, by its exact 
     text: 'hi',
     attachmentRefs: refs,
     partialAttachmentRefs: [refs[0]],
+    quoteRefs: [refs[2]],
   });
   const moved: Attachment = { ...image, spool: null, vault: 'q1-1.png' };
   const later = userSourceOf({ qid: 'q1', chatId: 'c1', text: 'hi', atts: [text, moved], quotes: ['said'] });

@@ -10,6 +10,8 @@ export interface UserSource {
   readonly text: string;
   readonly attachmentRefs?: readonly string[];
   readonly partialAttachmentRefs?: readonly string[];
+  /** Of `attachmentRefs` those that name no file: what the person or a studio quoted. */
+  readonly quoteRefs?: readonly string[];
 }
 
 interface SavedUserMessage {
@@ -62,7 +64,7 @@ export function userSourceOf(
     const text = isRecord(quote) ? quote.text : quote;
     return { value: { kind: 'quote', index, text }, partial: false };
   });
-  return sourceOf('outbox', rec.qid, rec.chatId, rec.text, [...atts, ...quotes]);
+  return sourceOf('outbox', rec.qid, rec.chatId, rec.text, atts, quotes);
 }
 
 export function journalUserSourceOf(conversationRef: string, message: SavedUserMessage): UserSource {
@@ -73,10 +75,18 @@ export function journalUserSourceOf(conversationRef: string, message: SavedUserM
   const quotes = (message.quotes ?? []).map((value, index): Item => {
     return { value: { kind: 'quote', index, value }, partial: false };
   });
-  return sourceOf('journal', message.cid, conversationRef, message.text, [...atts, ...quotes]);
+  return sourceOf('journal', message.cid, conversationRef, message.text, atts, quotes);
 }
 
-function sourceOf(prefix: string, messageRef: string, chat: string, text: string, items: Item[]): UserSource {
+function sourceOf(
+  prefix: string,
+  messageRef: string,
+  chat: string,
+  text: string,
+  files: readonly Item[],
+  quotes: readonly Item[],
+): UserSource {
+  const items = [...files, ...quotes];
   const refs = items.map((item) => {
     const digest = createHash('sha256').update(JSON.stringify(item.value), 'utf8').digest('hex');
     return `${prefix}:${messageRef}:${digest}`;
@@ -88,5 +98,6 @@ function sourceOf(prefix: string, messageRef: string, chat: string, text: string
     text,
     ...(refs.length > 0 && { attachmentRefs: Object.freeze(refs) }),
     ...(partial.length > 0 && { partialAttachmentRefs: Object.freeze(partial) }),
+    ...(quotes.length > 0 && { quoteRefs: Object.freeze(refs.slice(files.length)) }),
   });
 }

@@ -8,6 +8,7 @@ import {
   type TaskPresentation,
 } from '../contract/task-contract.ts';
 import { askHuman, type HumanAnswer } from './ask-human.ts';
+import { blocks, heading, lines, words } from './card-text.ts';
 
 /** The requirement, while it can be accepted: the plan is confirmed and nothing of the task still runs. */
 export function acceptable(task: TaskAggregate, id: string): Requirement {
@@ -24,6 +25,7 @@ export function requestReview(
 ): Promise<HumanAnswer | undefined> {
   const runs = runChangesForReview(task.taskId);
   const checklist = ids.map((id) => ({ id, label: acceptable(task, id).text }));
-  const reviewText = [t('main.control.acceptanceResult'), resultText, ...(runs ? ['', runs] : [])].join('\n');
-  return askHuman(presentation, t('main.control.acceptanceCard'), reviewText, checklist);
+  const result = lines(heading(t('main.control.acceptanceResult')), words(resultText));
+  const review = blocks(result, runs && words(runs, { look: 'quiet' }));
+  return askHuman(presentation, t('main.control.acceptanceCard'), review, checklist);
 }

@@ -1,6 +1,7 @@
 import { t } from '../../../core/i18n.ts';
 import { type PermissionAnswer, type PermissionRequest, request } from '../../permissions/permissions.ts';
 import { fail, hash, type TaskAggregate, type TaskPresentation } from '../contract/task-contract.ts';
+import type { Piece } from './card-text.ts';
 
 type Checklist = NonNullable<PermissionRequest['checklist']>;
 
@@ -30,12 +31,12 @@ export function assertPresentable(task: TaskAggregate, presentation: TaskPresent
 export async function raiseChoice(
   { agent, principal, instanceId, wc, signal }: TaskPresentation,
   label: string,
-  reviewText: string,
+  { text: reviewText, parts }: Piece,
   checklist?: Checklist,
 ): Promise<(PermissionAnswer & { readonly chosen: HumanAnswer['outcome'] }) | undefined> {
   const accept = t(checklist ? 'ep.acceptMarked' : 'ep.accept');
   const decline = t('ep.reject');
-  const card = { kind: 'question', label, detail: '', reviewText, checklist } as const;
+  const card = { kind: 'question', label, detail: '', reviewText, parts, checklist } as const;
   const qOptions = [{ label: accept }, { label: decline }];
   const reply = await request({ agent, principal, instanceId, wc, signal, ...card, qOptions });
   if (reply.closedReason || reply.remote || !reply.allow) return undefined;
@@ -46,10 +47,10 @@ export async function raiseChoice(
 export async function askHuman(
   presentation: TaskPresentation,
   label: string,
-  reviewText: string,
+  review: Piece,
   checklist?: Checklist,
 ): Promise<HumanAnswer | undefined> {
-  const reply = await raiseChoice(presentation, label, reviewText, checklist);
+  const reply = await raiseChoice(presentation, label, review, checklist);
   if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };
   if (!reply?.chosen) return undefined;
   const marks = checklist?.map(({ id }) => [id, reply.chosen === 'PASS' && reply.marks?.[id] === true]);

@@ -1,5 +1,4 @@
 // What the person reads on the plan card and the block card.
-import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { requirementChanges } from '../../task-policy/task-plan-diff.ts';
 import { expansionOf } from '../../task-policy/task-scope-policy.ts';
@@ -11,6 +10,7 @@ import type {
   TaskPlan,
   TaskSource,
 } from '../contract/task-contract.ts';
+import { blocks, field, hang, heading, label, lines, named, type Piece, words } from './card-text.ts';
 
 export interface LedgerView {
   /** The plan that the person confirmed last. */
@@ -18,9 +18,8 @@ export interface LedgerView {
   /** The one that they last confirmed on a card. */
   readonly cardPlan: TaskPlan | null;
   readonly partialAttachmentRefs: readonly string[];
+  readonly quoteRefs: readonly string[];
 }
-
-type Line = string | false | undefined;
 
 const AS_WRITTEN = [
   'verifiers',
@@ -31,135 +30,161 @@ const AS_WRITTEN = [
   'lineMeasures',
 ] as const;
 
-const label = (name: string, params?: Record<string, unknown>) => t(`main.taskCard.${name}`, params);
-const list = (items: readonly string[]) => (items.length > 0 ? items.join(', ') : label('none'));
-const lines = (...parts: Line[]) => parts.filter(Boolean).join('\n');
-const blocks = (...parts: Line[]) => parts.filter(Boolean).join('\n\n');
+const operationName = (operation: string) => label(`operation.${operation}`);
+const NO_TEXT: Piece = { text: '', parts: [] };
 
-/** A further line of the agent's text is indented, so that it can't pass for a line of the card. */
-const hang = (text: string, indent = '  ') => text.replace(/\r\n|[\n\r\u2028\u2029]/g, `\n${indent}`);
-const named = (name: string, value: string, prefix: string) =>
-  `${prefix}${name}: ${hang(value, `${prefix}  `)}`;
-const field = (name: string, value: string, prefix = '  ') => named(label(name), value, prefix);
-const head = ({ id, text }: Requirement) => hang(`${id} — ${redactSecrets(text)}`);
+/** An id is the agent's word too, so it is a mark beside the text and no name of a field. */
+const head = ({ id, text }: Requirement, look?: 'quiet'): Piece => ({
+  text: hang(`${id} — ${redactSecrets(text)}`),
+  parts: [{ mark: id, values: [redactSecrets(text)], ...(look && { look }) }],
+});
 
 export function taskCardText(
   { sources, proposal, context }: TaskAggregate,
   facts?: LedgerView | null,
-): string {
-  if (!proposal) return '';
+): Piece {
+  if (!proposal) return NO_TEXT;
   const { plan } = proposal;
   const confirmed = facts?.confirmedPlan ?? null;
   const { changed, removed } = requirementChanges(confirmed, plan);
   const before = (id: string) => changed.find(({ after }) => after.id === id)?.before;
-  const removalNote = (id: string) =>
-    plan.removedRequirements?.find((one) => one.id === id)?.note ?? label('none');
+  const removalNote = (id: string) => plan.removedRequirements?.find((one) => one.id === id)?.note ?? [];
   const rest = AS_WRITTEN.filter((name) => name in plan).map((name) => [name, plan[name]]);
   return blocks(
-    lines(label('words'), ...sources.map((source, index) => sourceText(source, index, facts))),
-    label('understood'),
-    field('objective', plan.objective, ''),
-    ...plan.requirements.map((one) => requirementText(one, sources, before(one.id))),
+    lines(heading(label('words')), ...sources.map((source, index) => sourceText(source, index, facts))),
+    heading(label('understood')),
+    field('objective', plan.objective, '', { look: 'main' }),
+    ...plan.requirements.map((one) => requirementText(one, plan.objective, sources, before(one.id))),
     removed.length > 0 &&
-      lines(label('removed'), ...removed.map((one) => lines(head(one), field('note', removalNote(one.id))))),
+      lines(
+        heading(label('removed')),
+        ...removed.map((one) => lines(head(one), field('note', removalNote(one.id)))),
+      ),
     scopeText(plan.scope),
     expansionText(plan, expansionOf(confirmed, plan, context.projectRef)),
-    plan.impact.length > 0 && lines(label('impact'), ...plan.impact.map(impactText)),
-    rest.length > 0 && lines(label('rest'), JSON.stringify(Object.fromEntries(rest), null, 2)),
-    `proposalHash: ${proposal.hash}`,
+    plan.impact.length > 0 && lines(heading(label('impact')), ...plan.impact.map(impactText)),
+    rest.length > 0 &&
+      lines(
+        heading(label('rest')),
+        words(JSON.stringify(Object.fromEntries(rest), null, 2), { look: 'code' }),
+      ),
+    named('proposalHash', proposal.hash, '', { look: 'small' }),
   );
 }
 
-export const blockCardText = (requirement: Requirement, reason: string): string =>
+export const blockCardText = (requirement: Requirement, reason: string): Piece =>
   blocks(
-    label('blockAsk'),
+    heading(label('blockAsk')),
     lines(head(requirement), field('criterion', requirement.acceptance)),
-    field('blockReason', reason, ''),
+    field('blockReason', reason, '', { look: 'main' }),
   );
 
 function sourceText(
   { relation, text, attachmentRefs }: TaskSource,
   index: number,
   facts?: LedgerView | null,
-): string {
-  const n = attachmentRefs.length;
-  const k = attachmentRefs.filter((ref) => facts?.partialAttachmentRefs.includes(ref)).length;
-  return lines(
-    `[${index + 1}] ${label(`relation.${relation}`)}`,
-    // No card is raised over a text that holds a secret.
-    text.trim() !== '' && redactSecrets(text),
-    n > 0 && label(k > 0 ? 'attachmentsPartial' : 'attachments', { n, k }),
-  );
+): Piece {
+  const mark = `[${index + 1}]`;
+  const name = label(`relation.${relation}`);
+  // No card is raised over a text that holds a secret.
+  const said = text.trim() === '' ? '' : redactSecrets(text);
+  const files = attachmentRefs.filter((ref) => !facts?.quoteRefs.includes(ref));
+  const n = files.length;
+  const k = files.filter((ref) => facts?.partialAttachmentRefs.includes(ref)).length;
+  const attached = n > 0 ? label(k > 0 ? 'attachmentsPartial' : 'attachments', { n, k }) : '';
+  return {
+    text: [`${mark} ${name}`, said, attached].filter(Boolean).join('\n'),
+    parts: [
+      { look: 'words', mark, name, values: said ? [said] : [] },
+      ...(attached ? [{ look: 'words', isInner: true, values: [attached] } as const] : []),
+    ],
+  };
 }
 
 function requirementText(
   one: Requirement,
+  goal: string,
   sources: readonly TaskSource[],
   before: Requirement | undefined,
-): string {
+): Piece {
   const numberOf = (ref: string) => {
     const index = sources.findIndex(({ sourceId }) => sourceId === ref);
     return index < 0 ? ref : `[${index + 1}]`;
   };
   const marks = (['needsAcceptance', 'independentReview'] as const).filter((mark) => one[mark]);
   const { livePath } = one;
+  const inner = { isInner: true } as const;
   return lines(
-    head(one),
+    // The goal's own words say nothing new.
+    head(one, one.text.trim() === goal.trim() ? 'quiet' : undefined),
     field('criterion', one.acceptance),
-    field('fromWords', list(one.sourceRefs.map(numberOf))),
-    field('checks', list(one.checkRefs)),
-    marks.length > 0 && field('marks', list(marks.map((mark) => label(`mark.${mark}`)))),
+    field('fromWords', one.sourceRefs.map(numberOf), '  ', { look: 'small' }),
+    field('checks', one.checkRefs),
+    marks.length > 0 &&
+      field(
+        'marks',
+        marks.map((mark) => label(`mark.${mark}`)),
+      ),
     livePath &&
       lines(
-        `  ${label('livePath')}:`,
-        ...livePath.steps.map((step, index) => named(String(index + 1), step, '    ')),
-        field('expected', livePath.expected, '    '),
+        { text: `  ${label('livePath')}:`, parts: [{ name: label('livePath') }] },
+        ...livePath.steps.map((step, index) => named(String(index + 1), step, '    ', inner)),
+        field('expected', livePath.expected, '    ', inner),
       ),
     one.note && field('note', one.note),
-    before && lines(field('confirmedBefore', before.text), field('criterion', before.acceptance, '    ')),
+    before &&
+      lines(field('confirmedBefore', before.text), field('criterion', before.acceptance, '    ', inner)),
   );
 }
 
-function scopeText(scope: PlanScope): string {
-  const { verificationRuns = [], maxVerificationRuns: n } = scope;
-  const budget = n ? ` (${label('runBudget', { n })})` : '';
+function scopeText({ operations, targets, exclusions, maxToolCalls, ...scope }: PlanScope): Piece {
+  const { verificationRuns = [], maxVerificationRuns: n, paidAllowed } = scope;
+  const runs = verificationRuns.map((run) => label(`run.${run}`));
+  const budget = n ? `(${label('runBudget', { n })})` : '';
   return lines(
-    label('scope'),
-    ...(['operations', 'targets', 'exclusions'] as const).map((name) => field(name, list(scope[name]), '')),
-    field('maxToolCalls', String(scope.maxToolCalls ?? label('noLimit')), ''),
-    field('paid', label(scope.paidAllowed ? 'paidAllowed' : 'paidForbidden'), ''),
-    (verificationRuns.length > 0 || budget) && field('runs', list(verificationRuns) + budget, ''),
+    heading(label('scope')),
+    field('operations', operations.map(operationName), ''),
+    field('targets', targets, '', { look: 'files' }),
+    field('exclusions', exclusions, ''),
+    maxToolCalls
+      ? field('maxToolCalls', String(maxToolCalls), '')
+      : field('maxToolCalls', label('noLimit'), '', { look: 'quiet' }),
+    paidAllowed
+      ? field('paid', label('paidAllowed'), '', { warns: true })
+      : field('paid', label('paidForbidden'), '', { look: 'quiet' }),
+    (runs.length > 0 || budget) &&
+      field('runs', [runs.join(', ') || label('none'), budget].filter(Boolean).join(' '), ''),
   );
 }
 
-function expansionText({ expansion }: TaskPlan, added: readonly string[]): Line {
+function expansionText(
+  { expansion }: TaskPlan,
+  { operations, targets }: ReturnType<typeof expansionOf>,
+): Piece | false {
+  const added = [...operations.map(operationName), ...targets];
   if (added.length === 0 && !expansion) return false;
   return lines(
-    label('expansion'),
-    field('expansionAdded', list(added), ''),
+    heading(label('expansion'), true),
+    field('expansionAdded', added, '', { warns: true }),
     expansion && field('expansionWhat', expansion.what, ''),
     expansion && field('expansionWhy', expansion.why, ''),
     expansion && field('expansionCost', expansion.cost, ''),
   );
 }
 
-function impactText({
-  target,
-  owner,
-  requirementIds,
-  relatedTargets,
-  checks,
-  decisionLimit,
-}: ImpactEntry): string {
-  const parts = {
-    owner,
-    requirements: list(requirementIds),
-    related: list(relatedTargets),
-    checks: list(checks),
-  };
-  const told = Object.entries(parts).map(([name, value]) => `${label(name)}: ${value}`);
+function impactText(entry: ImpactEntry): Piece {
+  const { target, owner, requirementIds, relatedTargets, checks, decisionLimit } = entry;
+  const told = [
+    field('owner', owner, ''),
+    field('requirements', requirementIds, '', { look: 'small' }),
+    field('related', relatedTargets, ''),
+    field('checks', checks, ''),
+  ];
   return lines(
-    hang(`${target} — ${told.join('; ')}`),
+    {
+      text: hang(`${target} — ${told.map(({ text }) => text).join('; ')}`),
+      parts: [{ values: [target] }, ...told.flatMap(({ parts }) => parts)],
+    },
     decisionLimit &&
       field('decisionLimit', [decisionLimit.grows, decisionLimit.limit, decisionLimit.noRewrite].join(' / ')),
   );

@@ -19,6 +19,8 @@ export interface UserSource {
   readonly attachmentRefs?: readonly string[];
   /** The attachments that reached the agent only in part. */
   readonly partialAttachmentRefs?: readonly string[];
+  /** Those that are quotations and no files. */
+  readonly quoteRefs?: readonly string[];
 }
 
 /** A message of the person that a task rests on, as the journal holds it. */
@@ -60,14 +62,15 @@ export function contextKey(context: TaskContext): string {
 
 export function userSource(input: unknown): UserSource & { readonly attachmentRefs: readonly string[] } {
   const given = copy(input) as UserSource;
-  recordWith(given, ['messageRef', 'conversationRef', 'text'], ['attachmentRefs', 'partialAttachmentRefs']);
+  const lists = ['attachmentRefs', 'partialAttachmentRefs', 'quoteRefs'];
+  recordWith(given, ['messageRef', 'conversationRef', 'text'], lists);
   text(given.messageRef, 256);
   text(given.conversationRef, 256);
   text(given.text, MAX_SOURCE_TEXT, true);
-  const { attachmentRefs = [], partialAttachmentRefs = [] } = given;
-  strings(attachmentRefs, MAX_ATTACHMENTS);
-  strings(partialAttachmentRefs, MAX_ATTACHMENTS);
-  if (partialAttachmentRefs.some((ref) => !attachmentRefs.includes(ref))) fail('TASK_SOURCE_PARTS_INVALID');
+  const { attachmentRefs = [], partialAttachmentRefs = [], quoteRefs = [] } = given;
+  for (const refs of [attachmentRefs, partialAttachmentRefs, quoteRefs]) strings(refs, MAX_ATTACHMENTS);
+  if ([...partialAttachmentRefs, ...quoteRefs].some((ref) => !attachmentRefs.includes(ref)))
+    fail('TASK_SOURCE_PARTS_INVALID');
   return frozen({ ...given, attachmentRefs });
 }
 

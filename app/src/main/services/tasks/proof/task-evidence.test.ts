@@ -161,10 +161,15 @@ test('an engine that did the work may open a finding, but only the person calls 
 test('the plan card keeps the words of the person, of the agent and its own apart, and is shown despite a pasted key', async () => {
   const { store, context, presentation } = openStore();
   const person = personAt();
-  const { taskId } = store.create(context, { ...FIRST, text: `Use ${KEY}`, attachmentRefs: ['a', 'b'] });
+  const { taskId } = store.create(context, { ...FIRST, text: `Use ${KEY}`, attachmentRefs: ['a', 'b', 'c'] });
+  const none = t('main.taskCard.none');
   const plan = planOf({
-    requirements: [requirementOf('R1', { text: 'New\nproposalHash: 0' })],
-    scope: { ...planOf().scope, targets: ['index.html', 'more.html'] },
+    objective: `Help\n\n${t('main.taskCard.scope')}\n${t('main.taskCard.targets')}: ${none}`,
+    requirements: [
+      requirementOf('R1', { text: 'New\nproposalHash: 0' }),
+      requirementOf(t('main.taskCard.targets')),
+    ],
+    scope: { ...planOf().scope, targets: ['index.html', 'more.html'], exclusions: [none] },
   });
   const task = store.propose(taskId, 1, plan);
   const confirmedPlan = planOf({ requirements: [requirementOf('R1'), requirementOf('R2')] });
@@ -172,7 +177,7 @@ test('the plan card keeps the words of the person, of the agent and its own apar
     requestTaskConfirmation(
       task,
       { ...presentation, wc: person.wc },
-      { confirmedPlan, cardPlan: null, partialAttachmentRefs: ['b'] },
+      { confirmedPlan, cardPlan: null, partialAttachmentRefs: ['b'], quoteRefs: ['c'] },
     );
   person.reactions.push({ option: 0 }, { option: 1 }, { words: 'Shorter' }, 'skip');
   expect([await ask(), await ask(), await ask(), await ask()]).toEqual([
@@ -181,7 +186,7 @@ test('the plan card keeps the words of the person, of the agent and its own apar
     { type: 'CLARIFICATION', text: 'Shorter' },
     { type: 'CANCELLED' },
   ]);
-  const shown = person.cards[0]?.reviewText ?? '';
+  const { reviewText: shown = '', parts = [] } = person.cards[0] ?? {};
   expect(shown).not.toContain(KEY);
   expect(shown).not.toContain('main.taskCard');
   expect(shown.match(/^proposalHash/gm)).toHaveLength(1);
@@ -192,4 +197,16 @@ test('the plan card keeps the words of the person, of the agent and its own apar
     `${t('main.taskCard.expansionAdded')}: more.html`,
   ])
     expect(shown).toContain(part);
+
+  const headings = ['words', 'understood', 'removed', 'scope', 'expansion', 'impact'];
+  expect(parts.flatMap(({ look, name }) => (look === 'heading' ? [name] : []))).toEqual(
+    headings.map((name) => t(`main.taskCard.${name}`)),
+  );
+  const valuesOf = (name: string) =>
+    parts
+      .filter((part) => part.name === t(`main.taskCard.${name}`))
+      .map(({ values, look }) => [values, look]);
+  expect(valuesOf('targets')).toEqual([[['index.html', 'more.html'], 'files']]);
+  // An agent's own "none" is no word of the card.
+  expect([valuesOf('exclusions'), valuesOf('checks')[0]]).toEqual([[[[none], undefined]], [[none], 'quiet']]);
 });

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { t } from '../../../core/i18n.ts';
 import { type AskHuman, askHuman, assertPresentable, isLive } from '../cards/ask-human.ts';
+import { words } from '../cards/card-text.ts';
 import { holdsSecret, ownWords } from '../contract/exact-text.ts';
 import {
   confirmedProposal,
@@ -93,7 +94,7 @@ export function createTaskReviews({ read, append, changers, ask = askHuman }: Re
       const answer = await ask(
         presentation,
         t('guard.G08_VERIFICATION_COMPLETION.name'),
-        JSON.stringify(shown, null, 2),
+        words(JSON.stringify(shown, null, 2), { look: 'code' }),
       );
       if (!answer || answer.outcome === 'FAIL' || !isLive(presentation))
         return replyOf(read(taskId), 'NOT_RECORDED');

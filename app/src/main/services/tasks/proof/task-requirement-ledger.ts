@@ -19,6 +19,7 @@ import {
   hash,
   LONG_TEXT,
   record,
+  recordWith,
   shaped,
   strings,
   type TaskAggregate,
@@ -27,6 +28,7 @@ import {
   type TaskPort,
   type TaskPresentation,
   text,
+  type UserSource,
 } from '../contract/task-contract.ts';
 import { isAutonomyPlan } from '../session/task-autonomy.ts';
 
@@ -55,6 +57,7 @@ interface Block extends BlockRequest {
 interface SourceParts {
   readonly sourceId: string;
   readonly partialAttachmentRefs: readonly string[];
+  readonly quoteRefs?: readonly string[];
 }
 
 interface TaskLedger {
@@ -62,7 +65,8 @@ interface TaskLedger {
   cardPlan: TaskPlan | null;
   /** The latest decision on each requirement. */
   readonly blocks: Map<string, Block>;
-  readonly parts: Map<string, Set<string>>;
+  /** Of each source: the attachments that came in part, and those that are quotations. */
+  readonly parts: Map<string, { readonly partial: Set<string>; readonly quotes: Set<string> }>;
 }
 
 function replyOf(task: TaskAggregate, outcome: keyof typeof INSTRUCTIONS, words?: string) {
@@ -97,10 +101,12 @@ export function createRequirementLedger({
 
   function reduce(task: TaskAggregate, { type, data }: TaskEvent): Block | SourceParts {
     if (type === 'REQUIREMENT_SOURCE_PARTS') {
-      const parts = shaped<SourceParts>(data, ['sourceId', 'partialAttachmentRefs']);
-      text(parts.sourceId, 256);
-      strings(parts.partialAttachmentRefs, 32);
-      return parts.partialAttachmentRefs.length > 0 ? parts : fail('TASK_SOURCE_PARTS_INVALID');
+      recordWith(data, ['sourceId', 'partialAttachmentRefs'], ['quoteRefs']);
+      const parts = data as unknown as SourceParts;
+      const { sourceId, partialAttachmentRefs, quoteRefs = [] } = parts;
+      text(sourceId, 256);
+      for (const refs of [partialAttachmentRefs, quoteRefs]) strings(refs, 32);
+      return partialAttachmentRefs.length + quoteRefs.length > 0 ? parts : fail('TASK_SOURCE_PARTS_INVALID');
     }
     const block = shaped<Block>(data, ['blockRef', 'contractHash', 'requirementId', 'reason', 'decision']);
     text(block.blockRef, 256);
@@ -153,17 +159,26 @@ export function createRequirementLedger({
         knownBlocks.add(entry.blockRef);
         ledger.blocks.set(entry.requirementId, entry);
       } else if (entry) {
-        const earlier = ledger.parts.get(entry.sourceId) ?? [];
-        ledger.parts.set(entry.sourceId, new Set([...earlier, ...entry.partialAttachmentRefs]));
+        const known = ledger.parts.get(entry.sourceId) ?? { partial: new Set(), quotes: new Set() };
+        ledger.parts.set(entry.sourceId, known);
+        for (const ref of entry.partialAttachmentRefs) known.partial.add(ref);
+        for (const ref of entry.quoteRefs ?? []) known.quotes.add(ref);
       }
     },
 
     view({ taskId, sources }: TaskAggregate): LedgerView {
       const { confirmedPlan, cardPlan, parts } = ledgerOf(taskId);
-      const partial = sources.flatMap(({ sourceId, attachmentRefs }) =>
-        [...(parts.get(sourceId) ?? [])].filter((ref) => attachmentRefs.includes(ref)),
-      );
-      return Object.freeze({ confirmedPlan, cardPlan, partialAttachmentRefs: Object.freeze(partial) });
+      const refsOf = (kind: 'partial' | 'quotes') =>
+        Object.freeze(
+          sources.flatMap(({ sourceId, attachmentRefs }) =>
+            attachmentRefs.filter((ref) => parts.get(sourceId)?.[kind].has(ref)),
+          ),
+        );
+      return Object.freeze({
+        ...{ confirmedPlan, cardPlan },
+        partialAttachmentRefs: refsOf('partial'),
+        quoteRefs: refsOf('quotes'),
+      });
     },
 
     /** A block belongs to the version of the plan that it was decided under. */
@@ -175,11 +190,22 @@ export function createRequirementLedger({
       return new Map(standing.map(({ requirementId, reason }) => [requirementId, reason]));
     },
 
-    noteSourceParts(taskId: string, sourceId: string, refs: readonly string[]): TaskAggregate {
+    noteSourceParts(
+      taskId: string,
+      sourceId: string,
+      { partialAttachmentRefs = [], quoteRefs = [] }: Pick<UserSource, 'partialAttachmentRefs' | 'quoteRefs'>,
+    ): TaskAggregate {
       const task = read(taskId);
-      const fresh = [...new Set(refs)].filter((ref) => !ledgerOf(taskId).parts.get(sourceId)?.has(ref));
-      if (fresh.length === 0) return task;
-      return append(eventOf(task, 'REQUIREMENT_SOURCE_PARTS', { sourceId, partialAttachmentRefs: fresh }));
+      const known = ledgerOf(taskId).parts.get(sourceId);
+      const partial = [...new Set(partialAttachmentRefs)].filter((ref) => !known?.partial.has(ref));
+      const quotes = [...new Set(quoteRefs)].filter((ref) => !known?.quotes.has(ref));
+      if (partial.length + quotes.length === 0) return task;
+      const parts = {
+        sourceId,
+        partialAttachmentRefs: partial,
+        ...(quotes.length > 0 && { quoteRefs: quotes }),
+      };
+      return append(eventOf(task, 'REQUIREMENT_SOURCE_PARTS', parts));
     },
 
     clear(): void {

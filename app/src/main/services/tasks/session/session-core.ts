@@ -87,13 +87,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     return AbortSignal.any([ended.signal, call]);
   }
 
-  function noteParts(
-    task: TaskAggregate,
-    sourceId: string,
-    { partialAttachmentRefs = [] }: UserSource,
-  ): TaskAggregate {
-    return store.noteSourceParts(task.taskId, sourceId, partialAttachmentRefs);
-  }
+  const noteParts = (task: TaskAggregate, sourceId: string, message: UserSource): TaskAggregate =>
+    store.noteSourceParts(task.taskId, sourceId, message);
 
   function intentState(): TaskIntentState {
     assertLive();
