@@ -2,6 +2,7 @@ import { userDataDir } from '../core/user-data.ts';
 import * as chatExport from '../services/chats/chat-export.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as turnDraft from '../services/chats/turn-draft.ts';
+import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import type { Workspace } from './workspace.ts';
@@ -12,6 +13,7 @@ export function wireChats({ shell, registry, getMainWindow }: Workspace) {
     getMainWindow,
     getUserDataDir: userDataDir,
     isAnswered: turnRescue.hasLive,
+    onWorkSaved: turnReplay.saved,
     onDeleted(agent, chatId) {
       for (const forget of [outbox.discardChat, turnRescue.dropChat, turnDraft.clearChat])
         forget(agent, chatId);

@@ -1,6 +1,8 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { messageOf } from '../../shared/errors.ts';
+import { headOf } from '../../shared/utils-text.ts';
+import { t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
@@ -22,6 +24,8 @@ const PROGRAM = dirname(fileURLToPath(import.meta.url));
 const INDEX = join(PROGRAM, 'renderer', 'index.html');
 /** On macOS the workspace stays in the Dock without a window. */
 const LIVES_ON = process.platform === 'darwin';
+/** Of a question that a reload closed: enough to know it again. */
+const QUESTION_MAX = 300;
 const ICON = join(PROGRAM, '..', 'app', 'assets', 'icon', 'icon.png');
 
 export function wireWindow(workspace: Workspace, { claude, codex }: Engines, providers: Providers) {
@@ -53,7 +57,8 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
     // A page that loads anew has lost every running turn from its screen.
     onPageLoad(window.webContents, INDEX, () => {
       for (const { orphanAll } of [turnRescue, turnReplay, outbox]) orphanAll();
-      permissions.cancelForWc(window.webContents, 'reload');
+      for (const { instanceId, label } of permissions.cancelForWc(window.webContents, 'reload'))
+        turnReplay.note(instanceId, t('main.perm.closedByReload', { what: headOf(label, QUESTION_MAX) }));
     });
     return window.loadFile(INDEX);
   }

@@ -51,6 +51,7 @@ export function patchOf(msg: ChatMessage): Partial<ChatMessage> {
     ...(Array.isArray(msg.shots) && { shots: msg.shots }),
     ...(typeof msg.planId === 'string' && { planId: msg.planId }),
     ...(msg.refused && { refused: msg.refused }),
+    ...(msg.rescued === false && { rescued: false }),
     ...('reaction' in msg && { reaction: msg.reaction ?? null }),
   };
 }

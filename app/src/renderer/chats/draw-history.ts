@@ -37,7 +37,7 @@ export function drawHistory(
 }
 
 /** Beside the feed and out of sight: in the feed itself each message would cost a layout of all before it. */
-function drawPage(
+export function drawPage(
   feed: HTMLElement,
   messages: readonly ChatMessage[],
   draw: (page: HTMLElement, msg: ChatMessage) => void,

@@ -120,6 +120,7 @@ export async function followChat(
   feed: HTMLElement,
 ): Promise<void> {
   drawUnsent(feed, chat);
+  if (!chatStoreUnloaded(agent, chat)) void calls.retellTurns(agent, instanceId, chat);
   await Promise.all([
     calls.outboxAttachChat(agent, instanceId),
     noteOrphanTurn(agent, instanceId, chat, feed),

@@ -41,7 +41,9 @@ export function addBotText(
   const answer = el('div', 'answer');
   setMd(answer, lastPart(text, work), msg?.sources);
   bubble.append(answer);
-  if (msg?.planId) calls.restorePlan(bubble, msg.planId);
+  const { planId } = msg ?? {};
+  if (msg) calls.restorePlan(bubble, msg);
+  if (msg && msg.planId !== planId) onSave?.(msg);
   for (const item of work?.items ?? []) if (item?.k === 'aside') bubble.append(asideEl(item.text));
   decorateAnswer(bubble, text, msg ?? null, onSave, onBranch, branchTitle);
   scrollDown(history);

@@ -3,13 +3,25 @@ import type { CodexStreamData, ProviderBill, ProviderUsage } from '../../shared/
 import { messageOf } from '../../shared/errors.ts';
 import { getEnabledProfiles } from '../base/brain-selections.ts';
 import { getProviderCaps } from '../base/provider-caps.ts';
-import { readStored } from '../base/stored.ts';
+import { readStored, readStoredList, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
 import type { PendingClaude, UsageMeta } from '../state/turns.ts';
 
-/** The one way a row leaves the window. It never disturbs the turn. */
-export async function recordUsage(row: UsageRow): Promise<void> {
+const COUNTED = 'vnt.countedTurns';
+const COUNTED_MAX = 100;
+
+/** False for a turn that was counted already: a reloaded page is told its end again. */
+function countTurn(turnId: string): boolean {
+  const counted = readStoredList(COUNTED);
+  if (counted.includes(turnId)) return false;
+  writeStored(COUNTED, JSON.stringify([...counted, turnId].slice(-COUNTED_MAX)));
+  return true;
+}
+
+/** The one way a row leaves the window. It never disturbs the turn. A row with a turn's id is counted once. */
+export async function recordUsage(row: UsageRow, turnId?: string): Promise<void> {
+  if (turnId && !countTurn(turnId)) return;
   sundrel()
     ?.aiSpendAdd?.(row)
     .catch(() => undefined);
@@ -75,7 +87,8 @@ export function recordUsageFromPending(
   const usage = countsOf(turn, data);
   const route = data.type === 'billing' ? 'compaction' : 'chat';
   const paid = ('usage' in data && data.usage?.model) || model;
-  if (usage) void recordUsage({ engine: agent, model: paid, type, route, ...specialists(), usage });
+  const turnId = route === 'chat' ? data.id : undefined;
+  if (usage) void recordUsage({ engine: agent, model: paid, type, route, ...specialists(), usage }, turnId);
 }
 
 function countsOf(turn: PendingClaude, data: TurnEvent): UsageCounts | undefined {

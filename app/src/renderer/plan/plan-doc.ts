@@ -75,6 +75,21 @@ export function planDocMerge(doc: PlanDoc, items: AgentList): PlanDoc {
   return doc;
 }
 
+/**
+ * The plan of the turn's first list, when that goes on with the chat's last plan: what the person changed there holds.
+ * The items move into it, with an open sheet that edits them; the last plan keeps their picture.
+ */
+export function planDocNext(last: PlanDoc, list: AgentList): PlanDoc | undefined {
+  const texts = list.map((entry) => entry?.text ?? '').filter(Boolean);
+  const wordings = last.items.flatMap(({ src, text, own }) => (own ? [src, text, text.trim()] : [src]));
+  const known = new Set([...last.removed, ...wordings]);
+  if (texts.filter((text) => known.has(text)).length < texts.length / 2) return undefined;
+  const { agent, title, items, removed, dirty } = last;
+  // What the agent still has to hear of, it hears once.
+  planDocSave(Object.assign(last, { items: structuredClone(items), dirty: false }));
+  return { ...planDocNew([], agent), title, items, removed: [...removed], dirty };
+}
+
 /** One record for each id, so that two views of a plan never overwrite each other's edits. */
 const inUse = new Map<string, PlanDoc>();
 

@@ -17,7 +17,7 @@ const TICK_ICON = ['M6 12.5l4 4 8-9'];
 
 export interface Sheet {
   readonly element: HTMLElement;
-  readonly record: PlanRecord;
+  record: PlanRecord;
   /** The item whose text last had the focus. */
   lastFocus?: PlanDocItem;
   edited(): void;
@@ -110,7 +110,6 @@ function tickBox(sheet: Sheet, item: PlanDocItem, drawnAt: number): HTMLElement 
 }
 
 function textOf(sheet: Sheet, item: PlanDocItem, drawnAt: number): HTMLElement {
-  const doc = sheet.record.planDoc;
   const line = editable('plan-item-text', item.text, t('chat.planItemPh'));
   line.addEventListener('focus', () => {
     sheet.lastFocus = item;
@@ -130,8 +129,9 @@ function textOf(sheet: Sheet, item: PlanDocItem, drawnAt: number): HTMLElement {
     } else if (event.key === 'Backspace' && !line.textContent) {
       event.preventDefault();
       const at = placeOf(sheet, item, drawnAt);
-      doc.items.splice(at, 1);
-      if (item.src !== null) doc.removed.push(item.src);
+      const { items, removed } = sheet.record.planDoc;
+      items.splice(at, 1);
+      if (item.src !== null) removed.push(item.src);
       changed(sheet);
       planFocusItem(sheet.element, Math.max(0, at - 1));
     }

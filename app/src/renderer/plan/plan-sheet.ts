@@ -54,11 +54,19 @@ export function showPlanSheet(record: PlanRecord, onEdit: (record: PlanRecord) =
   const sheet: Sheet = {
     element,
     record,
-    edited: () => onEdit(record),
+    edited: () => onEdit(sheet.record),
     redraw: () => renderPlanSheet(stage),
   };
   sheets.set(element, sheet);
   sheet.redraw();
+}
+
+/** The open sheet goes on with the items, which another plan has taken over. */
+export function movePlanSheet(stage: PlanStage, record: PlanRecord): void {
+  const sheet = sheets.get(stage._sheet);
+  if (!sheet) return;
+  sheet.record = record;
+  stage._owner = record;
 }
 
 /** The agent's list is never drawn under the person's caret, nor under a press. */
@@ -138,28 +146,32 @@ function backButton(col: HTMLElement, view: string): HTMLElement {
 }
 
 function toolsOf(sheet: Sheet): HTMLElement {
-  const doc = sheet.record.planDoc;
+  // Asked for at the press: the agent's next turn may have moved the sheet to its plan.
+  const docNow = () => sheet.record.planDoc;
   const comment = () => {
+    const { items } = docNow();
     const item =
-      doc.items.find((each) => each === sheet.lastFocus) ??
-      doc.items.find(({ status }) => status === 'doing') ??
-      doc.items[0];
+      items.find((each) => each === sheet.lastFocus) ??
+      items.find(({ status }) => status === 'doing') ??
+      items[0];
     if (item) toggleNote(sheet, item);
   };
-  const copyText = () => void copy(sheet, planDocText(doc), t('chat.planTextCopied'));
+  const copyText = () => void copy(sheet, planDocText(docNow()), t('chat.planTextCopied'));
   return el(
     'div',
     'plan-doc-tools',
-    tool('plan-add', svgIcon(PLAN_ICON.item), t('chat.planAddItem'), () => addItem(sheet, doc.items.length)),
+    tool('plan-add', svgIcon(PLAN_ICON.item), t('chat.planAddItem'), () =>
+      addItem(sheet, docNow().items.length),
+    ),
     tool('plan-comment', svgIcon(NOTE_ICON), t('chat.planNoteAdd'), comment),
     tool('plan-copy', svgCopy(), t('chat.planCopyText'), copyText),
   );
 }
 
 function titleOf(sheet: Sheet): HTMLElement {
-  const doc = sheet.record.planDoc;
-  const title = editable('plan-sheet-title', planSubject(doc), t('chat.planTitle'));
+  const title = editable('plan-sheet-title', planSubject(sheet.record.planDoc), t('chat.planTitle'));
   title.addEventListener('input', () => {
+    const doc = sheet.record.planDoc;
     doc.title = (title.textContent ?? '').replaceAll('\n', ' ').trim();
     sheet.edited();
     title.closest('.plan-window')?.querySelector('.plan-doc-name .cut')?.replaceChildren(planSubject(doc));

@@ -2,13 +2,12 @@ import { offer } from '../state/calls/index.ts';
 import { startSeparateWindows } from './plan-detach.ts';
 import { planQuoteLabel } from './plan-doc.ts';
 import { closePlanWindow, planStageAround, planStageOf } from './plan-stage.ts';
-import { forgetTurnPlan, planHandOff, planSendQuotes, renderPlan, restorePlan } from './todo-board.ts';
+import { planHandOff, planSendQuotes, renderPlan, restorePlan } from './todo-board.ts';
 
 export function startPlan(): void {
   startSeparateWindows();
   offer({
     closePlanWindowOf: (col) => closePlanWindow(planStageOf(col)),
-    forgetTurnPlan,
     planHandOff,
     planQuoteLabel,
     planSendQuotes,

@@ -4,8 +4,11 @@ import { el } from '../base/el.ts';
 import { addBotText } from '../feed/saved-answer.ts';
 import { performSend } from '../send/perform-send.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
+import { pending } from '../state/turns.ts';
+import { receiveClaude } from '../turns/claude-receiver.ts';
 import { runTurn } from '../turns/fixture.ts';
 import { feedOf } from '../windows/lookups.ts';
+import { newTurn } from '../windows/new-turn.ts';
 import { planDocLink, planDocNew, planDocSave } from './plan-doc.ts';
 import { closePlanWindow, planStages } from './plan-stage.ts';
 import { startPlan } from './start.ts';
@@ -24,7 +27,15 @@ function open() {
   col.append(el('div', 'composer-row', el('textarea', 'input')));
   const list = (...names: string[]) =>
     page.event({ type: 'todo', items: names.map((text) => ({ text, status: 'todo' })) });
-  return { ...page, col, list };
+  let turns = 0;
+  /** The agent's next turn in the same chat. */
+  const next = () => {
+    const id = `turn-${++turns}`;
+    pending.set(id, newTurn(page.feed, 'claude-1', page.turn.chat));
+    const items = (names: string[]) => names.map((text) => ({ text, status: 'todo' as const }));
+    return { list: (...names: string[]) => receiveClaude({ id, type: 'todo', items: items(names) }) };
+  };
+  return { ...page, col, list, next };
 }
 
 function rewrite(index: number, text: string): HTMLElement {
@@ -74,6 +85,37 @@ test('a turn told again after a reload finds its edited plan; an empty list ends
   one('.plan-strip-open').click();
   list();
   expect(texts('.plan-chip, .plan-strip, .plan-window')).toEqual([]);
+});
+
+test('the next turn goes on with the plan as the person left it, in the open window too; edits are told once', async () => {
+  const { list, col, turn, next } = open();
+  list('A', 'B', 'C');
+  one('.plan-strip-open').click();
+  press(rewrite(0, ''), 'Backspace');
+  rewrite(0, 'Mine');
+  turn.chat?.messages.push({ role: 'bot', planId: turn.planId ?? '' });
+  const then = next();
+  expect(planSendQuotes(col, '').map(({ text }) => text)).toEqual([expect.stringContaining('- [ ] Mine')]);
+  rewrite(1, 'Late');
+  then.list('A', 'B', 'C', 'D');
+  // The caret stays where the person writes.
+  expect(document.activeElement?.textContent).toBe('Late');
+  rewrite(1, 'Later');
+  (document.activeElement as HTMLElement).blur();
+  await settled();
+  expect(texts('.plan-item-text')).toEqual(['Mine', 'Later', 'D']);
+  expect(texts('.agent-col .plan-chip-text')).toEqual(['Mine', 'Late', 'Mine', 'Later', 'D']);
+  expect(planSendQuotes(col, '').map(({ text }) => text)).toEqual([expect.stringContaining('- [ ] Later')]);
+  expect(planSendQuotes(col, '')).toEqual([]);
+
+  // Another task has a plan of its own; what was changed in the former one is told all the same.
+  rewrite(0, 'Last word');
+  next().list('X', 'Y', 'D');
+  one('.plan-x').click();
+  expect(texts('.agent-col .plan-chip-text').slice(-3)).toEqual(['X', 'Y', 'D']);
+  expect(planSendQuotes(col, '').map(({ text }) => text)).toEqual([
+    expect.stringContaining('- [ ] Last word'),
+  ]);
 });
 
 test('edits go with one message, and with the next if that one is refused', async () => {

@@ -1,9 +1,9 @@
 // The plan in its agent window: the card above the answer, and the strip above the composer.
+import type { ChatMessage } from '../../shared/chat-records.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { readStored, writeStored } from '../base/stored.ts';
 import type { PlanQuote } from '../state/calls/plan.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { PendingClaude } from '../state/turns.ts';
@@ -15,21 +15,21 @@ import {
   planDocLoad,
   planDocMerge,
   planDocNew,
+  planDocNext,
   planDocSave,
   planDocText,
   planDone,
   planDragWire,
   planSubject,
 } from './plan-doc.ts';
+import { notePlanOfTurn, planOfTurn } from './plan-of-turn.ts';
 import { isPlanRecord, type PlanRecord } from './plan-record.ts';
-import { refreshPlanSheet, showPlanSheet } from './plan-sheet.ts';
-import { closePlanWindow, planChatOf, planStageOf } from './plan-stage.ts';
+import { movePlanSheet, refreshPlanSheet, showPlanSheet } from './plan-sheet.ts';
+import { closePlanWindow, planChatOf, planStageOf, planStages } from './plan-stage.ts';
 import { chatOwnName } from './plan-window.ts';
 import './plan.css';
 
 const SUBJECT_MAX = 80;
-/** A reloaded page is told the running turn again: its plan is found under the turn's id. */
-const PLAN_OF_TURN = 'vnt.planOfTurn.';
 
 /** By the row of the answer. */
 const records = new WeakMap<Node, PlanRecord>();
@@ -47,26 +47,48 @@ export function renderPlan(turn: PendingClaude, turnId: string, items: AgentList
   if (!Array.isArray(items) || items.length === 0) {
     if (known) dropPlan(known);
     delete turn.planId;
-    forgetTurnPlan(turnId);
+    notePlanOfTurn(turnId, null);
     return;
   }
-  const doc =
-    known?.planDoc ??
-    planDocLoad(readStored(PLAN_OF_TURN + turnId) ?? '') ??
-    planDocNew([], col.dataset.agent);
+  const kept = known?.planDoc ?? planOfTurn(turnId);
+  const last = kept ? null : lastPlanOf(turn, col);
+  const next = last && planDocNext(last, items);
+  const doc = kept ?? next ?? planDocNew([], col.dataset.agent);
   doc.title ||= subjectOf(turn.chat);
   planDocSave(planDocMerge(doc, items));
   turn.planId = doc.id;
-  writeStored(PLAN_OF_TURN + turnId, doc.id);
-  planRefresh(known ?? newRecord(col, doc, turn.bubble));
+  notePlanOfTurn(turnId, doc.id);
+  const record = known ?? newRecord(col, doc, turn.bubble);
+  if (next) moveOpenSheets(last, record);
+  planRefresh(record);
 }
 
-export const forgetTurnPlan = (turnId: string): void => writeStored(PLAN_OF_TURN + turnId, null);
+/** The person goes on writing in the plan that the agent hears of. */
+function moveOpenSheets(last: PlanDoc, record: PlanRecord): void {
+  for (const stage of planStages()) {
+    const open = stage._owner;
+    if (!isPlanRecord(open) || open.planDoc !== last) continue;
+    if (stage._col !== record.col) refreshPlanSheet(open);
+    else {
+      Object.assign(record, { planNotes: open.planNotes, noteOpen: open.noteOpen });
+      movePlanSheet(stage, record);
+    }
+  }
+}
 
-export function restorePlan(bubble: HTMLElement, planId: string): void {
+/** What the agent knows as the chat's plan: a copy that waits to be sent is none yet. */
+function lastPlanOf({ bubble, chat }: PendingClaude, col: HTMLElement): PlanDoc | null {
+  const shown = bubble.isConnected ? strips.get(col)?.owner.planDoc : undefined;
+  if (shown && !shown.handoff) return shown;
+  return planDocLoad(chat?.messages.findLast(({ planId }) => planId)?.planId ?? '');
+}
+
+export function restorePlan(bubble: HTMLElement, msg: ChatMessage): void {
   const col = bubble.closest<HTMLElement>('.agent-col');
-  const doc = planDocLoad(planId);
+  // A crash cut the answer off before its line could name the plan.
+  const doc = msg.planId ? planDocLoad(msg.planId) : planOfTurn(msg.appTurnId);
   if (!col || !doc) return;
+  msg.planId = doc.id;
   // Its chat may have had no name yet when the plan was made.
   if (!doc.title) planDocSave(Object.assign(doc, { title: subjectOf(planChatOf(col).chat) }));
   planRefresh(newRecord(col, doc, bubble));
@@ -204,7 +226,14 @@ export function planHandOff(col: HTMLElement, id: string): void {
   focusInput(col);
 }
 
-/** The plans that the text links to, and the window's own if the agent has not seen it as it is. */
+/** Those of the chat's answers, and of the turn that runs. */
+function plansIn(col: HTMLElement): PlanDoc[] {
+  const saved = planChatOf(col).chat?.messages.flatMap(({ planId }) => planDocLoad(planId ?? '') ?? []) ?? [];
+  const drawn = [...(feedOf(col)?.children ?? [])].flatMap((row) => records.get(row)?.planDoc ?? []);
+  return [...saved, ...drawn];
+}
+
+/** The plans that the text links to, and each of the chat's own that the agent has not seen as it is. */
 export function planSendQuotes(col: HTMLElement, text: string): PlanQuote[] {
   const quotes = new Map<string, PlanQuote>();
   const quoteOf = (doc: PlanDoc, head: string) => ({ text: `${head}\n${planDocText(doc)}` });
@@ -213,11 +242,12 @@ export function planSendQuotes(col: HTMLElement, text: string): PlanQuote[] {
     if (doc) quotes.set(doc.id, quoteOf(doc, t('chat.planLinked')));
   }
   const record = strips.get(col)?.owner;
-  if (record && (record.planDoc.dirty || record.planDoc.handoff)) {
-    const doc = record.planDoc;
+  for (const doc of new Set([...plansIn(col), ...(record ? [record.planDoc] : [])])) {
     const { dirty, handoff = false } = doc;
+    if (!dirty && !(handoff && doc === record?.planDoc)) continue;
     const onRefused = () => {
       planDocSave(Object.assign(doc, { dirty: dirty || doc.dirty, handoff }));
+      if (doc !== record?.planDoc) return;
       // The refused message may have begun the window's chat.
       record.chat ??= planChatOf(col).chat;
       if (isAlive(record)) showPlanStrip(record);

@@ -77,6 +77,7 @@ export function openPage() {
       return inst.chat;
     },
     addBotText,
+    retellTurns: async () => {},
   });
   startSend();
 

@@ -58,7 +58,13 @@ function beginWork({ agent, instanceId, appTurnId }: TurnStarted, inst: ClaudeIn
   inst.currentId = appTurnId;
 }
 
-function turnOf(event: TurnStarted, chat: Chat, feed: HTMLElement, place?: HTMLElement): PendingClaude {
+/** The turn as the window keeps it; `place` draws it elsewhere. */
+export function turnOf(
+  event: TurnStarted,
+  chat: Chat,
+  feed: HTMLElement,
+  place?: HTMLElement,
+): PendingClaude {
   const { agent, appTurnId, instanceId, settings, startedAt, engineIid } = event;
   const turn = newTurn(feed, instanceId, chat, place, startedAt);
   // The saved line of this answer finds its bubble by it.

@@ -11,6 +11,9 @@ export function saveWithAnswer(appTurnId: string, save: () => void): void {
   else waiting.set(appTurnId, save);
 }
 
+/** The line of this answer was there before its turn was drawn. */
+export const noteSavedBefore = (appTurnId: string): void => void saved.add(appTurnId);
+
 export function noteAnswerSaved(event: OutboxEvent): void {
   if (event.kind !== 'answerSaved') return;
   const save = waiting.get(event.appTurnId);

@@ -4,7 +4,6 @@ import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { recordUsage, specialists } from '../limits/usage-rows.ts';
 import { setClaudeBusy } from '../send/busy.ts';
-import { calls } from '../state/calls/index.ts';
 import { pending } from '../state/turns.ts';
 import { claudeInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
@@ -38,7 +37,6 @@ export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
     },
     close() {
       pending.delete(data.id);
-      calls.forgetTurnPlan(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
     },
   });
@@ -60,7 +58,7 @@ function freeWindow(turn: FeedTurn, data: Terminal): void {
 function recordClaudeUsage({ usageMeta, gotAnswer }: FeedTurn, data: Terminal): void {
   const reported = data.type === 'done' ? data.usage : undefined;
   if (!reported && !gotAnswer) return;
-  void recordUsage({
+  const row = {
     engine: 'claude',
     model: reported?.model || usageMeta.model || '',
     type: 'chat',
@@ -68,7 +66,8 @@ function recordClaudeUsage({ usageMeta, gotAnswer }: FeedTurn, data: Terminal): 
     ...specialists(),
     usage: reported ? countsOf(reported) : {},
     ...(reported && { claudeCliCost: reported.cost }),
-  });
+  } as const;
+  void recordUsage(row, data.id);
 }
 
 const countsOf = ({ inputTokens, outputTokens, cacheRead, cacheCreation }: TurnUsage) => ({

@@ -29,9 +29,12 @@ export function receiveClaude(data: ClaudeStreamData): void {
   else if (isCompaction(turn)) endClaudeCompaction(turn, data);
   else {
     turn.live.lastBeat = Date.now();
-    (DRAW[data.type] as ((turn: FeedTurn, data: ClaudeStreamData) => void) | undefined)?.(turn, data);
+    drawClaude(turn, data);
   }
 }
+
+export const drawClaude = (turn: FeedTurn, data: ClaudeStreamData): void =>
+  (DRAW[data.type] as ((turn: FeedTurn, data: ClaudeStreamData) => void) | undefined)?.(turn, data);
 
 type Events = { readonly [E in ClaudeStreamData as E['type']]: E };
 

@@ -11,7 +11,6 @@ import { setCodexBusy } from '../send/busy.ts';
 import { noteWakeCut } from '../send/cut-work.ts';
 import { flushFollowups } from '../send/flush-follow-ups.ts';
 import { noteStopUnconfirmed, setCodexStopping } from '../send/stop-wait.ts';
-import { calls } from '../state/calls/index.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances } from '../state/windows.ts';
 import { colOfInstance, groupOf } from '../windows/lookups.ts';
@@ -36,7 +35,6 @@ export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
     free: () => freeWindow(turn, data, stopped),
     close() {
       codexPending.delete(data.id);
-      calls.forgetTurnPlan(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
       if (data.type === 'error') noteWakeCut(turn);
     },

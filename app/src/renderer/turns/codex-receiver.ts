@@ -48,9 +48,12 @@ export function receiveCodex(data: CodexStreamData): void {
     setLivePhase(turn);
   }
   turn.live.lastBeat = Date.now();
-  (DRAW[data.type] as ((turn: FeedTurn, data: CodexStreamData) => void) | undefined)?.(turn, data);
+  drawCodex(turn, data);
   if (turn.agent !== 'codex') keepShownSoon(data.id, turn);
 }
+
+export const drawCodex = (turn: FeedTurn, data: Events[keyof Events]): void =>
+  (DRAW[data.type] as ((turn: FeedTurn, data: CodexStreamData) => void) | undefined)?.(turn, data);
 
 /** A turn that has ended is only typed to its end: an `error` may be followed by a `done`. */
 function liveTurn(id: string): FeedTurn | undefined {

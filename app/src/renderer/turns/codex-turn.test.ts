@@ -19,6 +19,7 @@ let told: unknown[];
 
 beforeEach(() => {
   vi.useFakeTimers();
+  localStorage.clear();
   codexInstances.clear();
   codexPending.clear();
   told = [];

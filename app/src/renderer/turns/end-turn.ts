@@ -107,6 +107,7 @@ export function mirrorAnswer(
   const message = putOrFillAnswer(chat, line);
   // The main process knows only the words of the turn.
   if (message && extras.work) message.work = extras.work;
+  if (message?.rescued) message.rescued = false;
   if (message) saveWithAnswer(id, () => calls.persistMessagePatch(agent, chat, message));
   return message;
 }

@@ -11,6 +11,7 @@ import { receiveClaude } from './claude-receiver.ts';
 import { receiveCodex } from './codex-receiver.ts';
 import { keepAllShown } from './keep-shown.ts';
 import { dropThinking, dropThinkingInWindow } from './live-end.ts';
+import { retellSaved, retellTurns } from './retell-turns.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { startThinking } from './timer-line.ts';
 
@@ -23,6 +24,7 @@ export function startTurns(): void {
     closeFeedFold,
     dropThinking,
     dropThinkingInWindow,
+    retellTurns,
     failTurn: (id, text) => receiveCodex({ id, type: 'error', text }),
     startLivePhase,
     startThinking,
@@ -31,6 +33,7 @@ export function startTurns(): void {
   sundrel()?.onClaudeStream(receiveClaude);
   sundrel()?.onCodexStream(receiveCodex);
   sundrel()?.onOutboxEvent(noteAnswerSaved);
+  sundrel()?.onOutboxEvent(retellSaved);
   sundrel()?.onConnectionsChanged?.(forgetClaudeLimits);
   window.addEventListener('pagehide', keepAllShown);
 }

@@ -72,6 +72,11 @@ export const accessStrings: Strings = {
     en: 'Turn on autonomy',
     hy: 'Միացնել ինքնավարությունը',
   },
+  'main.perm.closedByReload': {
+    ru: 'Окно загрузилось заново, и вопрос закрылся без ответа: {what}',
+    en: 'The window was loaded anew, and this question closed without an answer: {what}',
+    hy: 'Պատուհանը նորից բեռնվեց, և այս հարցը փակվեց առանց պատասխանի. {what}',
+  },
   'main.perm.unanswered': {
     ru: 'Человек не ответил на карточку, поэтому действие не выполнено. Это не отказ.',
     en: 'The person did not answer the card, so the action was not carried out. This is not a refusal: do not say that they refused.',

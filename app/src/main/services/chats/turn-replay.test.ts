@@ -61,6 +61,39 @@ test('a turn that is over is not shown again, unless the engine goes on with it'
   expect(attach('claude-1')).toEqual({ ok: true });
 });
 
+test('a turn that ended in a reload waits for a page that draws it and saves what it drew', () => {
+  const { handle } = page();
+  const ended = () => {
+    replay.orphanAll();
+    const taken = () => replay.takeEnded('claude', 'c1', 'claude-1');
+    const found = taken();
+    expect(taken()).toEqual([]);
+    return found.map(({ start, events }) => [start.appTurnId, events]);
+  };
+  replay.begin(started('t1'));
+  const said = delta('t1', 'a');
+  handle.send(...said);
+  replay.orphanAll();
+  expect([replay.isLost('t1'), replay.isLost('unknown')]).toEqual([true, false]);
+  replay.note('claude-1', 'The question closed');
+  replay.begin(started('wordless'));
+  for (const id of ['t1', 'wordless']) replay.end(id);
+  // A helper of the agent outlives its turn.
+  handle.send('claude:stream', { id: 't1', type: 'subagent' });
+  const note = { id: 't1', type: 'note', text: 'The question closed', toPerson: true };
+  expect(ended()).toEqual([['t1', [said[1], note]]]);
+  for (let n = 0; n < 19; n += 1) replay.begin(started(`other${n}`, 'c2'));
+  expect(ended()).toHaveLength(1);
+  replay.begin(started('one too many', 'c2'));
+  expect(ended()).toEqual([]);
+
+  replay.begin(started('t2'));
+  handle.send(...delta('t2', 'b'));
+  replay.end('t2');
+  replay.saved('at2');
+  expect(ended()).toEqual([]);
+});
+
 test('memory is bounded: a log that grew too long and the oldest of many turns are given up', () => {
   const { handle, attach } = page();
   replay.begin(started('long'));

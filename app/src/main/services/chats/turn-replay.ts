@@ -1,4 +1,6 @@
+import type { EndedTurn } from '../../../shared/channels/outbox.ts';
 import type { OutboxEvent, TurnStarted } from '../../../shared/outbox-events.ts';
+import { answerCid } from '../../../shared/turn-cid.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 
@@ -10,12 +12,17 @@ const MAX_TURNS = 20;
 export type Reattached = { readonly ok: true } | { readonly ok: false; readonly reason?: 'shown' | 'none' };
 
 interface ReplayTurn {
-  readonly start: TurnStarted;
+  readonly start: TurnStarted & { readonly startedAt: number };
   events: (readonly [channel: string, event: object])[];
   chars: number;
   /** The column that shows the turn in the current load of the page. */
   shownIn: string | undefined;
-  ended: boolean;
+  /** A reload took it off the screen, and no column has it since. */
+  isLost: boolean;
+  /** When its last word came. */
+  endedAt: number | undefined;
+  /** The engine has closed it: it will not go on. */
+  isClosed: boolean;
   /** The log outgrew its cap and is gone for good. */
   lossy: boolean;
 }
@@ -27,14 +34,16 @@ let replaying = false;
 export function begin(event: TurnStarted): void {
   const { appTurnId, instanceId } = event;
   if (typeof appTurnId !== 'string' || !appTurnId) return;
-  const [oldest] = turns.keys();
-  if (turns.size >= MAX_TURNS && oldest !== undefined) turns.delete(oldest);
+  const oldest = [...turns.values()].find(({ isClosed }) => isClosed) ?? [...turns.values()][0];
+  if (turns.size >= MAX_TURNS && oldest) turns.delete(oldest.start.appTurnId);
   turns.set(appTurnId, {
     start: { ...event, startedAt: Date.now() },
     events: [],
     chars: 0,
     shownIn: instanceId || undefined,
-    ended: false,
+    isLost: false,
+    endedAt: undefined,
+    isClosed: false,
     lossy: false,
   });
 }
@@ -44,9 +53,10 @@ export function tee(channel: string, event: unknown): void {
   if (replaying || !CHANNELS.includes(channel) || typeof event !== 'object' || event === null) return;
   const { id, type } = event as { id?: unknown; type?: unknown };
   const turn = turns.get(id as string);
-  if (!turn) return;
+  // A helper of the agent may outlive its turn.
+  if (!turn || turn.isClosed) return;
   // A silent retry of the engine makes an ended turn live again.
-  turn.ended = type === 'done' || type === 'error';
+  turn.endedAt = type === 'done' || type === 'error' ? Date.now() : undefined;
   if (turn.lossy) return;
   turn.chars += sizeOf(event);
   if (turn.chars > MAX_CHARS) {
@@ -88,13 +98,51 @@ export function watch(page: PageHandle | null | undefined): void {
   };
 }
 
+/** The engine has closed the turn. Its answer is whole only when a page has drawn the log and saved what it drew. */
 export function end(appTurnId: string): void {
-  turns.delete(appTurnId);
+  const turn = turns.get(appTurnId);
+  if (!turn) return;
+  turn.isClosed = true;
+  const hasWords = turn.events.some(([, event]) => 'type' in event && event.type === 'delta');
+  if (!hasWords) turns.delete(appTurnId);
+}
+
+/** A page has saved the steps, the plan and the time of this answer. */
+export function saved(cid: string): void {
+  for (const id of turns.keys()) if (answerCid(id) === cid) turns.delete(id);
+}
+
+/** The turn has lost its page, so nobody draws what belongs to its answer. */
+export const isLost = (appTurnId: string): boolean => turns.get(appTurnId)?.isLost === true;
+
+/** The chat's closed turns that no page of this load has drawn, for the column that asks. */
+export function takeEnded(agent: string, chatId: string, instanceId: string): EndedTurn[] {
+  const found = [...turns.values()].filter(
+    ({ start, isClosed, shownIn, lossy }) =>
+      start.agent === agent && start.chatId === chatId && isClosed && !shownIn && !lossy,
+  );
+  return found.map((turn) => {
+    turn.shownIn = instanceId;
+    const { start, endedAt = Date.now(), events } = turn;
+    return { start: { ...start, instanceId }, endedAt, events: events.map(([, event]) => event) };
+  });
+}
+
+/** Puts a word of the workspace into the turn that the engine runs for this column. */
+export function note(instanceId: string, text: string): void {
+  const turn = [...turns.values()].findLast(
+    ({ start, isClosed }) => start.instanceId === instanceId && !isClosed,
+  );
+  if (turn)
+    tee(`${turn.start.agent}:stream`, { id: turn.start.appTurnId, type: 'note', text, toPerson: true });
 }
 
 /** The page was loaded anew: no column shows anything yet. */
 export function orphanAll(): void {
-  for (const turn of turns.values()) turn.shownIn = undefined;
+  for (const turn of turns.values()) {
+    turn.isLost ||= turn.shownIn !== undefined;
+    turn.shownIn = undefined;
+  }
 }
 
 /**
@@ -111,19 +159,20 @@ export function reattach(
   if (typeof chatId !== 'string' || !SAFE_ARG.test(instanceId) || !sendEvt || !page || page.isDestroyed())
     return { ok: false };
   const turn = [...turns.values()].find(
-    ({ start, ended, lossy }) => start.agent === agent && start.chatId === chatId && !ended && !lossy,
+    ({ start, endedAt, isClosed, lossy }) =>
+      start.agent === agent && start.chatId === chatId && !endedAt && !isClosed && !lossy,
   );
   if (!turn) return { ok: false, reason: 'none' };
   if (turn.shownIn) return { ok: false, reason: 'shown' };
   const { start, events } = turn;
   replaying = true;
   try {
-    turn.shownIn = instanceId;
+    Object.assign(turn, { shownIn: instanceId, isLost: false });
     sendEvt({ ...start, instanceId, engineIid: start.instanceId, resumed: true });
     for (const [channel, event] of events) page.send(channel, event);
     return { ok: true };
   } catch {
-    turn.shownIn = undefined;
+    Object.assign(turn, { shownIn: undefined, isLost: true });
     return { ok: false };
   } finally {
     replaying = false;

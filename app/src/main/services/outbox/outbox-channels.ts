@@ -34,5 +34,6 @@ export function register<Event extends { readonly sender: PageHandle }>(
       resumed: chatId ? outbox.reattach(agent, chatId, instanceId ?? '') : { ok: false },
       list: deps.listOrphans(),
     }),
+    turnsEnded: (_event, ...place) => ({ ok: true, turns: outbox.takeEnded(...place) }),
   });
 }

@@ -222,6 +222,13 @@ test('a reloaded window is shown the running turn again', async () => {
   ]);
   run.end(run.engine.started[0], { clean: true, answer: 'a' });
   expect(run.outbox.reattach('claude', 'c1', 'w2')).toEqual({ ok: false, reason: 'none' });
+
+  run.submit('and then');
+  await settled();
+  run.turnReplay.orphanAll();
+  run.end(run.engine.started[1], { clean: true, answer: 'b' });
+  const lines = run.chatStore.readJournalSync('claude', 'c1')?.messages;
+  expect(lines?.map(({ rescued = false }) => rescued)).toEqual([false, false, false, true]);
 });
 
 test.each(['end', 'crash'])(

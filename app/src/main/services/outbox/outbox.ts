@@ -51,7 +51,7 @@ export interface OutboxDeps {
   /** Keeps the shown text of running turns on disk. */
   turnDraft: Pick<typeof turnDraft, 'init' | 'join' | 'saidIn' | 'clear' | 'resurrect'>;
   /** Shows a running turn again to a reloaded window. */
-  turnReplay: Pick<typeof turnReplay, 'begin' | 'watch' | 'end' | 'reattach'>;
+  turnReplay: Pick<typeof turnReplay, 'begin' | 'watch' | 'end' | 'reattach' | 'isLost' | 'takeEnded'>;
   engines: Readonly<Partial<Record<OutboxAgent, EnginePort>>>;
   /** The agent's permission mode now. */
   policySnap(agent: string): { perm: string };
@@ -162,6 +162,7 @@ export function configure(given: OutboxDeps): void {
     saveAnswer,
     saidIn: turnDraft.saidIn,
     clearDraft: turnDraft.clear,
+    isLost: turnReplay.isLost,
     isClosing: () => isClosing,
     moveAttsToVault: atts.moveAttsToVault,
     fateRetry,
@@ -256,6 +257,10 @@ export function reattach(agent: string, chatId: string, instanceId: string): tur
     }
   );
 }
+
+/** Only once for each load of the page. */
+export const takeEnded: typeof turnReplay.takeEnded = (...place) =>
+  deps?.turnReplay.takeEnded(...place) ?? [];
 
 export function turnClosed(agent: OutboxAgent, appTurnId: string): void {
   turns.turnClosed(agent, appTurnId);

@@ -3,6 +3,7 @@
 import {
   type CardClosed,
   type CloseReason,
+  type PermissionCard,
   permissionsBridge,
 } from '../../../shared/channels/permissions.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
@@ -120,8 +121,10 @@ export function createPermissions() {
     });
   }
 
-  function closeWhere(matches: (open: OpenCard) => boolean, reason: CloseReason): void {
-    for (const open of [...cards.values()].filter(matches)) settle(open, closed(reason));
+  function closeWhere(matches: (open: OpenCard) => boolean, reason: CloseReason): PermissionCard[] {
+    const found = [...cards.values()].filter(matches);
+    for (const open of found) settle(open, closed(reason));
+    return found.map(({ card }) => card);
   }
 
   return {
@@ -134,12 +137,13 @@ export function createPermissions() {
       }).catch(() => closed('window-gone')),
 
     cancelFor: (instanceId: string, reason: CloseReason): void =>
-      closeWhere(
+      void closeWhere(
         (open) => open.card.instanceId === instanceId && !(reason === 'turn-end' && open.keepAfterTurn),
         reason,
       ),
 
-    cancelForWc: (page: unknown, reason: CloseReason): void =>
+    /** Answers the cards that this closed. */
+    cancelForWc: (page: unknown, reason: CloseReason): PermissionCard[] =>
       closeWhere((open) => open.page === page, reason),
 
     replyFromRemote(reply: {

@@ -1,3 +1,4 @@
+import type { ChatMessage } from '../../../shared/chat-records.ts';
 import type { PlanItem } from '../../../shared/claude-stream.ts';
 import type { PendingClaude } from '../turns.ts';
 import type { Quote } from '../windows.ts';
@@ -14,7 +15,6 @@ export interface PlanCalls {
   planQuoteLabel(text: string): string | undefined;
   planSendQuotes(col: HTMLElement, text: string): readonly PlanQuote[];
   renderPlan(turn: PendingClaude, turnId: string, items: readonly PlanItem[]): void;
-  /** The turn is over: it will not be told again. */
-  forgetTurnPlan(turnId: string): void;
-  restorePlan(bubble: HTMLElement, planId: string): void;
+  /** Draws the plan of a saved answer, if it has one. */
+  restorePlan(bubble: HTMLElement, msg: ChatMessage): void;
 }

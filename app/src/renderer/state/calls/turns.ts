@@ -1,3 +1,5 @@
+import type { OutboxAgent } from '../../../shared/outbox-events.ts';
+import type { Chat } from '../chats.ts';
 import type { PendingClaude } from '../turns.ts';
 
 export interface TurnsCalls {
@@ -6,6 +8,8 @@ export interface TurnsCalls {
   /** A new chat starts in the window: its helpers leave the drawer. */
   agentsPanelReset(instanceId: string): void;
   dropThinkingInWindow(instanceId: string): void;
+  /** Gives the chat's answers what a reload took from them. */
+  retellTurns(agent: OutboxAgent, instanceId: string, chat: Chat): Promise<void>;
   dropThinking(turn: PendingClaude): void;
   /** Ends a turn that never reached its engine. */
   failTurn(id: string, text: string): void;

@@ -38,6 +38,7 @@ const ACCEPT = {
       : undefined,
   planId: matches(PLAN_ID),
   refused: (value) => value === true || sliceUnicodeChunk(textOf(value), 0, COMMENT_MAX).content || undefined,
+  rescued: (value) => (value === false ? value : undefined),
 } satisfies { readonly [K in keyof ChatMessage]?: Accept };
 
 /** The fields of a message that change after it is stored. */

@@ -22,6 +22,8 @@ export interface ChatStoreDeps {
   isAnswered?(agent: string, chatId: string): boolean;
   /** The person deleted a chat. */
   onDeleted?(agent: string, chatId: string): void;
+  /** A window has saved what belongs to this answer beside its text. */
+  onWorkSaved?(cid: string): void;
   /** Size of the chats folder from which the window is warned. */
   readonly warnDirBytes?: number;
 }
@@ -40,7 +42,12 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps):
     chatsList: withArguments(listChats),
     chatsLoad: withArguments(loadChat),
     chatsAppend: withArguments(appendMessage),
-    chatsPatch: withArguments(patchMessage),
+    chatsPatch: (_event, agent, chatId, address, set) => {
+      const answer = patchMessage(agent, chatId, address, set);
+      // Every answer has a time, whatever else it has.
+      if (answer.ok && typeof address === 'object' && set.dur !== undefined) deps.onWorkSaved?.(address.cid);
+      return answer;
+    },
     chatsUpdateMeta: withArguments(updateMeta),
     chatsReplace: withArguments(replaceChat),
     chatsDelete: (_event, agent, chatId) => {

@@ -61,6 +61,8 @@ export interface TurnsConfig extends saveHold.SaveHoldConfig {
   /** The turn's earlier messages, and where others joined it. */
   saidIn(agent: OutboxAgent, appTurnId: string): Said | undefined;
   saveAnswer: SaveAnswer;
+  /** No page draws the turn, so none knows its steps. */
+  isLost(appTurnId: string): boolean;
   /** The workspace quits: a turn that is cut now did not fail. */
   isClosing(): boolean;
 }
@@ -226,6 +228,7 @@ function saveAnswer(
   const { agent, chatId } = turn;
   const said = cfg.saidIn(agent, appTurnId);
   const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
+  if (cfg.isLost(appTurnId)) msg.rescued = true;
   const before = said && msg.work ? { before: answeredBefore(sourceQids, said) } : {};
   const confirmed = () => {
     cfg.clearDraft(agent, appTurnId);
