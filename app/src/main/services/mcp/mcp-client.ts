@@ -3,6 +3,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { messageOf } from '../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
+import { bodyTooBigError } from '../../core/net.ts';
 import { redactKnownSecret, redactSecrets } from '../../core/safe/index.ts';
 import { childTransport } from './child-transport.ts';
 import type { McpServerConfig } from './mcp-servers.ts';
@@ -10,6 +11,7 @@ import type { McpServerConfig } from './mcp-servers.ts';
 const CALL_TIMEOUT_MS = 120_000;
 const STDERR_TAIL_CHARS = 600;
 const TOOL_PAGES_MAX = 20;
+const ANSWER_MAX_BYTES = 32 * 1024 * 1024;
 
 type Answer = Readonly<Record<string, unknown>>;
 
@@ -36,11 +38,25 @@ function maskOf(server: McpServerConfig): Connection['mask'] {
   return (text) => keys.reduce((masked, key) => redactKnownSecret(masked, key), text);
 }
 
+/** An answer without an end would fill the memory of the whole workspace. */
+async function fetchCapped(address: string | URL, init?: RequestInit): Promise<Response> {
+  const response = await fetch(address, init);
+  let size = 0;
+  const cap = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, stream) {
+      size += chunk.length;
+      if (size > ANSWER_MAX_BYTES) stream.error(bodyTooBigError(ANSWER_MAX_BYTES));
+      else stream.enqueue(chunk);
+    },
+  });
+  return new Response(response.body?.pipeThrough(cap), response);
+}
+
 async function httpTransport(url: string): Promise<Transport> {
   const { StreamableHTTPClientTransport } = await import(
     '@modelcontextprotocol/sdk/client/streamableHttp.js'
   );
-  return new StreamableHTTPClientTransport(new URL(url)) as Transport;
+  return new StreamableHTTPClientTransport(new URL(url), { fetch: fetchCapped }) as Transport;
 }
 
 function within<Value>(waitMs: number, work: Promise<Value>): Promise<Value> {

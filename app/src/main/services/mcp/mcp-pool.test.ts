@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { serve } from '../../../../test/loopback-service.ts';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
 import { createMcpPool } from './mcp-pool.ts';
 import { MOODY_SERVER } from './testing/servers.ts';
 
@@ -83,4 +85,29 @@ test('a quit leaves no process of a hanging server or of a sign-in, and starts n
   await Promise.all(waiting);
   expect(await pool.connectedServers(pool.moody('more'))).toEqual([]);
   await expect.poll(() => pool.running()).toBe(0);
+});
+
+test('an answer without an end fills no memory', async () => {
+  let sentMb = 0;
+  const server = await serve(async (_request, response, body) => {
+    const { id, method, params } = JSON.parse(body || '{}');
+    if (id === undefined) return response.writeHead(202).end();
+    const { protocolVersion } = params ?? {};
+    const result = { protocolVersion, capabilities: {}, serverInfo: { name: 'far', version: '1' } };
+    response.writeHead(200, { 'content-type': 'application/json' });
+    if (method !== 'tools/call') return response.end(JSON.stringify({ jsonrpc: '2.0', id, result }));
+    response.write(`{"jsonrpc":"2.0","id":${id},"result":{"text":"`);
+    const megabyte = 'x'.repeat(2 ** 20);
+    while (sentMb < 200 && !response.destroyed) {
+      sentMb += 1;
+      await new Promise((resolve) => response.write(megabyte, resolve));
+    }
+    return response.end('"}}');
+  });
+  onTestFinished(server.close);
+  const [connection] = await openPool().connectedServers({ far: { type: 'http', url: server.url } });
+  await expect(connection?.call('tell', {}, NEVER)).rejects.toThrow(
+    t('main.prov.bodyTooBig', { kb: 32_768 }),
+  );
+  expect(sentMb).toBeLessThan(200);
 });

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -51,6 +51,11 @@ test.runIf(existsSync(ENGINE_REL))(
       String(execFileSync('ps', ['-wwo', 'args=', '-p', `${running()}`])),
     )?.[1];
     expect((await fetch(`http://127.0.0.1:${port}/load`, { method: 'POST' })).status).toBe(404);
+    // An agent's program that listens there too would hear the person, and answer for the server.
+    const eavesdrop = `IO::Socket::INET->new(LocalAddr => '127.0.0.1:${port}', Listen => 1, ReusePort => 1) or die $!`;
+    expect(spawnSync('perl', ['-MIO::Socket::INET', '-e', eavesdrop], { encoding: 'utf8' }).stderr).toMatch(
+      /in use/,
+    );
     server.kill();
     await expect.poll(running).toEqual([]);
   },
