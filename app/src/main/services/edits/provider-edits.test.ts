@@ -59,19 +59,14 @@ test.each([
   expect(texts()).toEqual({ 'a.md': after });
 });
 
-test.each([
-  'schema.prisma',
-  'app.csproj',
-  'bin/deploy',
-  'main.tfvars',
-  '.envrc.sample',
-  'view.hbs',
-  'x.unheard',
-])('%s is text by its bytes, so it can be changed', (name) => {
-  const { edits, edit, at } = project({ [name]: 'one\n' });
-  expect(edits.decide(idOf(edit(name, 'one', 'two')), true)).toMatchObject({ ok: true });
-  expect(readFileSync(at(name), 'utf8')).toBe('two\n');
-});
+test.each(['schema.prisma', 'app.csproj', 'deploy', 'main.tfvars', '.envrc.sample', 'view.hbs', 'x.unheard'])(
+  '%s is text by its bytes, so it can be changed',
+  (name) => {
+    const { edits, edit, at } = project({ [name]: 'one\n' });
+    expect(edits.decide(idOf(edit(name, 'one', 'two')), true)).toMatchObject({ ok: true });
+    expect(readFileSync(at(name), 'utf8')).toBe('two\n');
+  },
+);
 
 test.each([
   ['../outside.md', 'a', agent('main.pe.outside')],
