@@ -107,6 +107,7 @@ test('one sub-intent narrows a team; two leave it whole; an action of the worksp
     return answer.status === 'classified' ? answer.enableProfiles.map(({ id }) => id) : answer.status;
   };
   expect(team('почини кнопку входа')).toEqual(['debugger', 'frontend', 'reviewer']);
+  expect(team('The login page crashes')).toEqual(['debugger', 'frontend', 'reviewer']);
   expect(team('почини кнопку, падает запрос')).toHaveLength(6);
   expect(team('закоммить и запушь')).toBe('none');
   expect(team(`${' '.repeat(4000)}почини`)).toBe('clarify');
@@ -176,6 +177,16 @@ describe('the shipped data', () => {
     media: ['смонтируй ролик из отпуска', 'нарисуй кота в шляпе', 'add subtitles to this video'],
   };
 
+  test.each([
+    'Users get logged out every five minutes',
+    'Search returns no results',
+    'Заказы сохраняются дважды',
+    'Не приходит письмо после регистрации',
+    'find out why the build is red',
+  ])('a fault told as a symptom is for the repairers: %s', (text) =>
+    expect(classify(text)).toMatchObject({ domain: 'repair', secondary: [] }),
+  );
+
   test('four of five everyday requests reach their domain, and small talk reaches none', () => {
     const all = Object.entries(REQUESTS).flatMap(([domain, texts]) =>
       texts.map((text) => ({ domain, text })),
@@ -191,6 +202,8 @@ describe('the shipped data', () => {
       'купил ботинки',
       'thanks, good night',
       'да, продолжай',
+      'Why is the sky blue?',
+      'какой файл ты поменял?',
     ])
       expect(classify(text), text).toMatchObject({ status: 'clarify', candidates: [] });
   });

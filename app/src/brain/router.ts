@@ -75,8 +75,9 @@ export function classify(text: unknown, among = domains()) {
   const [leader, ...others] = scored;
   const rivals = others.filter(({ score }) => score >= MIN_SCORE);
   if (!leader || leader.score < MIN_SCORE || rivals.some(({ score }) => score >= TIE_RATIO * leader.score)) {
+    // One weak word, such as "why is" or "файл", says nothing about the work.
     const candidates = scored
-      .filter(({ score }) => score > 0)
+      .filter(({ score }) => score > WEIGHTS.weak)
       .slice(0, 3)
       .map(({ domain, title, score }) => ({ domain, title, score }));
     return { status: 'clarify', candidates, question: questionAbout(candidates) } as const;

@@ -11,6 +11,16 @@ test.each([
   'help me fix',
   'It is slow. Please fix the query',
   'Let’s add a test',
+  'Fix login bug',
+  'Write unit tests',
+  'Generate invoice template',
+  'Turn this list into a table',
+  'Update prices on the home page',
+  'Compress hero video',
+  'Увеличь шрифт в шапке',
+  'Разберитесь с оплатой',
+  'Покрасьте кнопку в синий',
+  'надо выложить новую версию',
 ])('a task: %s', (text) => expect(isInfoQuestion(text)).toBe(false));
 
 test.each([
@@ -22,4 +32,11 @@ test.each([
   'how do I need to connect',
   'make all -j4',
   'build failed yesterday',
+  'Test results look odd, why?',
+  'Test results look odd',
+  'Build errors are back',
+  'Write failed',
+  'Почему падает сборка?',
+  'CREATE TABLE users (id int);',
+  'make install',
 ])('a question: %s', (text) => expect(isInfoQuestion(text)).toBe(true));

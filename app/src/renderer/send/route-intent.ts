@@ -25,22 +25,44 @@ const RU_VERBS = `
   вынеси вынести вынесем  переименуй переименовать переименуем  сгенерируй сгенерировать сгенерируем
   смонтируй смонтировать смонтируем  построй построить построим  расставь расставить расставим
   заполни заполнить заполним  прикрути прикрутить прикрутим  запили запилить запилим
-  набросай набросать набросаем  проведи провести проведем  предложи предложить предложим`;
+  набросай набросать набросаем  проведи провести проведем  предложи предложить предложим
+  разберись разобраться разберемся  выясни выяснить выясним  выложи выложить выложим
+  покрась покрасить покрасим  перекрась перекрасить перекрасим  увеличь увеличить увеличим
+  уменьши уменьшить уменьшим  вставь вставить вставим  объедини объединить объединим
+  выровняй выровнять выровняем  закончи закончить закончим  сохрани сохранить сохраним
+  займись заняться займемся  отправь отправить отправим  опубликуй опубликовать опубликуем
+  загрузи загрузить загрузим  скачай скачать скачаем  включи включить включим  отключи отключить отключим
+  поставь поставить поставим  подвинь подвинуть подвинем  сдвинь сдвинуть сдвинем  скрой скрыть скроем
+  отсортируй отсортировать отсортируем  сгруппируй сгруппировать сгруппируем  раздели разделить разделим
+  упорядочи упорядочить упорядочим  очисти очистить очистим  почисти почистить почистим
+  верни вернуть вернем  восстанови восстановить восстановим  подними поднять поднимем
+  опусти опустить опустим  сожми сжать сожмем  обрежь обрезать обрежем  склей склеить склеим
+  выдели выделить выделим  подправь подправить подправим  выведи вывести выведем
+  продумай продумать продумаем  запиши записать запишем  приведи привести приведем  закрой закрыть закроем`;
 
 const forms = RU_VERBS.trim().split(/\s+/);
+const politeForm = (verb: string) => (/ись$/.test(verb) ? `${verb.slice(0, -2)}тесь` : `${verb}те`);
 const IMPERATIVE_VERBS = new Set(
-  forms.flatMap((form, index) => (index % 3 === 0 ? [form, `${form}те`] : [])),
+  forms.flatMap((form, index) => (index % 3 === 0 ? [form, politeForm(form)] : [])),
 );
 const ACTION_INFINITIVES = new Set(forms.filter((_, index) => index % 3 !== 0));
 const INTENT_WORDS = words(`нужно надо необходимо требуется давай давайте можешь можете сможешь хочу хотим
   хотел хотела хочется прошу помоги помогите пора`);
 
-const EN_ACTION_VERBS =
-  words(`fix connect add make write create build remove delete replace change rename move
-  rewrite refactor implement update upgrade install configure set run test check review debug deploy optimize
-  optimise speed improve simplify clean design draw draft prepare translate edit proofread shorten summarize
-  summarise calculate estimate analyze analyse compare find research plan split merge convert generate migrate
-  integrate redesign repair restore investigate arrange choose pick outline format extract`);
+/** At the head of a sentence these are an order, whatever is named next. */
+const EN_PLAIN_VERBS =
+  words(`fix add write create remove delete replace rename rewrite refactor implement install
+  configure optimize optimise improve simplify draw prepare translate edit proofread shorten summarize summarise
+  calculate analyze analyse compare find convert generate migrate integrate redesign repair restore investigate arrange
+  choose pick format extract turn put send save upload publish paint insert combine join align finish complete increase
+  enlarge reduce shrink resize crop compress highlight hide sort tidy organize organise solve resolve correct adjust
+  rework rebuild restart enable disable attach fill swap reorder undo download figure make`);
+/** These may as well be the noun that a report begins with: "Build errors", "Test results". */
+const EN_NOUN_VERBS =
+  words(`connect build change move update upgrade set run test check review debug deploy speed clean
+  design draft estimate research plan split merge outline sketch polish center group schedule paste copy record cover
+  document`);
+const EN_ACTION_VERBS = new Set([...EN_PLAIN_VERBS, ...EN_NOUN_VERBS]);
 const EN_INTENT_WORDS = words(`need needs help want please let's lets must should i'd gotta`);
 const EN_INTENT_LINKS = words('to you me us like just also quickly now really');
 const EN_LEAD_INS = words('please now ok okay so and then also just first next hey hi well');
@@ -49,21 +71,39 @@ const EN_QUESTION_STARTERS =
   did should`);
 const EN_VERB_COMPANIONS = words(`the a an this that these those it them my our your his her its their all any
   some every each both me us up out down off in on new more another one two three everything`);
+/** What people most often name right after such a verb. */
+const EN_OBJECTS =
+  words(`login signup checkout search home landing page pages site website app button buttons form forms
+  menu header footer logo icon icons font fonts color colors colour colours image images photo photos video text texts
+  title titles table tables list lists chart charts report reports invoice invoices template templates email emails letter
+  document documents presentation slides spreadsheet code function functions class module api endpoint endpoints database
+  query server script scripts config settings dependencies packages prices price dates names links translations docs
+  readme budget logs layout dark mobile unit integration user users customer customers product products order orders`);
+/** After a verb they show that it was no order: "Write failed", "Test is red". */
+const EN_PREDICATES =
+  words(`is are was were isn't aren't wasn't has had does did fails fail failed failing succeeded works
+  worked looks look takes took keeps timeout error errors says said seems seem`);
 const ASKING_YOU = words('can could would will');
-/** A shell command, a log line or a path: content, not a request. */
+/** A shell command, a log line, a path, a query or a line of code: content, not a request. */
 const EN_SHELLISH =
-  /^\s*(?:[$>#[/~]|\d+[:-]\d|(?:error|warn|warning|info|fatal)\b.{0,12}:)|\s--?[a-z]|&&|\|\|/;
+  /^\s*(?:[$>#[/~]|\d+[:-]\d|(?:error|warn|warning|info|fatal)\b.{0,12}:|(?:create|delete|make) (?:table|index|view|from|install|clean|test)\b)|\s--?[a-z]|&&|\|\||[;{}]\s*$|[a-z]\(/;
 
 /** Other scripts stay words, so that an English verb in the middle of a Russian sentence isn't its head. */
 const sentenceTokens = (sentence: string) => sentence.match(/[a-zа-яё0-9']+/g) ?? [];
+
+function isOrder(verb: string, next: string | undefined, tokens: readonly string[]): boolean {
+  if (!EN_ACTION_VERBS.has(verb)) return false;
+  if (next === undefined || EN_VERB_COMPANIONS.has(next)) return true;
+  if (EN_PLAIN_VERBS.has(verb)) return !EN_PREDICATES.has(next);
+  return EN_OBJECTS.has(next) && !tokens.some((token) => EN_PREDICATES.has(token));
+}
 
 function isTaskSentence(sentence: string): boolean {
   if (EN_SHELLISH.test(sentence)) return false;
   const tokens = sentenceTokens(sentence);
   const at = tokens.findIndex((token) => !EN_LEAD_INS.has(token));
   const [head = '', next] = at < 0 ? [] : tokens.slice(at);
-  const isOrder = EN_ACTION_VERBS.has(head) && (next === undefined || EN_VERB_COMPANIONS.has(next));
-  if (isOrder && !/\?\s*$/.test(sentence)) return true;
+  if (isOrder(head, next, tokens) && !/\?\s*$/.test(sentence)) return true;
   if (EN_QUESTION_STARTERS.has(head)) return false;
   let wants = false;
   return tokens.some((token, index) => {
