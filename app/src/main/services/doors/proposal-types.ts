@@ -12,6 +12,7 @@ type Optional<Members> = { readonly [Name in keyof Members]?: Members[Name] | nu
 
 /** What the confirmed plan says about one target. */
 export type MutationFacts = TaskMutationFacts & {
+  readonly lineMeasure?: number | null | undefined;
   readonly impactEvidence?: ImpactSignals | null | undefined;
 };
 export type IntentReader = () => TaskIntentState | null | undefined;

@@ -5,7 +5,6 @@ import type { TaskAggregate, TaskPlan, TaskSource } from '../tasks/contract/task
 import { type AreaPlan, areaPlanOf } from './area-plan.ts';
 import { liesAt, scopeStateOf, targetKey } from './plan-scope.ts';
 import { type DocumentLawFacts, documentLawFacts } from './task-document-law.ts';
-import { lineMeasureFor } from './task-line-measure.ts';
 import { type DebtState, debtState } from './task-quality-debt.ts';
 import { type ReceiptWord, searchReceiptFor } from './task-search-receipt.ts';
 
@@ -32,7 +31,6 @@ export interface TaskMutationFacts extends Readonly<typeof NO_COUNTS> {
   readonly confirmed: boolean;
   readonly documentLaw: DocumentLawFacts | null;
   readonly debtState: DebtState;
-  readonly lineMeasure: number | null;
   readonly searchReceipt: ReceiptWord | null;
   /** COMPLETE: the turn holds exactly the confirmed plan. */
   readonly recoveryState: 'NOT_APPLICABLE' | 'COMPLETE' | 'INCOMPLETE';
@@ -68,7 +66,6 @@ export function taskMutationFacts(
     ...NO_COUNTS,
     documentLaw: null,
     debtState: 'NOT_DECLARED',
-    lineMeasure: null,
     searchReceipt: null,
     recoveryState: 'NOT_APPLICABLE',
     planScopeState: 'NOT_APPLICABLE',
@@ -120,7 +117,6 @@ function targetFacts(plan: TaskPlan, root: string, key: string, locate: Locate):
     declaredCheckCount: new Set(matching.flatMap((entry) => entry.checks)).size,
     documentLaw: documentLawFacts(plan.documentLaw, root, key, matching[0]?.owner ?? null, planned),
     debtState: debtState(plan.debt, root, key, new Date().toISOString().slice(0, 10)),
-    lineMeasure: lineMeasureFor(plan.lineMeasures, root, key),
     searchReceipt: searchReceiptFor(plan.searchReceipts, locate, key),
     planScopeState: scopeStateOf({ ...plan.scope, root }, key) === 'IN_SCOPE' ? 'IN_SCOPE' : 'NOT_IN_SCOPE',
   };

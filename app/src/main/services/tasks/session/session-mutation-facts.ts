@@ -1,5 +1,6 @@
 import type { MutationFacts } from '../../doors/control-action-throat.ts';
 import { collectTaskImpact, verifyTaskImpactResult } from '../../task-policy/impact/task-impact-collector.ts';
+import { lineMeasureFor } from '../../task-policy/task-line-measure.ts';
 import { taskMutationFacts } from '../../task-policy/task-mutation-facts.ts';
 import type { SessionCore } from './session-core.ts';
 import { isAutonomyPlan } from './task-autonomy.ts';
@@ -15,7 +16,7 @@ export function mutationReaders(core: SessionCore) {
       core.assertLive();
       const task = core.selected();
       if (!task || isAutonomyPlan(task.proposal?.plan)) return null;
-      const { partialAttachmentRefs } = core.store.requirementLedger(task.taskId);
+      const { partialAttachmentRefs, cardPlan } = core.store.requirementLedger(task.taskId);
       const facts = taskMutationFacts(
         task,
         core.source,
@@ -32,7 +33,9 @@ export function mutationReaders(core: SessionCore) {
         target,
         changes,
       });
-      return Object.freeze({ ...facts, impactEvidence });
+      // How long a file may grow is the person's word on a card, never that of a mode.
+      const lineMeasure = facts.confirmed ? lineMeasureFor(cardPlan?.lineMeasures, root, target) : null;
+      return Object.freeze({ ...facts, lineMeasure, impactEvidence });
     },
 
     mutationResult(expected: MutationFacts | null | undefined): boolean {

@@ -440,7 +440,7 @@ test('a confirmed plan can be accepted although the person has changed to the mo
 });
 
 test('only what the person confirmed on a card stays theirs when the mode confirms the rest', async () => {
-  const { setMode, propose, read, tools, person } = await confirmedTurn();
+  const { setMode, propose, read, tools, person, at } = await confirmedTurn();
   const confirmed = tools.intentState()?.cardScope;
   expect(confirmed?.targets).toEqual(['index.html']);
   setMode('edits');
@@ -449,9 +449,11 @@ test('only what the person confirmed on a card stays theirs when the mode confir
   const wider = (plan: TaskPlan) => ({
     ...scoped({ targets: ['index.html', 'other.html'] })(plan),
     expansion,
+    lineMeasures: { version: 1, items: [{ target: 'index.html', lines: 9000, why: 'It is easier' }] },
   });
   expect(await propose(wider, { taskId, expectedRevision: revision })).toMatchObject({ ok: true });
   expect(tools.intentState()).toMatchObject({ scope: { targets: { length: 2 } }, cardScope: confirmed });
+  expect(tools.mutationFacts(at('index.html'))).toMatchObject({ confirmed: true, lineMeasure: null });
   expect(person.cards).toHaveLength(1);
 });
 
