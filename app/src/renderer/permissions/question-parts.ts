@@ -5,21 +5,22 @@ import { el } from '../base/el.ts';
 import { detailBlock, scrolling, shortened } from './card-parts.ts';
 import './question-parts.css';
 
+/** What stands together in a box of its own. */
+const boxOf = ({ look, isAside }: CardPart) =>
+  look === 'words' ? 'perm-said' : isAside ? 'perm-asides' : 'perm-parts';
+
 export function questionParts(parts: readonly CardPart[]): HTMLElement {
-  const isSaid = ({ look }: CardPart) => look === 'words';
-  const said = parts.filter(isSaid);
-  const start = parts.findIndex(isSaid);
-  return el(
-    'div',
-    'perm-parts',
-    ...parts.slice(0, Math.max(start, 0)).flatMap(cellsOf),
-    // All that the person said scrolls by itself: a long message leaves the agent's bounds in sight.
-    ...(said.length > 0 ? [scrolling(el('div', 'perm-said', ...said.flatMap(cellsOf)))] : []),
-    ...parts
-      .slice(Math.max(start, 0))
-      .filter((part) => !isSaid(part))
-      .flatMap(cellsOf),
-  );
+  const block = el('div', 'perm-parts');
+  let box = block;
+  for (const part of parts) {
+    const name = boxOf(part);
+    if (name === 'perm-parts') box = block;
+    else if (!box.classList.contains(name)) box = block.appendChild(el('div', name));
+    box.append(...cellsOf(part));
+  }
+  // A long message leaves the agent's bounds in sight: all that the person said scrolls by itself.
+  for (const said of block.querySelectorAll<HTMLElement>('.perm-said')) scrolling(said);
+  return block;
 }
 
 function cellsOf({ name = '', values = [], mark, look, warns, isInner }: CardPart): HTMLElement[] {
@@ -34,7 +35,7 @@ function cellsOf({ name = '', values = [], mark, look, warns, isInner }: CardPar
       ? el('div', '', ...values.map((file) => detailBlock(file, 'perm-file')))
       : detailBlock(values.join(', '), '');
   value.className = `perm-value ${looks}`;
-  if (!name) value.prepend(...sign);
+  if (!name) value.append(...sign);
   return [
     ...(name ? [el('div', `perm-name ${looks}`, name, ...sign)] : []),
     ...(values.length > 0 ? [value] : []),

@@ -30,11 +30,13 @@ export interface CardPart {
   readonly values?: readonly string[];
   /** By which other lines name this one, such as "[1]". */
   readonly mark?: string;
-  /** `words` are the person's own; `files` are what the agent may change. */
-  readonly look?: 'heading' | 'main' | 'files' | 'words' | 'quiet' | 'small' | 'code';
+  /** `words` are the person's own; `files` are what the agent may change; only `prose` keeps its lines. */
+  readonly look?: 'heading' | 'main' | 'files' | 'words' | 'prose' | 'quiet' | 'small' | 'code';
   readonly warns?: true;
   /** It belongs to the line above it. */
   readonly isInner?: true;
+  /** A particular that shares its line with its neighbours. Never one with an agent's words in it. */
+  readonly isAside?: true;
 }
 
 export interface TypedCommand {

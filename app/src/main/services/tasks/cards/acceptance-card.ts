@@ -25,7 +25,7 @@ export function requestReview(
 ): Promise<HumanAnswer | undefined> {
   const runs = runChangesForReview(task.taskId);
   const checklist = ids.map((id) => ({ id, label: acceptable(task, id).text }));
-  const result = lines(heading(t('main.control.acceptanceResult')), words(resultText));
-  const review = blocks(result, runs && words(runs, { look: 'quiet' }));
+  const result = lines(heading(t('main.control.acceptanceResult')), words(resultText, { look: 'prose' }));
+  const review = blocks(result, runs && words(runs, { look: 'prose' }));
   return askHuman(presentation, t('main.control.acceptanceCard'), review, checklist);
 }

@@ -1,4 +1,5 @@
 // What the person reads on the plan card and the block card.
+import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { requirementChanges } from '../../task-policy/task-plan-diff.ts';
 import { expansionOf } from '../../task-policy/task-scope-policy.ts';
@@ -30,6 +31,7 @@ const AS_WRITTEN = [
   'lineMeasures',
 ] as const;
 
+const markName = (mark: string) => label(`mark.${mark}`);
 const operationName = (operation: string) => label(`operation.${operation}`);
 const NO_TEXT: Piece = { text: '', parts: [] };
 
@@ -68,7 +70,7 @@ export function taskCardText(
         heading(label('rest')),
         words(JSON.stringify(Object.fromEntries(rest), null, 2), { look: 'code' }),
       ),
-    named('proposalHash', proposal.hash, '', { look: 'small' }),
+    words(`proposalHash: ${proposal.hash}`, { look: 'small' }),
   );
 }
 
@@ -79,11 +81,14 @@ export const blockCardText = (requirement: Requirement, reason: string): Piece =
     field('blockReason', reason, '', { look: 'main' }),
   );
 
-function sourceText(
-  { relation, text, attachmentRefs }: TaskSource,
-  index: number,
-  facts?: LedgerView | null,
-): Piece {
+/** An answer to an agent's question is kept as a record, with the question in it. */
+function saidIn({ messageRef, text }: TaskSource): string {
+  const { question, answer } = messageRef.startsWith('question:') ? (parseRecord(text) ?? {}) : {};
+  return answer ? `${textOf(recordOf(question).text)}\n→ ${textOf(answer)}` : text;
+}
+
+function sourceText(source: TaskSource, index: number, facts?: LedgerView | null): Piece {
+  const { relation, text, attachmentRefs } = source;
   const mark = `[${index + 1}]`;
   const name = label(`relation.${relation}`);
   // No card is raised over a text that holds a secret.
@@ -95,7 +100,7 @@ function sourceText(
   return {
     text: [`${mark} ${name}`, said, attached].filter(Boolean).join('\n'),
     parts: [
-      { look: 'words', mark, name, values: said ? [said] : [] },
+      { look: 'words', mark, name, values: said ? [redactSecrets(saidIn(source))] : [] },
       ...(attached ? [{ look: 'words', isInner: true, values: [attached] } as const] : []),
     ],
   };
@@ -113,18 +118,14 @@ function requirementText(
   };
   const marks = (['needsAcceptance', 'independentReview'] as const).filter((mark) => one[mark]);
   const { livePath } = one;
-  const inner = { isInner: true } as const;
+  const [inner, aside] = [{ isInner: true }, { isAside: true }] as const;
   return lines(
     // The goal's own words say nothing new.
     head(one, one.text.trim() === goal.trim() ? 'quiet' : undefined),
     field('criterion', one.acceptance),
-    field('fromWords', one.sourceRefs.map(numberOf), '  ', { look: 'small' }),
-    field('checks', one.checkRefs),
-    marks.length > 0 &&
-      field(
-        'marks',
-        marks.map((mark) => label(`mark.${mark}`)),
-      ),
+    field('fromWords', one.sourceRefs.map(numberOf), '  ', { look: 'small', ...aside }),
+    field('checks', one.checkRefs, '  ', one.checkRefs.length > 0 ? {} : aside),
+    marks.length > 0 && field('marks', marks.map(markName), '  ', aside),
     livePath &&
       lines(
         { text: `  ${label('livePath')}:`, parts: [{ name: label('livePath') }] },
