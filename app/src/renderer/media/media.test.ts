@@ -211,6 +211,18 @@ test("an edit names its part and has the picture's own format; a deleted picture
   expect([photoState(studio).items.length, one('.photo-canvas')]).toEqual([2, null]);
 });
 
+test('whatever spends at a press names its price before', async () => {
+  const prices: Record<string, number> = { create: 0.1, upscale: 0.2, expand: 0.3, cutout: 0.4 };
+  const mediaQuote = async (_dir: string, { kind = '' }) => ({ ok: true, total: prices[kind], count: 1 });
+  await openPhoto([picture('a.png')], { mediaQuote });
+  const tips = () =>
+    ['more', 'upscale', 'expand', 'cutout'].map((name) => one(`[data-focus="${name}"]`)?.title);
+  await vi.waitUntil(() => tips().every(Boolean));
+  expect(tips()).toEqual(['≈ $0.10', '≈ $0.20', '≈ $0.30', '≈ $0.40']);
+  press('Skin');
+  await vi.waitUntil(() => one('.photo-skin')?.textContent?.includes('Remove shine≈ $0.10'));
+});
+
 test('broken preferences and captions give the defaults, a model its own formats, and the counter its two levels', async () => {
   const { studio, change } = await openPhoto([{ ...picture('a.png'), meta: { prompt: 7, price: 'dear' } }]);
   localStorage.setItem(

@@ -41,6 +41,7 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
   const { kind } = edit;
   const job = () => ({ ...edit, video: item.name });
   const go = button('btn small primary', () => videoRun(host, job()), t('mvideo.edit.go', { price: '…' }));
+  const hint = el('span', '', t(`mvideo.actHint.${kind}`));
   let isPriced = false;
   const check = () => {
     go.disabled = !isPriced || !film.key || (kind === 'restyle' && !edit.prompt.trim());
@@ -50,7 +51,8 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
   void ask(() => sundrel().videoQuote(film.studio, { ...job(), prompt: '.' })).then((quote) => {
     isPriced = quote.ok;
     go.textContent = t('mvideo.edit.go', { price: quote.ok ? mediaMoney(quote.total) : '—' });
-    go.title = !quote.ok ? quote.error : film.key ? '' : t('mstudio.start.noKey');
+    if (!quote.ok) hint.replaceChildren(quote.error);
+    go.title = film.key ? '' : t('mstudio.start.noKey');
     check();
   });
   const onInput = (prompt: string) => {
@@ -65,7 +67,7 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
   return el(
     'div',
     'vid-edit',
-    el('div', 'job-text', el('b', '', t(`mvideo.edit.${kind}`)), t(`mvideo.actHint.${kind}`)),
+    el('div', 'job-text', el('b', '', t(`mvideo.edit.${kind}`)), hint),
     WITH_WORDS.includes(kind) ? soundArea(edit.prompt, 2, t(`mvideo.editPh.${kind}`), onInput) : '',
     binActs(settings(host, edit), el('span', 'spacer'), cancel, go),
   );

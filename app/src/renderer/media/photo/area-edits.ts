@@ -52,15 +52,11 @@ function mediaEditJob(studio: StudioState, { name, meta }: PhotoItem, prompt: st
 function mediaSkinMenu(studio: StudioState, item: PhotoItem, menu: HTMLElement): void {
   const { skin } = photoState(studio);
   for (const action of Object.keys(SKIN_ACTIONS)) {
-    const run = () => void mediaRun(studio, mediaEditJob(studio, item, mediaSkinPrompt(skin, action)));
-    menu.append(
-      mediaMenuItem(
-        t(`mstudio.skin.${action}`),
-        action === 'tone' ? t('mstudio.skin.toneSub') : '',
-        false,
-        run,
-      ),
-    );
+    const job = () => mediaEditJob(studio, item, mediaSkinPrompt(skin, action));
+    const sub = action === 'tone' ? t('mstudio.skin.toneSub') : '';
+    const row = mediaMenuItem(t(`mstudio.skin.${action}`), sub, false, () => void mediaRun(studio, job()));
+    row.append(mediaPrice(studio, job()));
+    menu.append(row);
   }
   mediaMenuSep(menu);
   const moles = soundSwitch(skin.moles, (on) => Object.assign(skin, { moles: on }), false, true);

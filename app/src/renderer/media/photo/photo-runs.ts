@@ -178,12 +178,26 @@ export function mediaCheckJobs(studio: StudioState, listed: readonly MediaJobCar
     void mediaRun(studio, job, { jobPath: path });
 }
 
-/** An element that shows the job's price once that is known. */
-export function mediaPrice(studio: StudioState, job: PhotoOrder): HTMLElement {
-  const price = el('span', 'side-note photo-price');
+/** Hands on the job's price as soon as it is known. */
+function withPrice(studio: StudioState, job: PhotoOrder, show: (price: string) => void): void {
   // The price doesn't depend on the words, but the service quotes no job without any.
   void ask(() => sundrel().mediaQuote(studio.folder, { ...job, prompt: '.' })).then((quote) => {
-    if (quote.ok) price.textContent = mediaPriceText(quote);
+    if (quote.ok) show(mediaPriceText(quote));
   });
-  return price;
+}
+
+export function mediaPrice(studio: StudioState, job: PhotoOrder): HTMLElement {
+  const place = el('span', 'side-note photo-price');
+  withPrice(studio, job, (price) => place.replaceChildren(price));
+  return place;
+}
+
+/** A button that spends at once names its price in its tip. */
+export function priceTip<Button extends HTMLElement>(
+  studio: StudioState,
+  job: PhotoOrder,
+  made: Button,
+): Button {
+  withPrice(studio, job, (price) => Object.assign(made, { title: price }));
+  return made;
 }

@@ -18,7 +18,7 @@ import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint } from '../media-view.ts';
 import { loadMediaSection } from '../section-table.ts';
 import { FORMATS, mediaFormatName } from './formats.ts';
-import { mediaRun, reloadPhoto } from './photo-runs.ts';
+import { mediaRun, priceTip, reloadPhoto } from './photo-runs.ts';
 import { choosePicture, mediaBusy, mediaItem, type PhotoOrder, photoState } from './photo-state.ts';
 
 const FIXES = ['restore', 'colorize', 'enhance', 'idphoto'] as const;
@@ -27,9 +27,9 @@ const GARMENTS_SHOWN = 12;
 const runTool = (studio: StudioState, { name }: PhotoItem, kind: ToolKind, more: PhotoOrder = {}) =>
   void mediaRun(studio, { kind, source: name, ...more });
 
-function moreLikeThis(studio: StudioState, { meta }: PhotoItem): void {
+function moreLikeThis(studio: StudioState, { meta }: PhotoItem): PhotoOrder {
   const media = mediaState(studio);
-  void mediaRun(studio, {
+  return {
     kind: 'create',
     model: meta?.modelId || media.model,
     prompt: meta?.prompt ?? '',
@@ -38,7 +38,7 @@ function moreLikeThis(studio: StudioState, { meta }: PhotoItem): void {
     count: media.count,
     face: meta?.face === true && photoState(studio).refs.length > 0,
     source: meta?.source ?? '',
-  });
+  };
 }
 
 function expandMenu(studio: StudioState, item: PhotoItem, anchor: HTMLElement): void {
@@ -119,6 +119,13 @@ export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement 
     made.disabled = isOff || mediaBusy(photo);
     return focusKey(made, name);
   };
+  const order = (name: string, job: PhotoOrder, isOff?: boolean) =>
+    priceTip(
+      studio,
+      job,
+      action(name, () => mediaRun(studio, job), isOff),
+    );
+  const tool = (kind: ToolKind): PhotoOrder => ({ kind, source: item.name });
   const [expand, fix] = [action('expand', expandMenu), action('fix', fixMenu)];
   for (const made of [expand, fix]) Object.assign(made, { ariaHasPopup: 'menu' }).append(icon('down'));
   const flip = () => {
@@ -137,10 +144,10 @@ export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement 
   return el(
     'div',
     'toolbar photo-actions',
-    action('more', moreLikeThis, item.meta?.kind !== 'create' || !item.meta.prompt),
-    action('upscale', () => runTool(studio, item, 'upscale')),
-    expand,
-    action('cutout', () => runTool(studio, item, 'cutout')),
+    order('more', moreLikeThis(studio, item), item.meta?.kind !== 'create' || !item.meta.prompt),
+    order('upscale', tool('upscale')),
+    priceTip(studio, tool('expand'), expand),
+    order('cutout', tool('cutout')),
     fix,
     compare,
     el('span', 'spacer'),
