@@ -37,6 +37,14 @@ test.each([
   expect(turnReportSections(records)).toEqual(sections);
 });
 
+test('the report names a file that was held, whatever the answer says of it', async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false });
+  page.event({ type: 'done', text: 'I have written a.md.' });
+  await expect.poll(() => texts('.turn-report')).toEqual(["Didn't workWrites a.md"]);
+});
+
 test.each([
   [{ ok: true, path: '/p/docs/a.md', moved: true }, ['/p/docs/a.md'], 'found here: /p/docs/a.md'],
   [{ ok: false, reason: 'many' }, [], 'several files named a.md'],

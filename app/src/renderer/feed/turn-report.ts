@@ -51,7 +51,9 @@ const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
   done: row.classList.contains('done'),
-  failed: row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED',
+  // What was held or refused surely never started: the agent's answer may name it as done.
+  failed:
+    row._lastOutcome === 'DECLINED' || (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
 });
 
 /** The mode is the main process's to tell: without its word there is no report. */

@@ -45,6 +45,24 @@ test('a stop in one window leaves the turn of another alone', async () => {
   expect(textOf(finished?.id).join('')).toBe('Begun. Done.');
 });
 
+test('a command that Stop cut off is not told as failed', async () => {
+  const call = { type: 'tool_use', id: 'c1', name: 'Bash', input: { command: 'sleep 60' } };
+  const cut = { type: 'tool_result', tool_use_id: 'c1', is_error: true, content: 'interrupted' };
+  await play([
+    { until: 'ask' },
+    { say: { type: 'assistant', message: { content: [call] } } },
+    { until: 'interrupt' },
+    { say: { type: 'user', message: { content: [cut] } } },
+    says.failure('interrupted'),
+  ]);
+  engine.submit('ask');
+  const kinds = () => engine.stream().map(({ type }) => type);
+  await expect.poll(kinds).toContain('tool');
+  engine.engine.stopInstanceRun('w1');
+  await expect.poll(engine.terminals).toMatchObject([{ interrupted: true }]);
+  expect(kinds()).not.toContain('tool_done');
+});
+
 test('steering interrupts the agent and ends the turn without a word', async () => {
   await play([
     { until: 'ask' },

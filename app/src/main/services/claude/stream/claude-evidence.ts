@@ -55,6 +55,10 @@ export function shownOutcome(run: ClaudeRun, block: Frame): StepOutcome {
   return wasRefused || outcome === 'HELD_BY_DOOR' ? 'DECLINED' : outcome;
 }
 
+/** A step that the person's Stop cut off has not failed: left open, the window marks it as stopped. */
+export const wasStopped = ({ proc }: ClaudeRun, { ok }: { readonly ok: boolean }): boolean =>
+  proc.stoppedByUser && !ok;
+
 /** One frame of the main agent or of a sub-agent. */
 export function noteEvidence(run: ClaudeRun, frame: Frame): void {
   if (frame.subtype === 'compact_boundary') run.readMap.forget(textOf(frame.uuid));

@@ -12,7 +12,7 @@ import { beginText, beginThinking, dropAbandoned, feedText, flushStream } from '
 import { noteReportTaken, noteSubLife } from '../run/claude-sub-wait.ts';
 import { observeTask } from '../run/claude-tasks.ts';
 import { noteCompaction } from './claude-compaction.ts';
-import { noteEvidence, shownOutcome } from './claude-evidence.ts';
+import { noteEvidence, shownOutcome, wasStopped } from './claude-evidence.ts';
 import { notePlanCall, notePlanResult } from './claude-plan.ts';
 import { noteTask, showSubAgentFrame } from './claude-sub-agents.ts';
 import { toolDoneMsg, toolStepMsg } from './claude-tool-labels.ts';
@@ -128,7 +128,7 @@ function handleToolResults(run: ClaudeRun, frame: Frame): void {
     if (block.type !== 'tool_result') continue;
     const done = toolDoneMsg(block, shownOutcome(run, block));
     run.openToolIds.delete(done.toolId);
-    send(run, done);
+    if (!wasStopped(run, done)) send(run, done);
     const shot = run.shotToolIds.delete(done.toolId) && shotEvent(block.content);
     if (shot) send(run, { ...shot });
     notePlanResult(run, block, frame.tool_use_result);

@@ -4,7 +4,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import { type Frame, writerOf } from '../claude-types.ts';
 import { send } from '../run/claude-run-io.ts';
 import type { ClaudeRun, SubAgent } from '../run/claude-run-state.ts';
-import { shownOutcome } from './claude-evidence.ts';
+import { shownOutcome, wasStopped } from './claude-evidence.ts';
 import { subAgentMessages } from './claude-tool-labels.ts';
 
 const BEAT_MS = 1_000;
@@ -38,6 +38,7 @@ export function showSubAgentFrame(run: ClaudeRun, frame: Frame): void {
     if (message.type === 'tool') run.hadTool = true;
     if (message.type === 'tool' && call) run.openToolIds.add(call);
     else run.openToolIds.delete(call);
+    if (message.type === 'tool_done' && wasStopped(run, message)) continue;
     send(run, subAgent ? { ...message, agentId: subAgent.agentId } : message);
   }
 }

@@ -9,7 +9,7 @@ import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
 import type { Caller } from '../turn/codex-registry.ts';
-import { type CallTurn, type CodexTurn, send } from '../turn/codex-turn.ts';
+import { type CallTurn, type CodexTurn, isStopWanted, send } from '../turn/codex-turn.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec, webQuery } from './codex-feed-items.ts';
 import { commandOutcome, fileChangeOutcome, workspaceToolOutcome } from './codex-item-outcomes.ts';
 
@@ -83,6 +83,9 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const isCommand = item.type === 'commandExecution';
   const outcome = noteOutcome(core, turn, item, turn);
   const isProven = outcome === 'SUCCEEDED' || outcome === 'FAILED';
+  const isGood = isCommand ? outcome === 'SUCCEEDED' : item.status === 'completed';
+  // What the person's Stop cut off has not failed: left open, the window marks it as stopped.
+  if (isStopWanted(turn) && !isGood) return;
   if (isCommand && outcome)
     send(turn, { type: 'tool_done', toolId, outcome, ...(isProven && { ok: outcome === 'SUCCEEDED' }) });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });

@@ -8,7 +8,7 @@ import type { CodexCore } from '../codex-core.ts';
 import { codexNorm, type Frame } from '../server/codex-frames.ts';
 import { endCommands } from '../server/codex-server-turns.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
-import { type CodexTurn, send } from '../turn/codex-turn.ts';
+import { type CodexTurn, isStopWanted, send } from '../turn/codex-turn.ts';
 import { doorWordToCodex } from './codex-answer.ts';
 
 const SUBAGENT_BEAT_MS = 1_000;
@@ -122,7 +122,8 @@ function subAgentStep(core: CodexCore, turn: CodexTurn, agentId: string, status:
   }
   if (status !== 'running' && !turn.toolDone.has(toolId)) {
     turn.toolDone.add(toolId);
-    send(turn, { type: 'tool_done', toolId, ok: status === 'done' });
+    if (status === 'done' || !isStopWanted(turn))
+      send(turn, { type: 'tool_done', toolId, ok: status === 'done' });
   }
   armTurnIdle(core, turn);
 }

@@ -14,7 +14,7 @@ import { friendlyCodexError, isLoginRefused } from './codex-errors.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { remember } from './codex-registry.ts';
 import { reportFinalStatus } from './codex-task-tools.ts';
-import { type CodexTurn, send } from './codex-turn.ts';
+import { type CodexTurn, isStopWanted, send } from './codex-turn.ts';
 
 /** One failing neighbour must not keep a turn alive: its chat's queue would wait for ever. */
 const tell = (step: () => unknown): void => attempt('[codex] конец хода', step);
@@ -63,8 +63,6 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
   }
   finishTurn(core, turn);
 }
-
-const isStopWanted = ({ stopAsked, pendingInterrupt }: CodexTurn) => stopAsked || pendingInterrupt;
 
 /** Ends a turn that the server didn't end: the shown part is saved, and the person reads why. */
 export function failTurn(core: CodexCore, turn: CodexTurn, text: string): void {

@@ -159,5 +159,9 @@ export function sendTo(wc: PageHandle, data: object): boolean {
   }
 }
 
+/** Also when the stop has not reached the server yet. */
+export const isStopWanted = ({ stopAsked, pendingInterrupt }: CodexTurn): boolean =>
+  stopAsked || pendingInterrupt;
+
 export const send = (turn: CodexTurn, event: CodexTurnEvent): boolean =>
   sendTo(turn.wc, { id: turn.ourId, ...event });

@@ -37,7 +37,7 @@ export async function providerSearchTurn(
   if (mode === 'search-model')
     send({ type: 'note', text: t('main.prov.searchNote', { model: cfg.searchModel }) });
   const answer = await search(turn, mode).catch((error) => {
-    send({ type: 'tool_done', toolId, ok: false });
+    if (!turn.signal.aborted) send({ type: 'tool_done', toolId, ok: false });
     throw error;
   });
   send({ type: 'tool_done', toolId, ok: true });

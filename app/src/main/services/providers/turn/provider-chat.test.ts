@@ -285,7 +285,7 @@ test('a search that is refused or stopped closes its step', async () => {
   const turn = ask('grok', '@@hang', { id: 'p1', opts });
   await vi.waitFor(() => expect(service.requests).toHaveLength(2));
   call('provider:stop', 'p1');
-  expect(await turn).toMatchObject({ kinds: ['tool', 'tool_done', 'answer', 'done'], answer: STOP_MARK });
+  expect(await turn).toMatchObject({ kinds: ['tool', 'answer', 'done'], answer: STOP_MARK });
 });
 
 test('Perplexity gives a source for each footnote, and goes by its agent address once the chat address is gone', async () => {

@@ -201,7 +201,7 @@ test('a file that does not fit is read in portions; what stays unread is said un
   expect(service.results()).toEqual([expect.stringMatching('window is full')]);
 });
 
-test('Stop at a card closes the step and the card, counts what was paid, and changes nothing', async () => {
+test('Stop at a card closes the card, tells no step as failed, counts what was paid, and changes nothing', async () => {
   const { ask, call, person, at } = await openProviderWindow({ tree });
   const plan = JSON.parse(
     JSON.stringify(texts.tools.varnolt_task_propose.example).replace(/<[^>]*>/, '{{sourceId}}'),
@@ -218,7 +218,7 @@ test('Stop at a card closes the step and the card, counts what was paid, and cha
   await vi.waitFor(() => expect(person.cards).toHaveLength(1));
   call('provider:stop', 'p1');
   expect((await turn).events.slice(-2)).toMatchObject([
-    { type: 'tool_done', ok: false },
+    { type: 'tool' },
     { type: 'done', interrupted: true, usage: { bill: { rounds: 2 } } },
   ]);
   person.react({ option: 0 });

@@ -80,7 +80,14 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
     } finally {
       idle.resume();
       const { current = 0, total = 0, fullFile = false } = progress ?? {};
-      send({ type: 'tool_done', toolId, ok, ...(ok && total > 0 && { read: { current, total, fullFile } }) });
+      // What a stop cut off has not failed: left open, the window marks it as stopped.
+      if (ok || !signal.aborted)
+        send({
+          type: 'tool_done',
+          toolId,
+          ok,
+          ...(ok && total > 0 && { read: { current, total, fullFile } }),
+        });
     }
   }
 
