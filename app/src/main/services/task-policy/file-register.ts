@@ -1,6 +1,7 @@
 // A part of a plan with one entry for each file: the agreed debt, the measures of length.
 import { isAbsolute, sep } from 'node:path';
 import { deepFreezeExactJson } from '../../../control-core/records/inert-record.ts';
+import { asOnDisk } from '../../core/disk-names.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { described, exactCopy, refusePart, SMALL_PART, textShape } from './plan-part.ts';
 
@@ -36,7 +37,7 @@ export function readRegister<Value extends Register<Targeted>>(
 
 /** The real path of a name in a plan. ".." is left to the system, which follows links first. */
 export function realPlanPath(root: string, name: string): string | null {
-  const real = resolveSafe(isAbsolute(name) ? name : `${root}${sep}${name}`);
+  const real = resolveSafe(asOnDisk(isAbsolute(name) ? name : `${root}${sep}${name}`));
   return pathResolved(real) ? real : null;
 }
 

@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
+import { inputOnDisk } from '../../../core/disk-names.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { log, warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -30,13 +31,16 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   run.questions.set(requestId, withdrawn);
   const toolUseId = String(tool_use_id ?? '');
   beginCall(run, toolUseId, String(tool_name), input);
+  const cwd = shellFolder(decision_reason);
+  const given = recordOf(input);
+  const onDisk = inputOnDisk(given, cwd);
   const question: ToolQuestion = {
     requestId,
     toolUseId,
     tool: String(tool_name),
-    input: recordOf(input),
-    cwd: shellFolder(decision_reason),
-    callArgs: run.steps.openCall(toolUseId)?.callArgs ?? JSON.stringify(recordOf(input)),
+    input: onDisk,
+    cwd,
+    callArgs: run.steps.openCall(toolUseId)?.callArgs ?? JSON.stringify(given),
     steps: run.steps,
     readMap: run.readMap,
     userText: questionOf(run.payload),
@@ -49,7 +53,11 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     withdrawn: withdrawn.signal,
     task: run.task,
   };
-  const answer = (verdict: ToolVerdict) => reply(run, question, settled(run, question, verdict));
+  const answer = (verdict: ToolVerdict) => {
+    const final = settled(run, question, verdict);
+    const isRenamed = final.behavior === 'allow' && onDisk !== given;
+    reply(run, question, isRenamed ? { updatedInput: onDisk, ...final } : final);
+  };
   const failed = (error: unknown) => {
     const reason = redactSecrets(messageOf(error));
     warn(`[claude] action check failed, refusing the CLI request, window ${run.iid}: ${reason}`);

@@ -2,6 +2,7 @@
 import { isAbsolute } from 'node:path';
 import { cmdParse, cmdSimpleForm } from '../../../../shared/cmd-parse.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import { trimmedLikeClaude, withoutLeadingEmptyLines } from './claude-blocks.ts';
 import { printedPath, quotedWords, type ReadPart, type ReadParts, readParts } from './command-read-parts.ts';
@@ -27,7 +28,9 @@ const LINE_NUMBER = /^ *\d+\t/;
 /** The real path of what an agent wrote; null when it names nothing, or is relative to nothing. */
 export function claudeReadPath(value: unknown, cwd: unknown): string | null {
   const [path, base] = [textOf(value), textOf(cwd)];
-  return path.trim() && (isAbsolute(path) || isAbsolute(base)) ? resolveSafe(toAbsolute(path, base)) : null;
+  return path.trim() && (isAbsolute(path) || isAbsolute(base))
+    ? resolveSafe(asOnDisk(toAbsolute(path, base)))
+    : null;
 }
 
 function printedText({ whole, from, to }: ReadPart, text: string): string {

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { parseRecord } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { skillsDir } from '../../engines/customizations.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
@@ -132,7 +133,10 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     noteText(text: string): void {
       for (const listener of [runner, steps, tools]) listener?.noteText(text);
     },
-    async run(name: string, argsJson: string): Promise<ToolResult> {
+    async run(name: string, given: string): Promise<ToolResult> {
+      const input = parseRecord(given) ?? {};
+      const onDisk = inputOnDisk(input);
+      const argsJson = onDisk === input ? given : JSON.stringify(onDisk);
       const execute = () => runner.run(name, argsJson);
       if (READ_TOOL_SPECS.some((spec) => spec.function.name === name))
         return observeRead({ tools, readMap, stepFields }, name, argsJson, execute);

@@ -130,3 +130,28 @@ test('a command whose changes were all refused does not keep its task from being
     ok: true,
   });
 });
+
+test.each(['ask', 'edits'] as const)(
+  'in the mode %s a file from a Mac is planned, read and changed under the name that a model types',
+  async (mode) => {
+    const { startTurn, at, root, person, page } = openChat(mode);
+    const [typed, onDisk] = ['Отчёт май.md', 'Отчёт май.md'.normalize('NFD')];
+    writeFileSync(at(onDisk), 'old\n');
+    const { call, propose } = startTurn('Write the new report.', { commandTools: true });
+    person.reactions.push(...Array(9).fill(YES));
+    if (mode === 'ask')
+      await propose((plan) => ({
+        scope: { ...plan.scope, operations: ['edit_file', 'command'], targets: [typed] },
+        impact: [{ ...plan.impact[0], target: typed }],
+      }));
+    const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+    expect(await run(`cat "${typed}"`)).toMatchObject({ ok: true, value: { stdout: 'old\n' } });
+    const edit = () => call('file_edit', { path: at(typed), old_text: 'old', new_text: 'new' });
+    if (mode === 'ask') await edit();
+    expect(await edit()).toMatchObject({ ok: true });
+    expect(await run(`sed -i 's/new/newer/' "${typed}"`)).toMatchObject({ ok: true });
+    expect(await call('file_create', { path: at(typed), content: 'x' })).toMatchObject({ ok: false });
+    expect(page(onDisk)).toBe('newer\n');
+    expect(readdirSync(root).filter((name) => name.endsWith('.md'))).toEqual([onDisk]);
+  },
+);

@@ -1,6 +1,8 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
 
+import { isRecord } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
+import { inputOnDisk } from '../../../core/disk-names.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -148,7 +150,7 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
       return { ...refusal('TASK_TOOL_NOT_GRANTED'), word: notGrantedWord() };
     let asked: { name: string; args: unknown };
     try {
-      asked = frozen({ name, args });
+      asked = frozen({ name, args: isRecord(args) ? inputOnDisk(args) : args });
     } catch {
       return refusal('TASK_TOOL_ARGUMENTS');
     }
