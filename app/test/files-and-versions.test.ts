@@ -187,6 +187,7 @@ test('a person changes, views, saves, takes back and sends their files, with a s
   await setTheme('Light');
   await at('.acct-line').click();
   await at('#github-row').click();
+  await at('.github-window').waitFor();
   await page.keyboard.type('a wrong one\n');
   await at('.field-error', 'refused the token').waitFor();
   await workspace.shot('github-light');

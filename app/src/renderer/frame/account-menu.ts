@@ -165,5 +165,6 @@ export function onSettingsShortcut(event: KeyboardEvent): void {
   const isComma = event.key === ',' || event.code === 'Comma';
   if (!isComma || event.altKey || event.shiftKey || !(isMac() ? event.metaKey : event.ctrlKey)) return;
   event.preventDefault();
-  if (!document.querySelector('.settings-title')) calls.openAppSettings();
+  if (!document.querySelector('.settings-title'))
+    calls.openAppSettings({ currentTarget: document.activeElement });
 }

@@ -1,3 +1,4 @@
+import { parseRecord } from '../../shared/values.ts';
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
@@ -19,23 +20,29 @@ import { SCHEDULE_WEEK, scheduleDayName } from './schedule-words.ts';
 
 type Filled = Omit<ScheduleEntry, 'id' | 'on'>;
 
-/** The form of one entry, or of a new one. `onDone` comes after Save and after Cancel. */
+/**
+ * The form of one entry, or of a new one. `onDone` comes after Save and after Cancel: until then it opens again with
+ * what was typed.
+ */
 export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => void) {
-  const draft = { kind: entry?.kind ?? 'task', alarm: entry?.alarm ?? false, phone: entry?.phone ?? false };
-  const days = new Set(entry?.days);
+  const typedKey = `sundrel.typed.schedule:${entry?.id ?? ''}`;
+  const typed = parseRecord(sessionStorage.getItem(typedKey) ?? '') as Filled | undefined;
+  const shown = typed ?? entry;
+  const draft = { kind: shown?.kind ?? 'task', alarm: shown?.alarm ?? false, phone: shown?.phone ?? false };
+  const days = new Set(shown?.days);
   const text = textArea(t('sched.text'), '', 3);
-  text.input.value = entry?.text ?? '';
+  text.input.value = shown?.text ?? '';
   const time = textField(t('sched.time'));
-  Object.assign(time.input, { type: 'time', value: entry?.time ?? '09:00' });
+  Object.assign(time.input, { type: 'time', value: shown?.time ?? '09:00' });
   const agent = select(
     t('sched.agent'),
     chatAgents().map((id) => [id, agentLabel(id)]),
-    entry?.agent,
+    shown?.agent,
   );
   const project = select(
     t('sched.project'),
     [['', t('sched.noProject')], ...projects.map((each) => [each.path, projectTitle(each)] as const)],
-    entry ? entry.project : projects[0]?.path,
+    shown ? shown.project : projects[0]?.path,
   );
   const flagRow = (flag: 'alarm' | 'phone') =>
     makeSetRow(
@@ -54,11 +61,11 @@ export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => voi
     [whoRow.hidden, phoneRow.hidden, alarmRow.hidden] = [!isTask, !isTask, isTask];
   }
 
-  function save(): void {
+  function read(): Filled {
     const isTask = draft.kind === 'task';
-    const filled: Filled = {
+    return {
       kind: draft.kind,
-      text: text.input.value.trim(),
+      text: text.input.value,
       time: time.input.value,
       days: [...days].sort((a, b) => a - b),
       agent: agent.input.value,
@@ -66,11 +73,22 @@ export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => voi
       alarm: !isTask && draft.alarm,
       phone: isTask && draft.phone,
     };
-    if (!filled.text || scheduleMinutes(filled.time) < 0) text.input.focus();
-    else {
-      store(entry?.id, filled);
-      onDone();
-    }
+  }
+
+  function keepTyped(): void {
+    if (form.isConnected) sessionStorage.setItem(typedKey, JSON.stringify(read()));
+  }
+
+  function end(): void {
+    sessionStorage.removeItem(typedKey);
+    onDone();
+  }
+
+  function save(): void {
+    const filled = { ...read(), text: text.input.value.trim() };
+    if (!filled.text || scheduleMinutes(filled.time) < 0) return void text.input.focus();
+    store(entry?.id, filled);
+    end();
   }
 
   const kinds = [
@@ -87,10 +105,11 @@ export function scheduleForm(entry: ScheduleEntry | undefined, onDone: () => voi
       'div',
       'set-row',
       button('btn small primary', save, t('common.save')),
-      button('btn small', onDone, t('common.cancel')),
+      button('btn small', end, t('common.cancel')),
     ),
   );
   form.classList.add('sched-form');
+  for (const change of ['input', 'click']) form.addEventListener(change, keepTyped);
   setKind(draft.kind);
   return { form, focus: () => text.input.focus() };
 }

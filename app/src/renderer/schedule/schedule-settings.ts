@@ -28,13 +28,15 @@ export function buildScheduleSection(scheduler: Scheduler): HTMLElement {
     list.replaceChildren(...(rows.length > 0 ? rows : [el('div', 'set-row', setSub(t('sched.empty')))]));
   }
 
+  function closeForm(): void {
+    formArea.replaceChildren();
+    add.hidden = false;
+    add.focus();
+    draw();
+  }
+
   function openForm(entry?: ScheduleEntry): void {
-    const { form, focus } = scheduleForm(entry, () => {
-      formArea.replaceChildren();
-      add.hidden = false;
-      add.focus();
-      draw();
-    });
+    const { form, focus } = scheduleForm(entry, closeForm);
     formArea.replaceChildren(form);
     add.hidden = true;
     focus();
@@ -73,6 +75,12 @@ export function buildScheduleSection(scheduler: Scheduler): HTMLElement {
     );
   }
 
+  formArea.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    // The settings stay open.
+    event.preventDefault();
+    closeForm();
+  });
   scheduler.scheduleRepaint = () => page.isConnected && draw();
   draw();
   return page;

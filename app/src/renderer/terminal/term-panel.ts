@@ -5,10 +5,23 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
 import { flashStatus } from '../base/toast.ts';
+import { typeOver } from '../base/type-over.ts';
 import { createTermLayout } from './term-layout.ts';
 import type { TermScreen } from './term-screen.ts';
 
 const NOTICE_KEY = 'term-notice-seen';
+
+/** Takes what is typed until the emulator is there, so that no command meant for the shell lands in a chat. */
+function earlyField(): HTMLTextAreaElement {
+  const field = el('textarea', 'term-early');
+  Object.assign(field, { spellcheck: false, ariaLabel: t('topbar.terminal') });
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Tab' || event.shiftKey) return;
+    event.preventDefault();
+    typeOver(field, '\t');
+  });
+  return field;
+}
 
 export function createTermPanel(place: HTMLElement) {
   const panel = Object.assign(el('div', 'term-panel'), { role: 'region', ariaLabel: t('topbar.terminal') });
@@ -43,15 +56,20 @@ export function createTermPanel(place: HTMLElement) {
   }
 
   async function showSession(): Promise<void> {
-    if (!screen && !isStarting) {
-      isStarting = true;
-      const emulator = await import('./term-screen.ts').catch(() => flashStatus(t('term.unavailableLib')));
-      screen = await emulator?.startTermSession(box, onExit);
-      isStarting = false;
+    if (screen || isStarting) {
+      screen?.refreshLook();
+      // The emulator's own field, or the one that stands in for it.
+      box.querySelector('textarea')?.focus();
       return;
     }
-    screen?.refreshLook();
-    screen?.focus();
+    isStarting = true;
+    const early = earlyField();
+    box.append(early);
+    early.focus();
+    const emulator = await import('./term-screen.ts').catch(() => flashStatus(t('term.unavailableLib')));
+    screen = await emulator?.startTermSession(box, early, onExit);
+    early.remove();
+    isStarting = false;
   }
 
   function acknowledge(): void {
@@ -68,6 +86,8 @@ export function createTermPanel(place: HTMLElement) {
     else agree.focus();
   }
 
+  // The rest of a command that somebody types on unasked must not begin in the shell.
+  agree.addEventListener('keydown', (event) => event.key === ' ' && event.preventDefault());
   onLookChange(() => screen?.refreshLook());
   return { toggle: () => (place.hidden ? open() : hide()) };
 }

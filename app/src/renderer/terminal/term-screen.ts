@@ -17,7 +17,6 @@ const FONT_SIZE = 12.5;
 const HIDDEN_BACKLOG_CHARS = 8_000_000;
 
 export interface TermScreen {
-  focus(): void;
   /** The emulator keeps its own copy of the page's colours. */
   refreshLook(): void;
 }
@@ -66,9 +65,10 @@ function createWriter(term: Terminal, id: number): (data: string) => void {
   };
 }
 
-/** Nothing, and a toast, when no shell could be started. */
+/** Nothing, and a toast, when no shell could be started. What was typed into `early` goes to the shell. */
 export async function startTermSession(
   box: HTMLElement,
+  early: HTMLTextAreaElement,
   onExit: () => void,
 ): Promise<TermScreen | undefined> {
   // The contrast keeps a program's colours readable in both themes.
@@ -84,11 +84,12 @@ export async function startTermSession(
   refreshLook();
 
   // What is typed before the shell is there waits for it.
-  let typedAhead = '';
+  let typedAhead = early.value.replaceAll('\n', '\r');
   const waiting = term.onData((data) => {
     typedAhead += data;
   });
-  term.focus();
+  if (document.activeElement === early) term.focus();
+  early.remove();
   const answer = await ask(() => sundrel().termCreate(term.cols, term.rows));
   if (!answer.ok) {
     term.dispose();
@@ -116,5 +117,5 @@ export async function startTermSession(
   term.onData((data) => sendInput(id, data));
   term.onResize(({ cols, rows }) => sundrel().termResize(id, cols, rows));
   observer.observe(box);
-  return { focus: () => term.focus(), refreshLook };
+  return { refreshLook };
 }

@@ -1,3 +1,5 @@
+import { typeOver } from '../base/type-over.ts';
+
 /** The window's element anywhere in the page, closed ones included. */
 export function colOfInstance(instanceId: string | null | undefined): HTMLElement | null {
   if (!instanceId) return null;
@@ -38,12 +40,22 @@ export const feedOf = (col: Element | null | undefined): HTMLElement | null =>
 export const focusInput = (col: Element | null | undefined): void =>
   col?.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true });
 
-/** Puts words into a window's field as if the person had typed them. */
+/** Puts words into a window's field as if the person had typed them: an unsent draft comes back with Ctrl+Z. */
 export function writeInto(col: Element | null | undefined, text: string): void {
   const input = col?.querySelector<HTMLTextAreaElement>('.input');
   if (!input || !text) return;
+  if (input.value && replaceDraft(input, text)) return;
   input.value = text;
   input.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+function replaceDraft(input: HTMLTextAreaElement, text: string): boolean {
+  const before = input.ownerDocument.activeElement;
+  input.focus({ preventScroll: true });
+  input.select();
+  const isTyped = typeOver(input, text);
+  if (before instanceof HTMLElement && before !== input) before.focus({ preventScroll: true });
+  return isTyped;
 }
 
 const openIn = (root: ParentNode): HTMLElement[] => [

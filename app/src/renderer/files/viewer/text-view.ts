@@ -6,6 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { saveBeforeLeaving } from '../../base/last-edits.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { setMd } from '../../base/set-md.ts';
+import { typeOver } from '../../base/type-over.ts';
 import type { ShowDesignPage } from '../../state/calls/design.ts';
 import { tellProjectsChanged } from '../../state/projects.ts';
 import { buildCodeView, looksLikeSecret } from '../file-kinds.ts';
@@ -29,6 +30,9 @@ function renderView(path: string, name: string, text: string): HTMLElement {
   setMd(block, text, null, path.replace(/[/\\][^/\\]*$/, ''));
   return block;
 }
+
+/** One step to the right, as the file itself takes it. */
+const indentOf = (text: string): string => /^( {2,}|\t)/m.exec(text)?.[1] ?? '\t';
 
 /** With `showDesign` the text is read as a design system, whose page edits the buffer. */
 export function showText(
@@ -142,6 +146,11 @@ export function showText(
   viewerRefreshers.add(liveRefresh);
   editor.setSelectionRange(0, 0);
   editor.addEventListener('input', onTyped);
+  editor.addEventListener('keydown', (event) => {
+    if (event.key !== 'Tab' || event.shiftKey || event.ctrlKey) return;
+    event.preventDefault();
+    typeOver(editor, indentOf(editor.value));
+  });
   saveBeforeLeaving(buffer.keep, life.signal);
   win.addEventListener('keydown', (event) => {
     if (event.code !== 'KeyS' || !(event.ctrlKey || event.metaKey)) return;

@@ -1,0 +1,79 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { addProject, offerProject } from './add-project.ts';
+import { tempFolder } from './temp-folder.ts';
+import { openSettings, startWorkspace } from './workspace.ts';
+
+test('by the keyboard alone no letter lands where it was not meant', async () => {
+  const [home, project] = [tempFolder(), tempFolder()];
+  const env = offerProject(project, { 'cart.py': 'def total():\n  return 1\n' });
+  const workspace = await startWorkspace({ home, data: tempFolder(), env });
+  onTestFinished(() => workspace.stop());
+  const { page } = workspace;
+  const { keyboard } = page;
+  await page.evaluate(() => localStorage.setItem('ui:lang', 'en'));
+  await workspace.reload();
+  await addProject(page);
+  await page.locator('.agent-toggle[data-agent="deepseek"]').click();
+  const field = page.locator('.agent-col[data-agent="deepseek"] .input');
+  await field.click();
+
+  // The first opening begins with a notice, and after a reload the emulator has to load anew.
+  for (const start of ['first', 'reloaded']) {
+    await field.fill('A draft');
+    await keyboard.press('Control+Backquote');
+    if (start === 'first') {
+      await keyboard.type('cd a b');
+      await page.locator('.term-notice').waitFor();
+      await keyboard.press('Enter');
+    }
+    const mark = join(home, start);
+    await keyboard.type(`touch ${mark}\n`);
+    await expect.poll(() => existsSync(mark)).toBe(true);
+    expect(await field.inputValue()).toBe('A draft');
+    await keyboard.press('Control+Backquote');
+    await keyboard.type(', more');
+    expect(await field.inputValue()).toBe('A draft, more');
+    await workspace.reload();
+  }
+
+  await field.click();
+  await keyboard.press('Control+,');
+  await page.locator('.settings-title').waitFor();
+  await keyboard.press('Escape');
+  await keyboard.type('!');
+  expect(await field.inputValue()).toMatch(/!$/);
+
+  await openSettings(page, 'schedule');
+  const add = page.getByRole('button', { name: 'Add', exact: true });
+  const task = page.locator('.sched-form textarea');
+  await add.click();
+  await keyboard.type('Water the plants');
+  await keyboard.press('Escape');
+  await task.waitFor({ state: 'detached' });
+  await keyboard.press('Enter');
+  expect(await task.inputValue()).toBe('Water the plants');
+  await page.locator('.sched-form').getByRole('button', { name: 'Cancel' }).click();
+  await add.click();
+  expect(await task.inputValue()).toBe('');
+  for (const _ of ['the form', 'the settings']) await keyboard.press('Escape');
+
+  await field.fill('An old message');
+  await keyboard.press('Enter');
+  await field.fill('An unsent draft');
+  const sent = page.locator('.agent-col[data-agent="deepseek"] .bubble-row.user .bubble').last();
+  await sent.hover();
+  await sent.getByRole('button', { name: 'Edit in the input field' }).click();
+  expect(await field.inputValue()).toBe('An old message');
+  await keyboard.press('Control+Z');
+  expect(await field.inputValue()).toBe('An unsent draft');
+
+  await page.locator('.proj-name').click();
+  await page.locator('.tree-row', { hasText: 'cart.py' }).click();
+  await page.locator('.file-viewer').getByRole('button', { name: 'Edit' }).click();
+  await keyboard.press('Control+End');
+  await keyboard.press('Tab');
+  await keyboard.type('# end');
+  expect(await page.locator('.viewer-editor').inputValue()).toBe('def total():\n  return 1\n  # end');
+});
