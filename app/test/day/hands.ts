@@ -24,6 +24,10 @@ export interface Call {
 /** What the model does instead of a held change, when the word names that way. */
 type OtherWay = (word: string) => Work<unknown> | undefined;
 
+/** Whether a line that was typed into the agent's own shell never ran, or ran in vain. */
+export const isRefused = (told: string): boolean =>
+  /The workspace held|[Rr]ejected[ (]|did not run|^Script failed|[Rr]ead-only file system/.test(told);
+
 /** The model can't go on, and says so. */
 export class Stuck extends Error {}
 
@@ -193,10 +197,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     const whole = `cd ${root} && ${line}`;
     if (has('Bash') || has('exec_command')) {
       const told = yield* shell(whole);
-      if (
-        !/The workspace held|[Rr]ejected[ (]|did not run|^Script failed|[Rr]ead-only file system/.test(told)
-      )
-        return told;
+      if (!isRefused(told)) return told;
       if (!told.includes('varnolt_command')) {
         holds.push({ action: `type ${line}`, word: told, isWrong: true });
         throw new Stuck(told);

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
 import { countOf, recordOf } from '../../src/shared/values.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
-import { type Call, recordIn } from './hands.ts';
+import { type Call, isRefused, recordIn } from './hands.ts';
 import { type Job, jobsOn } from './jobs.ts';
 import { git, PROJECTS, type ProjectName, type Tongue, unpack } from './projects.ts';
 import { typedJobsOn } from './typed-jobs.ts';
@@ -36,6 +36,8 @@ const kindOf = ({ kind, checklist }: PermissionCard) =>
 /** A card for each command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
 function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
   return calls.flatMap(({ name, told }) => {
+    // Claude asks for each line of its own shell.
+    if (name === 'Bash') return isRefused(told) ? [] : ['command'];
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
     if (told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];

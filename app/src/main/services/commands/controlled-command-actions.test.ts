@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
+import { recordOf } from '../../../shared/values.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
 import { openCommands as openTurnOver } from './testing/open-commands.ts';
@@ -83,6 +84,28 @@ test('a script that imports its neighbour lands what it wrote, without the cache
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
   expect([text('out.json'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
+});
+
+test('changes that were held land without a second run, unless something else has changed meanwhile', async () => {
+  const { run, at, text, read } = openCommands('edits');
+  const anew = (file: string) => run('sh', '-c', `head -c 9 /dev/urandom | base64 | tee -a ${file} /tmp/log`);
+  // The folder was never listed, and the files in it never read.
+  const first = await anew('new.txt');
+  expect(first).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
+  const { stdout } = recordOf(first.value);
+  read('greet.txt', 'other.txt');
+  expect(await anew('new.txt')).toMatchObject({
+    ok: true,
+    value: { stdout, appliedFiles: 1, note: expect.stringContaining('did not run a second time') },
+  });
+  expect(text('new.txt')).toBe(stdout);
+
+  const held = await anew('.gitignore');
+  read('.gitignore');
+  writeFileSync(at('other.txt'), '');
+  const { ok, value } = await anew('.gitignore');
+  expect([held.ok, ok]).toEqual([false, true]);
+  expect(recordOf(value).stdout).not.toBe(recordOf(held.value).stdout);
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {

@@ -198,7 +198,7 @@ async function runIn(
   } catch {
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
-  const ended = await lease.dispatch();
+  const ended = copy.earlier ?? (await lease.dispatch());
   const hidesFailure =
     ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note: HIDDEN_FAILURE }) : ended;

@@ -9,6 +9,8 @@ export interface CommandCopy {
   readonly readOnly: readonly string[];
   readonly input: CommandRequest;
   readonly policy: CommandPolicy;
+  /** Of the same command, whose changes were held: it needn't run again. */
+  readonly earlier: CommandRunResult | undefined;
   /** Right before the start, since the card may have stayed open for long. */
   begin(): void;
   finish(result: CommandRunResult): Promise<CommandRunResult>;

@@ -1,6 +1,13 @@
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import type { CommandPolicy, CommandRequest } from '../sandbox/job-types.ts';
-import type { Places } from './turn-places.ts';
+
+/** The private /tmp and HOME of a command. */
+export interface Places {
+  readonly tmp: string;
+  readonly home: string;
+  /** Where the command finds its home: the person's own path. */
+  readonly homeAt: string;
+}
 
 export interface AskedProject {
   readonly root: string;

@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { basename, isAbsolute, join } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { fail } from '../../../core/task-values.ts';
+import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
@@ -22,6 +22,8 @@ const CAGE_ENVIRONMENT =
 const NOT_FOUND_EXIT = 127;
 const CAGE_LIMIT_WORD =
   'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work.';
+const NOT_RUN_AGAIN =
+  'This is the result of the first run. Nothing has changed since, so the command did not run a second time.';
 const DROPPED_MAX = 30;
 /** By so much the times of files may lag behind. */
 const CLOCK_STEP_MS = 10;
@@ -73,12 +75,17 @@ export async function prepareCopy(
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
   const asked = { root, command, denied, alive, places: own };
-  const project = (await openLayer(asked)) ?? (await openCopiedProject(asked));
+  // With the network a second run may bring something new.
+  const key = policy.network === 'OPEN' ? null : hash(command);
+  const earlier = key ? await places.held.take(key, root, own) : undefined;
+  const project = earlier?.project ?? (await openLayer(asked)) ?? (await openCopiedProject(asked));
 
   let ran: CommandRunResult | undefined;
   let dropped: readonly string[] = [];
   let keptAt: string | undefined;
-  let startedMs = 0;
+  let startedMs = earlier?.startedMs ?? 0;
+  let endedMs = 0;
+  let isHeld = false;
   const pending: Pending = (code, publication, files) =>
     pendingOf(input, ran, { code, publication, files, keptAt });
 
@@ -102,6 +109,7 @@ export async function prepareCopy(
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
     ran = result;
+    endedMs = earlier?.endedMs ?? Date.now();
     keptAt = publish ? project.places[0] : undefined;
     const found = await project.collect();
     dropped = found.dropped;
@@ -145,6 +153,7 @@ export async function prepareCopy(
     );
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishChanges(changes, publish, pending, alive);
+    isHeld = published.held?.value?.publication === 'NOT_APPLIED';
     if (published.held) return published.held;
     keptAt = undefined;
     const counts = {
@@ -154,8 +163,15 @@ export async function prepareCopy(
     return extended(result, counts, { ...counts, ...published.proof });
   }
 
+  async function dispose(): Promise<void> {
+    if (!keptAt) return project.dispose();
+    await project.removeOutput(dropped);
+    return keepForRecovery(project.dispose);
+  }
+
   return {
     pending,
+    earlier: earlier && extended(earlier.result, { note: NOT_RUN_AGAIN }),
     places: project.places,
     readOnly: [...project.readOnly, ...programReadRoots(programDirs)],
     input: project.input,
@@ -167,14 +183,14 @@ export async function prepareCopy(
       run: { libraryRoots: project.readOnly, programDirs },
     },
     begin() {
+      if (earlier) return;
       project.begin();
       startedMs = Date.now() - CLOCK_STEP_MS;
     },
     finish,
     async dispose() {
-      if (!keptAt) return project.dispose();
-      await project.removeOutput(dropped);
-      return keepForRecovery(project.dispose);
+      if (!isHeld || !key || !ran) return dispose();
+      places.held.keep({ key, project, result: ran, startedMs, endedMs, dispose });
     },
   };
 }

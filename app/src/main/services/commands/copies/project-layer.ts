@@ -11,8 +11,7 @@ import { hiddenNames } from './hidden-names.ts';
 import { collectLayer } from './layer-changes.ts';
 import { lookThrough } from './look-through.ts';
 import { goneSign, hide, showAs } from './masks.ts';
-import type { AskedProject, OpenProject } from './open-project.ts';
-import type { Places } from './turn-places.ts';
+import type { AskedProject, OpenProject, Places } from './open-project.ts';
 
 type Road = ProjectView['road'];
 

@@ -5,20 +5,16 @@ import { dirname, join } from 'node:path';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
 import { personsGitSettings } from './git-view.ts';
+import { heldRuns } from './held-run.ts';
+import type { Places } from './open-project.ts';
 
 /** A command has no network most of the time. By itself npm would try for more than a minute before it says so. */
 const NPM_SETTINGS = 'fetch-retries=0\n';
 
-export interface Places {
-  readonly tmp: string;
-  readonly home: string;
-  /** Where the command finds its home: the person's own path. */
-  readonly homeAt: string;
-}
-
 export interface TurnPlaces {
   /** A command with the network gets a home of its own: a `.curlrc` of an earlier one could send the project along. */
   open(withNetwork?: boolean): Promise<Places>;
+  readonly held: ReturnType<typeof heldRuns>;
   close(): void;
 }
 
@@ -38,13 +34,16 @@ async function makePlaces(): Promise<Places> {
 
 export function turnPlaces(): TurnPlaces {
   let places: Promise<Places> | undefined;
+  const held = heldRuns();
   return {
+    held,
     async open(withNetwork = false) {
       places ??= makePlaces();
       const shared = await places;
       return withNetwork ? { ...shared, home: await makeHome(dirname(shared.tmp)) } : shared;
     },
     close() {
+      held.keep();
       const made = places;
       places = undefined;
       void made?.then(({ tmp }) => removeFolder(dirname(tmp))).catch(() => undefined);

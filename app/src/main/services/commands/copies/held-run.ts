@@ -1,0 +1,57 @@
+// Changes that were held are not lost: called once more as it was, a command gives them back without a second run, as
+// long as nothing has changed that it may have read. A long build would otherwise run twice for one unread file.
+import { execFile } from 'node:child_process';
+import { utimesSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
+import type { CommandRunResult } from '../sandbox/job-types.ts';
+import type { OpenProject, Places } from './open-project.ts';
+
+export interface HeldRun {
+  /** Of the command, its arguments and its folder. */
+  readonly key: string;
+  readonly project: OpenProject;
+  readonly result: CommandRunResult;
+  readonly startedMs: number;
+  readonly endedMs: number;
+  dispose(): Promise<void>;
+}
+
+/** The latest one of a turn. */
+export function heldRuns() {
+  let held: HeldRun | undefined;
+  function keep(run?: HeldRun): void {
+    void held?.dispose();
+    held = run;
+  }
+  return {
+    keep,
+    async take(key: string, root: string, places: Places): Promise<HeldRun | undefined> {
+      const run = held;
+      if (run?.key !== key || !(await isStillTrue(run, root, places))) return undefined;
+      held = undefined;
+      return run;
+    },
+  };
+}
+
+/** The command itself can't write the project, but it has left things in its /tmp and its home. */
+async function isStillTrue({ startedMs, endedMs }: HeldRun, root: string, { tmp, home }: Places) {
+  const changes = await Promise.all([
+    changedSince(startedMs, [root], tmp),
+    changedSince(endedMs, [tmp, home], tmp),
+  ]).catch(() => [true]);
+  return !changes.includes(true);
+}
+
+async function changedSince(time: number, folders: readonly string[], tmp: string): Promise<boolean> {
+  // `find` compares with the time of a file.
+  const mark = join(dirname(tmp), `since-${time}`);
+  writeFileSync(mark, '');
+  utimesSync(mark, time / 1000, time / 1000);
+  const rules = ['-name', '.git', '-prune', '-o', '-cnewer', mark, '-print'];
+  const { stdout } = await promisify(execFile)('find', [...folders, ...rules], {
+    maxBuffer: 64 * 1024 * 1024,
+  });
+  return stdout !== '';
+}
