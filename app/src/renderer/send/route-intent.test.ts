@@ -17,6 +17,8 @@ test.each([
   'Turn this list into a table',
   'Update prices on the home page',
   'Compress hero video',
+  'Research competitors',
+  'Rename getUser() to loadUser()',
   'Увеличь шрифт в шапке',
   'Разберитесь с оплатой',
   'Покрасьте кнопку в синий',

@@ -71,22 +71,16 @@ const EN_QUESTION_STARTERS =
   did should`);
 const EN_VERB_COMPANIONS = words(`the a an this that these those it them my our your his her its their all any
   some every each both me us up out down off in on new more another one two three everything`);
-/** What people most often name right after such a verb. */
-const EN_OBJECTS =
-  words(`login signup checkout search home landing page pages site website app button buttons form forms
-  menu header footer logo icon icons font fonts color colors colour colours image images photo photos video text texts
-  title titles table tables list lists chart charts report reports invoice invoices template templates email emails letter
-  document documents presentation slides spreadsheet code function functions class module api endpoint endpoints database
-  query server script scripts config settings dependencies packages prices price dates names links translations docs
-  readme budget logs layout dark mobile unit integration user users customer customers product products order orders`);
-/** After a verb they show that it was no order: "Write failed", "Test is red". */
+/** They show that the sentence reports something: "Write failed", "Test results look odd". */
 const EN_PREDICATES =
-  words(`is are was were isn't aren't wasn't has had does did fails fail failed failing succeeded works
-  worked looks look takes took keeps timeout error errors says said seems seem`);
+  words(`is are was were has have had does did fails fail failed failing works looks look takes took keeps
+  says said seems seem broke breaks hangs hung crashes went goes got gets stops shows gives gave needs returns results
+  timeout error errors`);
+const isPredicate = (token: string) => EN_PREDICATES.has(token) || /(?:n't|[a-z]{3}ed)$/.test(token);
 const ASKING_YOU = words('can could would will');
 /** A shell command, a log line, a path, a query or a line of code: content, not a request. */
 const EN_SHELLISH =
-  /^\s*(?:[$>#[/~]|\d+[:-]\d|(?:error|warn|warning|info|fatal)\b.{0,12}:|(?:create|delete|make) (?:table|index|view|from|install|clean|test)\b)|\s--?[a-z]|&&|\|\||[;{}]\s*$|[a-z]\(/;
+  /^\s*(?:[$>#[/~]|\d+[:-]\d|(?:error|warn|warning|info|fatal)\b.{0,12}:|(?:create|delete|make) (?:table|index|view|from|install|clean|test)\b|[a-z_.]+\()|\s--?[a-z]|&&|\|\|/;
 
 /** Other scripts stay words, so that an English verb in the middle of a Russian sentence isn't its head. */
 const sentenceTokens = (sentence: string) => sentence.match(/[a-zа-яё0-9']+/g) ?? [];
@@ -94,8 +88,7 @@ const sentenceTokens = (sentence: string) => sentence.match(/[a-zа-яё0-9']+/g
 function isOrder(verb: string, next: string | undefined, tokens: readonly string[]): boolean {
   if (!EN_ACTION_VERBS.has(verb)) return false;
   if (next === undefined || EN_VERB_COMPANIONS.has(next)) return true;
-  if (EN_PLAIN_VERBS.has(verb)) return !EN_PREDICATES.has(next);
-  return EN_OBJECTS.has(next) && !tokens.some((token) => EN_PREDICATES.has(token));
+  return EN_PLAIN_VERBS.has(verb) ? !EN_PREDICATES.has(next) : !tokens.some(isPredicate);
 }
 
 function isTaskSentence(sentence: string): boolean {
