@@ -72,7 +72,8 @@ function sendAgain(agent: string, store: AgentStore, write: Write, answer: ChatW
   const isRefused = !(answer && 'missing' in answer);
   if (isRefused) {
     const reason = answer && 'error' in answer && answer.error;
-    warnChatStoreFailed(`чат ${agent}`, reason || 'нет ответа');
+    const toast = answer && 'tooMany' in answer ? 'chat.tooMany' : 'chat.saveFail';
+    warnPerson(`Хранилище чатов: не удалось сохранить чат ${agent}:`, reason || 'нет ответа', toast);
   }
   if (write.kind !== 'delete' && store.deleted.has(write.chat.id)) return;
   if (write.kind === 'patch') {
@@ -86,6 +87,3 @@ function sendAgain(agent: string, store: AgentStore, write: Write, answer: ChatW
     flush(agent);
   }, RETRY_MS);
 }
-
-const warnChatStoreFailed = (what: string, error: unknown): void =>
-  warnPerson(`Хранилище чатов: не удалось сохранить ${what}:`, error, 'chat.saveFail');

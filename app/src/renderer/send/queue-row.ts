@@ -64,6 +64,7 @@ interface Problem {
 }
 
 const FAILED: Readonly<Record<string, string>> = {
+  noAnswer: 'queue.failedNoAnswer',
   attachment: 'queue.failedAttachment',
   attNoSpace: 'queue.failedNoSpace',
   settings: 'queue.failedSettings',

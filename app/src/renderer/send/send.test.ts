@@ -139,6 +139,11 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{ state: 'completed' }, []],
   [{ state: 'canceled' }, ['Not sent']],
   [{ state: 'failed', reason: 'turnFailed' }, ['The answer broke off. Send again? | Send | Remove']],
+  [
+    { state: 'queued', reason: 'tooManyChats' },
+    [expect.stringMatching(/^Not sent: .* Delete some old ones first \| Send/)],
+  ],
+  [{ state: 'failed', reason: 'noAnswer' }, ['No answer came. Send again? | Send | Remove']],
   [{ state: 'failed', reason: 'attachment' }, [expect.stringContaining('attach the file again')]],
   [
     { state: 'failed', reason: 'attNoSpace' },

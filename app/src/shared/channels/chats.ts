@@ -9,6 +9,8 @@ export type ChatRefusal = {
   readonly partial?: true;
   /** The chat or the message isn't there, perhaps not yet. */
   readonly missing?: true;
+  /** The agent has as many chats as it may have: some must be deleted first. */
+  readonly tooMany?: true;
 };
 export type ChatWrite = { readonly ok: true; readonly duplicate?: true } | ChatRefusal;
 export type ChatList =

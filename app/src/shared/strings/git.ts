@@ -167,6 +167,11 @@ export const gitStrings: Strings = {
     en: 'There is no branch to send: the project is on none, or it has no versions yet.',
     hy: 'Ուղարկելու ճյուղ չկա․ նախագիծը ճյուղի վրա չէ կամ դեռ տարբերակներ չունի։',
   },
+  'main.git.pushSshDenied': {
+    ru: 'GitHub не принял ваш ключ SSH. Проверьте, что он добавлен в ваш аккаунт GitHub и что вам можно писать в этот репозиторий.',
+    en: 'GitHub did not accept your SSH key. Check that it is added to your GitHub account and that you may write to this repository.',
+    hy: 'GitHub-ը չընդունեց ձեր SSH բանալին։ Ստուգեք, որ այն ավելացված է ձեր GitHub հաշվին, և որ դուք կարող եք գրել այս պահոցում։',
+  },
   'main.git.pushDenied': {
     ru: 'GitHub отказал в доступе. Проверьте, что токен действует и разрешает запись в этот репозиторий.',
     en: 'GitHub denied access. Check that the token is valid and may write to this repository.',

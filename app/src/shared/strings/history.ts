@@ -30,6 +30,11 @@ export const historyStrings: Strings = {
     en: 'The chat is not saved yet. VARNOLT will try again',
     hy: 'Զրույցը դեռ չի պահպանվել։ VARNOLT-ը նորից կփորձի',
   },
+  'chat.tooMany': {
+    ru: 'Чатов этого агента слишком много, новый не сохраняется. Удалите старые: он сохранится сам',
+    en: 'This agent has too many chats, so the new one is not saved. Delete old ones, and it saves itself',
+    hy: 'Այս գործակալի զրույցները չափազանց շատ են, նորը չի պահպանվում։ Ջնջեք հները, և այն ինքը կպահպանվի',
+  },
   'chat.readFail': {
     ru: 'Этот чат сейчас не читается с диска. Его файл не тронут: откройте чат ещё раз, чтобы попробовать снова',
     en: 'This chat can’t be read from the disk now. Its file stays as it is: open the chat again to try once more',

@@ -28,6 +28,11 @@ export const sendStrings: Strings = {
     en: 'The answer broke off. Send again?',
     hy: 'Պատասխանն ընդհատվեց։ Ուղարկե՞լ նորից',
   },
+  'queue.failedNoAnswer': {
+    ru: 'Ответа не было. Отправить ещё раз?',
+    en: 'No answer came. Send again?',
+    hy: 'Պատասխան չեղավ։ Ուղարկե՞լ նորից',
+  },
   'queue.restartCut': {
     ru: 'Работу прервал перезапуск. Продолжить?',
     en: 'A restart cut the work off. Continue?',
@@ -52,6 +57,11 @@ export const sendStrings: Strings = {
     ru: 'вопрос не удалось записать в чат',
     en: 'the question could not be saved in the chat',
     hy: 'հարցը չհաջողվեց պահպանել զրույցում',
+  },
+  'queue.why.tooManyChats': {
+    ru: 'у агента слишком много чатов. Сначала удалите старые',
+    en: 'the agent has too many chats. Delete some old ones first',
+    hy: 'գործակալի զրույցները չափազանց շատ են։ Նախ ջնջեք հները',
   },
   'queue.why.notReady': {
     ru: 'агент ещё запускается',

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { LoginStatus } from '../../../shared/channels/connections.ts';
+import { t } from '../../core/i18n.ts';
 import { openPty } from '../../core/open-pty.ts';
 import type { LoginEvent } from '../claude/login/claude-login.ts';
 import { deleteClaudeToken, loadClaudeBundle } from '../claude/login/claude-token.ts';
@@ -97,16 +98,19 @@ test("the program's own login: the pasted code goes in, the token comes off its 
   expect(loadClaudeBundle()).toMatchObject({ accessToken: token, legacy: true });
 });
 
-test('a code that the program refuses ends the login with its words', async () => {
+test.each([
+  ['Invalid code', t('conn.codeRejected', { error: 'OAuth error: Invalid code' })],
+  ['getaddrinfo ENOTFOUND host', t('main.oauth.noConnection')],
+])('a code that the program could not use ends the login and says why: %s', async (said, error) => {
   program(
     'claude',
-    `${ASKS}; read code; printf '\\033[4GOAuth\\033[10Gerror: Invalid code\\033[39m\\r\\n'; sleep 60`,
+    `${ASKS}; read code; printf '\\033[4GOAuth\\033[10Gerror: ${said}\\033[39m\\r\\n'; sleep 60`,
   );
   const { call, heard } = connect();
   await call('connections:login', 'claude');
   expect(await call('claude:submitCode', 'wrong')).toEqual({
     ok: false,
-    error: 'OAuth error: Invalid code',
+    error,
     loginDead: true,
   });
   await expect.poll(() => readdirSync(join(home, 'logins'))).toEqual([]);

@@ -87,6 +87,14 @@ test.each([
   ["fatal: unable to access 'https://x/': The requested URL returned error: 403", t('main.git.pushDenied')],
   [' ! [rejected] a4031bc -> main (fetch first)', t('main.git.pushRejected')],
   ["fatal: unable to access 'https://x/': Could not resolve host: x", t('main.git.pushNoNet')],
+  [
+    'git@github.com: Permission denied (publickey).\nfatal: Could not read from remote repository.',
+    t('main.git.pushSshDenied'),
+  ],
+  [
+    'ssh: connect to host github.com port 22: Connection timed out\nfatal: Could not read from remote repository.',
+    t('main.git.pushNoNet'),
+  ],
   [' hook declined\n', 'hook declined'],
   ['', t('main.git.pushFailGeneric')],
 ])('a failed push is told in plain words: %s', (said, told) => expect(pushErrorText(said)).toBe(told));

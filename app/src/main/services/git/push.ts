@@ -26,9 +26,10 @@ esac
 
 /** The first that fits: a line "unable to access" with a 403 is about the token. */
 const FAILURES = [
+  [/\(publickey|denied[\s\S]*could not read from remote/i, 'main.git.pushSshDenied'],
   [/denied|authentication failed|invalid username or password|\b40[13]\b/i, 'main.git.pushDenied'],
   [/non-fast-forward|fetch first|\[rejected\]/i, 'main.git.pushRejected'],
-  [/could not resolve host|unable to access|network/i, 'main.git.pushNoNet'],
+  [/could not resolve host|unable to access|connect to host|network/i, 'main.git.pushNoNet'],
 ] as const;
 
 export function pushErrorText(stderr: string): string {

@@ -104,7 +104,7 @@ export function createLoginFlow(engine: ConnectionEngine, message: Place['messag
         clear(shown ?? place);
         return flashStatus(t('conn.codeAccepted'));
       }
-      const why = t('conn.codeRejected', { error: errorOf(answer) });
+      const why = errorOf(answer);
       if (shown && answer?.loginDead) clear(shown, why);
       else shown?.message.fail(why);
     }

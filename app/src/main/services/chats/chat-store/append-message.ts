@@ -29,7 +29,7 @@ export function appendMessage(
     const entry = currentEntry(agent, chatId);
     const { cid } = message;
     if (cid && positionOfCid(agent, chatId, cid) !== undefined) return { ok: true, duplicate: true };
-    if (!entry && loadIndex(agent).chats.size >= CHATS_PER_AGENT_MAX) return refuse(TOO_MANY_CHATS);
+    if (!entry && loadIndex(agent).chats.size >= CHATS_PER_AGENT_MAX) return TOO_MANY_CHATS;
     const position = entry?.count ?? 0;
     if (position + 1 > CHAT_MESSAGES_MAX) return refuse('в чате слишком много сообщений');
 

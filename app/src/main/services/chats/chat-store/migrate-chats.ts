@@ -36,7 +36,7 @@ interface Merge extends Incoming {
  */
 export function migrateChats(agent: string, chats: unknown): ChatWrite {
   if (!validAgent(agent) || !Array.isArray(chats)) return refuse(BAD_REQUEST);
-  if (chats.length > MIGRATE_CHATS_MAX) return refuse(TOO_MANY_CHATS);
+  if (chats.length > MIGRATE_CHATS_MAX) return TOO_MANY_CHATS;
   try {
     const merges: Merge[] = [];
     for (const incoming of collect(chats)) {

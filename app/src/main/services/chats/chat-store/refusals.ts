@@ -7,4 +7,4 @@ export const refuseMissing = (error: string): ChatRefusal => ({ ok: false, error
 export const BAD_REQUEST = 'неверный запрос';
 export const CHAT_TOO_BIG = 'чат слишком большой';
 export const MESSAGE_TOO_BIG = 'сообщение слишком большое';
-export const TOO_MANY_CHATS = 'слишком много чатов';
+export const TOO_MANY_CHATS: ChatRefusal = { ok: false, error: 'слишком много чатов', tooMany: true };

@@ -22,7 +22,7 @@ export function replaceChat(agent: string, chatId: string, messages: unknown, sn
   if ('error' in serialized) return refuse(serialized.error);
   try {
     const isNew = !currentEntry(agent, chatId);
-    if (isNew && loadIndex(agent).chats.size >= CHATS_PER_AGENT_MAX) return refuse(TOO_MANY_CHATS);
+    if (isNew && loadIndex(agent).chats.size >= CHATS_PER_AGENT_MAX) return TOO_MANY_CHATS;
     const lines = [wholeMetaLine(agent, chatId, snapshot), ...serialized.lines];
     if (!withinChatBytes(sizeOfLines(lines))) return refuse(CHAT_TOO_BIG);
     adoptAttachments(agent, chatId, serialized.kept);

@@ -24,6 +24,8 @@ const LIFETIME_MS = 600_000;
 const ADDRESS_WAIT_MS = 60_000;
 const CODE_WAIT_MS = 60_000;
 const ENTER_AFTER_MS = 300;
+/** In the program's refusal of a code that never reached the service. */
+const UNREACHED = /[Nn]etwork|[Tt]ime(?:d )?-?out|socket|ECONN|ENOTFOUND|ENET|EAI_AGAIN/;
 
 /** A running login that a newer one or a logout may end; a cancelled one stores and reports nothing. */
 export interface LoginProcess {
@@ -91,7 +93,10 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
     if (!asked || handled || process.cancelled) return;
     asked.output = (asked.output + Buffer.from(chunk).toString()).slice(-OUTPUT_KEPT);
     const refusal = findCodeRefusal(asked.output);
-    if (refusal) giveUp(refusal);
+    if (refusal)
+      giveUp(
+        UNREACHED.test(refusal) ? t('main.oauth.noConnection') : t('conn.codeRejected', { error: refusal }),
+      );
   }
 
   function finishWithToken(token: string | undefined): void {

@@ -18,12 +18,14 @@ export function init(config: AutonomyConfig): void {
   cfg = config;
 }
 
+const TURN_DIED: ReadonlySet<string | null> = new Set(['turnFailed', 'noAnswer']);
+
 const mayContinue = (agent: string, access: string | undefined): boolean =>
   access === 'full' && !cfg.damaged() && cfg.policySnap(agent).perm === 'auto';
 
 /** A turn that died because the computer slept goes on by itself, once for each message. */
 export function continueAfterWake(r: OutboxRecord): void {
-  if (r.state !== 'failed' || r.reason !== 'turnFailed' || r.wakeRetried) return;
+  if (r.state !== 'failed' || !TURN_DIED.has(r.reason) || r.wakeRetried) return;
   if (!mayContinue(r.agent, r.modeSnap?.mode ?? r.modeSnap?.sandbox) || !cfg.wokeRecently()) return;
   setFlag(r, 'wakeRetried', true);
   // Not within the event that reports the failure.

@@ -148,9 +148,10 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
     decideFate(r, 'failed', moved.reason);
     return;
   }
-  if (!writeQuestion(r)) {
+  const refusal = writeQuestion(r);
+  if (refusal) {
     // The store may have written the line before it failed.
-    decideFate(r, 'queued', 'journal', takeBackQuestion(r));
+    decideFate(r, 'queued', refusal, takeBackQuestion(r));
     return;
   }
   setFlag(r, 'qSaved', true);

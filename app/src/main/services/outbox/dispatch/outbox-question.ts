@@ -16,6 +16,7 @@ export interface StoreAnswer {
   readonly ok: boolean;
   readonly duplicate?: boolean;
   readonly error?: string;
+  readonly tooMany?: true;
 }
 
 export interface QuestionStore {
@@ -67,8 +68,8 @@ export function storeChatOf(rec: JournaledRecord): void {
   if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);
 }
 
-/** Puts the message into the chat, once: the store refuses a second line of the same id. */
-export function writeQuestion(rec: OutboxRecord): boolean {
+/** Puts the message into the chat, once: the store refuses a second line of the same id. Says why it could not. */
+export function writeQuestion(rec: OutboxRecord): 'journal' | 'tooManyChats' | undefined {
   const { agent, chatId, qid } = rec;
   const ts = cfg.now();
   const lineWith = (attachments: readonly StoredAttachment[]): ChatMessage => ({
@@ -85,9 +86,9 @@ export function writeQuestion(rec: OutboxRecord): boolean {
   if (answer.ok) cfg.sendEvt({ kind: 'saved', agent, chatId, qid, msg: lineWith(cfg.attView(rec)) });
   else if (!answer.duplicate) {
     cfg.log(`вопрос не записался в журнал чата (${agent}/${chatId}): ${answer.error}`);
-    return false;
+    return answer.tooMany ? 'tooManyChats' : 'journal';
   }
-  return true;
+  return undefined;
 }
 
 /** Takes the message out of the chat again. True when nothing is left to clean up: an answered question stays. */

@@ -208,7 +208,8 @@ function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnE
   const origin = originOf(turn, appTurnId);
   if (!info.stopped) {
     // It was delivered, so only the person may send it again. The close takes care of a line that fails here.
-    if (origin && isInFlight(origin)) transition(origin, 'failed', { reason: 'turnFailed' });
+    const reason = answer.trim() ? 'turnFailed' : 'noAnswer';
+    if (origin && isInFlight(origin)) transition(origin, 'failed', { reason });
     return;
   }
   const joined = turn.injects.map(({ qid }) => getRec(qid));

@@ -71,7 +71,7 @@ export function keepQuestion(r: OutboxRecord): void {
 }
 
 function writeKept(r: OutboxRecord): boolean {
-  const kept = cfg.moveAttsToVault(r).ok && writeQuestion(r);
+  const kept = cfg.moveAttsToVault(r).ok && !writeQuestion(r);
   if (kept) setFlag(r, 'qSaved', true);
   return kept;
 }

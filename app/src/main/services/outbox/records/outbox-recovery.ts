@@ -168,7 +168,7 @@ function settleCutOff(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>
 function rewriteQuestion(r: OutboxRecord): void {
   try {
     const moved = moveAttsToVault(r);
-    if (writeQuestion(r) && moved.ok) setFlag(r, 'qSaved', true);
+    if (!writeQuestion(r) && moved.ok) setFlag(r, 'qSaved', true);
   } catch (error) {
     cfg.log(`дозапись вопроса при сверке не удалась (${r.qid}): ${messageOf(error)}`);
   }
