@@ -152,7 +152,17 @@ test('a paid output is asked for again after a fault of the line, but not after 
   answers.push(download(stopped, status(503)));
   stopped.abort();
   const paid = { buf: Buffer.from('paid') };
-  expect(await Promise.all(answers)).toMatchObject([paid, paid, { ok: false }, { stopped: true }]);
+  expect(await Promise.all(answers)).toMatchObject([
+    paid,
+    paid,
+    { ok: false, error: t('main.ws.gone') },
+    { stopped: true },
+  ]);
+  openStudio(service);
+  const picture = () => new Response('paid', { headers: { 'content-type': 'image/png' } });
+  expect(await downloadMedia('https://localhost/a', 'image', ac(), answering(cut, picture))).toMatchObject({
+    dataBase64: 'cGFpZA==',
+  });
   expect(await wsSubmit('key', STEP, stopped)).toEqual({ ok: false, stopped: true });
 });
 

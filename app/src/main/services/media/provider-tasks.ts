@@ -119,7 +119,7 @@ export const refused = (code: RefusalCode, number: number, message: string): Ref
 export const taskOf = (data: Fields): Fields => (isRecord(data.data) ? data.data : data);
 
 /** Longer after each try. */
-const pauseAfter = (tries: number, { signal }: AbortController): Promise<void> =>
+export const pauseAfter = (tries: number, { signal }: AbortController): Promise<void> =>
   pause(Math.min(tries * POLL_MS, PAUSE_MAX_MS), signal);
 
 /** Follows no redirect, which would carry the key elsewhere. Throws when no answer came. */
@@ -197,7 +197,8 @@ async function submitOnce(
 }
 
 /** An answer that will be the same the next time. */
-const isRefusal = (status?: number): boolean => status !== undefined && status !== BUSY && status < 500;
+export const isRefusal = (status?: number): boolean =>
+  status !== undefined && status !== BUSY && status < 500;
 
 export interface Following {
   readonly ac: AbortController;

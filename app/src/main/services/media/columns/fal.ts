@@ -7,6 +7,7 @@ import { outsideAddress } from '../../../core/outside-services.ts';
 import { PROVIDERS } from '../../providers/contract.ts';
 import { failure, fetchAllowed, MIB, type Result, type Transport, tailOf } from '../media-net.ts';
 import { num } from '../media-util.ts';
+import { isRefusal, pauseAfter } from '../provider-tasks.ts';
 import { callOnce, fileOf, refusalText } from './direct-call.ts';
 
 export type FalKind = 'image' | 'video';
@@ -27,6 +28,11 @@ const FAL_IMAGE_SIZES = [
 ];
 const DRAWING = { ms: 120_000, timeout: 'main.media.imageTimeout', generic: 'main.media.falGeneric' };
 const DOWNLOAD = { ms: 60_000, timeout: 'main.media.downloadTimeout', generic: 'main.media.downloadGeneric' };
+
+interface FalFile {
+  readonly mime: string;
+  readonly dataBase64: string;
+}
 
 interface ImageOptions {
   readonly imageSize?: unknown;
@@ -96,19 +102,31 @@ export const falImageOnce = (
     };
   });
 
+async function fileFrom(response: Response, kind: FalKind): Promise<Result<FalFile>> {
+  if (!response.ok) return failure('main.media.downloadFail', { status: response.status });
+  const mime = response.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? '';
+  if (!FAL_MEDIA_MIME[kind].includes(mime))
+    return failure(kind === 'video' ? 'main.media.wrongTypeVideo' : 'main.media.wrongTypeImage');
+  return fileOf(response, mime, FAL_MEDIA_MAX_BYTES[kind], 'main.media.emptyFile');
+}
+
+/** The file is paid for: a fault of the line or the server is followed by another try, until an answer or a Stop. */
 export async function downloadMedia(
   address: string,
   kind: FalKind,
   controller: AbortController,
   transport?: Transport,
-): Promise<Result<{ mime: string; dataBase64: string }>> {
+): Promise<Result<FalFile>> {
   if (!isAllowedFalUrl(address)) return failure('main.media.badUrl');
-  return callOnce(controller, DOWNLOAD, '', async (signal) => {
-    const response = await fetchAllowed(address, isAllowedFalUrl, signal, transport);
-    if (!response.ok) return failure('main.media.downloadFail', { status: response.status });
-    const mime = response.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? '';
-    if (!FAL_MEDIA_MIME[kind].includes(mime))
-      return failure(kind === 'video' ? 'main.media.wrongTypeVideo' : 'main.media.wrongTypeImage');
-    return fileOf(response, mime, FAL_MEDIA_MAX_BYTES[kind], 'main.media.emptyFile');
-  });
+  for (let tries = 1; ; tries++) {
+    let isAnswered = false;
+    const got = await callOnce(controller, DOWNLOAD, '', async (signal) => {
+      const response = await fetchAllowed(address, isAllowedFalUrl, signal, transport);
+      const file = await fileFrom(response, kind);
+      isAnswered = response.ok || isRefusal(response.status);
+      return file;
+    });
+    if (got.ok || got.stopped || isAnswered) return got;
+    await pauseAfter(tries, controller);
+  }
 }
