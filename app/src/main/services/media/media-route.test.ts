@@ -131,6 +131,30 @@ test('a computer that slept for two hours gets what is ready by now, however lon
   }
 });
 
+test('a full service is asked again for as long as it works on other tasks, and else for ten minutes', async () => {
+  openStudio(service);
+  vi.useFakeTimers();
+  const stop = ac();
+  const running: typeof fetch = async () => Response.json({ status: 'processing' });
+  const task = await takenBy(wsSubmit, { id: '1' });
+  const other = followTask(task, { ac: stop, transport: running, waitMs: Infinity });
+  let isFull = true;
+  const full: typeof fetch = async () =>
+    isFull ? new Response('', { status: 429 }) : Response.json({ id: '2' });
+  const first = wsSubmit('key', STEP, ac(), full);
+  await vi.advanceTimersByTimeAsync(3 * 3_600_000);
+  isFull = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect((await first).ok).toBe(true);
+
+  isFull = true;
+  stop.abort();
+  await other;
+  const second = wsSubmit('key', STEP, ac(), full);
+  await vi.advanceTimersByTimeAsync(11 * 60_000);
+  expect(await second).toMatchObject({ ok: false, code: 'busy', error: t('main.ws.busy') });
+});
+
 test('a poll ends at a refusal', async () => {
   openStudio(service);
   const task = await takenBy(wsSubmit, { id: 'unknown' }, DOUBLE_KEY);

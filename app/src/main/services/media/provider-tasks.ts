@@ -57,15 +57,16 @@ export type RefusalCode =
 export type Fields = Readonly<Record<string, unknown>>;
 export type OnTick = (seconds: number) => void;
 
-/** `retry`: another provider may serve this job. `failed`: the task failed and was not charged. */
-export type TaskFailure = RunFailure & { readonly retry?: boolean; readonly failed?: boolean };
-export type ProviderPollResult = { readonly ok: true; readonly outputs: readonly unknown[] } | TaskFailure;
-
-/** Why a service refused, by which the work goes on or ends. The person reads `error`. */
+/** Why a service refused: the work goes on or ends by `code`, and the person reads `error`. */
 export interface Refusal {
   readonly code: RefusalCode;
   readonly error: string;
 }
+
+/** `retry`: another provider may serve this job. `failed`: the task failed and was not charged. */
+export type TaskFailure = RunFailure &
+  Partial<Refusal> & { readonly retry?: boolean; readonly failed?: boolean };
+export type ProviderPollResult = { readonly ok: true; readonly outputs: readonly unknown[] } | TaskFailure;
 
 export interface TaskApi {
   /** Where an own key goes. */
@@ -158,14 +159,21 @@ export function ask({
   });
 }
 
-/** A service that is full has taken nothing. Sixty jobs at once are more than any of them takes, so each waits its turn. */
+const underWay = new Set<TakenTask>();
+
+/**
+ * A service that is full has taken nothing. Sixty jobs at once are more than any of them takes, so each waits its turn:
+ * for as long as the service is at work on others from here, and for some minutes when it is full without them.
+ */
 export async function inTurn<Answer extends { readonly ok: true } | RunFailure>(
+  api: TaskApi,
   ac: AbortController,
   order: () => Promise<Answer>,
 ): Promise<Answer> {
-  for (let tries = 1; ; tries++) {
+  for (let tries = 1, inVain = 0; ; tries++) {
     const answer = await order();
-    if (answer.ok || answer.status !== BUSY || tries === BUSY_TRIES) return answer;
+    inVain = Array.from(underWay).some((task) => task.api === api) ? 0 : inVain + 1;
+    if (answer.ok || answer.status !== BUSY || inVain === BUSY_TRIES) return answer;
     await pauseAfter(tries, ac);
   }
 }
@@ -174,7 +182,7 @@ export async function inTurn<Answer extends { readonly ok: true } | RunFailure>(
 export const submitTask = (
   request: TaskRequest & { readonly ac: AbortController },
   read: (reply: Reply) => ProviderSubmitResult,
-): Promise<ProviderSubmitResult> => inTurn(request.ac, () => submitOnce(request, read));
+): Promise<ProviderSubmitResult> => inTurn(request.api, request.ac, () => submitOnce(request, read));
 
 async function submitOnce(
   request: TaskRequest & { readonly ac: AbortController },
@@ -222,7 +230,12 @@ function endOf({ api }: TakenTask, reply: Reply): ProviderPollResult | undefined
  * wakes has no line for some seconds, and its task may have been ready for hours. So the time is over only when the
  * service itself says then that it is still at work.
  */
-export async function followTask(
+export async function followTask(task: TakenTask, following: Following): Promise<ProviderPollResult> {
+  underWay.add(task);
+  return follow(task, following).finally(() => underWay.delete(task));
+}
+
+async function follow(
   task: TakenTask,
   { ac, onTick, waitMs = WAIT_MS, maxBytes = VIDEO_MAX_BYTES, transport }: Following,
 ): Promise<ProviderPollResult> {

@@ -134,7 +134,7 @@ export const wsUpload = (
   type: FileType,
   ac: AbortController,
   transport?: Transport,
-): Promise<Result<{ url: string }>> => inTurn(ac, () => uploadOnce(key, bytes, type, ac, transport));
+): Promise<Result<{ url: string }>> => inTurn(api, ac, () => uploadOnce(key, bytes, type, ac, transport));
 
 async function uploadOnce(
   key: MediaProviderKey,
