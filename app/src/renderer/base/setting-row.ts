@@ -42,6 +42,15 @@ export function messageLine() {
   return { line, say, fail: (text: string) => say(text, true) };
 }
 
+/** Escape closes this form alone: the settings around it stay open. */
+export function onEscape(form: HTMLElement, close: () => void): void {
+  form.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.preventDefault();
+    close();
+  });
+}
+
 /** A one-line field in its frame. Enter does `onEnter`. */
 export function textField(name: string, placeholder = '', onEnter?: () => void) {
   const input = Object.assign(el('input', ''), { placeholder, autocomplete: 'off', spellcheck: false });

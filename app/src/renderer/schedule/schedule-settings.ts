@@ -3,7 +3,15 @@ import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
-import { makeSetRow, setCard, setHint, setSection, setSub, workButton } from '../base/setting-row.ts';
+import {
+  makeSetRow,
+  onEscape,
+  setCard,
+  setHint,
+  setSection,
+  setSub,
+  workButton,
+} from '../base/setting-row.ts';
 import { changeEntry, type ScheduleEntry, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
 import type { Scheduler } from './schedule.ts';
 import { scheduleForm } from './schedule-form.ts';
@@ -75,12 +83,7 @@ export function buildScheduleSection(scheduler: Scheduler): HTMLElement {
     );
   }
 
-  formArea.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.isComposing) return;
-    // The settings stay open.
-    event.preventDefault();
-    closeForm();
-  });
+  onEscape(formArea, closeForm);
   scheduler.scheduleRepaint = () => page.isConnected && draw();
   draw();
   return page;

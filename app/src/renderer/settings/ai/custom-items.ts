@@ -7,6 +7,7 @@ import {
   answerOf,
   makeSetRow,
   messageLine,
+  onEscape,
   setCard,
   setHint,
   setSection,
@@ -57,6 +58,7 @@ export function buildCustomItemsSection(engine: string, kind: CustomKind): HTMLE
   });
   const add = button('btn small', () => setOpen(form.hidden === true), t(`custom.${kind}.addBtn`));
   form.hidden = true;
+  onEscape(form, () => setOpen(false));
   void refresh();
   return setSection(
     t(`custom.${kind}.label`),
