@@ -56,8 +56,9 @@ export const APPROVAL_JUDGED_AT_DOOR: readonly unknown[] = ['STALE', 'REVOKED'];
 
 /** Tells the agent what is missing for a confirmed task, and its next step. */
 export function unconfirmedTaskWord(
-  intent: Pick<TaskIntent, 'taskId' | 'approval' | 'phase' | 'planDeclined'> | null | undefined,
+  intent: Pick<TaskIntent, 'taskId' | 'approval' | 'phase' | 'planDeclined' | 'readOnly'> | null | undefined,
 ): string {
+  if (intent?.readOnly) return doorText('readOnlyTurn');
   if (intent?.approval === 'REVOKED') return doorText('taskDeclined');
   if (intent?.planDeclined) return doorText('planDeclined');
   return doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');

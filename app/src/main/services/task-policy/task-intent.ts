@@ -18,6 +18,7 @@ export interface TaskIntent
     | 'runBudgetState'
     | 'paidPolicy'
     | 'planDeclined'
+    | 'readOnly'
   > {
   readonly approval: 'NONE' | 'CURRENT' | 'STALE' | 'REVOKED';
 }

@@ -122,6 +122,8 @@ export interface TaskIntentState {
   readonly ready: boolean;
   readonly phase: TaskAggregate['phase'] | null;
   readonly approval: 'NONE' | 'CURRENT' | 'REVOKED';
+  /** The turn can never change a file, so no plan is asked of it. */
+  readonly readOnly?: true;
   /** The person declined a plan for this message that never became the selected task's. */
   readonly planDeclined?: true;
   readonly commandRoute: boolean;

@@ -107,6 +107,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       ready: proposal !== null,
       phase: task?.phase ?? null,
       approval: proposal ? 'CURRENT' : isRevoked ? 'REVOKED' : 'NONE',
+      ...(fileAccess?.canWrite() !== true && { readOnly: true as const }),
       ...(!isOwn && ownTask()?.phase === 'DECLINED' && { planDeclined: true as const }),
       commandRoute: proposal !== null && commandTool,
       commandTool,

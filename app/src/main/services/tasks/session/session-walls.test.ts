@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { configurePaidCalls } from '../../task-policy/paid-call-facts.ts';
+import { unconfirmedTaskWord } from '../../task-policy/task-intent-facts.ts';
 import { openChat } from '../testing/turn.ts';
 
 const YES = { option: 0 };
@@ -155,3 +156,15 @@ test.each(['ask', 'edits'] as const)(
     expect(readdirSync(root).filter((name) => name.endsWith('.md'))).toEqual([onDisk]);
   },
 );
+
+test('a turn that can never change a file is offered no plan, and no word of it names one', async () => {
+  const { startTurn } = openChat('ask');
+  const { call, tools } = startTurn('What is this page for?', { fileTools: false });
+  const said = [JSON.stringify(tools.specs())];
+  for (const { name } of tools.specs())
+    for (const args of [{}, { checkRef: 'x' }, { claim: 'TASK_COMPLETE', requirementIds: [] }])
+      said.push(JSON.stringify(await call(name.slice(8), args)));
+  said.push(JSON.stringify(await call('task_propose')), unconfirmedTaskWord(tools.intentState()));
+  expect(said.filter((text) => text.includes('varnolt_task_propose'))).toEqual([]);
+  expect(JSON.stringify(startTurn('Change it.').tools.specs())).toContain('varnolt_task_propose');
+});

@@ -46,7 +46,8 @@ export function allowsTaskTool(name: unknown, can: ToolCapabilities): boolean {
   if (!isTaskTool(name)) return false;
   if (isSpecialistTool(name)) return can.specialists === true;
   if (can.messageTask === true && !isActionTool(name) && name !== 'varnolt_task_question') return false;
-  if (isActionTool(name) && can.fileEdit !== true) return false;
+  // A turn that can never change a file has nothing to propose a plan for.
+  if ((isActionTool(name) || name === 'varnolt_task_propose') && can.fileEdit !== true) return false;
   if (name === 'varnolt_task_verify' || name === 'varnolt_file_recover') return can.fileRead === true;
   return name !== 'varnolt_command' || can.commandExecute === true;
 }
@@ -54,14 +55,14 @@ export function allowsTaskTool(name: unknown, can: ToolCapabilities): boolean {
 export const specs = (can: ToolCapabilities): readonly TaskToolSpec[] =>
   TOOL_NAMES.filter((name) => allowsTaskTool(name, can)).map((name) => ({
     name,
-    description: descriptionOf(name, can.messageTask === true),
+    description: descriptionOf(name, can.messageTask !== true && can.fileEdit === true),
     inputSchema: INPUT_SCHEMAS[name],
   }));
 
-function descriptionOf(name: TaskToolName, isMessageTask: boolean): string {
+function descriptionOf(name: TaskToolName, needsPlan: boolean): string {
   const told: { text: string; underPlan?: string; underMessage?: string; example?: unknown } =
     texts.tools[name];
   // Some agent programs strip a large schema, so the example stands in the description.
   const example = told.example && `Example: ${JSON.stringify(told.example)}`;
-  return [told.text, isMessageTask ? told.underMessage : told.underPlan, example].filter(Boolean).join(' ');
+  return [told.text, needsPlan ? told.underPlan : told.underMessage, example].filter(Boolean).join(' ');
 }
