@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
@@ -197,6 +197,15 @@ test.runIf(AGENTS.length === 2)(
     await allowOf('deepseek').click();
     await added();
 
+    // Open in the right drawer stands a project that is closed to the agents, with the button that would open it.
+    writeFileSync(`${project}.next`, folder);
+    await page.locator('#new-project').click();
+    await page.locator('.proj-ed-folder button').first().click();
+    await page.locator('.proj-ed-access input').uncheck();
+    await page.locator('.proj-ed .primary').click();
+    await page.locator('.proj.off .proj-name').click();
+    const open = await pointOf(page.locator('.folders-section .btn'));
+
     await page.keyboard.press('Control+`');
     const terminal = await pointOf(page.locator('.term-panel'));
     const field = await pointOf(colOf('deepseek').locator('.input'));
@@ -209,11 +218,12 @@ test.runIf(AGENTS.length === 2)(
       use('click', await pointOf(colOf('deepseek').locator('.send'))),
       use('click', await pointOf(colOf('deepseek').locator('.cur-access'))),
     ];
-    await ask('gemini', `Type.\n${toolScript(use('click', terminal), ...typing)}`);
+    await ask('gemini', `Type.\n${toolScript(use('click', terminal), use('click', open), ...typing)}`);
     expect([
       keyed.results().flatMap((told, at) => (told.startsWith('Refused:') ? at : [])),
       await colOf('gemini').locator('.input').inputValue(),
-    ]).toEqual([[0, 5, 6, 7], 'new']);
+    ]).toEqual([[0, 1, 6, 7, 8], 'new']);
+    expect(await page.locator('.proj.off').count()).toBe(1);
 
     await workspace.stop();
     expect(processesWith(`stdio\0${folder}`)).toEqual([]);

@@ -238,6 +238,14 @@ sed 's/a/b/e' f
 sed 's/[/]/w x/' f
 sed -n
 awk -f prog.awk f
+awk 'BEGIN { ARGV[1] = "." "./f"; ARGC = 2 } 1' f
+sort --files0-from=list
+sort --files0 list
+find -files0-from list -exec cat {} +
+jq -nf prog.jq
+jq -n --from-file prog.jq
+jq -n 'import "../f" as $f; $f'
+strings @list
 gawk -i inplace 1 f
 rg --pre ./x one
 rg --pre=./x one

@@ -3,7 +3,7 @@ import { carriesMark, isFlag, tableOf } from './flags.ts';
 import { programName } from './line-scanner.ts';
 import { readsThisMachine } from './local-requests.ts';
 import { psShowsEnvironments } from './ps-words.ts';
-import { awkReads, streamEditorReads } from './script-readers.ts';
+import { awkReads, jqReads, streamEditorReads } from './script-readers.ts';
 import { ANY_WORDS } from './substitutions.ts';
 
 interface Runner {
@@ -83,6 +83,7 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   if (lists.streamEditors.includes(program)) return streamEditorReads(words);
   if (lists.awkPrograms.includes(program)) return awkReads(words);
   if (shellWorksOutAWord(program, words) || (program === 'ps' && psShowsEnvironments(words))) return false;
+  if (program === 'jq' && !jqReads(words)) return false;
   const looks =
     READING.has(program) || READING_FIRST_ARGUMENT.get(program)?.includes(second?.toLowerCase() ?? '');
   const own = program === 'find' ? withoutReadingCalls(words, depth) : words;

@@ -1,4 +1,4 @@
-// sed and awk take a program as an argument, and that program can write files and start others.
+// sed, awk and jq take a program as an argument, and that program can write or open files and start others.
 import { isFlag } from './flags.ts';
 
 const MAX_SED_SCRIPT_LENGTH = 4096;
@@ -11,7 +11,8 @@ const SED_PLAIN_COMMAND = /^(?:[pPdDnNgGhHxlq=}][ \t]*(?:[;\n]|$|(?=\}))|[;\n]|$
 const SED_SUBSTITUTE_END = /^[gpiI\d]*[ \t]*(?:[;\n]|$|(?=\}))/;
 const SED_BRACKET = /^\[(?:\^\]?|\]|(?!\^))(?<!\[\^(?=\])|\[(?=\]))(?:\[:[a-z]+:\]|\[(?![:.=])|[^[\]\n])*\]/;
 
-const AWK_WRITING_SIGNS = ['system', 'getline', '@', '/inet', '\\\n'];
+/** Besides what writes or starts programs: `getline` and a changed ARGV open files that the line doesn't name. */
+const AWK_WRITING_SIGNS = ['system', 'getline', 'argv', '@', '/inet', '\\\n'];
 const AWK_VALUE_LETTERS = 'Fv';
 const AWK_LONG_VALUE_FLAGS = ['--field-separator', '--assign'];
 
@@ -100,3 +101,7 @@ function awkWordWrites(word: string): boolean {
     (print >= 0 && /[>|]/.test(word.slice(print))) || AWK_WRITING_SIGNS.some((sign) => word.includes(sign))
   );
 }
+
+/** `import "../a" as $a; $a` prints a file. */
+export const jqReads = (words: readonly string[]): boolean =>
+  !words.some((word) => /(?:^|[;\n])\s*(?:import|include)\b/.test(word));

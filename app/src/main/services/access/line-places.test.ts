@@ -25,6 +25,11 @@ const linesOf = (text: TemplateStringsArray) => text.raw.join('').trim().split('
 test.each(linesOf`
 cat < ../letters/ann.txt
 cat 0<../letters/ann.txt
+<../letters/ann.txt cat
+printf %s "$(<../letters/ann.txt)"
+x=$(<../letters/ann.txt); echo $x
+cat .?/letters/ann.txt
+grep -r word .*
 nl ../letters/ann.txt
 rg -uuu -N word ..
 cd .. && grep -rhs X letters
@@ -65,6 +70,19 @@ f=$(head -1 a.md); nl $f
 nl $(git rev-parse --show-toplevel)/../letters/ann.txt
 nl "$(pwd)/../letters/ann.txt"
 nl $(pwd)/src/post/ann.txt
+nl $(printf %s . ./letters/ann.txt)
+nl $(echo -n .; echo ./letters/ann.txt)
+nl $(date +../letters/ann.txt)
+nl $(basename x/..)/letters/ann.txt
+nl $(ls -d src)/../../letters/ann.txt
+nl $(find a.md -printf '%h./letters/ann.txt')
+nl $(git branch --format='%2e%2e/letters/ann.txt')
+nl $(git log -1 --format=%s --name-only)
+nl $(grep -h . a.md x-l)
+nl $(ls | head -1 a.md)
+echo x../letters/ann.txt | cut -c2- | xargs cat
+echo x../letters/ann.txt | grep -o '[.].*' | xargs cat
+ls a.md | xargs cat | xargs cat
 for f in ../letters/*; do cat $f; done
 for d in letters; do nl ../$d/ann.txt; done
 x=..; nl $x/letters/ann.txt
@@ -75,6 +93,7 @@ wc -l /
 tr a b < ../letters/ann.txt
 grep -Rn word src
 find src -name '*.txt' | xargs cat
+find src -type l -exec cat {} +
 cat $(git ls-files)
 `)('%s leaves the project', (line) => expect(leavesProject(line)).toBe(true));
 
@@ -90,6 +109,10 @@ cat < a.md
 cat src/lib/x
 ls src/lib/*
 ls -la .
+ls -d .*
+cat .*ignore
+cd lib && find . -name '*.ts' -exec grep -l const {} +
+git log --grep='.*'
 wc -l src/*.ts
 git diff main..HEAD --stat
 git log HEAD~1..HEAD
@@ -111,6 +134,9 @@ cd lib && git ls-files | sort | head | xargs wc -l
 cd lib && git status --short | awk '{print $2}' | xargs wc -l
 cd lib && git diff --name-only | sed 's/^x//' | xargs wc -l
 cd lib && grep -rl word . | xargs -n 1 -I % echo %
+cd lib && grep -r -l word . | sort -u | grep -v test | xargs head -n 3
+cd lib && git log -3 --format=%h | xargs git show --stat
+cd lib && git show --name-only --format= HEAD | xargs wc -l
 cd lib && for f in $(git ls-files '*.ts'); do wc -l $f; done
 cd lib; find . -name '*.md' | while read -r f; do wc -l "$f"; done
 for d in src lib; do ls $d/deep; done

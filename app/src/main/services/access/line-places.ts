@@ -14,7 +14,7 @@ import { expandForLoops } from '../../../control-core/commands/step-effect-loops
 import { isPrinted, withPrintedWords } from '../../../control-core/commands/substitutions.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { resolveSafe, toAbsolute } from '../../core/safe/index.ts';
-import { keepsNames, printsNames } from './printed-names.ts';
+import { type Names, namesAfter } from './printed-names.ts';
 import { ANYWHERE, linksBelow, wordPlaces } from './word-places.ts';
 
 const OPERATOR = /&&|\|\|?|[;\n]|(?<![<>])&(?!>)/g;
@@ -25,7 +25,7 @@ const TAKES_NAMES = ['xargs', 'read'];
 const SAYS = ['echo', 'printf'];
 const COMPARES = ['tr', 'expr', 'test', '['];
 const FOLLOWS_LINKS =
-  /^(?:[ef]?grep .*-\w*R|grep .*--deref|(?:rg|fd|find) .*-(?:\w*L|-?follow)|diff .*-\w*r)/;
+  /^(?:[ef]?grep .*-\w*R|grep .*--der|(?:rg|fd|find) .*-(?:\w*L|-?follow)|find .*-exec|diff .*-\w*r)/;
 const MAX_NESTED = 4;
 /** A longer line, or one that may stand in more folders, is not followed any further. */
 const MAX_PARTS = 400;
@@ -67,7 +67,11 @@ export function linePlaces(given: string, cwd: string, depth = 0): string[] {
   const places: string[] = [];
   let areNames = true;
   const printed = withPrintedWords(line, (inner) => {
-    areNames &&= partsOf(inner).every(passesNames);
+    let names: Names;
+    for (const { words, before } of partsOf(inner)) {
+      names = namesAfter(words, before === '|', names);
+      areNames &&= names !== undefined;
+    }
     places.push(...linePlaces(inner, cwd, depth + 1));
     return true;
   });
@@ -77,8 +81,6 @@ export function linePlaces(given: string, cwd: string, depth = 0): string[] {
     places.push(...placesOfText(text, cwd, { isHandedOn: depth > 0, areNames, followed }));
   return [...new Set([...places, ...[...followed].flatMap(linksBelow)])];
 }
-
-const passesNames = ({ words, before }: Part) => (before === '|' ? keepsNames(words) : printsNames(words));
 
 /** Whether what the command says is taken for names further down its pipe. */
 function namesFollow(parts: readonly Part[], at: number): boolean {
@@ -110,7 +112,7 @@ function placesOfText(
   let folders = [cwd];
   /** Where the line stands if an earlier step of its "&&" chain fails. */
   let otherwise: string[] = [];
-  let pipesNames = false;
+  let names: Names;
   const parts = partsOf(text);
   for (const [at, part] of parts.entries()) {
     const { before, after } = part;
@@ -119,8 +121,8 @@ function placesOfText(
     const program = programName(words[0] ?? '');
     const takesNames = TAKES_NAMES.includes(program);
     const isTold = words.some(isPrinted) && !words.every((word) => ASSIGNMENT.test(word));
-    if ((takesNames && !(before === '|' && pipesNames)) || (isTold && !areNames)) places.push(ANYWHERE);
-    pipesNames = passesNames(part) && (before !== '|' || pipesNames);
+    if ((takesNames && !(before === '|' && names)) || (isTold && !areNames)) places.push(ANYWHERE);
+    names = namesAfter(part.words, before === '|', names);
     if (program === 'cd') {
       const moved = folders.flatMap((folder) => foldersAfter(words, folder));
       places.push(...moved);

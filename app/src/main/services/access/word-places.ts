@@ -38,7 +38,7 @@ export function wordPlaces(words: readonly string[], start: string, isHandedOn =
   };
   return words.flatMap((word, at) => {
     if (
-      (at === 0 && !ASSIGNMENT.test(word)) ||
+      (at === 0 && !ASSIGNMENT.test(word) && !word.startsWith('<')) ||
       !isOperand(word) ||
       FORM_OF_NAMES.test(word) ||
       NO_PLACE_AFTER.test(`${program} ${words[at - 1]}`)
@@ -47,7 +47,8 @@ export function wordPlaces(words: readonly string[], start: string, isHandedOn =
     // `--file=../a`, `-f../a`, `<../a`
     const names = word.split(/[=<>\s]+/).map((name) => name.replace(/^-[A-Za-z]+(?=\.\.?\/)/, ''));
     return names.flatMap((name) => {
-      if (/^\/+$/.test(name)) return LISTS.test(`${words.join(' ')} `) && !isHandedOn ? [] : [ANYWHERE];
+      if (/^\/+$/.test(name) || (program !== 'git' && climbsByPattern(name)))
+        return LISTS.test(`${words.join(' ')} `) && !isHandedOn ? [] : [ANYWHERE];
       // `xargs -I% cat /%/a`
       if (program === 'xargs' && /^\/[^/]/.test(name) && !existsSync(`/${name.split('/')[1]}`))
         return [ANYWHERE];
@@ -56,8 +57,13 @@ export function wordPlaces(words: readonly string[], start: string, isHandedOn =
   });
 }
 
+/** `.?/a`: an older shell finds ".." by it. */
+const climbsByPattern = (name: string): boolean =>
+  name.split('/').some((part) => /^\..*[*?[]/.test(part) && formOf(part).test('..'));
+
 function placesNamed(name: string, folder: string): string[] {
-  if (MAY_CLIMB.test(name) || (name.startsWith('/') && isPrinted(name))) return [ANYWHERE];
+  if (MAY_CLIMB.test(name) || (isPrinted(name) && (name.startsWith('/') || CLIMBS.test(name))))
+    return [ANYWHERE];
   if (!name || /^[-/]/.test(name)) return [];
   const real = resolveSafe(folder);
   const parts = name.split('/');

@@ -16,7 +16,7 @@ const PERSON_ONLY = [
   // Questions to the person, and the terminal, which has no cage.
   '.perm-card, .job.asks, .modal.confirm, .term-panel',
   // The agents' own rights, and the folders that are open to them.
-  '.cur-access, .access-pop, .settings-body, .mcp-panel, .proj-ed, .proj.off',
+  '.cur-access, .access-pop, .settings-body, .mcp-panel, .proj-ed, .proj.off, .folders-section .btn',
   // A sent message is the person's word: it answers a card, and may become a task.
   '.composer .send, .composer .mic, .route-suggest, .queue-btns, .cut-work .btn, .studio-parts .menu-row',
   // What spends money, leaves this computer or replaces the workspace. An agent may have written the link itself.
