@@ -41,6 +41,8 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   await field.click();
   await keyboard.press('Control+,');
   await page.locator('.settings-title').waitFor();
+  await keyboard.press('Control+Backquote');
+  expect(await page.locator('.term-panel').isVisible()).toBe(false);
   await keyboard.press('Escape');
   await keyboard.type('!');
   expect(await field.inputValue()).toMatch(/!$/);

@@ -11,7 +11,8 @@ export function startTerminal(): void {
     if (event.code !== 'Backquote' || !event.ctrlKey || event.metaKey || event.altKey) return;
     event.preventDefault();
     event.stopPropagation();
-    toggle();
+    // Behind a dialog it could take no letter, and the next command would go elsewhere.
+    if (!place.closest('[inert]')) toggle();
   };
   window.addEventListener('keydown', onShortcut, true);
 }
