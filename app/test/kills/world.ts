@@ -2,8 +2,8 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { vi } from 'vitest';
+import { LONG_JOURNAL_BYTES } from '../../src/main/services/control/settings/journal-gap.ts';
 import { put } from '../../src/main/services/media/testing/studio.ts';
-import { LONG_JOURNAL_BYTES } from '../../src/main/services/tasks/memory/task-journal.ts';
 import { writeLongJournal } from '../../src/main/services/tasks/testing/store.ts';
 import type { PermMode } from '../../src/shared/channels/access.ts';
 import { addProject, newChatInProject, offerProject } from '../add-project.ts';

@@ -5,6 +5,9 @@ import { basename, dirname, join } from 'node:path';
 import { cutDurable, fsyncDir } from '../../files/durable.ts';
 import { entryAt, holdsSealedPart, matches, type SealEntry, type SealedFile } from './sealed-files.ts';
 
+/** A start with more than this begins a new journal, so that one run always has room. */
+export const LONG_JOURNAL_BYTES = 48 * 1024 * 1024;
+
 /** An append that was under way, by the journal's length before and after it. */
 export interface UnfinishedAppend {
   readonly beforeBytes: number;
@@ -37,7 +40,9 @@ export function closeGap(
   return true;
 }
 
+/** A shorter one was moved by somebody else. */
 const wasMovedAside = (path: string, file: SealedFile, sealed: SealEntry): boolean =>
+  (sealed.bytes ?? 0) > LONG_JOURNAL_BYTES &&
   readdirSync(dirname(path)).some(
     (name) => name.startsWith(stemOf(path)) && matches(entryAt(join(dirname(path), name), file), sealed),
   );

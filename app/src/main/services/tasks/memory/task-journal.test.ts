@@ -5,6 +5,7 @@ import {
   linkSync,
   readdirSync,
   readFileSync,
+  renameSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -164,14 +165,18 @@ test('a full journal makes room at the next start, also when that start is kille
   expect(onTrouble).toHaveBeenLastCalledWith('full', undefined);
 
   const full = readFileSync(journal);
+  const aside = () => readdirSync(directory).filter((name) => name !== 'tasks.jsonl');
   expect(createIn(reopen(), 'after a start')).toBe('passed');
-  const second = readFileSync(journal);
-  // As if the workspace had died before it stamped the seal.
+  expect(readFileSync(join(directory, aside()[0] ?? '')).equals(full)).toBe(true);
+
+  // As if that start had died before it stamped the seal.
+  renameSync(join(directory, aside()[0] ?? ''), journal);
+  await startSeal(directory, async () => true);
   moveAside(journal);
   expect(await startSeal(directory, confirm)).toEqual({ state: 'INTACT' });
   expect(createIn(reopen(), 'after a death')).toBe('passed');
-  const aside = readdirSync(directory).filter((name) => name !== 'tasks.jsonl');
-  const kept = aside.sort().map((name) => readFileSync(join(directory, name)));
-  expect(kept.map((bytes, place) => bytes.equals([full, second][place] ?? bytes))).toEqual([true, true]);
+  // A short one goes aside by no hand of ours.
+  moveAside(journal);
   expect(confirm).not.toHaveBeenCalled();
+  expect(await startSeal(directory, confirm)).toMatchObject({ state: 'RESTORED' });
 });

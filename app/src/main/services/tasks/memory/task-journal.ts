@@ -6,7 +6,7 @@ import { ZERO_DIGEST } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { intact, stamp } from '../../control/control-file-seal.ts';
-import { moveAside } from '../../control/settings/journal-gap.ts';
+import { LONG_JOURNAL_BYTES, moveAside } from '../../control/settings/journal-gap.ts';
 import {
   appendDurable,
   closeQuietly,
@@ -27,9 +27,6 @@ import {
   readMarker,
   statOf,
 } from './journal-marker.ts';
-
-/** A start with more than this begins a new journal, so that one run always has room. */
-export const LONG_JOURNAL_BYTES = 48 * 1024 * 1024;
 
 export type MemoryTrouble = 'closed' | 'full';
 
