@@ -43,6 +43,8 @@ for (const form of document.forms) form.onsubmit = async (event) => {
   event.preventDefault();
   const { file, ...fields } = Object.fromEntries(new FormData(form));
   const bytes = file?.size ? Array.from(new Uint8Array(await file.arrayBuffer())) : undefined;
+  // A second press must not send the same once more.
+  for (const sent of form.querySelectorAll('[name=text], [type=file]')) sent.value = '';
   await act(form.id, { ...fields, fileName: file?.name, bytes });
 };
 for (;; await new Promise((done) => setTimeout(done, 700))) {

@@ -174,7 +174,7 @@ export const firstRunStrings: Strings = {
   'setup.ai.title': { ru: 'Подключите ИИ', en: 'Connect an AI', hy: 'Միացրեք ԱԲ' },
   'setup.ai.text': {
     ru: 'Хватит одного. Есть подписка Claude или ChatGPT — войдите. Нет — вставьте ключ: это пароль для программ, который выдаёт сайт модели.',
-    en: "One is enough. If you have a Claude or ChatGPT subscription, sign in. If not, paste a key: a password for programs that the model's site gives you.",
+    en: "One is enough. If you have a Claude or ChatGPT subscription, sign in. If not, paste a key: you get it on the model's site, and it works like a password.",
     hy: 'Մեկը բավական է։ Եթե ունեք Claude կամ ChatGPT բաժանորդագրություն, մուտք գործեք։ Եթե ոչ՝ տեղադրեք բանալի․ դա ծրագրերի գաղտնաբառ է, որը տալիս է մոդելի կայքը։',
   },
   'setup.look.title': { ru: 'Настройте вид', en: 'Choose the look', hy: 'Ընտրեք տեսքը' },

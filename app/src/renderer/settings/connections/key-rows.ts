@@ -46,7 +46,7 @@ export function buildProviderKeyRow(
     const status = await answerOf(() => sundrel().providerKeyStatus(id));
     remove.hidden = !status?.ok;
     if (status?.ok) show('on', t('conn.keyStatusOn', { mask: status.mask ?? t('conn.keyMaskSet'), sub }));
-    else show('bad', t('conn.keyStatusOff', { sub }));
+    else show('off', t('conn.keyStatusOff', { sub }));
   }
 
   async function store(key: string, done: string, failed: string): Promise<boolean> {
@@ -96,7 +96,7 @@ export function buildOllamaRow(): HTMLElement {
   async function refresh(): Promise<void> {
     const status = await askOllama();
     const state = status?.ok ? t('conn.ollamaRunning', { n: status.count }) : t('settings.ollama.notFound');
-    show(status?.ok ? 'on' : 'bad', `${state}\n${t('conn.ollama.sub')}`);
+    show(status?.ok ? 'on' : 'off', `${state}\n${t('conn.ollama.sub')}`);
   }
   row.append(workButton(t('conn.check'), refresh));
   void refresh();
