@@ -54,3 +54,8 @@ test('a program without a shell gets the names that are there too', () => {
     cwd: join(dir, mac('Чертежи й')),
   });
 });
+
+test('a line of very many words is read to its end', () => {
+  const line = `cd . && ls ${'. й.txt "ё ё" '.repeat(20_000)}`;
+  expect(lineOnDisk(line, dir)).toBe(line);
+});

@@ -3,13 +3,18 @@ import { lstatSync } from 'node:fs';
 import { isAbsolute, sep } from 'node:path';
 import { isWordList } from '../../control-core/commands/command-input.ts';
 import { scanLooseSegments } from '../../control-core/commands/line-scanner.ts';
-import { inlineShellScript, programCallsOf } from '../../control-core/commands/program-walk.ts';
-import { isFolder, namesIn } from './look-up.ts';
+import {
+  inlineShellScript,
+  type ProgramCall,
+  programCallsOf,
+} from '../../control-core/commands/program-walk.ts';
+import { namesIn } from './look-up.ts';
 import { baseName, toAbsolute } from './safe/real-path.ts';
 
 const PRINTERS = ['echo', 'printf'];
 /** Their first word is the text that they look for. */
 const SEARCHERS = ['grep', 'egrep', 'fgrep', 'rg', 'ag', 'sed', 'awk', 'gawk', 'jq'];
+const MOST_PLACES = 8;
 const NAME_SIGN = String.raw`[\p{L}\p{M}\p{N}_./\-]`;
 
 type Input = Readonly<Record<string, unknown>>;
@@ -43,12 +48,16 @@ export function lineOnDisk(line: string, cwd: string): string {
   if (!hasTwoForms(line)) return line;
   // What follows is a text that the shell hands on.
   const [command = ''] = line.split('<<', 1);
+  const calls = programCallsOf(command) ?? [];
+  const places = placesOf(calls, cwd);
   const words = [
-    ...(programCallsOf(command) ?? []).flatMap(({ program, rest }) => fileWords(program, rest)),
+    ...calls.flatMap(({ program, rest }) => fileWords(program, rest)),
     ...(scanLooseSegments(command) ?? []).flatMap(({ redirects }) => redirects.map(({ target }) => target)),
   ];
-  const places = [cwd];
-  const renamed = words.reduce((text, word) => rename(text, word, wordOnDisk(word, places)), command);
+  const renamed = [...new Set(words)].reduce(
+    (text, word) => rename(text, word, wordOnDisk(word, places)),
+    command,
+  );
   return renamed + line.slice(command.length);
 }
 
@@ -79,15 +88,23 @@ function fileWords(program: string, rest: readonly string[]): string[] {
   return SEARCHERS.includes(program) ? words.slice(1) : words;
 }
 
-/** `places` are the folders that it may be relative to: after `cd docs` a line goes on in there. */
-function wordOnDisk(word: string, places: string[]): string {
+/** The folders in which the line's names may lie: after `cd docs` it goes on in there. */
+function placesOf(calls: readonly ProgramCall[], cwd: string): string[] {
+  const places = [cwd];
+  for (const { program, rest } of calls)
+    if (program === 'cd' && places.length < MOST_PLACES)
+      places.push(asOnDisk(toAbsolute(rest[0], places.at(-1))));
+  return places;
+}
+
+function wordOnDisk(word: string, places: readonly string[]): string {
+  if (!hasTwoForms(word)) return word;
   // As in `--file=name` and `HEAD:name`.
   const at = Math.max(word.lastIndexOf('='), word.lastIndexOf(':')) + 1;
   const name = word.slice(at);
-  for (const place of [...places]) {
+  for (const place of places) {
     const asked = toAbsolute(name, place);
     const found = asOnDisk(asked);
-    if (isFolder(found)) places.push(found);
     if (found !== asked) return word.slice(0, at) + found.slice(asked.length - name.length);
   }
   return word;
