@@ -1,3 +1,5 @@
+import { holdsSpelt } from './voice/spelt-out.ts';
+
 const SILENCE_PEAK_DBFS = -45;
 const SILENCE_PEAK = 10 ** (SILENCE_PEAK_DBFS / 20);
 
@@ -24,7 +26,7 @@ export function cleanRepeats<Text extends string | null | undefined>(text: Text)
   return kept.join(', ').replace(/\s+/g, ' ').trim();
 }
 
-const keyOf = (part = '') => part.trim().toLowerCase();
+const keyOf = (part = '') => (holdsSpelt(part) ? '' : part.trim().toLowerCase());
 
 interface TermFix {
   readonly to: string;

@@ -74,7 +74,7 @@ test.each([
   ['Да, да,  ДА, нет', 'Да, нет'],
   ['да,да,\nнет', 'да, да, нет'],
   [',,,, a', ', , , , a'],
-  ['4,5 м, 4,5 м,  4,5 м,10', '4,5 м, 10'],
+  ['4,5 м, 4,5 м,  4,5 м,10', '4,5 м, 4,5 м, 4,5 м, 10'],
   [undefined, undefined],
   [null, null],
 ])('repeats in %j', (text, clean) => expect(cleanRepeats(text)).toBe(clean));

@@ -8,7 +8,7 @@ import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
-import { composerHint } from '../windows/agents.ts';
+import { showComposerHint } from '../windows/agents.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 import { markTabActivity } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
@@ -166,10 +166,9 @@ export function nameAskingChat(instanceId: string): void {
   const card = shownIn(col);
   card?.querySelector('.perm-chat')?.remove();
   const chat = chatLeftAtWork(col);
-  const input = col.querySelector<HTMLTextAreaElement>('.input');
-  const hint = t('perm.card.question.above');
-  if (input && card && !chat && permQueueOf(instanceId)[0]?.kind === 'question') input.placeholder = hint;
-  else if (input?.placeholder === hint) input.placeholder = composerHint(col.dataset.agent ?? '');
+  const isAsked = card && !chat && permQueueOf(instanceId)[0]?.kind === 'question';
+  col.classList.toggle('is-asked', Boolean(isAsked));
+  showComposerHint(col);
   if (chat)
     card?.prepend(
       cardLine('perm-hint perm-chat', t('perm.card.otherChat', { name: chatDisplayTitle(chat) })),

@@ -1,5 +1,6 @@
 // What a dictation leaves in its window: text in the field, or its sound in a chip for a second try.
 import { joinSamples, louder } from '../../shared/voice/samples.ts';
+import { joinSpoken } from '../../shared/voice/spoken-commands.ts';
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
@@ -8,8 +9,8 @@ import { clearMicNote, micNote } from './mic-note.ts';
 import { type Heard, recognize } from './recognition.ts';
 import { getVoiceLang } from './voice-settings.ts';
 
-function insert({ col, input }: Mic, text: string): void {
-  input.value = [input.value.trimEnd(), text].filter(Boolean).join(' ');
+function insert({ col, input }: Mic, texts: readonly string[]): void {
+  input.value = texts.reduce(joinSpoken, input.value);
   input.scrollTop = input.scrollHeight;
   // Going back to the text from before a model's edit would now lose the dictated one.
   for (const chip of col.querySelectorAll('.composer-row .learn-chip')) chip.remove();
@@ -48,14 +49,14 @@ async function retry(mic: Mic, samples: Float32Array): Promise<void> {
   mic.work = new AbortController();
   const result = await whileRecognizing(mic, recognize(samples, getVoiceLang()));
   if (!result) return;
-  if (result.failure === undefined && result.text) insert(mic, result.text);
+  if (result.failure === undefined && result.text) insert(mic, [result.text]);
   else showRetryChip(mic, samples, result.failure);
 }
 
 /** Answers whether all went well and the field holds something to send. */
 export function deliver(mic: Mic, { texts, failed, failure, unheard, reachedEngine }: Heard): boolean {
   const { col, input } = mic;
-  if (texts.length > 0) insert(mic, texts.join(' '));
+  if (texts.length > 0) insert(mic, texts);
   const hasText = /\S/.test(input.value);
   if (failed.length > 0) showRetryChip(mic, joinSamples(failed), failure);
   else if (texts.length === 0 && unheard.length > 0) showRetryChip(mic, joinSamples(unheard));

@@ -82,7 +82,7 @@ test('Send ends the dictation of its own window, and sends the text once it is i
     t('voice.recording'),
     [[other.col]],
   ]);
-  own.input.value = 'Typed. \n';
+  own.input.value = 'Typed.  ';
   await own.press('.send');
   await pass(400);
   expect([own.input.value, sent.mock.lastCall, track.stop.mock.calls.length]).toEqual([

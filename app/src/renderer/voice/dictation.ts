@@ -75,7 +75,7 @@ export function createDictation() {
   }
 
   async function record(mic: Mic, stream: MediaStream, signal: AbortSignal): Promise<void> {
-    const { col, input } = mic;
+    const { col } = mic;
     const chunks = createChunkChain(getVoiceLang(), signal);
     const capture = await startLiveCapture(stream, chunks.add, chunks.isBusy);
     // Its window has closed while the microphone was opening.
@@ -84,7 +84,6 @@ export function createDictation() {
       return closeStream(stream);
     }
     const stopWave = startMicWave(mic.button, stream);
-    const { placeholder } = input;
     let tail: number | undefined;
     const recording: Recording = {
       mic,
@@ -111,7 +110,6 @@ export function createDictation() {
       capture.finish();
       stopWave();
       closeStream(stream);
-      if (input.placeholder === t('voice.recording')) input.placeholder = placeholder;
     }
 
     async function complete(): Promise<void> {
@@ -128,7 +126,6 @@ export function createDictation() {
     document.addEventListener('keydown', onKey);
     for (const track of stream.getTracks()) track.addEventListener('ended', stopSaying(t('voice.micLost')));
     dropRetryChip(col);
-    input.placeholder = t('voice.recording');
     setPhase(mic, 'recording');
   }
 

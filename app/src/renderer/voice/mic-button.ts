@@ -3,6 +3,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgStopSquare } from '../base/icons.ts';
 import { refreshSendState } from '../send/send-button.ts';
+import { showComposerHint } from '../windows/agents.ts';
 
 export type MicPhase = 'idle' | 'preparing' | 'recording' | 'recognizing';
 
@@ -38,5 +39,6 @@ export function setPhase(mic: Mic, phase: MicPhase): void {
     button.append(dots);
   }
   col.classList.toggle('is-dictating', phase === 'recording');
+  showComposerHint(col);
   refreshSendState(col);
 }

@@ -15,6 +15,14 @@ test.each<[string, string, Record<string, string>?]>([
   ['спроси close про dipsik и githb', 'спроси Claude про DeepSeek и GitHub'],
   ['сделай git clone в Figma', 'сделай git clone в Figma'],
   ['из GitLab и iCloud в Discord', 'из GitLab и iCloud в Discord'],
+  [
+    'codebase, codecov, closure и closest: entropy, cortex, openapi, git blame',
+    'codebase, codecov, closure и closest: entropy, cortex, openapi, git blame',
+  ],
+  [
+    'гитхаб-токен для cloud-native и gitlab-ci, а close',
+    'GitHub-токен для cloud-native и gitlab-ci, а Claude',
+  ],
   ['close the cloud codes, open ai broke', 'close the cloud codes, OpenAI broke'],
   ['клод и си++ (икс', 'Клод и C++ X', { 'voice:mywords': 'Клод: клод\nC++: си++\nX: (икс, --' }],
   ['клод', 'клод', { 'voice:dictionary': '' }],

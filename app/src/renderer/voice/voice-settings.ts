@@ -3,6 +3,7 @@ import { normVoiceLang, voiceDefaultLang } from '../../shared/voice/languages.ts
 import { uiLang } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { stopAllSpeech } from './read-aloud.ts';
 
 export type VoiceFlag = 'voice:aiEditor' | 'voice:noise' | 'voice:repeats' | 'voice:fixwords';
 
@@ -28,8 +29,12 @@ export const setVoiceLang = (code: string): void => writeStored('voice:lang', co
 export const getMicId = (): string => readStored('voice:micId') ?? '';
 export const setMicId = (id?: string | null): void => writeStored('voice:micId', id ?? '');
 
-/** Ask before opening the microphone. Whatever isn't a clear no is left to the capture, which fails by itself. */
+/**
+ * Ask before opening the microphone. Whatever isn't a clear no is left to the capture, which fails by itself.
+ * What is being read aloud ends, or the microphone would hear it.
+ */
 export async function ensureMicAccess(): Promise<'granted' | 'denied'> {
+  stopAllSpeech();
   try {
     return (await sundrel().micAccess()) === 'denied' ? 'denied' : 'granted';
   } catch {

@@ -2,7 +2,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { wireComposer } from '../send/composer.ts';
 import { calls } from '../state/calls/index.ts';
-import { agentLabel, composerHint } from './agents.ts';
+import { agentLabel, showComposerHint } from './agents.ts';
 import { closeWindow } from './close-window.ts';
 
 /** A working window of an agent, not yet in the page. Each one is drawn anew, never copied from another. */
@@ -10,7 +10,6 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   const label = agentLabel(agent);
   const input = el('textarea', 'input');
   input.rows = 1;
-  input.placeholder = composerHint(agent);
   const send = el('button', 'send');
   const composer = el(
     'div',
@@ -30,6 +29,7 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   );
   col.dataset.agent = agent;
   col.dataset.instanceId = instanceId;
+  showComposerHint(col);
 
   close.before(calls.mediaHeadButton(col));
   close.addEventListener('click', () => closeWindow(col));

@@ -3,6 +3,13 @@ import { t } from '../base/i18n.ts';
 
 export const agentLabel = (agent: string): string => AGENT_NAMES[agent] ?? agent;
 
-/** What an empty composer says. */
-export const composerHint = (agent: string): string =>
-  t(agent === 'varnolt' ? 'composer.placeholder.varnolt' : 'windows.write', { agent: agentLabel(agent) });
+/** What an empty composer says: first of all what would become of words typed now. */
+export function showComposerHint(col: HTMLElement): void {
+  const input = col.querySelector<HTMLTextAreaElement>('.composer-row:not(.composer-ghost) .input');
+  const { agent = '' } = col.dataset;
+  if (!input) return;
+  if (col.classList.contains('is-dictating')) input.placeholder = t('voice.recording');
+  else if (col.classList.contains('is-asked')) input.placeholder = t('perm.card.question.above');
+  else if (agent === 'varnolt') input.placeholder = t('composer.placeholder.varnolt');
+  else input.placeholder = t('windows.write', { agent: agentLabel(agent) });
+}

@@ -1,4 +1,5 @@
 // "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
+import { SPELT_WORD } from './spelt-out.ts';
 import { tidySpaces, voiceCommandLang, wholeWords } from './spoken-commands.ts';
 
 /** Gets what stands before the command. No answer leaves the text as it is. */
@@ -47,7 +48,8 @@ const follow = (rules: readonly Rule[], text: string): string =>
 function inEnglish(text: string): string {
   if (atEnd(`(?:${SPEECH_BEFORE}) (?:${ANY_ENGLISH})`).test(text)) return text;
   // English comes with little punctuation: one "sentence" may be all that was said.
-  return follow(ENGLISH, text).trim() || text.replace(atEnd(ANY_ENGLISH), '');
+  const left = follow(ENGLISH, text);
+  return /\S/.test(left) ? left : text.replace(atEnd(ANY_ENGLISH), '');
 }
 
 export function applySelfCorrections(text: string, lang: string, uiFallback?: string): string {
@@ -57,14 +59,14 @@ export function applySelfCorrections(text: string, lang: string, uiFallback?: st
   );
 }
 
-const WORD = '\\p{L}[\\p{L}\\p{N}-]*';
+const WORD = `(?!${SPELT_WORD})\\p{L}[\\p{L}\\p{N}-]*`;
 const REPEATED = new RegExp(
   // In "что что-то" the second one is part of another word.
   `(?<![\\p{L}\\p{N}]-?)(${WORD}(?: ${WORD}){0,2})(?:[, \\t]+\\1(?!-?[\\p{L}\\p{N}]))+`,
   'giu',
 );
 
-/** A word, or up to three, said again and again stays once. */
+/** A word, or up to three, said again and again stays once. What is spelt out stays as it was said. */
 export function collapseRepeatedWords(text: string): string {
   const once = text?.replace(REPEATED, '$1');
   // Four times one word is first taken for twice two words.

@@ -64,18 +64,60 @@ export function voiceCommandLang(lang: string, text: string, uiFallback?: string
 export const wholeWords = (phrase: string): string =>
   `(?<![а-яёa-z0-9])(?:${phrase.replaceAll(' ', '\\s+')})(?![а-яёa-z0-9])`;
 
+/** Line breaks at the ends stay: what is said next begins on a new line. */
 export const tidySpaces = (text: string): string =>
-  text
-    .replace(/[ \t]{2,}/g, ' ')
-    .replace(/ (?=[,.;:!?…\n])|(?<=\n) /g, '')
-    .trim();
+  text.replace(/[ \t]{2,}/g, ' ').replace(/ (?=[,.;:!?…»”)\]\n])|(?<=[«“([\n]) |^ | $/g, '');
+
+const MARKS = '[ \\t,.;:!?…–—-]*';
+const withoutPauses = (marks: string): string => marks.replace(/[^.;:!?…]/g, '');
+
+interface Place {
+  /** The marks and blanks on both sides, which the sign takes with it. */
+  readonly before: string;
+  readonly after: string;
+  readonly startsLine: boolean;
+  readonly inNumber: boolean;
+}
+
+type Write = (sign: string, place: Place) => string;
+
+/** Replaces the names of signs, each with the marks that the engine set around it. */
+function replaceNames(text: string, commands: Commands, write: Write): string {
+  const names = wholeWords(commands.map(([phrase]) => phrase).join('|'));
+  const replace = (all: string, before: string, name: string, after: string, at: number) => {
+    const phrase = name.toLowerCase().replace(/\s+/g, ' ');
+    const sign = commands.find(([known]) => known === phrase)?.[1] ?? name;
+    const left = text[at - 1] ?? '\n';
+    const inNumber = /\d/.test(left) && /\d/.test(text[at + all.length] ?? '');
+    return write(sign, { before, after, startsLine: left === '\n', inNumber });
+  };
+  return text.replace(new RegExp(`(${MARKS})(${names})(${MARKS})`, 'gi'), replace);
+}
+
+/** Line breaks, brackets and quotes stand beside the mark of a sentence. */
+const writeBeside: Write = (sign, { before, after }) =>
+  `${withoutPauses(before)} ${sign}${/[)\]»”]/.test(sign) ? withoutPauses(after) : ''} `;
+
+/** Any other sign stands in place of it. */
+const writeMark: Write = (sign, { startsLine, inNumber }) => {
+  const joins = sign === '-' ? !startsLine : inNumber && /[.:]/.test(sign);
+  return joins ? sign : ` ${sign} `;
+};
 
 export function applyVoiceCommands(text: string, lang: string, uiFallback?: string): string {
   if (!text) return text;
   const commands = voiceCommandLang(lang, text, uiFallback) === 'en' ? VOICE_COMMANDS_EN : VOICE_COMMANDS;
-  const signed = commands.reduce(
-    (so, [phrase, sign]) => so.replace(new RegExp(wholeWords(phrase), 'gi'), sign),
-    text,
-  );
-  return tidySpaces(signed).replace(/ (?=[»”)\]])|(?<=[«“([]) /g, '');
+  const standsBeside = ([, sign]: Commands[number]) => /[\n()[\]«»“”]/.test(sign);
+  const laidOut = replaceNames(text, commands.filter(standsBeside), writeBeside);
+  const marks = commands.filter((command) => !standsBeside(command));
+  return tidySpaces(replaceNames(laidOut, marks, writeMark));
+}
+
+/** Puts what was said after a pause behind the text before it, whose words stay as they are. */
+export function joinSpoken(before: string, said: string): string {
+  const text = before.replace(/[^\S\n]+$/, '');
+  if (!text) return said.trimStart();
+  // A sign that was said after the pause replaces the mark that the engine set at it.
+  if (/^[,.;:!?…](?!\S)/.test(said)) return text.replace(/[\s,.;:!?…–—]+$/, '') + said;
+  return text + (/[\n([«“]$/.test(text) || /^[\n)\]»”]/.test(said) ? '' : ' ') + said;
 }

@@ -8,16 +8,21 @@ const FUZZY_MAX_RATIO = 0.3;
 const KEY_MIN_LEN = 4;
 const SEPARATORS = /[\s,-]+/g;
 
-/** Real words that sound like a term. */
-const SPARED = new Set(
-  (
-    'clone clones cloned close closed closes closer closely clause clauses cloud clouds icloud claudia aloud ' +
-    'code codes coded coder codec codecs xcode discord gitlab llama sigma complexity arnold grace ' +
-    'broke brook crock cloth class'
-  ).split(' '),
-);
+/** Real words that sound like a term, each with its endings. */
+const SPARED_WORDS =
+  'clone close closest closet closing closure chose enclose clause cloth class clout clove claudia ' +
+  'cloud cloudy icloud gcloud aloud callout code coding codebase codec codecov codeql codeine xcode ' +
+  'convex cortex condense comic discord gitlab openapi open-api opendir openly entropy tropic ' +
+  'llama blame flame sigma complexity subsidiary theming victory western workout warn fanout arnold ' +
+  'hyper viper wiper shipper chipper whisper whisker dislike disperse dissect grace grocery grove groom ' +
+  'broke brook crock';
+const SPARED = new RegExp(`^(?:${SPARED_WORDS.replaceAll(' ', '|')})(?:e?s|e?d|e?r|ly)?(?![a-z])`);
 
 const normalForm = (text: string): string => text.toLowerCase().replace(SEPARATORS, ' ').trim();
+
+/** An English word is itself within a name such as "cloud-native". */
+const withinName = (pattern: string): string =>
+  /^[a-z]+$/.test(pattern) ? `(?<![a-z]-)${pattern}(?!-[a-z])` : pattern;
 
 /** One pattern for all variants, the longest first. The person's own words win over the dictionary. */
 export function buildTermFixerCore(dictText: string, myWordsText: string) {
@@ -27,7 +32,8 @@ export function buildTermFixerCore(dictText: string, myWordsText: string) {
   map.delete('');
   const alternatives = [...map.keys()]
     .sort((a, b) => b.length - a.length)
-    .map((variant) => variant.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replaceAll(' ', SEPARATORS.source));
+    .map((variant) => variant.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replaceAll(' ', SEPARATORS.source))
+    .map(withinName);
   const re = new RegExp(`(?<![а-яёa-z0-9])(?:${alternatives.join('|') || '(?!)'})(?![а-яёa-z0-9])`, 'giu');
   return { re, map };
 }
@@ -53,9 +59,9 @@ export function fixSimilarLatin(text: string, entries: Entries): string {
   const keys = entries
     .flatMap(({ to, from }) => [to, ...from].map((variant) => ({ to, key: soundKey(variant) })))
     .filter(({ key }) => key.length >= KEY_MIN_LEN);
-  return text.replace(/[a-z][a-z'-]*/gi, (word) => {
+  return text.replace(/[a-z]+(?:['-][a-z]+)*/gi, (word) => {
     const lower = word.toLowerCase();
-    if (word.length < FUZZY_MIN_LEN || terms.has(lower) || SPARED.has(lower)) return word;
+    if (word.length < FUZZY_MIN_LEN || terms.has(lower) || SPARED.test(lower)) return word;
     const heard = soundKey(word);
     let best = { to: word, ratio: 1 };
     for (const { to, key } of keys) {

@@ -26,6 +26,7 @@ test.each([
   ['S', 'ааааааа ммммм 1000000', 'ааа ммммм 1000000'],
   ['S', '...один... … два...три Правда?.. Да ... ', '...один два...три Правда?.. Да'],
   ['S', 'Да! да.\nНет. Да.', 'Да! Нет. Да.'],
+  ['S', 'Семь. Семь. Two. Two. Порт 5. Порт 5.', 'Семь. Семь. Two. Two. Порт 5.'],
 ])('over the sound %s «%s» becomes «%s»', (sound, heard, clean) => {
   expect(cleanTranscript(heard, measureSpeechEdges(trimTrailingSilence(recording(sound))))).toBe(clean);
 });

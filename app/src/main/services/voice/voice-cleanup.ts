@@ -1,5 +1,6 @@
 // Takes out of a transcript what the engine added. Its wording makes a sentence a suspect at most: it goes only where
 // the sound shows silence, since a lost word is worse than a stray one.
+import { isSpelt } from '../../../shared/voice/spelt-out.ts';
 import type { SpeechEdges } from './speech-edges.ts';
 
 type Edges = Pick<SpeechEdges, 'leadSilent' | 'tailSilent' | 'anySpeech'>;
@@ -73,7 +74,8 @@ function stripJunkEdges(text: string, edges: Edges | undefined): string[] {
 }
 
 function collapseDupSentences(segments: readonly string[]): string[] {
-  const keys = segments.map((segment) => segment.toLowerCase().replace(/(?<![.!?…])[.!?…]+$/, ''));
+  const keyOf = (segment: string) => segment.toLowerCase().replace(/(?<![.!?…])[.!?…]+$/, '');
+  const keys = segments.map((segment) => (isSpelt(segment) ? '' : keyOf(segment)));
   return segments.filter((_, at) => !keys[at] || keys[at] !== keys[at - 1]);
 }
 

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import { joinSpoken } from '../../shared/voice/spoken-commands.ts';
+import { postprocessVoiceText } from './recognition.ts';
+
+beforeEach(() => localStorage.clear());
+
+/** What the engine heard, with a slash for each pause, and what is to stand in the field. */
+const AS_HEARD = '';
+test.each([
+  ['en', 'port eight zero eight zero', AS_HEARD],
+  ['ru', 'код семь семь два', AS_HEARD],
+  ['en', 'seven, seven, seven', AS_HEARD],
+  ['en', 'very very good', 'very good'],
+  ['ru', 'Привет, запятая, как дела, вопросительный знак.', 'Привет, как дела?'],
+  ['en', 'Open the file. New paragraph. Then close it.', 'Open the file.\n\nThen close it.'],
+  ['ru', 'Купи молоко / запятая хлеб', 'Купи молоко, хлеб'],
+  ['en', 'first line / new paragraph / second line', 'first line\n\nsecond line'],
+
+  ['en', 'open ten dot zero dot zero dot one port three thousand', AS_HEARD],
+  ['ru', 'Открой 127 точка 0 точка 0 точка 1, двоеточие, 8080.', 'Открой 127.0.0.1:8080.'],
+  [
+    'en',
+    'http colon slash slash w w w dot site and C plus plus',
+    'http: slash slash w w w dot site and C plus plus',
+  ],
+  ['ru', 'Звони восемь девятьсот двенадцать, три три три, сорок пять, сорок пять.', AS_HEARD],
+  ['en', 'Call 555, hyphen, 0199, hyphen, 0199, period.', 'Call 555-0199-0199.'],
+  [
+    'ru',
+    'Купи, двоеточие. / Новая строка, дефис, молоко. / Новая строка. Дефис, хлеб.',
+    'Купи:\n- молоко.\n- хлеб.',
+  ],
+  ['en', 'Dear John, comma. / New line. / Thank you, / exclamation mark.', 'Dear John,\nThank you!'],
+  [
+    'ru',
+    'Он спросил, двоеточие, открыть кавычки, как / дела? / Закрыть кавычки. Точка.',
+    'Он спросил: «как дела?».',
+  ],
+  ['ru', 'Первое. / Новый абзац. Второе. / Новый абзац. / Третье.', 'Первое.\n\nВторое.\n\nТретье.'],
+  ['en', 'Is it done, question mark, exclamation mark. / It is.', 'Is it done?! It is.'],
+])('in %s «%s»', (lang, heard, wanted) => {
+  const said = heard.split(' / ').map((chunk) => postprocessVoiceText(chunk, lang));
+  expect(said.reduce(joinSpoken, '')).toBe(wanted || heard);
+});
+
+test.each([
+  ['Typed ,  so \n', 'next', 'Typed ,  so \nnext'],
+  ['Купи  молоко. ', 'Запятая, хлеб.', 'Купи  молоко, хлеб.'],
+  ['One.', 'New line.', 'One.\n'],
+  ['', 'Новая строка. Раз', 'Раз'],
+])('behind %j «%s» leaves %j', (field, heard, wanted) => {
+  expect(joinSpoken(field, postprocessVoiceText(heard, 'auto'))).toBe(wanted);
+});
