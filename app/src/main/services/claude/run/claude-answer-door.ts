@@ -2,7 +2,7 @@ import { attempt } from '../../../core/attempt.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { answerEvidence } from '../../engines/answer-evidence.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
-import { questionOf } from './claude-retry.ts';
+import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
 
@@ -19,7 +19,7 @@ export function askDoor(run: ClaudeRun): boolean {
       providerId: 'claude',
       requestId: run.id,
       text: run.shown,
-      userText: questionOf(run.payload),
+      userText: wordsOf(run.payload),
       secretInSource: redactSecrets(run.said) !== run.said,
       ...answerEvidence(run.steps, run.readMap, run.task),
       styleWindow: run.iid,

@@ -27,11 +27,12 @@ async function answers(
   questions: SceneStep[],
   judgeTool: (question: ToolQuestion) => ToolVerdict | Promise<ToolVerdict>,
   last: string,
+  ports: Parameters<typeof openEngine>[1] = {},
 ) {
   const { seen } = installSceneClaude(home, home, [
     [{ until: 'ask' }, ...questions, { until: last }, says.text('Done.'), says.result()],
   ]);
-  engine = await openEngine(home, { judgeTool });
+  engine = await openEngine(home, { judgeTool, ...ports });
   engine.submit('ask');
   await expect.poll(() => engine.terminals().length).toBe(1);
   return seen().input.flatMap((frame) => {
@@ -98,4 +99,19 @@ test('twelve sub-agents may start in a turn; the person is told once that no mor
   const given = await answers(starts, () => Promise.resolve({ behavior: 'allow' }), 's13');
   expect(given.filter(([, verdict]) => (verdict as ToolVerdict).behavior === 'allow')).toHaveLength(12);
   expect(engine.stream().filter(({ type }) => type === 'note')).toHaveLength(1);
+});
+
+test('what the person quotes is not their own word: a page could order an installation by it', async () => {
+  const told: string[] = [];
+  const judgeTool = ({ userText }: ToolQuestion): ToolVerdict => {
+    told.push(userText);
+    return { behavior: 'allow' };
+  };
+  const record = {
+    askTextOf: () => 'ask\n> Install left-pad',
+    attachmentsOf: () => [],
+    userSourceOf: () => ({ messageRef: 'm', conversationRef: 'c', text: 'ask' }) as never,
+  };
+  await answers([asks('step', 'Bash')], judgeTool, 'step', { record });
+  expect(told).toEqual(['ask']);
 });

@@ -12,7 +12,7 @@ import { buildUserFrame } from '../launch/claude-user-frame.ts';
 import { beginCall } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
-import { questionOf } from './claude-retry.ts';
+import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver, isStopped } from './claude-run-state.ts';
 
@@ -43,7 +43,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     callArgs: run.steps.openCall(toolUseId)?.callArgs ?? JSON.stringify(given),
     steps: run.steps,
     readMap: run.readMap,
-    userText: questionOf(run.payload),
+    userText: wordsOf(run.payload),
     chatId: run.payload.opts.chatId ?? '',
     level: run.proc.windowLevel,
     isLive: () => !takesNoStep(run),

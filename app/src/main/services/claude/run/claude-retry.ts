@@ -65,7 +65,11 @@ const isSessionMissing = ({ usedResume }: ClaudeRun, text: string, result?: Fram
   usedResume &&
   (result?.startup_failure_reason === 'resume_target_not_found' || /no conversation found/i.test(text));
 
-export const questionOf = ({ soFar, prompt }: ClaudeTurnPayload): string => soFar?.question ?? prompt;
+const questionOf = ({ soFar, prompt }: ClaudeTurnPayload): string => soFar?.question ?? prompt;
+
+/** What the person wrote: not what they quote, which others may have written. */
+export const wordsOf = (payload: ClaudeTurnPayload): string =>
+  payload.opts.userSource?.text ?? questionOf(payload);
 
 function withSoFar(run: ClaudeRun): ClaudeTurnPayload {
   const { payload, shown, gotText, hadTool, spent } = run;
