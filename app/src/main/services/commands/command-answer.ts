@@ -9,7 +9,7 @@ import { leftToUser } from './left-to-user.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 
 /** "UNCONFIRMED": writing was tried, and some, none or all of the changes may be in the project. */
-export type CommandPublication = 'NOT_APPLIED' | 'UNCONFIRMED';
+type CommandPublication = 'NOT_APPLIED' | 'UNCONFIRMED';
 export type Publisher = (changes: readonly CopyChange[]) => unknown;
 /** `files` are those that the reason is about, from the project's folder. The sentence for the agent names them. */
 export type Pending = (

@@ -117,6 +117,9 @@ test('what a command leaves in /tmp and under a hidden name stays away from the 
   });
   expect(text('.env')).toBe('KEY=mine\n');
   expect(await run('cat', '/tmp/log')).toMatchObject({ value: { stdout: 'helo\n' } });
+  expect(await run('sh', '-c', 'mkdir -p ~/.config/app && echo 1 > ~/.config/app/x')).toMatchObject({
+    value: { temporaryFiles: ['~/.config/'] },
+  });
 });
 
 test.each([

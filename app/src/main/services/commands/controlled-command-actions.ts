@@ -53,7 +53,7 @@ export interface WorkingCopySettings {
 }
 
 /** Everything that grants anything comes from here, never from the call's arguments. */
-export interface CommandActionFields {
+interface CommandActionFields {
   readonly actions: ActionPort;
   readonly policy: CommandPolicy;
   check(

@@ -43,7 +43,7 @@ const AFTER_ANSWER_MS = 100;
 let spare: WorkerProcess | undefined;
 
 /** The worker of the next command: to start one takes longer than most commands run. */
-export function startWorkerAhead(): void {
+function startWorkerAhead(): void {
   if (spare || !workers) return;
   const worker = forkCommandWorker();
   spare = worker;

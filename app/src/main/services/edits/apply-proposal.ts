@@ -13,7 +13,7 @@ import { directoryReceipt, type Receipt } from './provider-edit-batch.ts';
 import { checkPath, type Refused, refused } from './write-belt.ts';
 
 /** Records the receipt of a new folder durably, and answers true. */
-export type RecordFolder = (receipt: Receipt) => boolean;
+type RecordFolder = (receipt: Receipt) => boolean;
 
 /** A refusal, or nothing when the change is on disk. */
 export function applyProposal(

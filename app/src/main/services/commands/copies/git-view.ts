@@ -15,7 +15,7 @@ const hasLogins = (path: string): boolean => WITH_LOGINS.includes(basename(path)
 const LOGIN_SETTING = /^[ \t]*(?:extraheader|helper|askpass|cookiefile)\b.*(?:\\\n.*)*$/gim;
 const LOGIN_IN_ADDRESS = /:\/\/[^/\s@]*@/g;
 
-export const withoutLogins = (settings: string): string =>
+const withoutLogins = (settings: string): string =>
   redactSecrets(settings.replace(LOGIN_SETTING, '').replace(LOGIN_IN_ADDRESS, '://'));
 
 /** The folder of a repository, or of one work tree of it. Anything else that `.git` may name stays closed. */

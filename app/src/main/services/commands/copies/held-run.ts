@@ -7,7 +7,7 @@ import { promisify } from 'node:util';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import type { OpenProject, Places } from './open-project.ts';
 
-export interface HeldRun {
+interface HeldRun {
   /** Of the command, its arguments and its folder. */
   readonly key: string;
   readonly project: OpenProject;

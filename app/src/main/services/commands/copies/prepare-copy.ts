@@ -30,7 +30,7 @@ const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
 
-export interface CommandRun {
+interface CommandRun {
   /** A test or a build gets more time. */
   readonly isLong: boolean;
   readonly programDirs: readonly string[];
@@ -117,7 +117,8 @@ export async function prepareCopy(
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     const { diskFilled } = result.summary;
     if (isEmpty || diskFilled) keptAt = undefined;
-    const temporary = diskFilled ? [] : writtenSince(startedMs, own, [root, ...personPrograms().readable]);
+    const shown = [root, ...personPrograms().readable];
+    const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.close();
     const closed = closedFiles(result);

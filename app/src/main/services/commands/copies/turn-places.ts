@@ -1,5 +1,5 @@
 // The /tmp and the HOME that the commands of one turn share. They are private: nothing of the person is in them.
-import { lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { type Dirent, lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -52,19 +52,23 @@ export function turnPlaces(): TurnPlaces {
 }
 
 const NAMED_MAX = 10;
+const isToolFolder = (entry: Dirent) => entry.isDirectory() && entry.name.startsWith('.');
 
-/** What a command has written outside the project. Folders that only hold something shown there don't count. */
+/**
+ * What a command has written outside the project. Folders that only hold something shown there don't count, nor do the
+ * tools' caches and settings, unless `line` names them.
+ */
 export function writtenSince(
   startedMs: number,
   { tmp, home, homeAt }: Places,
   shown: readonly string[],
+  line: string,
 ): string[] {
   const changed = (folder: string, at: string, as: string) =>
     readdirSync(folder, { withFileTypes: true })
       .filter(({ name }) => lstatSync(join(folder, name)).ctimeMs >= startedMs)
       .filter(({ name }) => !shown.some((path) => isWithin(path, join(at, name))))
-      // The tools' caches and settings.
-      .filter((entry) => as === '/tmp' || !(entry.isDirectory() && entry.name.startsWith('.')))
+      .filter((entry) => as === '/tmp' || !isToolFolder(entry) || line.includes(entry.name))
       .map((entry) => `${as}/${entry.name}${entry.isDirectory() ? '/' : ''}`);
   return [...changed(tmp, '/tmp', '/tmp'), ...changed(home, homeAt, '~')].slice(0, NAMED_MAX);
 }

@@ -25,7 +25,7 @@ const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/
 const PROCESSES_MAX = 'ulimit -u 4096 2>/dev/null || ulimit -p 4096 2>/dev/null; ';
 const NAME_SERVICE = ['/etc/resolv.conf', '/etc/nsswitch.conf'];
 
-export function commandCageArgs({ command, program, config, networkOpen, view }: SandboxJob): string[] {
+function commandCageArgs({ command, program, config, networkOpen, view }: SandboxJob): string[] {
   const { allowWrite, denyWrite } = config.filesystem;
   const allowRead = config.filesystem.allowRead.filter((path) => path !== view?.project);
   const isIn = (path: string, roots: readonly string[]) => roots.some((root) => isWithin(path, root));

@@ -10,9 +10,9 @@ import { AI_FILE_MAX_BYTES, writeDenyReason, writeFileAtomic } from '../../files
 import { readHeadSync } from '../../files/text-file.ts';
 import type { EntryKind, Receipt, TargetObservation } from './observe.ts';
 
-export const BATCH_MAX = 30;
+const BATCH_MAX = 30;
 export const RECORD_MAX_BYTES = 32 * AI_FILE_MAX_BYTES;
-export const RECORD_NAME = 'state.json';
+const RECORD_NAME = 'state.json';
 /** Room for all that stands before the entries. */
 const HEAD_BYTES = 16_384;
 

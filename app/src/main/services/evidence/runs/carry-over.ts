@@ -8,7 +8,7 @@ import { AI_FILE_MAX_BYTES } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { fileState, isText } from './project-files.ts';
 
-export interface CollectedChange {
+interface CollectedChange {
   readonly relative: string;
   readonly operation: 'edit_file' | 'create_file';
   readonly beforeRevision: string | null;
@@ -17,7 +17,7 @@ export interface CollectedChange {
   readonly mode?: number;
 }
 
-export interface CollectedFolder {
+interface CollectedFolder {
   readonly relative: string;
   readonly mode: number;
 }
@@ -28,7 +28,7 @@ export interface Obstacle {
   readonly files: readonly string[];
 }
 
-export interface Carried {
+interface Carried {
   readonly changes: readonly CollectedChange[];
   /** The folders on the way to new files that the project lacks, top first. */
   readonly directories: readonly CollectedFolder[];

@@ -19,7 +19,6 @@ export interface BaselineEntry {
 export interface CopiedProject {
   readonly root: string;
   readonly copy: string;
-  readonly hasGit: boolean;
   readonly baseline: ReadonlyMap<string, BaselineEntry>;
   /** These files and folders were left out. */
   readonly hidden: ReadonlySet<string>;
@@ -28,9 +27,9 @@ export interface CopiedProject {
 }
 
 /** A copy is whole or refused. With git the ignored output, often large, is never walked. */
-export async function keptNames(root: string): Promise<{ names: string[]; hasGit: boolean }> {
+export async function keptNames(root: string): Promise<string[]> {
   const listed = await keptList(root);
   const { names, whole } = listed ? { names: listed, whole: true } : await projectFiles(root);
   if (!whole || names.length > KEPT_FILES_MAX) throw copyError('TASK_WORKCOPY_LIMIT');
-  return { names, hasGit: listed !== null };
+  return names;
 }

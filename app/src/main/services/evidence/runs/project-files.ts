@@ -8,7 +8,7 @@ import { hasSkippedSegment } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 
 export const KEPT_FILES_MAX = 20_000;
-export const WALK_FILES_MAX = 80_000;
+const WALK_FILES_MAX = 80_000;
 export const CLONE_BYTES_MAX = 256 * 1024 * 1024;
 const PARALLEL = 32;
 

@@ -31,7 +31,7 @@ export async function prepareRunCopy(
   alive: () => void,
   hidden: ReadonlySet<string>,
 ): Promise<RunCopy> {
-  const { names, hasGit } = await keptNames(root);
+  const names = await keptNames(root);
   const folder = ownTemp('run-copy');
   const [copy, scratch] = [join(folder, 'project'), join(folder, 'tmp')];
   try {
@@ -42,7 +42,7 @@ export async function prepareRunCopy(
       names.filter((name) => !isUnder(hidden, name)),
       alive,
     );
-    const project = { root, copy, hasGit, baseline, hidden, alive };
+    const project = { root, copy, baseline, hidden, alive };
     const libraryRoots = await libraryRootsOf(root);
     for (const real of libraryRoots) await linkLibraries(real, join(copy, LIBRARIES), root, copy);
     return {
