@@ -239,7 +239,7 @@ test("a line of the agent's never stands where the card's own do", () => {
     ],
   });
   const texts = (selector: string) =>
-    [...document.querySelectorAll(`.perm-parts ${selector}`)].map(({ textContent }) => textContent);
+    [...document.querySelectorAll(`.perm-card ${selector}`)].map(({ textContent }) => textContent);
   expect([texts('.perm-heading'), texts('.perm-name'), texts('.perm-file'), texts('.perm-said')]).toEqual([
     ['Bounds'],
     ['Request[1]', 'May change'],

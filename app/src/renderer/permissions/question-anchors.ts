@@ -20,6 +20,7 @@ import {
   scrolling,
   shortened,
 } from './card-parts.ts';
+import { questionParts } from './question-parts.ts';
 
 interface Anchor {
   readonly open: HTMLButtonElement;
@@ -46,13 +47,15 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
     note = el('div', 'work-note', detailBlock(text, 'perm-prose'));
     feedOf(col)?.append(note);
   }
-  // The card says it all while it is open. Later a plan, which fills a page, keeps to a few lines and scrolls.
-  const words = scrolling(el('div', 'perm-asked-text', ...note.childNodes));
+  // The card says it all while it is open. A plan, which fills a page, stays behind a press afterwards.
+  const words = card.parts
+    ? el('details', 'perm-asked-plan', el('summary', '', t('perm.card.showMore')), questionParts(card.parts))
+    : scrolling(el('div', 'perm-asked-text', ...note.childNodes));
   words.hidden = true;
   const title = cardLine('perm-label', ownTitleOf(card) || t('perm.card.question.title'));
   note.classList.add('perm-asked');
   note.dataset.source = text;
-  note.append(el('div', 'perm-head', title, open), words);
+  note.replaceChildren(el('div', 'perm-head', title, open), words);
   const asked: AskedQuestion = { text, state: 'open' };
   if (turn) turn.questions = [...(turn.questions ?? []), asked];
   questionAnchors.set(card.permId, { open, words, asked });

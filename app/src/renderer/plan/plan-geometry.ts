@@ -53,6 +53,12 @@ export function planWinApply(win: PlanWindow, wanted: Geometry): void {
 export const planWinRefit = (win: PlanWindow): void =>
   planWinApply(win, (!win._max && win._geom) || planWinFull());
 
+/** The screen may be smaller than the one on which the window last stood. */
+function inSight({ x, y, ...size }: Geometry, full: Geometry): Geometry {
+  const [w, h] = [Math.min(size.w, full.w), Math.min(size.h, full.h)];
+  return { x: between(full.x, x, full.x + full.w - w), y: between(full.y, y, full.y + full.h - h), w, h };
+}
+
 /** Where the last one stood, else in the middle; never exactly over an open one. */
 export function planWinOpenAt(saved: unknown, others: readonly (Geometry | undefined)[]): Geometry {
   const full = planWinFull();
@@ -60,7 +66,7 @@ export function planWinOpenAt(saved: unknown, others: readonly (Geometry | undef
   const stored = recordOf(saved);
   const isSound = ['x', 'y', 'w', 'h'].every((key) => Number.isFinite(stored[key]));
   let at = isSound
-    ? (saved as Geometry)
+    ? inSight(saved as Geometry, full)
     : { x: full.x + (full.w - w) / 2, y: full.y + (full.h - h) / 2, w, h };
   const isTaken = () => others.some((other) => other && Math.hypot(other.x - at.x, other.y - at.y) < EDGE);
   while (isTaken()) at = { ...at, x: at.x + CASCADE, y: at.y + CASCADE };

@@ -104,6 +104,12 @@ test('the composer stands where the person pressed last, and returns when the wi
   expect([isOut(), one('.composer-ghost'), one('.composer-row').style.left]).toEqual([false, null, '']);
 });
 
+test('a window that last stood on a larger screen opens whole in sight', () => {
+  localStorage.setItem(PLAN_WIN_KEY, '{"x":1300,"y":500,"w":1100,"h":700}');
+  const { x = 0, y = 0, w = 0, h = 0 } = open()._win._geom ?? {};
+  expect([w, h, x + w < 1440, y + h < 900]).toEqual([1100, 700, true, true]);
+});
+
 test('a window keeps a grip inside the app, and its far edge when it can shrink no more', () => {
   localStorage.setItem(PLAN_WIN_KEY, '{"x":"left"}');
   const { _win: win } = open();
