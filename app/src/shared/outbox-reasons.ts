@@ -23,3 +23,11 @@ const WAITS_FOR_TURN: ReadonlySet<string> = new Set([
 /** Why a message stands in the queue again: its start was refused, in a word or a message of the engine. The person decides. */
 export const startWasRefused = (reason: string | null): reason is string =>
   Boolean(reason) && !WAITS_FOR_TURN.has(reason as string);
+
+const ATTACHMENT = 'attachment:';
+
+/** Why a message with this attachment can't go: a word for the queue, and behind it the file's name for the person. */
+export const attachmentRefusal = (name: string): string => ATTACHMENT + name;
+
+export const refusedAttachment = (reason: string | null): string =>
+  reason?.startsWith(ATTACHMENT) ? reason.slice(ATTACHMENT.length) : '';

@@ -15,6 +15,10 @@ export function isImageBytes(bytes: unknown, ext: string): boolean {
   return Object.hasOwn(SIGNATURES, ext) && SIGNATURES[ext]?.(bytes) === true;
 }
 
+/** The ending that the bytes deserve, whatever the file is called; none for what is no picture. */
+export const imageExt = (bytes: Buffer): string | undefined =>
+  Object.keys(SIGNATURES).find((ext) => isImageBytes(bytes, ext));
+
 interface Image {
   isEmpty(): boolean;
   getSize(): { width: number; height: number };

@@ -5,6 +5,7 @@ import { userDataDir } from '../core/user-data.ts';
 import * as approvedRoots from '../services/access/approved-roots.ts';
 import * as seal from '../services/control/control-file-seal.ts';
 import * as files from '../services/files/index.ts';
+import { pictureForModel } from '../services/media/media-picture.ts';
 import { createProjectPaths } from '../services/phone/project-paths.ts';
 import { promptInstruction } from '../services/providers/prompt-maker.ts';
 import { runDeepseekOnce } from '../services/providers/providers.ts';
@@ -49,6 +50,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     getEnabledRoots,
     dialog,
     workers: shell.utilityProcess,
+    fitPicture: pictureForModel,
     getProjectDir: () => getEnabledRoots()[0],
     getDocumentsDir,
     approveRoot: approvedRoots.approve,

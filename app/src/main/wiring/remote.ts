@@ -5,6 +5,7 @@ import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as liveTurns from '../services/chats/live-turns.ts';
 import { claudeStatus, fetchClaudeUsage } from '../services/claude/login/claude-account.ts';
 import { ensureUploadsDir } from '../services/files/index.ts';
+import { pictureForModel } from '../services/media/media-picture.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import * as permissions from '../services/permissions/permissions.ts';
 import { wire } from '../services/phone/ovrel-app.ts';
@@ -38,6 +39,7 @@ export function wireRemote(
     getUserDataDir,
     getProjectPaths,
     ensureUploadsDir,
+    fitPicture: pictureForModel,
     chatStore,
     liveTurns,
     outbox,

@@ -1,6 +1,6 @@
 import type { Decision } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
-import { startWasRefused } from '../../shared/outbox-reasons.ts';
+import { refusedAttachment, startWasRefused } from '../../shared/outbox-reasons.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -74,6 +74,8 @@ const FAILED: Readonly<Record<string, string>> = {
 /** What only the person can settle. */
 function problemOf({ agent, state, hold, reason, restart }: QueuedMessage): Problem | undefined {
   const ask = (key: string, resend = 'queue.sendAgain'): Problem => ({ text: t(key), resend: t(resend) });
+  const refused = refusedAttachment(reason);
+  if (refused) return { text: t('queue.failedPicture', { name: refused }), resend: t('queue.sendAgain') };
   if (state === 'failed')
     return ask(FAILED[`${agent}.${reason}`] ?? FAILED[reason ?? ''] ?? 'queue.failedTurn');
   if (state === 'needs_decision') {

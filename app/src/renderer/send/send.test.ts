@@ -144,6 +144,7 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
     [expect.stringMatching(/^Not sent: .* Delete some old ones first \| Send/)],
   ],
   [{ state: 'failed', reason: 'noAnswer' }, ['No answer came. Send again? | Send | Remove']],
+  [{ state: 'failed', reason: 'attachment:cat.png' }, [expect.stringContaining('“cat.png”')]],
   [{ state: 'failed', reason: 'attachment' }, [expect.stringContaining('attach the file again')]],
   [
     { state: 'failed', reason: 'attNoSpace' },

@@ -117,14 +117,14 @@ export const claudeStrings: Strings = {
     hy: 'Claude-ը հայտնեց սխալի մասին, բայց չնշեց պատճառը։ Ուղարկեք հաղորդագրությունը նորից։',
   },
   'main.claude.image.tooBig': {
-    ru: 'Картинка слишком большая для Claude. Уменьшите её и отправьте снова.',
-    en: 'The picture is too large for Claude. Make it smaller and send it again.',
-    hy: 'Նկարը չափազանց մեծ է Claude-ի համար։ Փոքրացրեք այն և նորից ուղարկեք։',
+    ru: 'Картинка «{name}» слишком большая для Claude. Уменьшите её и отправьте снова.',
+    en: 'The picture “{name}” is too large for Claude. Make it smaller and send it again.',
+    hy: '«{name}» նկարը չափազանց մեծ է Claude-ի համար։ Փոքրացրեք այն և նորից ուղարկեք։',
   },
   'main.claude.image.unreadable': {
-    ru: 'Приложенную картинку не удалось прочитать. Приложите её заново.',
-    en: 'The attached picture could not be read. Attach it again.',
-    hy: 'Կցված նկարը չհաջողվեց կարդալ։ Կցեք այն նորից։',
+    ru: 'Картинку «{name}» не удалось прочитать. Приложите её заново.',
+    en: 'The picture “{name}” could not be read. Attach it again.',
+    hy: '«{name}» նկարը չհաջողվեց կարդալ։ Կցեք այն նորից։',
   },
   'main.claude.compactBusy': {
     ru: 'Claude сейчас отвечает. Сожмите чат, когда ответ закончится.',

@@ -65,9 +65,9 @@ export const codexStrings: Strings = {
   'main.perm.editFiles': { ru: 'Изменение файлов', en: 'File changes', hy: 'Ֆայլերի փոփոխություն' },
   'main.codex.cmdFallback': { ru: 'команда', en: 'command', hy: 'հրաման' },
   'main.codex.image': {
-    ru: 'Приложенную картинку не удалось прочитать. Приложите её заново.',
-    en: 'The attached picture could not be read. Attach it again.',
-    hy: 'Կցված նկարը չհաջողվեց կարդալ։ Կցեք այն նորից։',
+    ru: 'Картинку «{name}» не удалось прочитать. Приложите её заново.',
+    en: 'The picture “{name}” could not be read. Attach it again.',
+    hy: '«{name}» նկարը չհաջողվեց կարդալ։ Կցեք այն նորից։',
   },
   'main.codex.subagentStopSent': {
     ru: 'Ход закончился, помощнику отправлена остановка',

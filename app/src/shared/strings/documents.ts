@@ -36,6 +36,16 @@ export const documentsStrings: Strings = {
     en: 'the file is larger than {mb} MB.',
     hy: 'ֆայլը մեծ է {mb} ՄԲ-ից։',
   },
+  'main.doc.notPicture': {
+    ru: 'это не картинка, хотя так названо, или файл повреждён. Откройте его в программе просмотра и сохраните заново.',
+    en: 'it is named like a picture but holds none, or it is damaged. Open it in a picture viewer and save it again.',
+    hy: 'ֆայլը կոչվում է որպես նկար, բայց նկար չէ կամ վնասված է։ Բացեք այն դիտման ծրագրում և նորից պահպանեք։',
+  },
+  'main.doc.pictureTooBig': {
+    ru: 'картинка больше {mb} МБ, а уменьшить её не удалось. Сохраните её меньшей и приложите снова.',
+    en: 'the picture is larger than {mb} MB and could not be made smaller. Save a smaller one and attach that.',
+    hy: 'նկարը մեծ է {mb} ՄԲ-ից, և չհաջողվեց փոքրացնել այն։ Պահպանեք ավելի փոքրը և կցեք այն։',
+  },
   'main.doc.textTooBig': {
     ru: 'в документе слишком много текста.',
     en: 'the document holds too much text.',

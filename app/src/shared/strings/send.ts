@@ -13,6 +13,11 @@ export const sendStrings: Strings = {
     en: 'Not sent: an attachment does not fit. Remove the message and attach the file again',
     hy: 'Չի ուղարկվել. կցված ֆայլը չի համապատասխանում։ Հեռացրեք հաղորդագրությունը և նորից կցեք ֆայլը',
   },
+  'queue.failedPicture': {
+    ru: 'Не отправлено: картинка «{name}» не подошла. Уберите сообщение и приложите её заново',
+    en: 'Not sent: the picture “{name}” does not fit. Remove the message and attach the picture again',
+    hy: 'Չի ուղարկվել. «{name}» նկարը չի համապատասխանում։ Հեռացրեք հաղորդագրությունը և նորից կցեք նկարը',
+  },
   'queue.failedNoSpace': {
     ru: 'Не отправлено: на диске нет места для вложений',
     en: 'Not sent: no disk space for the attachments',

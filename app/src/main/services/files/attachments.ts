@@ -1,6 +1,7 @@
-import { copyFileSync, existsSync, statSync } from 'node:fs';
+import { copyFileSync, existsSync, statSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
+import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { t } from '../../core/i18n.ts';
@@ -9,10 +10,11 @@ import { isExistingFile } from '../../core/look-up.ts';
 import { opensSecretFile } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
+import { attachedPicture, type FitPicture } from './attached-picture.ts';
 import { extractDocText, isDocExt } from './doc-extract.ts';
 import { ensureUploadsDir } from './places.ts';
 import { safeName } from './safe-name.ts';
-import { imageMime, readHeadSync } from './text-file.ts';
+import { readHeadSync } from './text-file.ts';
 
 const COPY_MAX_BYTES = 100 * 1024 * 1024;
 const COPY_QUOTA_BYTES = 200 * 1024 * 1024;
@@ -26,11 +28,12 @@ const TEXT_READ_MAX_BYTES = AI_TEXT_LIMIT * 4 + 4;
 export async function attachmentsFromPaths(
   paths: readonly string[],
   docReaders: Workers | undefined,
+  fitPicture: FitPicture,
   tellRefused: (names: readonly string[]) => Promise<unknown>,
 ): Promise<AttachmentRecord[]> {
   const refused: string[] = [];
   const records: AttachmentRecord[] = [];
-  const copy = copier();
+  const copy = copier((path) => attachedPicture(path, fitPicture, !docReaders));
   for (const path of paths) {
     const name = basename(path);
     const extension = extname(path).toLowerCase();
@@ -39,11 +42,13 @@ export async function attachmentsFromPaths(
     else if (!isExistingFile(path)) records.push(leftOut(name, 'main.doc.notAttached'));
     else if (ATTACH_TEXT_EXT.includes(extension))
       // An agent that opens files can find out the encoding.
-      records.push(textOf(path, name) ?? (docReaders ? leftOut(name, 'main.doc.notUtf8') : copy(path, name)));
+      records.push(
+        textOf(path, name) ?? (docReaders ? leftOut(name, 'main.doc.notUtf8') : await copy(path, name)),
+      );
     else if (docReaders && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);
       records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
-    } else records.push(copy(path, name));
+    } else records.push(await copy(path, name));
   }
   if (refused.length > 0) await tellRefused(refused);
   return records;
@@ -83,25 +88,31 @@ function isUtf8Head(head: Buffer): boolean {
 }
 
 /** Copies into the uploads folder within one call's quota. */
-function copier(): (path: string, name: string) => AttachmentRecord {
+function copier(
+  pictureOf: (path: string) => ReturnType<typeof attachedPicture>,
+): (path: string, name: string) => Promise<AttachmentRecord> {
   let copies = 0;
   let copiedBytes = 0;
-  return (path, name) => {
+  return async (path, name) => {
     try {
-      const { size } = statSync(path);
+      const picture = await pictureOf(path);
+      if (picture && 'refusal' in picture) return leftOut(name, picture.refusal, PROVIDER_IMG_MAX_BYTES);
+      const size = picture?.bytes?.length ?? statSync(path).size;
       if (size > COPY_MAX_BYTES || copiedBytes + size > COPY_QUOTA_BYTES) {
         warn('attach copy: file over the size cap or the pick quota is spent —', name);
         return size > COPY_MAX_BYTES
           ? leftOut(name, 'main.doc.overLimit', COPY_MAX_BYTES)
           : leftOut(name, 'main.doc.overQuota', COPY_QUOTA_BYTES);
       }
-      const copyTo = () => join(ensureUploadsDir(), `${Date.now()}_${copies++}_${safeName(name)}`);
+      const copyName = safeName(picture ? `${basename(name, extname(name))}${picture.ext}` : name);
+      const copyTo = () => join(ensureUploadsDir(), `${Date.now()}_${copies++}_${copyName}`);
       let target = copyTo();
       // Another call of this very moment may have a file of the same name.
       while (existsSync(target)) target = copyTo();
-      copyFileSync(path, target);
+      if (picture?.bytes) writeFileSync(target, picture.bytes);
+      else copyFileSync(path, target);
       copiedBytes += size;
-      return { name, kind: imageMime(path) ? 'image' : 'file', path: target };
+      return { name, kind: picture ? 'image' : 'file', path: target };
     } catch (error) {
       warn('attach copy:', messageOf(error));
       return leftOut(name, 'main.doc.notAttached');

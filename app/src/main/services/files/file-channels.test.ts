@@ -51,6 +51,7 @@ beforeEach(() => {
         showMessageBox: async (_window, options) => told.push(options),
       },
       workers: { fork: vi.fn(), memoryMB: vi.fn() },
+      fitPicture: async () => undefined,
       getProjectDir: () => project(),
       getEnabledRoots: () => [project()],
       getDocumentsDir: () => join(dir, 'documents'),
@@ -192,7 +193,8 @@ test('the design store is saved, its neighbours are not, and a crash holds both'
 });
 
 test('attachments: text inside, the rest as copies, secrets named and left out', async () => {
-  const put = (name: string, content: string) => {
+  const png = Buffer.from('89504e470d0a1a0a0000000d', 'hex');
+  const put = (name: string, content: string | Buffer) => {
     writeFileSync(project(name), content);
     return project(name);
   };
@@ -201,7 +203,7 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   writeFileSync(outside, 'zip');
   const paths = [
     put('a.md', 'я'.repeat(8001)),
-    put('b.png', 'png'),
+    put('b.png', png),
     project('notes.txt'),
     project('sub'),
     outside,
@@ -211,7 +213,7 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
     { name: 'a.md', kind: 'text', content: 'я'.repeat(8000), truncated: true },
     { name: 'b.png', kind: 'image' },
   ]);
-  expect(readFileSync(records[1]?.path ?? '', 'utf8')).toBe('png');
+  expect(readFileSync(records[1]?.path ?? '')).toEqual(png);
   expect(told).toMatchObject([{ detail: 'notes.txt' }]);
   expect(await ask('attachDropped', [outside])).toMatchObject([{ name: 'x.zip', kind: 'file' }]);
 
@@ -220,11 +222,12 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
     { name: 'x.zip', kind: 'doc-error', error: t('main.doc.overLimit', { mb: 100 }) },
   ]);
 
-  writeFileSync(project('sub', 'b.png'), 'another');
+  const other = Buffer.concat([png, png]);
+  writeFileSync(project('sub', 'b.png'), other);
   const now = vi.spyOn(Date, 'now').mockReturnValue(1);
   const given = [project('b.png'), project('sub', 'b.png')].map((path) => ask('attachPaths', [path]));
   const copies = (await Promise.all(given)) as { path: string }[][];
-  expect(copies.map(([copy]) => readFileSync(copy?.path ?? '', 'utf8'))).toEqual(['png', 'another']);
+  expect(copies.map(([copy]) => readFileSync(copy?.path ?? ''))).toEqual([png, other]);
   now.mockRestore();
 
   // Russian in the encoding of Windows.

@@ -8,6 +8,7 @@ import { PATH_MAX_LEN } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { MessageBoxOptions, OpenDialogOptions, WindowHandle } from '../../core/shell-types.ts';
 import type { Workers } from '../../core/workers.ts';
+import type { FitPicture } from './attached-picture.ts';
 import { attachmentsFromPaths } from './attachments.ts';
 import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
@@ -31,6 +32,7 @@ export interface FilesDeps<Window extends WindowHandle> {
   };
   /** Where documents are read. */
   readonly workers: Workers;
+  readonly fitPicture: FitPicture;
   /** The agents' working folder. */
   readonly getProjectDir: () => string | undefined;
   readonly getEnabledRoots: () => readonly string[];
@@ -70,17 +72,22 @@ export function register<Event, Window extends WindowHandle>(
   }
 
   const attach = (paths: readonly string[], extractDocs: unknown): Promise<AttachmentRecord[]> =>
-    attachmentsFromPaths(paths, extractDocs === true ? deps.workers : undefined, async (refused) => {
-      const window = getMainWindow();
-      if (!window) return;
-      await dialog.showMessageBox(window, {
-        type: 'info',
-        title: t('main.files.secretsBlockedTitle'),
-        message: t('main.files.secretsBlockedMsg'),
-        detail: refused.join('\n'),
-        buttons: [t('main.files.gotIt')],
-      });
-    });
+    attachmentsFromPaths(
+      paths,
+      extractDocs === true ? deps.workers : undefined,
+      deps.fitPicture,
+      async (refused) => {
+        const window = getMainWindow();
+        if (!window) return;
+        await dialog.showMessageBox(window, {
+          type: 'info',
+          title: t('main.files.secretsBlockedTitle'),
+          message: t('main.files.secretsBlockedMsg'),
+          detail: refused.join('\n'),
+          buttons: [t('main.files.gotIt')],
+        });
+      },
+    );
 
   const attachGiven = (paths: unknown, extractDocs: unknown, admits: (path: string) => boolean) =>
     attach(

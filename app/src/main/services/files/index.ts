@@ -10,6 +10,7 @@ export {
   type WaitingFile,
   writeFileAtomic,
 } from './atomic-write.ts';
+export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { copyDurable, mkdirsDurable } from './durable.ts';

@@ -1,7 +1,8 @@
 // A picture's size, and a smaller JPEG of it. These services have no page to draw in, so ffmpeg does it.
+import { statSync } from 'node:fs';
 import { isImageBytes } from '../../core/img.ts';
 import { fewAtOnce } from './few-at-once.ts';
-import { firstBytes, input, PROBE_MS, run } from './media-ffmpeg.ts';
+import { firstBytes, has, input, PROBE_MS, run } from './media-ffmpeg.ts';
 
 export interface PictureSize {
   readonly width: number;
@@ -33,20 +34,24 @@ export async function isTransparent(file: string): Promise<boolean> {
   return !!alpha?.some((opacity) => opacity < 250);
 }
 
-/** The picture at most `width` pixels wide, at a quality from 0 to 100. */
-export function pictureJpeg(file: string, width: number, quality: number): Promise<Buffer | null> {
+const PNG = ['-c:v', 'png', '-f', 'image2pipe'];
+
+function decodeJpeg(file: string, scale: string, quality: number): Promise<Buffer | null> {
   // ffmpeg's own scale runs from 2, the best, to 31.
   const step = Math.min(31, Math.max(2, Math.round((100 - quality) / 4)));
-  const jpeg = ['-vf', `${atMost(width)},format=yuvj420p`, '-q:v', String(step), '-f', 'mjpeg'];
-  return decode(file, jpeg);
+  return decode(file, ['-vf', `${scale},format=yuvj420p`, '-q:v', String(step), '-f', 'mjpeg']);
 }
+
+/** The picture at most `width` pixels wide, at a quality from 0 to 100. */
+export const pictureJpeg = (file: string, width: number, quality: number): Promise<Buffer | null> =>
+  decodeJpeg(file, atMost(width), quality);
 
 /**
  * `pictureJpeg` as an address for a page. What shows something through it comes as a PNG: a JPEG would bring back
  * the background that was cut away, whose colours are still in the file.
  */
 export async function pictureAddress(file: string, width: number, quality: number): Promise<string | null> {
-  const png = ['-vf', atMost(width), '-c:v', 'png', '-f', 'image2pipe'];
+  const png = ['-vf', atMost(width), ...PNG];
   const isClear = await isTransparent(file);
   const bytes = await (isClear ? decode(file, png) : pictureJpeg(file, width, quality));
   return bytes && `data:image/${isClear ? 'png' : 'jpeg'};base64,${bytes.toString('base64')}`;
@@ -54,4 +59,27 @@ export async function pictureAddress(file: string, width: number, quality: numbe
 
 /** The picture as a PNG of exactly this width. */
 export const picturePng = (file: string, width: number): Promise<Buffer | null> =>
-  decode(file, ['-vf', `scale=${Math.round(width)}:'max(1,round(ow/a))'`, '-c:v', 'png', '-f', 'image2pipe']);
+  decode(file, ['-vf', `scale=${Math.round(width)}:'max(1,round(ow/a))'`, ...PNG]);
+
+/** Chat models look at no more of a picture. */
+const MODEL_SIDE = 2048;
+/** Their services take 5 MB, as text, which is a third longer than the bytes. */
+const MODEL_BYTES = 3_500_000;
+
+/**
+ * The picture as every chat model takes it: a JPEG or a PNG that is small enough. Nothing when the file is that
+ * already, or when there is no ffmpeg; null when it can't be decoded.
+ */
+export async function pictureForModel(file: string): Promise<Buffer | null | undefined> {
+  if (!has()) return undefined;
+  const size = await pictureSize(file);
+  if (!size) return null;
+  const head = firstBytes(file);
+  const isSmall = Math.max(size.width, size.height) <= MODEL_SIDE && statSync(file).size <= MODEL_BYTES;
+  if (isSmall && !isImageBytes(head, '.webp')) return undefined;
+  const scale = `scale='min(iw,${MODEL_SIDE})':'min(ih,${MODEL_SIDE})':force_original_aspect_ratio=decrease`;
+  // Small letters, as on a picture of a screen, stay sharp in a PNG alone.
+  const png = isImageBytes(head, '.jpg') ? null : await decode(file, ['-vf', scale, ...PNG]);
+  const keepsPng = png && (png.length <= MODEL_BYTES || (await isTransparent(file)));
+  return keepsPng ? png : decodeJpeg(file, scale, 90);
+}

@@ -137,7 +137,10 @@ test('a refused start says why and leaves no question behind', async () => {
     [async () => ({ ok: false }), { state: 'queued', reason: 'startFailed' }],
     [() => Promise.reject(new Error('ENGINE_CAGE_PATH')), { state: 'queued', reason: 'ENGINE_CAGE_PATH' }],
     [async () => ({ ok: false, reason: 'settings' }), { state: 'failed', reason: 'settings' }],
-    [async () => ({ ok: false, reason: 'attachment' }), { state: 'failed', reason: 'attachment' }],
+    [
+      async () => ({ ok: false, reason: 'attachment:a.png' }),
+      { state: 'failed', reason: 'attachment:a.png' },
+    ],
   ] as const) {
     engine.start = refusal;
     const qid = run.submit('hello');

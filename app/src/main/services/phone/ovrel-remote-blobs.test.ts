@@ -8,9 +8,9 @@ const chunk = (blobId: string, index: unknown, bytes: Buffer | string, more = {}
   ...more,
 });
 
-test('chunks are joined in their order; a repeated or a late one drops the upload, a malformed one does not', () => {
+test('chunks are joined in their order; a repeated or a late one drops the upload, a malformed one does not', async () => {
   let now = 0;
-  const blobs = createBlobs({ now: () => now, saveUpload: (name, bytes) => `${name}=${bytes}` });
+  const blobs = createBlobs({ now: () => now, saveUpload: async (name, bytes) => `${name}=${bytes}` });
   const take = (...given: Parameters<typeof chunk>) => blobs.take('dev', chunk(...given));
   void take('a', 0, 'x');
   expect(take('a', 0, 'x')).toEqual({ ok: false, reason: 'chunk-out-of-order' });
@@ -19,7 +19,7 @@ test('chunks are joined in their order; a repeated or a late one drops the uploa
     { reason: 'bad-index' },
     { reason: 'chunk-too-big' },
   ]);
-  expect(take('a', '1', 'llo', { last: true })).toEqual({ ok: true, ref: 'a', name: 'file', size: 5 });
+  expect(await take('a', '1', 'llo', { last: true })).toEqual({ ok: true, ref: 'a', name: 'file', size: 5 });
   expect([blobs.pathOf('dev', 'a'), blobs.pathOf('other', 'a')]).toEqual(['file=hello', null]);
   void take('b', 0, 'x');
   now = 600_001;

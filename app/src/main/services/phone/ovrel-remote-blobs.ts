@@ -13,7 +13,7 @@ interface UploadAssembly {
 interface BlobDeps {
   now?(): number;
   /** Gives the stored file's path. */
-  saveUpload?(name: string, bytes: Buffer): string | undefined;
+  saveUpload?(name: string, bytes: Buffer): Promise<string>;
   /** Of 16 kHz mono samples: a text, or a record with `text`. */
   transcribe?(samples: Float32Array): unknown;
   log?(line: string): void;
@@ -47,11 +47,10 @@ export function createBlobs({ now = Date.now, saveUpload, transcribe, log }: Blo
     return held + bytes <= HELD_MAX_BYTES;
   }
 
-  function store(key: string, ref: string, name: string, bytes: Buffer): RemoteReply {
+  async function store(key: string, ref: string, name: string, bytes: Buffer): Promise<RemoteReply> {
     if (!saveUpload) return refuse('no-uploads');
     try {
-      const path = saveUpload(name, bytes);
-      if (!path) return refuse('save-failed');
+      const path = await saveUpload(name, bytes);
       handles.delete(key);
       handles.set(key, path);
       dropOldest(handles, HANDLES_MAX);

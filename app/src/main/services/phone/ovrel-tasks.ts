@@ -3,6 +3,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import type * as liveTurns from '../chats/live-turns.ts';
+import type { FitPicture } from '../files/index.ts';
 import type * as outbox from '../outbox/outbox.ts';
 import { maskedMessage } from './masked.ts';
 import { createNewChatTask, type NewChatDeps } from './new-chat.ts';
@@ -33,6 +34,7 @@ export interface TasksDeps extends NewChatDeps {
   readonly stops: Readonly<Record<WritableAgent, (instanceId: string) => boolean>>;
   readonly speech?: Speech;
   ensureUploadsDir(): string;
+  readonly fitPicture: FitPicture;
   log(line: string): void;
 }
 
@@ -99,7 +101,7 @@ export function createOvrelTasks(deps: TasksDeps) {
       blobs = store;
     },
 
-    saveUpload: uploadSaver(deps.ensureUploadsDir),
+    saveUpload: uploadSaver(deps.ensureUploadsDir, deps.fitPicture),
 
     async transcribeSpeech(samples: Float32Array): Promise<unknown> {
       if (!speech?.available()) throw new Error('whisper-server is not available');

@@ -1,11 +1,11 @@
 // A phone's files go the way of the window's own: into the uploads folder, and from there into the queue.
-import { readFileSync, writeFileSync } from 'node:fs';
-import { extname, join } from 'node:path';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, extname, join } from 'node:path';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { safeName } from '../files/index.ts';
+import { attachedPicture, type FitPicture, safeName } from '../files/index.ts';
 import type { PhoneAttachment } from './ovrel-remote-requests.ts';
 
 const IMAGE_EXT = ['.png', '.jpg', '.jpeg'];
@@ -16,13 +16,23 @@ const TEXT_EXT =
 /** The queue's own limit for one text. */
 const TEXT_MAX = 65_536;
 
-export function uploadSaver(ensureUploadsDir: () => string): (name: string, bytes: Buffer) => string {
+export function uploadSaver(
+  ensureUploadsDir: () => string,
+  fitPicture: FitPicture,
+): (name: string, bytes: Buffer) => Promise<string> {
   // Tells apart two files of one millisecond.
   let count = 0;
-  return (name, bytes) => {
+  const keep = (name: string, bytes: Buffer) => {
     const path = join(ensureUploadsDir(), `${Date.now()}_${++count}_${safeName(name)}`);
     writeFileSync(path, bytes, { mode: 0o600, flag: 'wx' });
     return path;
+  };
+  return async (name, bytes) => {
+    const path = keep(name, bytes);
+    const picture = await attachedPicture(path, fitPicture, false);
+    if (!picture || 'refusal' in picture || !picture.bytes) return path;
+    rmSync(path);
+    return keep(`${basename(name, extname(name))}${picture.ext}`, picture.bytes);
   };
 }
 

@@ -60,7 +60,7 @@ export async function addAttachments(col: HTMLElement, records: readonly Attachm
     const isFull = hasQueue(agent) && inst.attachments.length >= ATTS_MAX;
     const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
     if (msg) flashStatus(t('provider.attachErr', { name: record.name, msg }), col);
-    else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.name))
+    else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.path))
       inst.attachments.push({ ...record, kind: 'file' });
     else if (record.kind !== 'doc-error') inst.attachments.push(record);
   }
@@ -73,5 +73,6 @@ function refusalOf(record: AttachmentRecord, agent: string, hasVision: boolean):
   if (record.kind === 'file') return hasQueue(agent) ? undefined : t('provider.badFileFormat');
   if (!hasVision) return t('provider.noVision');
   const { ending, formats } = agent === 'grok' || runsOnCodex(agent) ? FEWER_PICTURES : USUAL_PICTURES;
-  return ending.test(record.name) ? undefined : t('provider.badImgFormat', { formats });
+  // The copy's name tells the truth about its bytes.
+  return ending.test(record.path) ? undefined : t('provider.badImgFormat', { formats });
 }

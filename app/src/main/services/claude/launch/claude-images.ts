@@ -8,13 +8,13 @@ const RELAY_IMG_MAX_SIDE = 1568;
 const MEDIA_TYPES: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
   '.gif': 'image/gif',
   '.webp': 'image/webp',
 };
 
 type ImageBlocks =
-  { readonly blocks: readonly Frame[]; readonly bytes: number } | { readonly error: 'tooBig' | 'unreadable' };
+  | { readonly blocks: readonly Frame[]; readonly bytes: number }
+  | { readonly error: 'tooBig' | 'unreadable'; readonly path: unknown };
 
 /** Pictures as the model takes them. One that can't be read refuses all: nothing is dropped without a word. */
 export function relayImageBlocks(
@@ -28,9 +28,9 @@ export function relayImageBlocks(
     // As text a picture grows by a third.
     const roomBytes = ((REQ_MAX_BYTES - usedBytes - bytes) * 3) / 4;
     const picture = readPicture(path, { types: MEDIA_TYPES, maxSide: RELAY_IMG_MAX_SIDE, roomBytes, isOurs });
-    if ('error' in picture) return picture;
+    if ('error' in picture) return { ...picture, path };
     bytes += picture.base64.length;
-    if (usedBytes + bytes > REQ_MAX_BYTES) return { error: 'tooBig' };
+    if (usedBytes + bytes > REQ_MAX_BYTES) return { error: 'tooBig', path };
     blocks.push({
       type: 'image',
       source: { type: 'base64', media_type: picture.type, data: picture.base64 },

@@ -1,6 +1,7 @@
 import rules from '../../../../../data/claude-prompt-rules.json' with { type: 'json' };
 import type { LevelId } from '../../../../shared/channels/access.ts';
 import { fileBlocks } from '../../../../shared/compose-core.ts';
+import { attachmentRefusal } from '../../../../shared/outbox-reasons.ts';
 import { t } from '../../../core/i18n.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
 import { type DesignDefault, designHint, noProjectRule } from '../../access/conduct.ts';
@@ -71,9 +72,11 @@ function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: Lev
 }
 
 function imagesOf(deps: PromptDeps, { opts }: ClaudeTurnPayload, textBytes: number) {
-  const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
-  if (paths.length === 0) return [];
+  const pictures = (opts.attachments ?? []).filter((file) => file.kind === 'image');
+  if (pictures.length === 0) return [];
+  const paths = pictures.map(({ path }) => path);
   const images = relayImageBlocks(paths, textBytes, deps.isChatAttachment);
-  if ('error' in images) throw new LaunchRefused('attachment', t(`main.claude.image.${images.error}`));
-  return images.blocks;
+  if (!('error' in images)) return images.blocks;
+  const name = pictures.find(({ path }) => path === images.path)?.name ?? '';
+  throw new LaunchRefused(attachmentRefusal(name), t(`main.claude.image.${images.error}`, { name }));
 }

@@ -1,4 +1,5 @@
 import { codeOf, messageOf } from '../../../../shared/errors.ts';
+import { attachmentRefusal } from '../../../../shared/outbox-reasons.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
@@ -114,9 +115,12 @@ async function prepare(
   codexHome();
   const held = holdCodexTurn();
   if (held) throw new StartRefused('settings', held);
-  const paths = (opts.attachments ?? []).flatMap((file) => (file.kind === 'image' ? [file.path] : []));
-  const images = imageInputs(paths);
-  if (!images) throw new StartRefused('attachment', t('main.codex.image'));
+  const pictures = (opts.attachments ?? []).filter((file) => file.kind === 'image');
+  const images = imageInputs(pictures.map(({ path }) => path));
+  if (!images) {
+    const name = pictures.find(({ path }) => !imageInputs([path]))?.name ?? '';
+    throw new StartRefused(attachmentRefusal(name), t('main.codex.image', { name }));
+  }
   const readAnywhere = policy.level === 'full' && policy.autonomous;
   if (opts.threadId && !(await claimThread(core, id, opts.threadId))) throw new StartRefused('stopped');
   await serverFor(core, id, readAnywhere);

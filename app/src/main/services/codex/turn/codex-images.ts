@@ -4,7 +4,6 @@ import { isChatAttachment, isInUploads } from '../../files/index.ts';
 const MEDIA_TYPES: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
 };
 const MAX_SIDE = 2_048;
 

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { messageOf } from '../../../../shared/errors.ts';
 import type { Hold, OutboxEvent } from '../../../../shared/outbox-events.ts';
-import { startWasRefused } from '../../../../shared/outbox-reasons.ts';
+import { attachmentRefusal, startWasRefused } from '../../../../shared/outbox-reasons.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import type { EngineAnswer, EnginePort, InjectFrame } from '../engine-port.ts';
-import { filePathOf, moveAttsToVault, validateAtts } from '../intake/outbox-atts.ts';
+import { brokenPicture, filePathOf, moveAttsToVault } from '../intake/outbox-atts.ts';
 import type { Attachment, OutboxRecord, OutboxState } from '../outbox-types.ts';
 import {
   allRecs,
@@ -103,7 +103,7 @@ function isHeld(r: OutboxRecord): boolean {
 }
 
 /** Another try would end the same way, and the messages behind would wait for it: the person decides. */
-const LASTING_REFUSALS: ReadonlySet<string> = new Set(['settings', 'attachment']);
+const LASTING_REFUSAL = /^(?:settings|attachment)(?::|$)/;
 
 /** Stands for an engine that isn't there: the message stays, with a reason the window shows. */
 const NO_ENGINE: EnginePort = {
@@ -168,7 +168,7 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
       const reason = answer.reason || 'startFailed';
       const debt = takeBackQuestion(r);
       // A stop whose line is still to be written has decided already.
-      if (!r.cancelPending) decideFate(r, LASTING_REFUSALS.has(reason) ? 'failed' : 'queued', reason, debt);
+      if (!r.cancelPending) decideFate(r, LASTING_REFUSAL.test(reason) ? 'failed' : 'queued', reason, debt);
     }
     wakeOtherChats(r, answer.reason);
     return;
@@ -224,8 +224,9 @@ function tryInject(r: OutboxRecord, appTurnId: string): boolean {
   if (isHeld(r) || r.extraProfiles.length > 0) return false;
   const attemptId = attemptNew();
   if (!beginAttempt(r, attemptId, appTurnId)) return false;
-  if (!validateAtts(r)) {
-    decideFate(r, 'failed', 'attachment');
+  const broken = brokenPicture(r);
+  if (broken) {
+    decideFate(r, 'failed', attachmentRefusal(broken.name));
     return false;
   }
   // Listed first: should a line fail from here on, the turn's close takes the message back.

@@ -116,9 +116,9 @@ test('a picture that changed or found no room does not go', () => {
   storeError = { code: 'EDQUOT' };
   expect(atts.moveAttsToVault(r)).toEqual({ ok: false, reason: 'attNoSpace' });
   storeError = {};
-  expect(atts.moveAttsToVault(r)).toEqual({ ok: false, reason: 'attachment' });
+  expect(atts.moveAttsToVault(r)).toEqual({ ok: false, reason: 'attachment:cat.PNG' });
   writeFileSync(join(spoolDir(), 'q1-0.png'), 'a dog');
-  expect(atts.validateAtts(r)).toBe(false);
+  expect(atts.brokenPicture(r)?.name).toBe('cat.PNG');
 });
 
 test('a message of the first format is moved and shown by its paths', () => {

@@ -2,6 +2,7 @@ import { readdirSync, rmSync } from 'node:fs';
 import { basename, isAbsolute, join } from 'node:path';
 import type { StoredAttachment } from '../../../../shared/chat-records.ts';
 import { messageOf } from '../../../../shared/errors.ts';
+import { attachmentRefusal } from '../../../../shared/outbox-reasons.ts';
 import { warn } from '../../../core/log.ts';
 import type { Attachment, ImageAttachment, OutboxRecord } from '../outbox-types.ts';
 import { clearAttSpool, getRec, setAttVault } from '../records/outbox-record.ts';
@@ -32,7 +33,7 @@ export interface AttsConfig extends IntakeConfig {
   terminal: ReadonlySet<string>;
 }
 
-type Moved = { ok: true } | { ok: false; reason: 'attachment' | 'attNoSpace' };
+type Moved = { ok: true } | { ok: false; reason: string };
 
 let cfg: AttsConfig | null = null;
 
@@ -44,15 +45,16 @@ export function intakeAtts(qid: string, atts: unknown): { atts: Attachment[] } |
   return intake(wired(), qid, atts);
 }
 
-/** Whether every picture can still be read and is the one that was taken in. */
-export function validateAtts(rec: OutboxRecord): boolean {
+/** The first picture that can't be read any more, or isn't the one that was taken in. */
+export const brokenPicture = (rec: OutboxRecord): ImageAttachment | undefined =>
+  imagesOf(rec).find((image) => !isWhole(image, rec));
+
+function isWhole(image: ImageAttachment, rec: OutboxRecord): boolean {
   try {
-    return imagesOf(rec).every((image) => {
-      const digest = digestOf(filePathOf(image, rec));
-      if (!image.contentHash) return true;
-      if (digest !== image.contentHash) return false;
-      return !image.vault || digestOf(vaultPathOf(image, rec)) === image.contentHash;
-    });
+    const digest = digestOf(filePathOf(image, rec));
+    if (!image.contentHash) return true;
+    if (digest !== image.contentHash) return false;
+    return !image.vault || digestOf(vaultPathOf(image, rec)) === image.contentHash;
   } catch {
     return false;
   }
@@ -60,21 +62,24 @@ export function validateAtts(rec: OutboxRecord): boolean {
 
 /** Gives the chat its own copies before the question names them; a second call moves what is left. */
 export function moveAttsToVault(rec: OutboxRecord): Moved {
-  if (!validateAtts(rec)) return { ok: false, reason: 'attachment' };
+  const refuse = (image: ImageAttachment) => ({ ok: false, reason: attachmentRefusal(image.name) }) as const;
+  const broken = brokenPicture(rec);
+  if (broken) return refuse(broken);
   for (const image of imagesOf(rec)) {
     if (image.vault) continue;
     const source = spoolPathOf(image);
-    if (!source) return { ok: false, reason: 'attachment' };
+    if (!source) return refuse(image);
     const name = basename(source);
     const saved = wired().chatStore().saveAttachment(rec.agent, rec.chatId, name, source);
     if (!saved.ok) {
       const full = isNoSpace(saved.code);
       log(`вложение не легло в хранилище чата${full ? ' — нет места на диске' : ''}: ${saved.error}`);
-      return { ok: false, reason: full ? 'attNoSpace' : 'attachment' };
+      return full ? { ok: false, reason: 'attNoSpace' } : refuse(image);
     }
     setAttVault(image, name);
   }
-  return validateAtts(rec) ? { ok: true } : { ok: false, reason: 'attachment' };
+  const spoilt = brokenPicture(rec);
+  return spoilt ? refuse(spoilt) : { ok: true };
 }
 
 /** The spool copy while it exists; with `persistent`, the chat's own. */

@@ -52,6 +52,7 @@ export async function pairedPhone(more: Partial<AppDeps> = {}) {
     getUserDataDir: () => dir,
     getProjectPaths: () => ['/home/anna/shop/', '/', `/${'deep/'.repeat(90)}`],
     ensureUploadsDir: () => run.uploads,
+    fitPicture: async () => undefined,
     stops: { claude: stop, codex: stop },
     engines: silentEngines,
     pushEvent: (event) => events.push(event),
