@@ -72,6 +72,58 @@ const rows = (selector: string) =>
     (row) => `${row.classList.contains('sel') ? '*' : ''}${row.querySelector('.acc-name')?.textContent}`,
   );
 
+// Each row says one thing in the three languages.
+test.each([
+  ['hard', 'There is a race condition in the queue', 'В очереди состояние гонки', 'Հերթում մրցավիճակ կա'],
+  ['hard', 'Find the deadlock', 'Найди взаимную блокировку', 'Գտիր փոխադարձ արգելափակումը'],
+  ['hard', 'Why does it leak memory?', 'Откуда утечка памяти?', 'Որտեղի՞ց է հիշողության արտահոսքը'],
+  [
+    'hard',
+    'Migrate the database to Postgres',
+    'Перенеси базу данных на Postgres',
+    'Տեղափոխիր տվյալների բազան Postgres',
+  ],
+  [
+    'hard',
+    'Port this module to another language',
+    'Перепиши этот модуль на другой язык',
+    'Տեղափոխիր այս մոդուլն այլ լեզվի',
+  ],
+  ['hard', 'Port the parser to Rust', 'Перенеси парсер на Rust', 'Վերաշարադրիր ծրագիրը Rust-ով'],
+  ['hard', 'Design a schema for orders', 'Спроектируй схему заказов', 'Նախագծիր պատվերների սխեման'],
+  [
+    'hard',
+    'Refactor the cart module and keep its tests',
+    'Сделай рефакторинг модуля корзины, тесты сохрани',
+    'Վերակառուցիր զամբյուղի մոդուլը, թեստերը պահպանիր',
+  ],
+  ['normal', 'What is an algorithm?', 'Что такое алгоритм?', 'Ի՞նչ է ալգորիթմը'],
+  ['normal', 'What is a deadlock?', 'Что такое дедлок?', 'Ի՞նչ է դեդլոքը'],
+  ['normal', 'Research names for a cat', 'Исследуй имена для кота', 'Հետազոտիր կատվի անունները'],
+  [
+    'normal',
+    'Refactor a variable’s name',
+    'Сделай рефакторинг имени переменной',
+    'Ռեֆակտորինգ արա փոփոխականի անունը',
+  ],
+  [
+    'normal',
+    'Optimise the images in this folder',
+    'Оптимизируй картинки в этой папке',
+    'Օպտիմալացրու այս պանակի նկարները',
+  ],
+  [
+    'normal',
+    'Open port 8080 in the service',
+    'Открой порт 8080 в сервисе',
+    'Բացիր 8080 պորտը ծառայության մեջ',
+  ],
+  ['normal', 'Show the colours of the design system', 'Покажи цвета', 'Ցույց տուր գույները'],
+  ['easy', 'Thank you!', 'Спасибо!', 'Շնորհակալություն։'],
+])('%s: %s', (complexity, ...said) => {
+  expect(said.map((text) => complexityOf(text))).toEqual([complexity, complexity, complexity]);
+});
+
 test.each([
   ['Спасибо!', 'low'],
   ['Здравствуйте', 'low'],

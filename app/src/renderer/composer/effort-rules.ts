@@ -1,5 +1,7 @@
 // How much thought a message asks for, from its words alone. In doubt the answer is more, not less.
 
+import { isHardTask } from './hard-tasks.ts';
+
 type Effort = 'low' | 'medium' | 'high';
 export type Complexity = 'easy' | 'normal' | 'hard';
 
@@ -34,8 +36,9 @@ const SMALL_TALK = new RegExp(
   'iu',
 );
 
-const HARD =
-  /рефактор|архитектур|проектир|исследу|алгоритм|оптимиз|refactor|architect|investigat|research|algorithm|optimi[sz]/i;
+/** The effort knows no Armenian; the choice of a model does. */
+const ARMENIAN_SMALL_TALK =
+  /^(?:բարև[\p{L}]*|ողջույն|շնորհակալ[\p{L}]*|մերսի|այո|ոչ|լավ|պարզ է|հասկացա|հիանալի|ցտեսություն|ինչպե՞?ս ես|ի՞?նչ նորություն)[\s!.,:։)՜…]*$/iu;
 
 export function autoEffortFor(
   text = '',
@@ -53,7 +56,9 @@ export function complexityOf(
   attachments: readonly unknown[] = [],
   quotes: readonly unknown[] = [],
 ): Complexity {
+  if (text.length > VERY_LONG || isHardTask(text)) return 'hard';
   const effort = autoEffortFor(text, attachments, quotes);
-  if (effort !== 'high') return effort === 'low' ? 'easy' : 'normal';
-  return text.length > VERY_LONG || HARD.test(text) ? 'hard' : 'normal';
+  return effort === 'low' || (effort === 'medium' && ARMENIAN_SMALL_TALK.test(text.trim()))
+    ? 'easy'
+    : 'normal';
 }
