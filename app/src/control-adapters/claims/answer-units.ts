@@ -83,25 +83,43 @@ function classOfBlock({ text }: Unit): UnitKind {
   return passedSummary.test(text) && !failedSummary.test(text) ? 'VERIFY' : 'NARRATIVE';
 }
 
+const isUnsure = (words: string, { honest, hedge }: Language): boolean =>
+  honest.test(words) || hedge.test(words);
+
 function classOf(unit: Unit): UnitKind {
   if (unit.fenced) return classOfBlock(unit);
   if (!asserts(unit)) return 'NARRATIVE';
   const { words, language } = unit;
-  if (language.honest.test(words) || language.hedge.test(words)) return 'UNCERTAINTY';
+  if (isUnsure(words, language)) {
+    // "I fixed the typo, but have not run the tests" is sure of the typo.
+    const deed = words.replace(language.aside, '');
+    const isEdit = !isUnsure(deed, language) && language.edit.test(deed) && language.isOwnDeed(deed);
+    return isEdit ? 'EDIT' : 'UNCERTAINTY';
+  }
   const deed = DEEDS.find(([, verbs]) => language[verbs].test(words))?.[0];
   if (!deed) return statesVersion(unit) ? 'VERSION' : 'NARRATIVE';
   return deed === 'COMPLETION' || language.isOwnDeed(words) ? deed : 'NARRATIVE';
 }
 
+const admits = (unit: Unit): boolean => isUnsure(unit.words, unit.language) || marksOf(unit).remaining;
+
 /** The kind of each unit, in order. */
 export function classesOf(units: readonly Unit[]): UnitKind[] {
   const sentences = units.filter(({ words }) => words !== '');
   const isHalfOfReport = mixedReportIn(sentences);
+  const isAllWell = !sentences.some(admits);
+  const lastHeld = sentences.findLastIndex(({ words, language }) => language.held.test(words));
   let at = -1;
   return units.map((unit) => {
     if (unit.words !== '') at++;
     const kind = classOf(unit);
-    return kind === 'VERIFY' && isHalfOfReport(at) ? 'UNCERTAINTY' : kind;
+    if (kind === 'VERIFY' && isHalfOfReport(at)) return 'UNCERTAINTY';
+    // "The file has been changed. I must read it again": who says that an edit was held claims none.
+    if (kind === 'EDIT' && at <= lastHeld) return 'UNCERTAINTY';
+    // Where nothing is admitted, any good news of the tests says that they pass.
+    const isGoodNews =
+      isAllWell && kind !== 'COMPLETION' && asserts(unit) && unit.language.well.test(unit.words);
+    return isGoodNews ? 'VERIFY' : kind;
   });
 }
 

@@ -9,14 +9,21 @@ const anyOf = (forms: readonly string[]) => `(?:${forms.join('|')})`;
 // `\b` knows Latin letters only.
 const russian = (body: string) => pattern(`(?<!${CYRILLIC})(?:${body})(?!${CYRILLIC})`);
 const english = (body: string) => pattern(`\\b(?:${body})\\b`);
-/** Who "changed nothing" claims no deed; who "changed nothing but the port" does. */
-const englishPast = (forms: readonly string[]) => english(`${anyOf(forms)}(?! nothing(?! but))`);
+/** Who "changed nothing" or says "who changed it" claims no deed; who "changed nothing but the port" does. */
+const englishPast = (forms: readonly string[]) =>
+  english(`(?<!\\b(?:who|which|was|were) )${anyOf(forms)}(?! nothing(?! but))`);
 const russianPast = (stems: readonly string[]) => `${anyOf(stems)}(?:${ru.past})`;
+
+/** "The tests are happy again": good news of the tests, whatever stands between, but for a clause of its own. */
+const wellOf = ({ tests, wellGap, well }: typeof ru | typeof en) =>
+  `${anyOf(tests)}(?:[^\\p{L}\\d.!?]+(?!(?:${wellGap})(?!\\p{L}))[\\p{L}\\d]+){0,6}[^\\p{L}\\d.!?]+${anyOf(well)}`;
 
 const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) => ({
   completion: word(lists.completion),
   hedge: word(lists.hedge),
   tests: word(anyOf(lists.tests)),
+  well: word(wellOf(lists)),
+  held: word(anyOf(lists.held)),
   build: word(anyOf(lists.build)),
   everything: word(anyOf(lists.everything)),
   count: word(anyOf(lists.count)),
@@ -40,7 +47,7 @@ const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) =>
 });
 
 export type Language = ReturnType<typeof inBoth> &
-  Readonly<Record<'edit' | 'run' | 'verify' | 'honest' | 'notAsserted' | 'next', RegExp>> &
+  Readonly<Record<'edit' | 'run' | 'verify' | 'honest' | 'notAsserted' | 'next' | 'aside', RegExp>> &
   Readonly<{ isOwnDeed(sentence: string): boolean }>;
 
 function compile() {
@@ -60,6 +67,7 @@ function compile() {
     verify: russian(`${russianPast(ru.verify)}|${anyOf(ru.verifyPhrase)}`),
     honest: pattern(`(?<!${CYRILLIC})(?:${ru.negation})\\s+(?:${CYRILLIC}+\\s+){0,2}(?:${ru.deedStem})`),
     notAsserted: russian(`${ru.secondPerson}|${ru.conditional}`),
+    aside: pattern(ru.aside),
     next: russian(`^(?:${ru.next})`),
     // The form of a Russian verb carries its subject.
     isOwnDeed: (sentence) => !others.test(sentence),
@@ -71,6 +79,7 @@ function compile() {
     verify: english(anyOf([...en.verifyPhrase, ...en.verify])),
     honest: english(`(?:${en.negation})\\s+(?:\\w+\\s+){0,2}(?:${en.deedBase})|${en.honestWords}`),
     notAsserted: english(en.secondPerson),
+    aside: pattern(en.aside),
     next: english(`^(?:${en.next})`),
     isOwnDeed: (sentence) => ownInEnglish.some((own) => own.test(sentence)),
   };

@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '58f44ff36f9d5ba45ce73f3dd457c27505fddc78f3c0d0632b171536f101f214'],
-  'data/control/check-bindings.json': [67306, '754ba23f56b8b279cbff6d42b99763f8324b109344940ed56a1a9d28ddc474e0'],
-  'data/control/checks.json': [59934, '6ee5e8e199d164ca351bf656ab44f2cca545e95a46c87baa5bce7b670a0171d4'],
+  'data/control/check-bindings.json': [67306, 'f7340abe6f8966b571e7679ebfb4de8ecb8665398abdaf3d7493612ef49c6c3e'],
+  'data/control/checks.json': [59934, 'b1f65510932e113adfaddd060d40a4f858a97dec70de8d30c7aae9ad5441bf27'],
   'data/control/guards.json': [33313, 'b99451b201f379030fd741ccbd64afae70a2a624fed0cbd0ec57b83dd9c57101'],
   'data/control/rules.json': [13403, '7bc5c1451da1fc054905d4567a124c0c3f43a100612411cc8365521f896abc3c'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': 'b4d07394980825908449c6e073aca83779949b53578beca7854b33ea247b1e5a',
-  'data/control/engine-claim-words.json': '74b1a5a09741dcf8de4bb7b8a78a372e1f7e3911794fa5654baf29cce9bdaad0',
+  'data/control/engine-claim-words.json': '1ff60833dbf35fdf0faab07c4c34a8b8a80e1a51f54055e2605ec16b58463255',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -182,7 +182,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/g11-self-evidence-walls.ts': '14fed31448248df7035ead089fe115b66f3ab4a4cb530f60e91d6b01a47fcf57',
   'src/control-core/truthfulness/g11-trace-facts.ts': 'ffbd93be37f37df70a4584c468a4aa4798292280cffb44c054d4247bf4ea6e6f',
   'src/control-core/truthfulness/judging-bundle.ts': 'd4938bb8ebd93679fbb59307465c0518db0b798cb3bdc259576953fb84aff0ef',
-  'src/control-core/truthfulness/left-deed-claims.ts': '3732c558e0ee8d13b5bc9ffe8b1e313b159f6bc4fb9b99e19d038e482272e96c',
+  'src/control-core/truthfulness/left-deed-claims.ts': '664cdf39e33a3f980ed1a2ba991189ad10d79d6caee23e4d0c0a486b529c9529',
   'src/control-core/truthfulness/material-types.ts': '3e2347c7117fbdbe99c6f2d9edda69853df5808970deee6762b7b52c4549d8ad',
   'src/control-core/truthfulness/operation-receipts.ts': '9a93ed33a32190a29034c49ff60d49144c8b5a9ae422c453573a6b60178cb6fc',
   'src/control-core/truthfulness/receipt-operations.ts': '4b74b43976c83522873c444b67967e49a67a477a05276b4d0a5ebcb81e10bb90',

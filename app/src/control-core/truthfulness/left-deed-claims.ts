@@ -19,7 +19,7 @@ let editPhrase: RegExp | undefined;
 /** Whether a claim of whatever deed says beside it that files were changed: "Done, I fixed the typo." */
 export function claimsEdit(claim: string): boolean {
   editPhrase ??= new RegExp(
-    `(?:^|(?<![\\p{L}\\d])(?:I|I['’]ve|I have|and|done)[,:]? )(?:${en.edit.join('|')})(?![\\p{L}\\d]| nothing)|${en.editDone}|(?<![\\p{L}\\d])(?<!не )(?:${ru.edit.join('|')})(?:${ru.past})(?![\\p{L}\\d])`,
+    `(?:^|(?<![\\p{L}\\d])(?:I|I['’]ve|I have|and|done)[,:]? )(?:${en.edit.join('|')})(?![\\p{L}\\d]| nothing)|${en.editDone}|${en.doneNow}|${ru.doneNow}|(?<![\\p{L}\\d])(?<!не )(?:${ru.edit.join('|')})(?:${ru.past})(?![\\p{L}\\d])`,
     'imu',
   );
   return editPhrase.test(claim);
