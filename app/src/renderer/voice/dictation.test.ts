@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
+import { onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
 import { calls, offer } from '../state/calls/index.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
@@ -91,6 +92,22 @@ test('Send ends the dictation of its own window, and sends the text once it is i
     1,
   ]);
   expect(own.input.placeholder).toBe(other.input.placeholder);
+});
+
+test('a question that comes while the person speaks waits with its hint until they are done', async () => {
+  const { input, press } = openWindow();
+  await press('.mic');
+  onPermRequest({ permId: 'p1', instanceId: 'claude-1', kind: 'question', label: 'Which?', detail: '' });
+  const hints = [input.placeholder];
+  await press('.mic');
+  await pass(400);
+  hints.push(input.placeholder);
+  onPermClosed({ permId: 'p1', reason: 'stop' });
+  expect([...hints, input.placeholder]).toEqual([
+    t('voice.recording'),
+    t('perm.card.question.above'),
+    t('windows.write', { agent: 'Claude' }),
+  ]);
 });
 
 type Window = ReturnType<typeof openWindow>;

@@ -13,6 +13,7 @@ import {
 } from './read-aloud.ts';
 import { buildElevenVoiceSection } from './settings/eleven-section.ts';
 import { readAloudSection } from './settings/read-section.ts';
+import { ensureMicAccess } from './voice-settings.ts';
 
 const VOICES = [
   { name: 'Russian+Adam espeak-ng', lang: 'ru' },
@@ -97,6 +98,15 @@ test('one sound at a time; stopping the samples cuts no reading', async () => {
   await pass();
   expect(told).toEqual(['a on', 'cancel', 'a off', 'b on', 'cancel', 'b off']);
   expect(said.map(({ text }) => text)).toEqual(['Раз.', t('voice.read.sampleEn')]);
+});
+
+test('the microphone hears neither an answer nor a sample', async () => {
+  void speakAnswer('Раз. Два.', hooks('a'));
+  await play('onstart');
+  await ensureMicAccess();
+  void previewReadVoice('Daniel', 'en', hooks('b'));
+  await ensureMicAccess();
+  expect(told).toEqual(['a on', 'cancel', 'a off', 'b on', 'cancel', 'b off']);
 });
 
 test.each([

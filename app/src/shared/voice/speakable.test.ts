@@ -10,6 +10,13 @@ test.each([
   ['[сайт](https://a.example) и https://b.example/x_(y)', 'сайт и ссылка.'],
   ['🇦🇲 it\'s "done" ✅️ ─── a\\b', "it's done ab."],
   ['👍', ''],
+  ['- [x] тесты\n- [ ] сборка\n1) [X] выпуск', 'тесты.\nсборка.\nвыпуск.'],
+  ['До\n~~~sh\nrm -rf x\n~~~\n````md\n```js\nx\n```\n````\nпосле ~~нет~~', 'До.\nкод.\nкод.\nпосле нет.'],
+  [
+    '<details><summary>Итог</summary>H<sub>2</sub>O<br>и <b>всё</b></details><!-- x -->',
+    'Итог.\nH2O.\nи всё.',
+  ],
+  ['тег `<br>` в Map<string, number>', 'тег br в Map string, number.'],
 ])('«%s» is read as «%s»', (markdown, spoken) => {
   expect(cleanForSpeech(markdown)).toBe(spoken);
 });
@@ -23,10 +30,15 @@ test('an utterance is a sentence or a line, and never a long one', () => {
 });
 
 // Each would take hours under a pattern that steps back.
-test.each([' ', '( ', '😀 ', '\n', '| \n', '1', ', ', '`', '[', '*a '])('a megabyte of %j ends', (piece) => {
-  const spoken = splitIntoSpeechChunks(cleanForSpeech(`a ${piece.repeat(2 ** 20 / piece.length)}\n\nконец`));
-  expect(spoken.at(-1)).toContain('конец');
-});
+test.each([' ', '( ', '😀 ', '\n', '| \n', '1', ', ', '`', '[', '*a ', '<!--', '<p ', '~~~\n'])(
+  'a megabyte of %j ends',
+  (piece) => {
+    const spoken = splitIntoSpeechChunks(
+      cleanForSpeech(`a ${piece.repeat(2 ** 20 / piece.length)}\n\nконец`),
+    );
+    expect(spoken.at(-1)).toContain('конец');
+  },
+);
 
 const VOICES = [
   ['Russian (Latvia) espeak-ng', 'ru-LV'],

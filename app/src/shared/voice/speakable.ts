@@ -10,10 +10,20 @@ type Rule = readonly [pattern: RegExp, put: string];
 /** Stands before the rules that take the blanks around a sign: on a long run of blanks they would take ages. */
 const SQUEEZE: Rule = [/[^\S\n]{2,}/g, ' '];
 
+const FENCED = /(?<!`)(`{3,})(?!`)[\s\S]*?\1|^[ \t]*(~{3,})[\s\S]*?^[ \t]*\2~*/gm;
+
+/** Of HTML only its text is read; in code a tag is a word. */
+const withoutTags = (text: string): string =>
+  text
+    .replace(/`[^`\n]+`/g, (code) => code.replace(/[<>]/g, ' '))
+    .replace(/<\/?(?:br|hr|p|div|h[1-6]|[uo]l|li|d[ltd]|table|t[rdh]|details|summary|pre)\b[^<>]*>/gi, '\n')
+    .replace(/<\/?(?:[abiqsu]|em|strong|code|kbd|su[bp]|span|small|mark|del|ins|img)\b[^<>]*>/gi, '')
+    .replace(/<!--[^<]*-->/g, '');
+
 /** The order matters: an address must go before its signs are taken out one by one. */
 const rules = (): readonly Rule[] => [
   [/(?:^[ \t]*\|.*\n?)+/gm, `${t('speech.table')}\n`],
-  [/^[ \t]*(?:[-*]|\d+\.)[ \t]+/gm, ''],
+  [/^[ \t]*(?:[-*]|\d+[.)])[ \t]+(?:\[[xXхХ~ ]?\][ \t])?/gm, ''],
   [/(?:https?:\/\/|\bwww\.)\S+/gi, t('speech.link')],
   [/\p{Extended_Pictographic}|\p{Regional_Indicator}|\uFE0F|\u200D/gu, ''],
   [/[\\\u2500-\u25FF•‣⁃∙]/g, ''],
@@ -21,8 +31,8 @@ const rules = (): readonly Rule[] => [
   [/[ \t]*[—–―][ \t]*/g, ', '],
   [/[ \t]+-[ \t]+/g, ', '],
   [/[ \t]*[→⇒←⇐↔⟶⟵⇔][ \t]*/g, ', '],
-  [/[`*_#~|<>«»„‟“”"]/g, ''],
-  [/[()[\]]/g, ' '],
+  [/[`*_#~|«»„‟“”"]/g, ''],
+  [/[()[\]<>]/g, ' '],
   // Else a date would be read with the word for minus.
   [/(\d)-(?=\d)/g, '$1 '],
   SQUEEZE,
@@ -35,7 +45,8 @@ const rules = (): readonly Rule[] => [
 ];
 
 export function cleanForSpeech(markdown?: string | null): string {
-  const plain = mdToPlainPrompt((markdown ?? '').replace(/```[\s\S]*?```/g, `\n${t('speech.code')}\n`));
+  const withoutCode = (markdown ?? '').replace(FENCED, `\n${t('speech.code')}\n`);
+  const plain = mdToPlainPrompt(withoutTags(withoutCode));
   return rules()
     .reduce((text, [pattern, put]) => text.replace(pattern, put), plain)
     .split('\n')
