@@ -1,15 +1,40 @@
 // A spoken file is the microphone: from the button to the agent, through both engines.
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { makeMedia } from './clips.ts';
 import { startBot } from './doubles/bot.ts';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
+import { DOUBLE_KEY, startMediaService } from './doubles/media-service.ts';
 import { createPhone } from './doubles/phone.ts';
 import { copyApplication, crash, startSpeechDouble } from './doubles/speech-server.ts';
 import { processesWith } from './processes.ts';
 import { speakInto } from './spoken-file.ts';
 import { tempFolder } from './temp-folder.ts';
 import { botSocketIn, openSettings, startWorkspace } from './workspace.ts';
+
+/** What an engine that punctuates hears in an address, a list and three paragraphs, and what the person meant. */
+const AS_SAID: readonly (readonly [code: string, heard: readonly string[], written: string])[] = [
+  [
+    'ru',
+    [
+      'Открой 127 точка 0 точка 0 точка 1, двоеточие, 8080. Новый абзац.',
+      'Проверь, двоеточие, новая строка, дефис, вход, новая строка, дефис, код семь семь два.',
+      'Новый абзац. Всё ли работает?',
+    ],
+    'Открой 127.0.0.1:8080.\n\nПроверь:\n- вход\n- код семь семь два.\n\nВсё ли работает?',
+  ],
+  [
+    'en',
+    [
+      'Open localhost, port eight zero eight zero.',
+      'New paragraph. Check, colon, new line, hyphen, the login',
+      'Comma, then the code. New line, hyphen, the logs.',
+      'New paragraph. Does it all work, question mark.',
+    ],
+    'Open localhost, port eight zero eight zero.\n\nCheck:\n- the login, then the code.\n- the logs.\n\nDoes it all work?',
+  ],
+];
 
 test.runIf(realClaudeMayRun())('what a person says reaches the field and the agent', async () => {
   const app = tempFolder();
@@ -20,6 +45,11 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   const claude = await startClaudeService('Готово. All done.');
   onTestFinished(claude.close);
   installRealClaude(home, claude.url);
+  const media = await startMediaService();
+  onTestFinished(media.close);
+  media.pointAt(data);
+  // Long enough to be cut short by whoever speaks.
+  makeMedia(join(media.folder, '330-1.mp3'), { sound: 'sine=330', seconds: 600 });
   const start = async () => {
     const switches = [
       '--use-fake-device-for-media-stream',
@@ -30,7 +60,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
       data,
       dist,
       switches,
-      env: { LANGUAGE: 'en' },
+      env: { LANGUAGE: 'en', ...media.env },
     });
     onTestFinished(started.stop);
     return started;
@@ -57,7 +87,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
     await meanwhile?.();
     await expect.poll(recognitions).toBe(before + phrases.length);
   }
-  const NUMBERS = ['one two three four five'];
+  const NUMBERS = ['eight zero eight zero'];
 
   // English needs no model.
   await say(NUMBERS, async () => {
@@ -69,7 +99,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   expect([await input.inputValue(), await page.locator('.send').isEnabled()]).toEqual(['', true]);
   await page.keyboard.press('Enter');
   await page.locator('.answer-foot').waitFor();
-  expect(JSON.stringify(claude.requests.at(-1)?.messages)).toContain('one two three four five');
+  expect(JSON.stringify(claude.requests.at(-1)?.messages)).toContain('eight zero eight zero');
 
   // This browser has no voices.
   await page.getByRole('button', { name: 'Read aloud' }).click();
@@ -102,6 +132,24 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   await expect.poll(() => input.inputValue()).toBe(`${dictated} про кубернетис`);
   expect([await note.count(), await page.locator('.answer-foot').count()]).toEqual([0, 1]);
 
+  // The microphone opens while the last answer is being read, and the person pauses where nobody would expect it.
+  await page.evaluate((key) => window.sundrel.saveProviderKey('elevenlabs', key), DOUBLE_KEY);
+  await page.evaluate(() => localStorage.setItem('voice:readEngine', 'eleven'));
+  const silence = page.getByRole('button', { name: 'Stop reading' });
+  for (const [code, heard, written] of AS_SAID) {
+    await setLanguage(code);
+    await input.fill('');
+    await page.getByRole('button', { name: 'Read aloud' }).click();
+    await silence.waitFor();
+    server.answers.push(...heard);
+    await say(heard.map(() => 'one two'));
+    expect(await silence.count()).toBe(0);
+    await mic.click();
+    await expect.poll(() => input.inputValue()).toBe(written);
+    await workspace.shot(`dictation-as-said-${code}`);
+  }
+  await setLanguage('ru');
+
   await input.fill('кубернетис');
   await input.selectText();
   await input.click({ button: 'right', position: { x: 20, y: 10 } });
@@ -126,7 +174,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   server.answers.push(crash);
   await say(NUMBERS);
   await mic.click();
-  await expect.poll(() => input.inputValue()).toBe('one two three four five');
+  await expect.poll(() => input.inputValue()).toBe('eight zero eight zero');
 
   speakInto(microphone, [`${NUMBERS} `.repeat(10)]);
   await openSettings(page, 'voice');

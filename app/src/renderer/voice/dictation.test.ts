@@ -102,7 +102,7 @@ test('a question that comes while the person speaks waits with its hint until th
   await press('.mic');
   await pass(400);
   hints.push(input.placeholder);
-  onPermClosed({ permId: 'p1', reason: 'stop' });
+  onPermClosed({ permId: 'p1', instanceId: 'claude-1', reason: 'stop' });
   expect([...hints, input.placeholder]).toEqual([
     t('voice.recording'),
     t('perm.card.question.above'),
