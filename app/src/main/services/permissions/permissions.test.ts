@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermissionCard } from '../../../shared/channels/permissions.ts';
+import { t } from '../../core/i18n.ts';
 import {
   createPermissions,
   type PermissionRequest,
@@ -211,6 +212,28 @@ test('the phone reads what it allows to be written, masked; what it has not got 
   expect(callToDesk.mock.calls).toMatchObject([[{ permId, agent: 'claude', instanceId: 'claude-1' }]]);
   centre.cancelFor('claude-1', 'stop');
   expect(endCall.mock.calls).toEqual([[permId]]);
+});
+
+test('the phone reads a command as one would type it, with its folder and the notes of its review', () => {
+  const shown: RemoteCard[] = [];
+  const centre = open({
+    publishRemoteCard(card) {
+      shown.push(card);
+      return { ok: true, card: { fingerprint: 'f' } };
+    },
+  });
+  const line = "node --test 'a b'";
+  void centre.ask({
+    label: line,
+    detail: line,
+    typed: { line, project: '/home/me/web', folder: 'app' },
+    reviewText: JSON.stringify({
+      command: { executable: '/usr/bin/node', argv: [] },
+      note: 'It has the network.',
+    }),
+  });
+  const place = t('perm.card.folder', { name: 'web/app' });
+  expect(shown[0]?.text).toBe([line, place, 'It has the network.'].join('\n\n'));
 });
 
 test('a publication in doubt can be closed from the phone, but not answered', async () => {
