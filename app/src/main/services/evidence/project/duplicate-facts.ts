@@ -154,6 +154,7 @@ function secondBodies(change: Change): SecondDefinition[] {
   });
 }
 
+/** Lines that more files share than a word can name are a habit of the project, which one of the files shows. */
 function overlapsOf(
   { record, real, before, after }: Change,
   named: Set<string>,
@@ -165,8 +166,10 @@ function overlapsOf(
   for (const [at, key] of keys.entries()) {
     if (seen.has(key)) continue;
     seen.add(key);
-    for (const path of pathsUnder(runsIndex(record, after), key)) {
-      if (path === real || named.has(path)) continue;
+    const others = [...pathsUnder(runsIndex(record, after), key)].filter((path) => path !== real);
+    const isHabit = others.length > most;
+    for (const path of isHabit ? others.slice(0, 1) : others) {
+      if (named.has(path)) continue;
       named.add(path);
       const runs = record.files.get(path)?.facts?.runs;
       const otherLine = runs?.starts[runs.keys.indexOf(key)] ?? null;

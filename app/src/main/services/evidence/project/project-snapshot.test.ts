@@ -186,3 +186,14 @@ test('a rule number defined twice is proven, shared prose is a candidate, and th
     opinions: [],
   });
 });
+
+test('lines that many files share are shown by one of them, beside every other copy', () => {
+  const setUp = PROSE.replaceAll('sentence', 'set-up line');
+  const { at } = enabledProject({
+    ...Object.fromEntries(Array.from({ length: 9 }, (_, n) => [`tests/${n}.md`, `Test ${n}\n${setUp}`])),
+    'story.md': PROSE,
+  });
+  const paths = (text: string) =>
+    duplicateFacts(at('new.md'), null, text)?.overlaps.map(({ path }) => relOfPath(path));
+  expect(paths(`${setUp}\n${PROSE}`)).toEqual([expect.stringMatching(/^tests/), 'story.md']);
+});
