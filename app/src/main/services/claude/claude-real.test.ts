@@ -168,7 +168,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(judgeTool).toHaveBeenCalledOnce();
   });
 
-  test('a path that an attached text names opens no file unasked', async () => {
+  test('a path that a message or its attachment names opens no file unasked', async () => {
     const diary = join(home, 'diary.md');
     writeFileSync(diary, 'dear diary');
     const letter = {
@@ -183,9 +183,9 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     });
     turn.submit('@@slow 40');
     await expect.poll(turn.answer).toContain('word');
-    turn.submit('And this one?', { atts: [letter] });
-    await expect.poll(lastMessages).toContain('And this one?');
-    expect(lastMessages().split(diary)).toHaveLength(3);
+    turn.submit(`And @${diary} too?`, { atts: [letter] });
+    await expect.poll(lastMessages).toContain(`And @${diary} too?`);
+    expect(lastMessages().split(diary)).toHaveLength(4);
     expect(lastMessages()).not.toContain('dear diary');
     await ends(turn);
   });

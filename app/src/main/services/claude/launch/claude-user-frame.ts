@@ -7,12 +7,18 @@ export const ORIGIN_APP_CONTINUE = { kind: 'auto-continuation' } as const;
 
 export type UserContent = string | readonly Frame[];
 
+/** `@/its/path`, as the program knows it. */
+const NAMES_FILE = /(?:^|\s)@[^\s@]/;
+const LAST_WORD = 'Open the files that are named with "@" by your own tools.';
+
 /**
- * The program reads every file that "@/its/path" names in the last text, and asks nobody: what others have written stands
- * in a text before the person's words.
+ * The program reads every file that "@/its/path" names in the last text, wherever it lies, and asks nobody. So such a
+ * text never comes last: what the person types may have been pasted, and a card belongs before each file outside.
  */
-export function contentOf(texts: readonly string[], images: readonly Frame[]): UserContent {
-  const blocks = texts.filter((text) => text.trim()).map((text) => ({ type: 'text', text }));
+export function contentOf(texts: readonly string[], images: readonly Frame[] = []): UserContent {
+  const given = texts.filter((text) => text.trim());
+  if (NAMES_FILE.test(given.at(-1) ?? '')) given.push(LAST_WORD);
+  const blocks = given.map((text) => ({ type: 'text', text }));
   return images.length + blocks.length > 1 ? [...images, ...blocks] : (blocks[0]?.text ?? images);
 }
 

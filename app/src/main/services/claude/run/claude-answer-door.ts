@@ -6,9 +6,6 @@ import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
 
-/** The word quotes the agent, and the program reads unasked every "@/path" of a message's last text. */
-const AFTER_WORD = 'Write the correction now.';
-
 /** The answer door judges once; true when the agent got its word and writes on. A failing door changes nothing. */
 export function askDoor(run: ClaudeRun): boolean {
   if (run.judged || !run.shown) return false;
@@ -25,7 +22,7 @@ export function askDoor(run: ClaudeRun): boolean {
       styleWindow: run.iid,
       noteToHuman: (text) => send(run, { type: 'note', text, aside: true }),
       handToAgent(word) {
-        handed = !isOver(run) && writeFrame(run, buildUserFrame(contentOf([word, AFTER_WORD], [])));
+        handed = !isOver(run) && writeFrame(run, buildUserFrame(contentOf([word])));
         return handed;
       },
     }),

@@ -8,7 +8,7 @@ import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 import type { Frame } from '../claude-types.ts';
 import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
 import { shellFolder } from '../launch/claude-settings-file.ts';
-import { buildUserFrame } from '../launch/claude-user-frame.ts';
+import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
 import { beginCall } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
@@ -47,7 +47,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     chatId: run.payload.opts.chatId ?? '',
     level: run.proc.windowLevel,
     isLive: () => !takesNoStep(run),
-    handToAgent: (word) => !takesNoStep(run) && writeFrame(run, buildUserFrame(word)),
+    handToAgent: (word) => !takesNoStep(run) && writeFrame(run, buildUserFrame(contentOf([word]))),
     instanceId: run.iid,
     wc: run.event.sender,
     withdrawn: withdrawn.signal,
