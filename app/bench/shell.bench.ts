@@ -18,6 +18,8 @@ async function emptyPage(run: number, whileOpen?: () => Promise<void>): Promise<
     profile: join(folder, `bare${run}`),
     headless: true,
     devtools: false,
+    ground: '#0e0f11',
+    env: process.env,
   });
   const attached = new Promise<string>((resolve) =>
     pipe.root.on('Target.attachedToTarget', ({ sessionId }) => resolve(sessionId)),

@@ -1,5 +1,6 @@
 import { type Accent, accentRgb, accentVariables, isAccent } from './accent.ts';
 import { readStored, writeStored } from './stored.ts';
+import { sundrel } from './sundrel.ts';
 
 export type Theme = 'dark' | 'light';
 export type Density = 'normal' | 'compact';
@@ -79,7 +80,11 @@ const mark = (name: string, value: string | undefined) => {
 };
 
 function applyTheme(): void {
-  mark('data-theme', getTheme() === 'light' ? 'light' : undefined);
+  const theme = getTheme();
+  mark('data-theme', theme === 'light' ? 'light' : undefined);
+  void sundrel()
+    ?.setTheme(theme)
+    .catch(() => undefined);
   applyLookAttrs();
 }
 

@@ -13,6 +13,8 @@ export interface MeasureState {
 export const appBridge = {
   /** The window reports its language at its start and at each choice. */
   setUiLang: invoke<[lang: string], unknown>('ui:lang'),
+  /** The window reports its theme likewise: the next start begins in it. */
+  setTheme: invoke<[theme: string], unknown>('ui:theme'),
   /** The enabled folders, and every folder of the window's list. */
   setProjects: invoke<
     [paths: readonly string[], allPaths?: readonly string[]],

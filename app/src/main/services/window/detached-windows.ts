@@ -7,7 +7,7 @@ import type {
   Window,
   WindowOptions,
 } from '../../core/shell-types.ts';
-import { DARK_GROUND } from './look.ts';
+import { windowGround } from '../../core/window-ground.ts';
 import { webOpener } from './nav-guard.ts';
 
 const DETACH_NAME_RE = /^vnt-media-\d{1,6}$/;
@@ -36,7 +36,7 @@ export const isDetachRequest = (details: OpenRequest | null | undefined): boolea
 /** A detached window shows what the main page puts into it: no bridge, no system, no page of its own. */
 export const detachWindowOptions = (): WindowOptions => ({
   ...DETACH_MIN,
-  backgroundColor: DARK_GROUND,
+  backgroundColor: windowGround(),
   titleBarStyle: 'hiddenInset',
   trafficLightPosition: { x: 14, y: 11 },
   webPreferences: { contextIsolation: true, nodeIntegration: false, sandbox: true, webSecurity: true },

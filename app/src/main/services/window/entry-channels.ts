@@ -4,6 +4,7 @@ import { warn } from '../../core/log.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { stripPromptEcho } from '../../core/text.ts';
+import { keepTheme } from '../../core/window-ground.ts';
 import * as measureDir from '../usage/measure-dir.ts';
 import { dictationEditor } from './dictation-editor.ts';
 
@@ -40,6 +41,8 @@ export function register<Event extends { readonly sender: { readonly session?: S
 
   serve(registry, appBridge, {
     setUiLang: (event, lang) => setUiLang(lang, event.sender.session),
+
+    setTheme: (_event, theme) => keepTheme(theme),
 
     setProjects: (_event, paths, allPaths) => {
       const { accepted, rejected } = deps.gate(paths, allPaths);

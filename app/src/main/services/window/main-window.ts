@@ -6,6 +6,7 @@ import type {
   Window,
   WindowOptions,
 } from '../../core/shell-types.ts';
+import { windowGround } from '../../core/window-ground.ts';
 import { installContextMenu, type MenuMaker } from './context-menu.ts';
 import {
   type DetachShell,
@@ -13,7 +14,6 @@ import {
   installDetachedWindows,
   isDetachRequest,
 } from './detached-windows.ts';
-import { DARK_GROUND } from './look.ts';
 import { isSameFileNav, webOpener } from './nav-guard.ts';
 import { installCloseGuard, installCrashGuard } from './window-guards.ts';
 import { type WindowEngine, windowTurns } from './window-turns.ts';
@@ -44,7 +44,7 @@ export function createMainWindow(deps: MainWindowDeps): Window {
     ...SIZE,
     ...deps.place,
     title: 'VARNOLT',
-    backgroundColor: DARK_GROUND,
+    backgroundColor: windowGround(),
     titleBarStyle: 'hiddenInset',
     webPreferences: { preload: shell.preload, contextIsolation: true, nodeIntegration: false, sandbox: true },
   });

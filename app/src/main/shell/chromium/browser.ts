@@ -8,8 +8,9 @@ import { isExecutable } from '../../core/look-up.ts';
 import { Pipe } from './pipe.ts';
 
 const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome'];
-/** Shown until the page itself is there: the page's own dark ground, so that nothing flashes white. */
-const EMPTY_PAGE = 'data:text/html,<title>VARNOLT</title><html style="background:%230e0f11">';
+/** Shown until the page itself is there: the page's own ground, so that nothing flashes. */
+const emptyPage = (ground: string) =>
+  `data:text/html,<title>VARNOLT</title><html style="background:${encodeURIComponent(ground)}">`;
 
 /**
  * The browser writes what a page has stored when it sees fit, up to a minute later. With this switch it does so within
@@ -23,6 +24,8 @@ interface BrowserOptions {
   /** Opens a debugging port on loopback, through which any local process could drive the workspace. */
   devtools: boolean;
   languages?: string | undefined;
+  ground: string;
+  env: NodeJS.ProcessEnv;
   switches?: readonly string[];
 }
 
@@ -45,7 +48,7 @@ export function findBrowser(): string {
 }
 
 export function startBrowser(options: BrowserOptions): Browser {
-  const { profile, headless, devtools, languages, switches = [] } = options;
+  const { profile, headless, devtools, languages, ground, env, switches = [] } = options;
   const program = findBrowser();
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   // The browser itself would end without a word.
@@ -75,7 +78,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     // Without its package of translations the browser would call every person English.
     ...(languages ? [`--accept-lang=${languages}`] : []),
     // A page address or a plain "about:blank" here would open a window with tabs and an address bar.
-    `--app=${EMPTY_PAGE}`,
+    `--app=${emptyPage(ground)}`,
     // Else a white bar above the page would warn of the next two switches.
     '--test-type',
     // The browser's sandbox refuses to run as root.
@@ -87,6 +90,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   ];
   // In a process group of its own: Ctrl+C in the terminal reaches the workspace first, which then closes its windows.
   const child = spawn(program, args, {
+    env,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     detached: true,
   });

@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import type { Window, WindowOptions } from '../../core/shell-types.ts';
+import { lastTheme } from '../../core/window-ground.ts';
 import { Channels } from '../channels.ts';
 import { openExternal, openPath, showItemInFolder } from '../linux/open-external.ts';
 import { createPowerMonitor, createPowerSaveBlocker } from '../linux/power.ts';
@@ -58,8 +59,10 @@ export async function createChromiumShell(options: ChromiumOptions & Begun) {
   // The page's own policy lets it reach no other address of this machine.
   const openRoad = (html: string) =>
     html.replace("connect-src 'self'", `connect-src 'self' ${lines.address}`);
+  // The page's own script comes late: until then a light workspace would be dark.
+  const inTheme = (html: string) => html.replace('<html', `<html data-theme="${lastTheme()}"`);
   const icon = join(programPlaces(programFolder).getAppPath(), 'assets', 'icon', 'icon.png');
-  const origin = createOrigin(join(programFolder, 'renderer'), icon, openRoad);
+  const origin = createOrigin(join(programFolder, 'renderer'), icon, (html) => inTheme(openRoad(html)));
   const injection = createInjection(join(programFolder, 'bridge'), bridge, lines.address);
   const media = createMedia();
   const windows = new Set<ChromiumWindow>();

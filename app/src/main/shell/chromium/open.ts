@@ -1,6 +1,8 @@
 // All that this module imports is read before the browser starts: keep it small, and the dictionary out of it.
 import { join } from 'node:path';
+import { lastTheme, windowGround } from '../../core/window-ground.ts';
 import { ownLink, testSwitches } from '../launch.ts';
+import { withOwnGround } from '../linux/gtk-ground.ts';
 import { systemLanguages } from '../linux/languages.ts';
 import { startBrowser } from './browser.ts';
 import { formerBrowserGone } from './former-browser.ts';
@@ -26,7 +28,13 @@ export async function openChromiumShell(options: ChromiumOptions): Promise<Chrom
   const { apply, chooseSpelling } = createPreferences(profile);
   const launch = () => {
     apply();
-    return startBrowser({ ...kind, switches: testSwitches(env), languages: systemLanguages(env) });
+    return startBrowser({
+      ...kind,
+      switches: testSwitches(env),
+      languages: systemLanguages(env),
+      ground: windowGround(lastTheme(dataFolder)),
+      env: withOwnGround(env, dataFolder, profile),
+    });
   };
   await formerBrowserGone(profile);
   const browser = launch();

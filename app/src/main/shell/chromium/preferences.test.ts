@@ -15,6 +15,7 @@ test('the browser is told to open no connection ahead, and keeps what it has sto
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({
     net: { own: 1, network_prediction_options: 2 },
     zoom: 2,
+    extensions: { theme: { system_theme: 1 } },
     spellcheck: { dictionaries: ['hy'] },
   });
 });

@@ -6,10 +6,14 @@ import { attempt } from '../../core/attempt.ts';
 interface Preferences {
   spellcheck?: object;
   net?: object;
+  extensions?: object;
 }
 
 /** Else the browser connects to a link's host at a press on it, also in a frame that may load nothing. */
 const NO_PREDICTION = { network_prediction_options: 2 };
+
+/** The colours of its frame come from GTK, whose theme `gtk-ground.ts` makes. */
+const GTK_COLOURS = { theme: { system_theme: 1 } };
 
 /** The browser reads its preferences when it starts: a choice of spelling languages holds from the next start on. */
 export function createPreferences(profile: string) {
@@ -28,6 +32,7 @@ export function createPreferences(profile: string) {
         ...preferences,
         ...(dictionaries && { spellcheck: { ...preferences.spellcheck, dictionaries } }),
         net: { ...preferences.net, ...NO_PREDICTION },
+        extensions: { ...preferences.extensions, ...GTK_COLOURS },
       };
       if (isDeepStrictEqual(preferences, wanted)) return;
       // A full disk must neither keep the window shut nor empty what the browser has stored.
