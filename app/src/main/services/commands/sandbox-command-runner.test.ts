@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
@@ -98,6 +99,21 @@ test('the programs of the home run under their own names, with their stores and 
     .join(' ')}`;
   expect((await run(line)).value?.stdout).toBe('cargo has its library\nand Java its own\nlinked');
   expect([programPath('cargo'), programPath('vitest')]).toEqual([at('home/.cargo/bin/cargo'), 'vitest']);
+});
+
+test("the answer of the person's shell counts also where the workspace was too busy to read it", async () => {
+  const { at } = world();
+  const script = `#!/bin/sh\necho varnolt-variables; echo MY_TOOL=here; touch ${at('said')}\n`;
+  writeFileSync(at('home/shell'), script, { mode: 0o755 });
+  vi.stubEnv('SHELL', at('home/shell'));
+  vi.resetModules();
+  const fresh = await import('./sandbox/person-shell.ts');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const asked = fresh.askPersonShell();
+  execFileSync('sh', ['-c', `until test -e ${at('said')}; do sleep 0.05; done`]);
+  vi.runAllTimers();
+  await asked;
+  expect(fresh.personVariable('MY_TOOL')).toBe('here');
 });
 
 test('a project that lies beside the programs stays closed too', async () => {

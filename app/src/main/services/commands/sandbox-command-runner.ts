@@ -1,4 +1,5 @@
 // Prepares a command before its card, so that the card and the guards see the exact job, and runs it after the yes.
+import { homedir } from 'node:os';
 import { fail, hash } from '../../core/task-values.ts';
 import type { WorkerProcess, Workers } from '../../core/workers.ts';
 import { validateCommandEnvelope } from './sandbox/command-envelope.ts';
@@ -34,7 +35,8 @@ export function configure(deps: { readonly utilityProcess: Pick<Workers, 'fork'>
 const forkCommandWorker = (): WorkerProcess =>
   (workers ?? fail('TASK_SANDBOX_HOST_UNAVAILABLE')).fork('command-worker.mjs', {
     serviceName: 'varnolt-command',
-    env: { PATH: SYSTEM_BIN.join(':'), LANG: 'C' },
+    // A user whom the system doesn't list has a home only by this name.
+    env: { PATH: SYSTEM_BIN.join(':'), LANG: 'C', HOME: homedir() },
   });
 
 const SPARE_MS = 10 * 60_000;

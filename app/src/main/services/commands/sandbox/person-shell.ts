@@ -16,33 +16,36 @@ export const askPersonShell = (): Promise<void> => (answer ??= ask());
 
 export const personVariable = (name: string): string | undefined => variables.get(name) ?? process.env[name];
 
-function ask(): Promise<void> {
+async function ask(): Promise<void> {
+  const lines = (await whatShellSays()).split(`${MARK}\n`).at(-1) ?? '';
+  variables = new Map(
+    [...lines.matchAll(/^(\w+)=(.+)$/gm)].map(([, name = '', value = '']) => [name, value]),
+  );
+}
+
+async function whatShellSays(): Promise<string> {
   const env = buildEnv();
   const { SHELL = '' } = env;
-  if (!isAbsolute(SHELL)) return Promise.resolve();
+  if (!isAbsolute(SHELL)) return '';
+  // In a group and session of its own, so that it can't take the terminal from which the workspace was started.
+  const shell = spawn(SHELL, ['-ilc', `echo ${MARK}; env`], {
+    env,
+    detached: true,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
   return new Promise((resolve) => {
-    // In a group and session of its own, so that it can't take the terminal from which the workspace was started.
-    const shell = spawn(SHELL, ['-ilc', `echo ${MARK}; env`], {
-      env,
-      detached: true,
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
-    const deadline = setTimeout(end, ANSWER_MS);
     let said = '';
+    function end(): void {
+      clearTimeout(deadline);
+      if (shell.pid) orElse(() => process.kill(-Number(shell.pid), 'SIGKILL'), false);
+      resolve(said);
+    }
+    // Where the workspace itself was busy, the answer may have come in time. It is read between the two.
+    const deadline = setTimeout(() => setImmediate(() => setImmediate(end)), ANSWER_MS);
     shell.stdout.on('data', (chunk) => {
       said += chunk;
     });
     shell.on('error', end);
     shell.on('close', end);
-
-    function end(): void {
-      clearTimeout(deadline);
-      if (shell.pid) orElse(() => process.kill(-Number(shell.pid), 'SIGKILL'), false);
-      const lines = said.split(`${MARK}\n`).at(-1) ?? '';
-      variables = new Map(
-        [...lines.matchAll(/^(\w+)=(.+)$/gm)].map(([, name = '', value = '']) => [name, value]),
-      );
-      resolve();
-    }
   });
 }
