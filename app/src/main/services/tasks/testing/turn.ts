@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { vi } from 'vitest';
+import { expect, vi } from 'vitest';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../../shared/channels/access.ts';
@@ -80,4 +80,27 @@ export function openChat(mode: PermMode) {
 
   const journal = () => readFileSync(join(data, 'task-memory', 'tasks.jsonl'), 'utf8');
   return { ...project, data, setMode, person, runtime, message, bindingOf, page, startTurn, journal };
+}
+
+/** A turn of the mode ask whose plan the person has confirmed. */
+export async function confirmedTurn(change?: (plan: TaskPlan) => object) {
+  const chat = openChat('ask');
+  const turn = chat.startTurn();
+  chat.person.reactions.push({ option: 0 });
+  expect(await turn.propose(change)).toMatchObject({ ok: true, next: 'CONFIRMED_CONTINUE_NOW' });
+  return { ...chat, ...turn };
+}
+
+/** What the chat is told of the task at the turn's end. */
+export function statusLine({ tools }: Pick<Awaited<ReturnType<typeof confirmedTurn>>, 'tools'>): string[] {
+  const lines: string[] = [];
+  const token = tools.captureStatus();
+  for (const _ of [1, 2])
+    tools.reportStatus(
+      token,
+      'turn',
+      ({ text }) => lines.push(text) > 0,
+      () => true,
+    );
+  return lines;
 }

@@ -1,0 +1,125 @@
+// In the modes that edit, the person's message is the task, and no plan is asked of it.
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import type { ActionRecorder } from '../contract/task-contract.ts';
+import { confirmedTurn, openChat, statusLine } from '../testing/turn.ts';
+
+const YES = { option: 0 };
+
+test('the plan that was made of a message is none that the person confirmed', async () => {
+  const chat = openChat('edits');
+  await chat.startTurn().edit('Old', 'New');
+  chat.setMode('ask');
+  const turn = chat.startTurn('Call it Bakery.');
+  const { taskId, revision: expectedRevision } = (await turn.read()).selectedTask ?? {};
+  chat.person.reactions.push(YES);
+  expect(await turn.propose(undefined, { taskId, expectedRevision })).toMatchObject({ ok: true });
+  expect(chat.person.cards[0]?.reviewText).not.toContain('AUTONOMY');
+});
+
+test('in the mode edits the message is the task: no card and no status, also after a second message or an answer', async () => {
+  const chat = openChat('edits');
+  const turn = chat.startTurn(`${'x'.repeat(16_383)}😀 and half of one: \ud83d`);
+  expect(turn.tools.specs().map(({ name }) => name.slice(8))).toEqual([
+    'task_question',
+    'file_edit',
+    'file_create',
+    'file_move',
+    'file_mkdir',
+    'file_recover',
+  ]);
+  expect(await Promise.all([turn.edit('Old', 'One'), turn.edit('Old', 'One', 'other.html')])).toMatchObject([
+    { ok: true },
+    { ok: true },
+  ]);
+  turn.tools.prepareSource('attempt', chat.message('Rather call it Two.'));
+  expect(await turn.edit('One', 'Two')).toMatchObject({ code: 'TASK_SOURCE_RECEIPTS_PENDING' });
+  turn.tools.reconcileSources();
+  expect(await turn.edit('One', 'Two')).toMatchObject({ ok: true });
+  expect(chat.person.cards).toEqual([]);
+
+  const question = {
+    id: 'q',
+    question: 'The password?',
+    recommendation: 'Type it',
+    options: [],
+    isSecret: true,
+  };
+  chat.person.reactions.push({ words: 'hunter22' });
+  await expect
+    .poll(async () => (await turn.call('task_question', question)).value)
+    .toMatchObject({ answer: 'hunter22' });
+  expect(await turn.edit('Two', 'Three')).toMatchObject({ ok: true });
+  expect(chat.journal()).not.toContain('hunter22');
+  expect(chat.journal().match(/"type":"CREATE/g)).toHaveLength(1);
+  expect([turn.tools.completionState()?.taskState, turn.tools.taskChangeCount(), statusLine(turn)]).toEqual([
+    'NONE',
+    4,
+    [],
+  ]);
+});
+
+test('in the mode edits a later message is told of a change that was cut short, and undoes it', async () => {
+  const { startTurn, person, root, at, data } = openChat('edits');
+  const docs = { path: at('docs') };
+  function listedTurn() {
+    const turn = startTurn();
+    turn.readMap.noteListingOutput(root, 'index.html\nother.html');
+    return turn;
+  }
+  const first = listedTurn();
+  // The result never reaches the journal, and the batch never its end.
+  await first.tools.ensureMessageTask();
+  vi.spyOn(first.tools.recorder() as ActionRecorder, 'finish').mockReturnValue(false);
+  await first.call('file_mkdir', docs);
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+
+  person.reactions.push(YES);
+  expect(await startTurn().call('file_recover', docs)).toMatchObject({ ok: true, value: { restored: true } });
+  expect([existsSync(docs.path), person.cards.length]).toEqual([false, 1]);
+
+  writeFileSync(record, readFileSync(record, 'utf8').replace('ROLLED_BACK', 'ROLLING_BACK'));
+  expect(await listedTurn().call('file_mkdir', docs)).toMatchObject({
+    code: 'TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED',
+    text: expect.stringContaining('varnolt_file_recover'),
+  });
+});
+
+test('in the mode edits an empty file is filled, and a refusal without a guard still says what to do', async () => {
+  const { startTurn, at, page, root } = openChat('edits');
+  const { call, edit } = startTurn(undefined, { commandTools: true });
+  writeFileSync(at('empty.txt'), '');
+  expect(await edit('', 'Text\n', 'empty.txt')).toMatchObject({ ok: true });
+  expect(page('empty.txt')).toBe('Text\n');
+  expect(await edit('', 'More', 'empty.txt')).toMatchObject({ code: 'TASK_FILE_PREFLIGHT_FAILED' });
+  for (const [tool, input, word] of [
+    ['file_create', { path: at('a/b.txt'), content: 'b' }, 'varnolt_file_mkdir'],
+    ['file_mkdir', { path: root }, 'already there'],
+    ['command', { executable: 'ls', argv: [], cwd: '.' }, 'absolute path'],
+    ['command', { executable: 'ls', argv: [], cwd: '/usr' }, 'this chat'],
+  ] as const)
+    expect((await call(tool, input)).word).toContain(word);
+});
+
+test('after a question in the mode edits, the next message in the mode ask is asked for a plan', async () => {
+  const { startTurn, setMode } = openChat('edits');
+  expect((await startTurn('What is this page for?').edit('Old', 'New')).code).toBe('TASK_MESSAGE_ONLY_ASKS');
+  setMode('ask');
+  expect((await startTurn('Call it Bakery.').edit('Old', 'New')).code).toBe('TASK_CONFIRMATION_REQUIRED');
+});
+
+test('a confirmed plan can be accepted although the person has changed to the mode edits since', async () => {
+  const { setMode, person, call, edit, tools, message } = await confirmedTurn();
+  setMode('edits');
+  person.reactions.push(YES);
+  expect(await call('task_accept', { resultText: 'The title is Bakery' })).toMatchObject({ ok: true });
+  expect(tools.completionState()?.acceptanceState).toBe('GIVEN');
+  // From the next message on, the message is the task.
+  tools.prepareSource('attempt', message('Rather call it Two.'));
+  tools.reconcileSources();
+  expect(await edit('Old', 'Two')).toMatchObject({ ok: true });
+  expect([(await call('task_accept')).code, person.cards.length]).toEqual(['TASK_TOOL_NOT_GRANTED', 2]);
+});
