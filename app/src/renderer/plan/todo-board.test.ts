@@ -87,6 +87,16 @@ test('a turn told again after a reload finds its edited plan; an empty list ends
   expect(texts('.plan-chip, .plan-strip, .plan-window')).toEqual([]);
 });
 
+test('an answer that a crash cut off finds its plan by its turn, and keeps it', () => {
+  open().list('A');
+  const { feed } = open();
+  const msg = { role: 'bot', cut: 'died', appTurnId: 'turn' } as const;
+  const saved: unknown[] = [];
+  addBotText(feed, 'Half', { ...msg }, (changed) => saved.push(changed));
+  expect(texts('.plan-chip-text')).toEqual(['A']);
+  expect(saved).toEqual([{ ...msg, planId: expect.stringMatching(/^[a-z0-9]+$/) }]);
+});
+
 test('the next turn goes on with the plan as the person left it, in the open window too; edits are told once', async () => {
   const { list, col, turn, next } = open();
   list('A', 'B', 'C');
