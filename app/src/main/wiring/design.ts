@@ -11,6 +11,7 @@ export function wireDesign({ registry, tellPage }: Workspace, { isOwner }: Accou
     isOwner,
     send: tellPage,
     writeWhole: (path, text) => writeFileAtomic(path, text, { mode: 0o600 }),
+    writeNew: (path, text) => writeFileAtomic(path, text, { mode: 0o600, createOnly: true }),
   });
   design.register(registry);
   return design;

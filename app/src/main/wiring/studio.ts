@@ -1,5 +1,6 @@
 import { validBrand } from '../services/design/colour-scale.ts';
 import { buildStarter } from '../services/design/design-starter.ts';
+import { writeFileAtomic } from '../services/files/atomic-write.ts';
 import { hasSkippedSegment, isAllowedPath, writeDenyReason } from '../services/files/path-belt.ts';
 import { registerOwnServer } from '../services/studio/own-server.ts';
 import * as studio from '../services/studio/studio.ts';
@@ -20,7 +21,12 @@ export function wireStudio({ shell, registry, getMainWindow }: Workspace) {
     },
   };
   studio.register(registry, deps);
-  studio.registerStarter(registry, { ...deps, validBrand, buildStarter });
+  studio.registerStarter(registry, {
+    ...deps,
+    validBrand,
+    buildStarter,
+    writeNew: (path, text) => writeFileAtomic(path, text, { createOnly: true, checkParent: true }),
+  });
   const server = registerOwnServer(registry, {
     ...deps,
     openExternal: (address) => shell.openExternal(address),

@@ -18,7 +18,7 @@ import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
 
 function studioEmpty(studio: StudioState): HTMLElement {
   const words = studio.docs.length
-    ? [el('b', '', t('studio.unreadable'))]
+    ? [el('b', '', t('studio.unreadable')), el('span', '', studio.unread ?? '')]
     : [el('b', '', t('studio.emptyTitle')), el('span', '', t('studio.emptyHint'))];
   return el('div', 'empty-state', svgIcon(STUDIO_ICON.studio), ...words);
 }

@@ -4,6 +4,8 @@ import type { StudioKind } from '../../shared/studio-docs.ts';
 import { type PlanStage, planStageOf, planStages } from '../plan/plan-stage.ts';
 
 export const STUDIO_HISTORY_MAX = 30;
+/** Of the steps of all documents together: a page that holds its photos is a step of megabytes. */
+export const STUDIO_HISTORY_CHARS = 64 * 1024 * 1024;
 
 export type StudioView = 'docs' | 'media';
 
@@ -41,6 +43,8 @@ export interface StudioState {
   /** The path of the current document. */
   at: string | null;
   file: StudioFile | null;
+  /** Why the current document isn't shown. */
+  unread?: string;
   /** The paths of the last listing. */
   seen: ReadonlySet<string> | null;
   /** How many documents there were when the sheet was last drawn. */
@@ -64,8 +68,13 @@ export const studioOf = (col: Element): StudioState | undefined => studioOn(plan
 
 export const openStudios = (): StudioState[] => planStages().flatMap((stage) => studioOn(stage) ?? []);
 
-/** Appends an undo step. */
-export function studioRemember(studio: StudioState, path: string, text: string): void {
-  const steps = studio.history.get(path) ?? [];
-  if (steps.at(-1) !== text) studio.history.set(path, [...steps, text].slice(-STUDIO_HISTORY_MAX));
+/** Appends an undo step. Where they take too much room the oldest go, of the documents left alone longest first. */
+export function studioRemember({ history }: StudioState, path: string, text: string): void {
+  const steps = history.get(path) ?? [];
+  if (steps.at(-1) === text) return;
+  history.delete(path);
+  history.set(path, [...steps, text].slice(-STUDIO_HISTORY_MAX));
+  let chars = [...history.values()].flat().reduce((sum, step) => sum + step.length, 0);
+  for (const kept of history.values())
+    while (chars > STUDIO_HISTORY_CHARS && kept.length > 0) chars -= kept.shift()?.length ?? 0;
 }

@@ -159,6 +159,7 @@ function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioD
 async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Promise<StudioFile | null> {
   if (studio.lost.has(path)) return { path, name, kind, text: '', mtimeMs: 0, truncated: false, timer: 0 };
   const read = await ask(() => sundrel().readFile(path));
+  studio.unread = read.ok ? (read.kind === 'binary' ? read.note : '') : read.error;
   if (!read.ok || read.kind !== 'text') return null;
   return { path, name, kind, text: read.content, mtimeMs: read.mtimeMs, truncated: read.truncated, timer: 0 };
 }

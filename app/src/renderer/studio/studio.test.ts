@@ -8,7 +8,7 @@ import { projects } from '../state/projects.ts';
 import { cInst } from '../state/windows.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
-import type { StudioFile, StudioState } from './studio-state.ts';
+import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { openStudio } from './studio-window.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
 import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
@@ -44,6 +44,18 @@ test.each([
   [addTask('Text', 'b'), 'Text\n- [ ] b\n'],
 ])('a change touches only its own item, also when the lines have moved: %j', (changed, wanted) => {
   expect(changed).toBe(wanted);
+});
+
+test('undo steps of all documents share their room, and the oldest go first', () => {
+  const history = new Map<string, string[]>();
+  const photo = 'x'.repeat(STUDIO_HISTORY_CHARS / 4);
+  const remember = (path: string, at: number) => studioRemember({ history } as StudioState, path, photo + at);
+  for (const at of [1, 2]) remember('/old.html', at);
+  for (const at of [3, 4, 5]) remember('/page.html', at);
+  expect([...history].map(([path, steps]) => [path, steps.map((step) => step.at(-1))])).toEqual([
+    ['/old.html', []],
+    ['/page.html', ['3', '4', '5']],
+  ]);
 });
 
 test('two quick ticks are both written, and a new change ends redo', async () => {

@@ -50,11 +50,15 @@ export function dsExportTailwind(ds: DesignSystemDoc): string {
   return `// ${dsExportTitle(ds)}: pair with the CSS variables export\nmodule.exports = { theme: ${theme} }\n`;
 }
 
-const referring = (value: unknown, group = 'color') =>
-  refName(value) ? `{${group}.${refName(value)}}` : value;
+/** In a token file a dot leads into a group. As in the CSS, a name has a hyphen there. */
+const keyOf = (name: string) => name.replaceAll('.', '-');
+const referring = (value: unknown, group = 'color') => {
+  const name = refName(value);
+  return name ? `{${group}.${keyOf(name)}}` : value;
+};
 const described = (usage: unknown) => (textOf(usage) ? { $description: usage } : {});
 const byName = (tokens: readonly Named[], member: (token: Named) => unknown) =>
-  Object.fromEntries(tokens.map((token) => [token.name, member(token)]));
+  Object.fromEntries(tokens.map((token) => [keyOf(token.name), member(token)]));
 
 export function dsExportJson(ds: DesignSystemDoc): string {
   const groups = dsTokenGroups(ds).map(({ group, tokens }) => [

@@ -8,14 +8,21 @@ import { dsStyleNames } from './text-styles.ts';
 
 /** A catalogue property that is a list names tokens by preference; one that finds none is left out. */
 export function dsCatalogAdd(ds: DesignSystemDoc, item: Fields): Named {
-  const props = Object.entries(recordOf(item.props)).map(([key, value]) => [
-    key,
-    Array.isArray(value) ? dsTokRef(ds, value) : value,
-  ]);
+  const found = (values: unknown) => {
+    const entries = Object.entries(recordOf(values));
+    return dsDefined(
+      Object.fromEntries(
+        entries.map(([key, value]) => [key, Array.isArray(value) ? dsTokRef(ds, value) : value]),
+      ),
+    );
+  };
+  const states = Object.entries(recordOf(item.states)).map(([state, values]) => [state, found(values)]);
   const { kind, title: usage, label, icon, passport } = item;
   return dsAppend(ds, 'components', {
     name: textOf(item.id),
-    ...dsDefined({ kind, usage, label, icon, props: dsDefined(Object.fromEntries(props)), passport }),
+    ...dsDefined({ kind, usage, label, icon, props: found(item.props) }),
+    ...(states.length > 0 && { states: Object.fromEntries(states) }),
+    ...dsDefined({ passport }),
   });
 }
 

@@ -116,6 +116,11 @@ export const filesStrings: Strings = {
     en: 'The file has a second name, perhaps outside the project, so it is not shown',
     hy: 'Ֆայլն ունի երկրորդ անուն, հնարավոր է՝ նախագծից դուրս, ուստի այն չի ցուցադրվում',
   },
+  'main.files.tooBigPage': {
+    ru: 'Страница больше 8 МБ и здесь не показывается. Уменьшите её картинки или откройте её в браузере',
+    en: 'The page is larger than 8 MB and is not shown here. Make its pictures smaller, or open it in the browser',
+    hy: 'Էջը մեծ է 8 ՄԲ-ից և այստեղ չի ցուցադրվում։ Փոքրացրեք դրա նկարները կամ բացեք այն դիտարկիչում',
+  },
   'main.files.tooBigView': {
     ru: 'Файл слишком большой для просмотра',
     en: 'The file is too big to show',

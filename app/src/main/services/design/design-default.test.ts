@@ -11,7 +11,8 @@ import { appCssText } from './owner-look.ts';
 function start(data = tempFolder(), isOwner = false) {
   const channels = new Map<string, (event: unknown, ...args: never[]) => unknown>();
   const send = vi.fn();
-  const deps = { getUserDataDir: () => data, isOwner: () => isOwner, send, writeWhole: writeFileSync };
+  const writes = { writeWhole: writeFileSync, writeNew: writeFileSync };
+  const deps = { getUserDataDir: () => data, isOwner: () => isOwner, send, ...writes };
   const design = createDesignDefault(deps);
   const keep = channels.set.bind(channels);
   design.register({ handle: keep, on: keep, validateSender: () => true });

@@ -1,5 +1,5 @@
 // The one system that every agent is told to use, and what the editor asks of the main process.
-import { existsSync, mkdirSync, statSync, watchFile, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, statSync, watchFile } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { designBridge } from '../../../shared/channels/design.ts';
 import { dsFileText, isDesignSystemFile } from '../../../shared/design/document.ts';
@@ -21,20 +21,22 @@ export interface DesignDeps {
   send(channel: string): void;
   /** Replaces a file so that a crash leaves the old text or the new one. */
   writeWhole(path: string, text: string): void;
+  /** The same for a file that isn't there yet: on a full disk none appears. */
+  writeNew(path: string, text: string): void;
 }
 
 const isAccepted = (path: unknown): path is string =>
   typeof path === 'string' && isAbsolute(path) && isDesignSystemFile(path) && path.length < 1024;
 
 /** The built-in system without the product's logo, under the first free name. */
-function createOwnSystem(store: string): string {
+function createOwnSystem(store: string, writeNew: DesignDeps['writeNew']): string {
   mkdirSync(store, { recursive: true, mode: 0o700 });
   const { brand: _logo, ...template } = readShipped(BUILT_IN);
   const pathOf = (name: string) => join(store, `${name}.design.json`);
   let name = t('main.design.myName');
   for (let n = 2; existsSync(pathOf(name)); n += 1) name = `${t('main.design.myName')} ${n}`;
   const system = { ...template, name, description: t('main.design.myDescription') };
-  writeFileSync(pathOf(name), dsFileText(system), { flag: 'wx' });
+  writeNew(pathOf(name), dsFileText(system));
   return pathOf(name);
 }
 
@@ -76,7 +78,7 @@ export function createDesignDefault(deps: DesignDeps) {
   }
 
   function create() {
-    const path = createOwnSystem(store);
+    const path = createOwnSystem(store, deps.writeNew);
     choose(path);
     return { ok: true, path } as const;
   }

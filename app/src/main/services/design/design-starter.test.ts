@@ -52,7 +52,7 @@ test('the shipped data is sound: every catalogue item finds its tokens, every ic
   const ds = starter();
   for (const item of recordsOf(readFields(shippedFile('catalog.json')).items))
     expect(Object.keys(recordOf(dsCatalogAdd(ds, item).props))).toEqual(Object.keys(recordOf(item.props)));
-  expect(dsCheck(ds).filter(({ level }) => level === 'err')).toEqual([]);
+  expect(dsCheck(ds)).toEqual([]);
   expect(dsTokens(ds, 'icons').filter(({ paths }) => !listOf(paths).every(isPath))).toEqual([]);
   expect(dsGuideRules(recordOf(ds.guide)).filter(({ key, title }) => key === title)).toEqual([]);
   expect(dsExportDocs(ds)).not.toMatch(/\bds\.\w/);
@@ -95,13 +95,23 @@ test('Tailwind builds with the theme, and its own type takes it', () => {
   run('typescript/bin/tsc', '--noEmit', '--skipLibCheck', '--strict', 'typed.ts');
 });
 
-test('Style Dictionary resolves the tokens', async () => {
-  const tokens = JSON.parse(dsExportJson(starter('#0090ff')));
+test('Style Dictionary resolves the tokens, those with a dot in their name too', async () => {
+  const system = starter('#0090ff');
+  const [first] = dsTokens(system, 'color');
+  const dotted = [
+    { ...first, name: 'text', value: '#111111' },
+    { ...first, name: 'text.primary', value: '#222222' },
+    { ...first, name: 'link', value: '{text.primary}' },
+  ];
+  (system.color as { tokens: unknown[] }).tokens.push(...dotted);
+  const tokens = JSON.parse(dsExportJson(system));
   const files = [{ destination: 'tokens.css', format: 'css/variables' }];
   const buildPath = `${tempFolder()}/`;
   const platforms = { css: { transformGroup: 'css', buildPath, files } };
   await new StyleDictionary({ tokens, platforms, log: { verbosity: 'silent' } }).buildAllPlatforms();
-  expect(readFileSync(`${buildPath}tokens.css`, 'utf8')).toContain('--color-accent: #0090ff;');
+  const css = readFileSync(`${buildPath}tokens.css`, 'utf8');
+  for (const line of ['accent: #0090ff', 'text: #111111', 'text-primary: #222222', 'link: #222222'])
+    expect(css).toContain(`--color-${line};`);
 });
 
 test('no name, key or theme id leaves its comment or its quotes', () => {

@@ -133,6 +133,25 @@ test('the viewer shows text, images and why it shows nothing', () => {
   expect(view('none')).toMatchObject({ ok: false, error: expect.stringContaining('ENOENT') });
 });
 
+test('a page of a studio comes whole with its photos, up to 8 MB, and is saved whole', () => {
+  mkdirSync(project('Студия', 'Fair'), { recursive: true });
+  const put = (name: string, bytes: number) => {
+    const text = `<h1>Fair</h1><img src="data:image/jpeg;base64,${'A'.repeat(bytes)}"><p>The end`;
+    writeFileSync(project(name), text);
+    return text;
+  };
+  const view = (name: string) => ask('readFile', project(name)) as { content?: string; mtimeMs?: number };
+  const page = join('Студия', 'Fair', 'fair.html');
+  const text = put(page, 5_000_000);
+  const { content, mtimeMs } = view(page);
+  expect(content === text).toBe(true);
+  expect(ask('writeFile', project(page), `${text}!`, mtimeMs)).toMatchObject({ ok: true });
+  put(page, 8 * 1024 * 1024);
+  expect(view(page)).toMatchObject({ kind: 'binary', note: t('main.files.tooBigPage') });
+  put('index.html', 300_000);
+  expect(view('index.html')).toMatchObject({ truncated: true });
+});
+
 test('a save meets a change on the other side', () => {
   const file = project('run.sh');
   writeFileSync(file, 'old', { mode: 0o755 });

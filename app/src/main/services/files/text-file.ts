@@ -16,7 +16,7 @@ type TextFile =
   | { readonly closed?: undefined; readonly stat: Stats; readonly bytes: Buffer };
 
 /** Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. */
-export function openTextFile(path: string): TextFile {
+export function openTextFile(path: string, maxBytes = AI_FILE_MAX_BYTES): TextFile {
   const closed = closedByName(path);
   if (closed) return { closed };
   const stat = statSync(path);
@@ -25,7 +25,7 @@ export function openTextFile(path: string): TextFile {
   // A pipe or a device would hold the process for good.
   if (!stat.isFile()) return { closed: 'binary', stat };
   if (imageMime(path)) return { closed: 'image', stat };
-  if (stat.size > AI_FILE_MAX_BYTES) return { closed: 'tooBig', stat };
+  if (stat.size > maxBytes) return { closed: 'tooBig', stat };
   const bytes = readFileSync(path);
   const head = bytes.subarray(0, BINARY_HEAD_BYTES);
   if (head.includes(0) || head.indexOf(PDF_MARK) === 0) return { closed: 'binary', stat };

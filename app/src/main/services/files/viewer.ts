@@ -1,9 +1,11 @@
 import { isUtf8 } from 'node:buffer';
 import { readFileSync, type Stats, statSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, sep } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
+import { kindOf } from '../../../shared/studio-docs.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { writeFileAtomic } from './atomic-write.ts';
@@ -13,6 +15,11 @@ import { AI_FILE_MAX_BYTES, imageMime, openTextFile } from './text-file.ts';
 
 export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
 const VIEW_TEXT_MAX = 200_000;
+/** A page holds its pictures itself. */
+const PAGE_MAX_BYTES = 8 * 1024 * 1024;
+
+const isStudioPage = (path: string): boolean =>
+  kindOf(basename(path)) === 'page' && path.split(sep).includes(STUDIO_DIR);
 
 const NOTES = {
   secret: 'main.files.secretHidden',
@@ -27,7 +34,8 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
   const places = [isAllowedPath, ownerMayRead, isChatAttachment, isInUploads, isDesignStore];
   try {
     if (!places.some((admits) => admits(path))) return refuse('main.files.fileOutOfAccess');
-    const file = openTextFile(path);
+    const isPage = isStudioPage(path);
+    const file = openTextFile(path, isPage ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES);
     if (file.closed === 'serviceFolder') return refuse('main.files.serviceFolder');
     if (file.closed === 'folder') return refuse('main.files.isDir');
     if (file.closed === 'image') {
@@ -35,10 +43,11 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
       const dataUrl = `data:${imageMime(path)};base64,${readFileSync(path).toString('base64')}`;
       return { ok: true, kind: 'image', name: basename(path), dataUrl };
     }
+    if (file.closed === 'tooBig' && isPage) return note('main.files.tooBigPage');
     if (file.closed) return note(NOTES[file.closed]);
     const text = file.bytes.toString('utf8');
-    // The planner can do nothing with the beginning of a house.
-    const most = archIsHouseFile(path) ? text.length : VIEW_TEXT_MAX;
+    // Nobody can work on the beginning of a house or of a page.
+    const most = isPage || archIsHouseFile(path) ? text.length : VIEW_TEXT_MAX;
     return {
       ok: true,
       kind: 'text',
@@ -79,7 +88,7 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
 
 /** The viewer shows foreign bytes as replacement characters: saving those would spoil every letter. */
 function holdsText(path: string, stat: Stats): boolean {
-  return !stat.isFile() || stat.size > AI_FILE_MAX_BYTES || isUtf8(readFileSync(path));
+  return !stat.isFile() || stat.size > PAGE_MAX_BYTES || isUtf8(readFileSync(path));
 }
 
 function refuse(key: string): { ok: false; error: string } {

@@ -27,6 +27,7 @@ function studioService(savePath?: string) {
     openPath: async (path) => void opened.push(path),
     validBrand: (brand) => brand === '#123456',
     buildStarter: (name, brand) => ({ name, brand }),
+    writeNew: writeFileSync,
   };
   register(registry, deps);
   registerStarter(registry, deps);

@@ -1,5 +1,5 @@
 // What is particular to studios. Their files are read and written through the ordinary file channels.
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { type StudioAnswer, type StudioDoc, studioBridge } from '../../../shared/channels/studio.ts';
@@ -26,6 +26,8 @@ export interface StudioDeps {
 export interface StarterDeps extends StudioDeps {
   validBrand(brand: unknown): boolean;
   buildStarter(name: string, brand: string, description: string): unknown;
+  /** Leaves the whole text under a new name in a project, or nothing. */
+  writeNew(path: string, text: string): void;
 }
 
 const refuse = (error: string) => ({ ok: false, error }) as const;
@@ -98,7 +100,7 @@ function designNew(
   const path = pathOf(title);
   if (deps.writeDenyReason(path)) return refuse('projectOff');
   const system = deps.buildStarter(title, brand, t('main.design.starterDescription'));
-  writeFileSync(path, `${JSON.stringify(system, null, 2)}\n`, { flag: 'wx' });
+  deps.writeNew(path, `${JSON.stringify(system, null, 2)}\n`);
   return { ok: true, path };
 }
 

@@ -27,6 +27,8 @@ const DESKTOP = ['M3.5 5.5h17v11h-17z', 'M9 20h6M12 16.5V20'];
 declare module '../media-state.ts' {
   interface MediaState {
     devText?: string;
+    /** Why the page isn't shown. */
+    devUnread?: string | undefined;
     devPhone?: boolean;
   }
 }
@@ -43,6 +45,7 @@ async function mediaDevReload(studio: StudioState): Promise<void> {
   await pressOver(docOf(studio.sheet));
   if (!mediaShows(studio, 'dev') || media.devAt !== path) return;
   media.devText = read?.ok && read.kind === 'text' ? read.content : '';
+  media.devUnread = read?.ok ? (read.kind === 'binary' ? read.note : '') : read?.error;
   mediaPaint(studio);
 }
 
@@ -70,7 +73,7 @@ function pageButtons(studio: StudioState, page: StudioDoc): HTMLElement[] {
 }
 
 function mediaDevMain(studio: StudioState): void {
-  const { devText = '', devPhone, docsError } = mediaState(studio);
+  const { devText = '', devUnread, devPhone, docsError } = mediaState(studio);
   const { main } = mediaSkeleton(studio);
   const page = shownPage(studio);
   const head = el(
@@ -90,7 +93,12 @@ function mediaDevMain(studio: StudioState): void {
     );
     main.replaceChildren(
       head,
-      el('div', `dev-browser${devPhone ? ' is-phone' : ''}`, bar, pageFrame(devText, page.name)),
+      el(
+        'div',
+        `dev-browser${devPhone ? ' is-phone' : ''}`,
+        bar,
+        devUnread ? mediaNote(devUnread) : pageFrame(devText, page.name),
+      ),
     );
   } else main.replaceChildren(head, mediaNote(docsError || t('dev.empty')));
 }
