@@ -190,9 +190,10 @@ test.each<[Partial<TaskSource>, boolean]>([
   [{ text: 'СПАСИБО…' }, true],
   [{ text: 'Thanks, and the footer too' }, false],
   [{ text: 'thanks', attachmentRefs: ['a'] }, false],
+  [{ text: 'thanks', attachmentRefs: ['quote'] }, true],
 ])('after %j the plan still stands: %s', async (note, ready) => {
   const { store, confirm } = openStore();
   const { taskId, revision } = await confirm();
   const task = store.addSource(taskId, revision, sourceOf('m2', note));
-  expect(reviewState(task, (id) => id === FIRST.sourceId).ready).toBe(ready);
+  expect(reviewState(task, (id) => id === FIRST.sourceId, ['quote']).ready).toBe(ready);
 });

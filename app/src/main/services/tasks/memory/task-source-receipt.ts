@@ -77,9 +77,11 @@ export function assertCapacity(
 export function reviewState(
   task: TaskAggregate | null | undefined,
   isConfirmed: (sourceId: string) => boolean,
+  quoteRefs: readonly string[] = [],
 ) {
+  // A message from a studio always quotes the studio's own note.
   const isThanks = ({ relation, attachmentRefs, text }: TaskSource) =>
-    relation === 'NOTE' && attachmentRefs.length === 0 && THANKS.test(text.trim());
+    relation === 'NOTE' && attachmentRefs.every((ref) => quoteRefs.includes(ref)) && THANKS.test(text.trim());
   const unreviewed = (task?.sources ?? []).filter((held) => !isConfirmed(held.sourceId) && !isThanks(held));
   const pending = task?.pendingSourceCount ?? 0;
   return Object.freeze({

@@ -73,6 +73,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     reviewState(
       task,
       (sourceId) => task !== null && store.sourceWasConfirmed(task.taskId, task.proposal?.hash, sourceId),
+      task ? store.requirementLedger(task.taskId).quoteRefs : [],
     );
   const sourceConfirmed = (task: TaskAggregate | null) => reviewOf(task).ready;
 
