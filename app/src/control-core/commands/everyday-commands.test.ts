@@ -100,6 +100,7 @@ git -C . status
 git branch --show-current
 git -C src branch -vv && git remote -v
 git stash list | head -n 3
+/usr/bin/git stash list
 git tag -l; git worktree list
 git --no-pager -C src log -3
 git diff --stat

@@ -75,7 +75,7 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
   if (program === 'curl') return readsThisMachine(words);
 
   // Questions of programs that change something as soon as another word follows.
-  const line = words.join(' ');
+  const line = [program, ...words.slice(1)].join(' ');
   if (lists.wholeReads.includes(line) || LISTS_ARCHIVE.test(line)) return true;
   if (program === 'git' && asksGit(second, words.slice(2))) return true;
   // Alone only: with a file after it, `javac -version` compiles.

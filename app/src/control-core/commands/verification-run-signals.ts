@@ -40,6 +40,8 @@ const OPTION = /^(?:[-+\d]|\w+=)/;
 const QUESTIONS = ['--version', '--help'];
 /** `node test.js`, `./run-tests.sh`, `python3 tests/test_cart.py` */
 const TEST_FILE = /^(?:run[-_]?)?tests?\.\w+$|^test_\w+\.py$|[-_.]tests?\.\w+$/;
+/** `node test/run.js` */
+const RUNS_TEST_FOLDER = /(?:^|\/)tests?\/(?:run|index|all|main)\.\w+$/;
 
 /** A line with an open quote has no reading, and so no run. */
 export function readStepRunSignals(text: unknown): RunSignals {
@@ -82,6 +84,7 @@ function classOfCall({ program, rest }: ProgramCall): RunClass {
   for (let at = 0; at < words.length; ) {
     const name = programName(words[at] ?? '');
     const runner = RUNNERS.get(name);
+    if (RUNS_TEST_FOLDER.test(words[at] ?? '')) return 'TEST';
     if (!runner) return classOfProgram(name, words.slice(at + 1));
     const wordAt = pastOptions(words, at + 1, runner);
     const word = words[wordAt] ?? '';
