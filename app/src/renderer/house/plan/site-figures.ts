@@ -35,15 +35,17 @@ import {
 } from '../../../shared/house/site.ts';
 import { t, uiLocale } from '../../base/i18n.ts';
 
-function contours(house: HouseModel, k: number): Figure[] {
+function contours(house: HouseModel, k: number, isOnPaper: boolean): Figure[] {
   const { w, h } = house.site;
+  // On the screen tools stand over the plan's left edge.
+  const left = isOnPaper ? 4 : 48;
   return archContours(house).map(({ z, at, isUpright, isMain }) => {
     const mark = (p: Pt, look = 'from-left') => label(archMark(z, uiLocale()), p, 10 * k, look);
     const figures = isUpright
       ? [lines([through(at, 0, at, h)]), mark([at + 3 * k, 14 * k]), mark([at + 3 * k, h - 4 * k])]
       : [
           lines([through(0, at, w, at)]),
-          mark([48 * k, at - 3 * k]),
+          mark([left * k, at - 3 * k]),
           mark([w - 4 * k, at - 3 * k], 'from-right'),
         ];
     return group(isMain ? 'fp-contour is-main' : 'fp-contour', figures);
@@ -60,7 +62,7 @@ function northArrow(right: number, k: number): Figure {
   ]);
 }
 
-export function archSiteDraw(house: HouseModel, isFirstLevel: boolean, k: number): Figure {
+export function archSiteDraw(house: HouseModel, isFirstLevel: boolean, k: number, isOnPaper = false): Figure {
   const { w, h, setback, fence } = house.site;
   const figures = [rect(archPlot(house), fence === 'none' ? 'fp-plot' : 'fp-plot is-fenced')];
   if (isFirstLevel && setback > 0 && 2 * setback < Math.min(w, h)) {
@@ -71,7 +73,11 @@ export function archSiteDraw(house: HouseModel, isFirstLevel: boolean, k: number
       ),
     );
   }
-  return group('fp-site fp-aid', [...figures, ...(isFirstLevel ? contours(house, k) : []), northArrow(w, k)]);
+  return group('fp-site fp-aid', [
+    ...figures,
+    ...(isFirstLevel ? contours(house, k, isOnPaper) : []),
+    northArrow(w, k),
+  ]);
 }
 
 export function archFoundationDraw({ foundation }: HouseModel, level: Level): Figure {

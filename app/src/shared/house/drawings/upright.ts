@@ -43,14 +43,16 @@ export const archElevWindow = ({ u0, u1, z0, z1 }: Extent, size: number): Box =>
 
 export function archElevMarks(u: number, heights: number[], size: number, locale: string): Figure {
   const levels = [...new Set(heights.map(Math.round))];
-  // A mark close under another one is written below its line.
-  const baseline = (z: number) =>
-    levels.some((other) => other > z && other - z < 1.15 * size) ? z - size : z + 0.3 * size;
-  const marks = levels.flatMap((z) => [
-    shape('el-mark', u, z, u - size / 2, z + 0.6 * size, u + size / 2, z + 0.6 * size),
-    strokes('el-mark-line', [u - size, z, u + MARK_LENGTH * size, z]),
-    words(archMark(z, locale), u + 0.8 * size, baseline(z), size, 'from-left'),
-  ]);
+  const marks = levels.flatMap((z) => {
+    // A mark close under another one hangs below its line, arrow and all.
+    const hangs = levels.some((other) => other > z && other - z < 1.5 * size);
+    const back = z + (hangs ? -0.6 : 0.6) * size;
+    return [
+      shape('el-mark', u, z, u - size / 2, back, u + size / 2, back),
+      strokes('el-mark-line', [u - size, z, u + MARK_LENGTH * size, z]),
+      words(archMark(z, locale), u + 0.8 * size, z + (hangs ? -1.1 : 0.3) * size, size, 'from-left'),
+    ];
+  });
   return group('el-marks', marks);
 }
 
