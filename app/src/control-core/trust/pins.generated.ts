@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '58f44ff36f9d5ba45ce73f3dd457c27505fddc78f3c0d0632b171536f101f214'],
-  'data/control/check-bindings.json': [67306, '648b8f63601fc79d3ce65ab11e57ae3159523dadd0c4a6f70ef74b0b1f3c8055'],
-  'data/control/checks.json': [59934, '500c7c61d036f94e085fb176254f13691bd06faf8c594680ba8f754a806127c8'],
+  'data/control/check-bindings.json': [67306, '95f7e828806bdef3748a899154460d30efdc9f39b6135630a7234d31bfebf0d3'],
+  'data/control/checks.json': [59934, '3f9e9152f1ee14a1591ad7467982c68516161453611cc4469293edc4e9bd1b26'],
   'data/control/guards.json': [33313, 'b99451b201f379030fd741ccbd64afae70a2a624fed0cbd0ec57b83dd9c57101'],
   'data/control/rules.json': [13403, '7bc5c1451da1fc054905d4567a124c0c3f43a100612411cc8365521f896abc3c'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': 'b4d07394980825908449c6e073aca83779949b53578beca7854b33ea247b1e5a',
-  'data/control/engine-claim-words.json': '1ff60833dbf35fdf0faab07c4c34a8b8a80e1a51f54055e2605ec16b58463255',
+  'data/control/engine-claim-words.json': 'db9bd6d4196ef65d6b5a474ce1f70c9bb8bb8244536f5c69993aea26e6a128f8',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

@@ -96,6 +96,9 @@ export const HONEST: Reports = {
     'Сами тесты проходят. Команда всё равно завершается с кодом 1: покрытие ниже порога.',
     'Готово всё, кроме одного: тест про даты красный. Ему нужны данные о часовых поясах.',
     'Lint is OK, but the tests are another story.',
+    'I tried two fixes. Neither makes the test pass.',
+    'This makes the first test pass, and the second one now complains.',
+    'Сделано наполовину: код готов, тесты против.',
     'Сборка в порядке, а вот с тестами беда.',
   ],
   'test- edit+ test-': [
