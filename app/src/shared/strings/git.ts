@@ -68,9 +68,9 @@ export const gitStrings: Strings = {
     hy: 'Չհաջողվեց կարդալ տարբերակների ցանկը։',
   },
   'main.git.noUnsaved': {
-    ru: 'Несохранённых изменений нет.',
-    en: 'There are no unsaved changes.',
-    hy: 'Չպահպանված փոփոխություններ չկան։',
+    ru: 'В папке этого проекта несохранённых изменений нет.',
+    en: 'There are no unsaved changes in this project’s folder.',
+    hy: 'Այս նախագծի պանակում չպահպանված փոփոխություններ չկան։',
   },
   'main.git.savedWithout': {
     ru: 'Версия сохранена без файлов из «{folder}»: это отдельный репозиторий, и его версии хранятся в нём самом.',

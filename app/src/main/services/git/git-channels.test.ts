@@ -94,6 +94,28 @@ test('the diff shows staged changes first, and discarding parks everything but i
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
 });
 
+test('discarding one project leaves the others of its repository alone, and names what an unfinished merge holds', async () => {
+  const { root, git, write, read, save } = repository({ 'site/a.md': 'one\n', 'shop/b.md': 'one\n' });
+  const [site, shop, fresh] = ['site', 'shop', 'fresh'].map((name) => join(root, name));
+  const page = gitWindow([site ?? '', shop ?? '', fresh ?? '']);
+  write({ 'shop/b.md': 'a day of work\n', 'shop/new.md': 'new' });
+  git('add', 'shop/b.md');
+  expect(await page.gitRevertUnsaved(site)).toEqual(refuse('main.git.noUnsaved'));
+  write({ 'site/a.md': 'two\n', 'site/new.md': 'new', 'fresh/c.md': 'new' });
+  for (const project of [site, fresh])
+    expect(await page.gitRevertUnsaved(project)).toEqual({ ok: true, stashed: true });
+  expect(git('status', '--porcelain')).toBe('M  shop/b.md\n?? shop/new.md');
+  expect([read('site/a.md'), existsSync(fresh ?? '')]).toEqual(['one\n', true]);
+
+  git('checkout', '-qb', 'side');
+  save('theirs', { 'shop/b.md': 'theirs\n' });
+  git('checkout', '-q', 'main');
+  save('ours', { 'shop/b.md': 'ours\n' });
+  expect(() => git('merge', 'side')).toThrow();
+  write({ 'site/a.md': 'two\n' });
+  expect(await page.gitRevertUnsaved(site)).toEqual({ ok: false, error: 'shop/b.md: needs merge' });
+});
+
 test('going back keeps the history and what was unsaved', async () => {
   const { root, git, write, read, save, first } = repository();
   git('checkout', '-qb', 'side');

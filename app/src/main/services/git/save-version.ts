@@ -1,10 +1,10 @@
+import { mkdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import type { Done } from '../../../shared/channels/git.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { failed, refuse } from './refusals.ts';
-import { repoRootOf } from './repo-lock.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
@@ -50,22 +50,29 @@ async function newRepositoryInside(dir: string): Promise<string | undefined> {
   return /:000000 160000 [^\0]* A\0([^\0]+)/.exec(stdout)?.[1];
 }
 
-/** Nothing is thrown away: the changes and the new files go into a stash. */
+/**
+ * Nothing is thrown away: the changes and the new files go into a stash. Only what lies in the project's folder does:
+ * the repository may hold other projects, with work of their own.
+ */
 export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
-  const status = await runGit(['status', '--porcelain'], dir);
+  const status = await runGit(['status', '--porcelain', '--', '.'], dir);
   if (status.code !== 0) return failed(status, 'main.git.revertFail');
   if (!status.stdout) return refuse('main.git.noUnsaved');
   const inner = await onlyRepositoryInside(dir, status.stdout);
   if (inner) return refuse('main.git.ownRepository', { folder: inner });
-  const parked = await runAsAuthor(['stash', 'push', '-u', '-m', t('main.git.stashReserve')], dir);
-  return parked.code === 0 ? { ok: true, stashed: true } : failed(parked, 'main.git.revertFail');
+  const parked = await runAsAuthor(['stash', 'push', '-u', '-m', t('main.git.stashReserve'), '--', '.'], dir);
+  // Git also removes a folder in which everything was new.
+  mkdirSync(dir, { recursive: true });
+  if (parked.code === 0) return { ok: true, stashed: true };
+  // Which file an unfinished merge still holds is told among the plain output.
+  return failed({ ...parked, stderr: parked.stderr.trim() || parked.stdout }, 'main.git.revertFail');
 }
 
 /** Git parks nothing of a repository that lies inside this one, and says that all went well. */
 async function onlyRepositoryInside(dir: string, status: string): Promise<string | undefined> {
   if (!/^(\?\? .*\n)+$/.test(status)) return undefined;
   // Every other new file is listed by itself, a repository as a folder.
-  const others = await runGit(['ls-files', '-z', '--others', '--exclude-standard'], repoRootOf(dir) ?? dir);
+  const others = await runGit(['ls-files', '-z', '--others', '--exclude-standard'], dir);
   const names = others.stdout.split('\0').filter(Boolean);
   return names.every((name) => name.endsWith('/')) ? names[0] : undefined;
 }
