@@ -1,6 +1,7 @@
-import { resolveSafe } from '../core/safe/index.ts';
+import { isSilent } from '../core/safe/index.ts';
 import type { Registry } from '../core/serve.ts';
 import type { PageCall, Window } from '../core/shell-types.ts';
+import type { OpenRoot } from '../services/files/index.ts';
 import { createSenderCheck } from '../services/window/main-window.ts';
 import type { Shell } from '../shell/index.ts';
 
@@ -15,8 +16,11 @@ export interface Workspace {
   tellPage(channel: string, ...payload: [unknown?]): void;
   /** Runs whenever the main window's page has loaded: what it was told before is gone. */
   onPageLoaded(listener: () => void): void;
+  /** Asks no disk, and leaves out those whose disk doesn't answer. */
   getEnabledRoots(): readonly string[];
-  setEnabledRoots(roots: readonly string[]): void;
+  /** Also those that are left out there. */
+  getOpenRoots(): readonly OpenRoot[];
+  setOpenRoots(roots: readonly OpenRoot[]): void;
   /** Runs after every change of the enabled projects. */
   onRootsChanged(listener: (roots: readonly string[]) => void): void;
   isQuitting(): boolean;
@@ -25,11 +29,11 @@ export interface Workspace {
 
 export function createWorkspace(shell: Shell): Workspace {
   let mainWindow: Window | undefined;
-  /** Each with its real path of then: a folder that a link has replaced since is another one. */
-  let enabledRoots: readonly { root: string; real: string }[] = [];
+  let openRoots: readonly OpenRoot[] = [];
   let quitting = false;
   const rootListeners: ((roots: readonly string[]) => void)[] = [];
   const loadListeners: (() => void)[] = [];
+  const getEnabledRoots = () => openRoots.map(({ root }) => root).filter((root) => !isSilent(root));
   return {
     shell,
     registry: {
@@ -44,11 +48,11 @@ export function createWorkspace(shell: Shell): Workspace {
     },
     tellPage: (channel, ...payload) => mainWindow?.webContents.send(channel, ...payload),
     onPageLoaded: (listener) => void loadListeners.push(listener),
-    getEnabledRoots: () =>
-      enabledRoots.filter(({ root, real }) => resolveSafe(root) === real).map(({ root }) => root),
-    setEnabledRoots(roots) {
-      enabledRoots = roots.map((root) => ({ root, real: resolveSafe(root) }));
-      for (const listener of rootListeners) listener(roots);
+    getEnabledRoots,
+    getOpenRoots: () => openRoots,
+    setOpenRoots(roots) {
+      openRoots = roots;
+      for (const listener of rootListeners) listener(getEnabledRoots());
     },
     onRootsChanged: (listener) => void rootListeners.push(listener),
     isQuitting: () => quitting,

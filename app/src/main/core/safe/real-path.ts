@@ -1,6 +1,7 @@
 import { lstatSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
+import { isSilent } from './silent-folders.ts';
 
 /** A value from a window that may become a launch argument: a leading hyphen would be read as a flag. */
 export const SAFE_ARG = /^[A-Za-z0-9][A-Za-z0-9._-]{0,63}$/;
@@ -19,6 +20,7 @@ let failures = 0;
  * When there is no honest answer, a path that lies in no folder and that nothing can open.
  */
 export function resolveSafe(path: string): string {
+  if (isSilent(path)) return unresolved();
   try {
     return resolveAbsolute(toAbsolute(path), 0);
   } catch {

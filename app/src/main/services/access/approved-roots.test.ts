@@ -35,9 +35,9 @@ test('a chosen folder is the same root through a link; one that leads nowhere is
   approve(join(dir, 'link'));
   approve(join(dir, 'loop'));
   restart();
-  expect([one, two, join(dir, 'link'), three, join(dir, 'loop')].map(isApprovedRoot)).toEqual([
-    ...[true, true, true, false, false],
-  ]);
+  expect([one, two, join(dir, 'link'), three, join(dir, 'loop')].map((path) => isApprovedRoot(path))).toEqual(
+    [...[true, true, true, false, false]],
+  );
   expect(JSON.parse(readFileSync(data('project-roots.json'), 'utf8')).roots).toEqual([one, two]);
 });
 
@@ -48,7 +48,7 @@ test('a folder that a link has replaced is open no more, also after a restart, u
   for (const start of [() => undefined, restart]) {
     start();
     expect(gate([one, two])).toEqual({ accepted: [two], rejected: [one] });
-    expect([one, two, three].map(leadsElsewhere)).toEqual([true, false, false]);
+    expect([one, two, three].map((path) => leadsElsewhere(path))).toEqual([true, false, false]);
   }
   approve(one);
   expect(gate([one])).toEqual({ accepted: [one], rejected: [] });
@@ -89,7 +89,7 @@ test('a list that can not be read is set aside when a new one is written', () =>
   expect(existsSync(file)).toBe(true);
   approve(two);
   restart();
-  expect([one, two].map(isApprovedRoot)).toEqual([false, true]);
+  expect([one, two].map((path) => isApprovedRoot(path))).toEqual([false, true]);
   expect(statSync(`${file}.corrupt`).isDirectory()).toBe(true);
 });
 

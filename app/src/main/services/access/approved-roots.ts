@@ -35,35 +35,39 @@ export function approve(path: string): void {
   if (add(store, [path])) save(store);
 }
 
-export function isApprovedRoot(path: string): boolean {
-  return load().roots.includes(resolveSafe(path));
+export function isApprovedRoot(path: string, real = resolveSafe(path)): boolean {
+  return load().roots.includes(real);
 }
 
 /** A link stands where the approved folder was, and leads to one that the person has not chosen. */
-export function leadsElsewhere(path: string): boolean {
-  return load().roots.includes(path) && !isApprovedRoot(path);
+export function leadsElsewhere(path: string, real = resolveSafe(path)): boolean {
+  return load().roots.includes(path) && !isApprovedRoot(path, real);
 }
 
 /** Tells the approved folders from the rest. `seedPaths`, all the window's projects, count at the first start only. */
-export function gate(paths: unknown, seedPaths?: unknown): { accepted: string[]; rejected: string[] } {
+export function gate(
+  paths: unknown,
+  seedPaths?: unknown,
+  realOf = resolveSafe,
+): { accepted: string[]; rejected: string[] } {
   const [asked, seeds] = [textsOf(paths), textsOf(seedPaths)];
   const store = load();
   if (!store.initialized) {
     // An empty first call would lock an empty list for good.
     if (asked.length + seeds.length === 0) return { accepted: [], rejected: [] };
     store.initialized = true;
-    add(store, [...asked, ...seeds]);
+    add(store, [...asked, ...seeds], realOf);
     save(store);
     return { accepted: asked, rejected: [] };
   }
-  if (store.roots.length === 0 && !strict && add(store, seeds)) save(store);
-  const accepted = asked.filter(isApprovedRoot);
+  if (store.roots.length === 0 && !strict && add(store, seeds, realOf)) save(store);
+  const accepted = asked.filter((path) => isApprovedRoot(path, realOf(path)));
   return { accepted, rejected: asked.filter((path) => !accepted.includes(path)) };
 }
 
-function add(store: Store, paths: readonly string[]): boolean {
+function add(store: Store, paths: readonly string[], realOf = resolveSafe): boolean {
   const before = store.roots.length;
-  const real = paths.map(resolveSafe).filter(pathResolved);
+  const real = paths.map((path) => realOf(path)).filter(pathResolved);
   store.roots = [...new Set([...store.roots, ...real])];
   return store.roots.length > before;
 }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { orElse } from '../../core/attempt.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
-import { closedFolders, enabledRoots } from '../files/index.ts';
+import { closedFolders, enabledRoots, silentRoots } from '../files/index.ts';
 import { getChatMeta } from './chat-store/index.ts';
 
 /** Where the agent of a chat works, as it stands when a turn begins. */
@@ -25,11 +25,12 @@ export function chatProject(agent: string, chatId: string | undefined): ChatProj
   const roots = enabledRoots();
   // A project on an unplugged disk must not stop the turn.
   const open = roots.filter((root) => existsSync(root));
-  const isOwn = (root: string) => Boolean(own) && resolveSafe(root) === resolveSafe(String(own));
+  const isOwn = (root: string) =>
+    Boolean(own) && (root === own || resolveSafe(root) === resolveSafe(String(own)));
   const folder = own ? open.find(isOwn) : open[0];
   if (folder) return { folder, note: `This chat's project: ${folder}${closedNote()}` };
   if (!own) return { note: '' };
-  const reason = roots.some(isOwn)
+  const reason = [...roots, ...silentRoots()].some(isOwn)
     ? 'its folder is not there now: its disk may be away'
     : 'the user has switched it off. They can switch it on in the left panel';
   return {

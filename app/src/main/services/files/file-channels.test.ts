@@ -75,9 +75,12 @@ test('a foreign sender gets nothing', async () => {
   expect(approved).toEqual([]);
 });
 
-test('the working folder is listed when none is named, not when the name is impossible', () => {
-  expect(ask('listDir')).toMatchObject({ ok: true, dir: project() });
-  expect(ask('listDir', `/${'x'.repeat(5_000)}`)).toEqual({ ok: false, error: t('main.files.projectOff') });
+test('the working folder is listed when none is named, not when the name is impossible', async () => {
+  expect(await ask('listDir')).toMatchObject({ ok: true, dir: project() });
+  expect(await ask('listDir', `/${'x'.repeat(5_000)}`)).toEqual({
+    ok: false,
+    error: t('main.files.projectOff'),
+  });
 });
 
 test.each([
@@ -96,18 +99,18 @@ test.each([
 
 test('only folders that the person chose are known to exist', async () => {
   const outside = join(dir, 'outside');
-  expect(ask('pathExists', outside)).toEqual({ ok: true, exists: false });
+  expect(await ask('pathExists', outside)).toEqual({ ok: true, exists: false });
   picked = [outside];
   expect(await ask('pickFolder')).toBe(outside);
   expect(approved).toEqual([]);
   expect(await ask('chooseProject')).toBe(outside);
-  expect(ask('pathExists', outside)).toEqual({ ok: true, exists: true });
+  expect(await ask('pathExists', outside)).toEqual({ ok: true, exists: true });
   writeFileSync(join(dir, 'file'), '');
   expect(ask('projectFromDrop', join(dir, 'file'))).toBe(null);
   expect(ask('projectFromDrop', project('sub'))).toBe(project('sub'));
 });
 
-test('the viewer shows text, images and why it shows nothing', () => {
+test('the viewer shows text, images and why it shows nothing', async () => {
   const put = (name: string, content: string | Buffer) => writeFileSync(project(name), content);
   put('long.txt', 'я'.repeat(200_001));
   put('zero.txt', Buffer.concat([Buffer.alloc(999, 'a'), Buffer.alloc(1)]));
@@ -122,54 +125,59 @@ test('the viewer shows text, images and why it shows nothing', () => {
   put('../outside/x', '');
 
   const view = (name: string) => ask('readFile', project(name));
-  expect(view('long.txt')).toMatchObject({ kind: 'text', truncated: true, content: 'я'.repeat(200_000) });
-  expect(view('late-zero.txt')).toMatchObject({ kind: 'text', truncated: false });
-  expect(view('dot.PNG')).toMatchObject({ kind: 'image', dataUrl: 'data:image/png;base64,cG5n' });
-  expect(view('zero.txt')).toMatchObject({ kind: 'binary', note: t('main.files.binaryFile') });
-  expect(view('big.txt')).toMatchObject({ kind: 'binary', note: t('main.files.tooBigView') });
-  expect(view('harmless.txt')).toMatchObject({ kind: 'binary', note: t('main.files.secretHidden') });
-  expect(view('.git/config')).toEqual({ ok: false, error: t('main.files.serviceFolder') });
-  expect(view('../outside/x')).toEqual({ ok: false, error: t('main.files.fileOutOfAccess') });
-  expect(view('none')).toMatchObject({ ok: false, error: expect.stringContaining('ENOENT') });
+  expect(await view('long.txt')).toMatchObject({
+    kind: 'text',
+    truncated: true,
+    content: 'я'.repeat(200_000),
+  });
+  expect(await view('late-zero.txt')).toMatchObject({ kind: 'text', truncated: false });
+  expect(await view('dot.PNG')).toMatchObject({ kind: 'image', dataUrl: 'data:image/png;base64,cG5n' });
+  expect(await view('zero.txt')).toMatchObject({ kind: 'binary', note: t('main.files.binaryFile') });
+  expect(await view('big.txt')).toMatchObject({ kind: 'binary', note: t('main.files.tooBigView') });
+  expect(await view('harmless.txt')).toMatchObject({ kind: 'binary', note: t('main.files.secretHidden') });
+  expect(await view('.git/config')).toEqual({ ok: false, error: t('main.files.serviceFolder') });
+  expect(await view('../outside/x')).toEqual({ ok: false, error: t('main.files.fileOutOfAccess') });
+  expect(await view('none')).toMatchObject({ ok: false, error: expect.stringContaining('ENOENT') });
 });
 
-test('a page of a studio comes whole with its photos, up to 8 MB, and is saved whole', () => {
+test('a page of a studio comes whole with its photos, up to 8 MB, and is saved whole', async () => {
   mkdirSync(project('Студия', 'Fair'), { recursive: true });
   const put = (name: string, bytes: number) => {
     const text = `<h1>Fair</h1><img src="data:image/jpeg;base64,${'A'.repeat(bytes)}"><p>The end`;
     writeFileSync(project(name), text);
     return text;
   };
-  const view = (name: string) => ask('readFile', project(name)) as { content?: string; mtimeMs?: number };
+  const view = (name: string) =>
+    ask('readFile', project(name)) as Promise<{ content?: string; mtimeMs?: number }>;
   const page = join('Студия', 'Fair', 'fair.html');
   const text = put(page, 5_000_000);
-  const { content, mtimeMs } = view(page);
+  const { content, mtimeMs } = await view(page);
   expect(content === text).toBe(true);
-  expect(ask('writeFile', project(page), `${text}!`, mtimeMs)).toMatchObject({ ok: true });
+  expect(await ask('writeFile', project(page), `${text}!`, mtimeMs)).toMatchObject({ ok: true });
   put(page, 8 * 1024 * 1024);
-  expect(view(page)).toMatchObject({ kind: 'binary', note: t('main.files.tooBigPage') });
+  expect(await view(page)).toMatchObject({ kind: 'binary', note: t('main.files.tooBigPage') });
   put('index.html', 300_000);
-  expect(view('index.html')).toMatchObject({ truncated: true });
+  expect(await view('index.html')).toMatchObject({ truncated: true });
 });
 
-test('a save meets a change on the other side', () => {
+test('a save meets a change on the other side', async () => {
   const file = project('run.sh');
   writeFileSync(file, 'old', { mode: 0o755 });
-  const { mtimeMs } = ask('readFile', file) as { mtimeMs: number };
-  const saved = ask('writeFile', file, 'mine', mtimeMs) as { mtimeMs: number };
+  const { mtimeMs } = (await ask('readFile', file)) as { mtimeMs: number };
+  const saved = (await ask('writeFile', file, 'mine', mtimeMs)) as { mtimeMs: number };
   expect(saved).toEqual({ ok: true, mtimeMs: statSync(file).mtimeMs });
   expect(statSync(file).mode & 0o777).toBe(0o755);
 
   const conflict = { ok: false, conflict: true, error: t('main.files.writeConflict') };
-  expect(ask('writeFile', file, 'again', saved.mtimeMs - 1)).toEqual(conflict);
+  expect(await ask('writeFile', file, 'again', saved.mtimeMs - 1)).toEqual(conflict);
   expect(readFileSync(file, 'utf8')).toBe('mine');
-  expect(ask('writeFile', file, 'over', null)).toMatchObject({ ok: true });
+  expect(await ask('writeFile', file, 'over', null)).toMatchObject({ ok: true });
   rmSync(file);
-  expect(ask('writeFile', file, 'again', saved.mtimeMs)).toEqual(conflict);
+  expect(await ask('writeFile', file, 'again', saved.mtimeMs)).toEqual(conflict);
   expect(existsSync(file)).toBe(false);
 });
 
-test('a change that follows a save at once is not taken for the save', () => {
+test('a change that follows a save at once is not taken for the save', async () => {
   const file = project('notes.md');
   const { renameSync } = fs;
   fs.renameSync = (from, to) => {
@@ -178,36 +186,39 @@ test('a change that follows a save at once is not taken for the save', () => {
     utimesSync(to as string, 2_000_000_000, 2_000_000_000);
   };
   syncBuiltinESMExports();
-  const saved = ask('writeFile', file, 'mine') as { mtimeMs: number };
+  const saved = (await ask('writeFile', file, 'mine')) as { mtimeMs: number };
   fs.renameSync = renameSync;
   syncBuiltinESMExports();
-  expect(ask('writeFile', file, 'mine again', saved.mtimeMs)).toMatchObject({ conflict: true });
+  expect(await ask('writeFile', file, 'mine again', saved.mtimeMs)).toMatchObject({ conflict: true });
   expect(readFileSync(file, 'utf8')).toBe('theirs');
 });
 
-test('a save goes through a link and spoils no foreign letters', () => {
+test('a save goes through a link and spoils no foreign letters', async () => {
   writeFileSync(project('real.md'), 'old');
   symlinkSync('real.md', project('link.md'));
-  expect(ask('writeFile', project('link.md'), 'new')).toMatchObject({ ok: true });
+  expect(await ask('writeFile', project('link.md'), 'new')).toMatchObject({ ok: true });
   expect(lstatSync(project('link.md')).isSymbolicLink()).toBe(true);
   expect(readFileSync(project('real.md'), 'utf8')).toBe('new');
 
   const koi8 = Buffer.from([0xd0, 0xd2, 0xc9]);
   writeFileSync(project('old.txt'), koi8);
-  expect(ask('readFile', project('old.txt'))).toMatchObject({ ok: true, kind: 'text' });
-  expect(ask('readFile', project('old.txt'))).toMatchObject({ notUtf8: true });
-  expect(ask('writeFile', project('old.txt'), 'x')).toEqual({ ok: false, error: t('main.files.notUtf8') });
+  expect(await ask('readFile', project('old.txt'))).toMatchObject({ ok: true, kind: 'text' });
+  expect(await ask('readFile', project('old.txt'))).toMatchObject({ notUtf8: true });
+  expect(await ask('writeFile', project('old.txt'), 'x')).toEqual({
+    ok: false,
+    error: t('main.files.notUtf8'),
+  });
   expect(readFileSync(project('old.txt'))).toEqual(koi8);
 });
 
-test('the design store is saved, its neighbours are not, and a crash holds both', () => {
+test('the design store is saved, its neighbours are not, and a crash holds both', async () => {
   const design = join(dir, 'data', 'design', 'my.design.json');
-  expect(ask('writeFile', design, '{}')).toMatchObject({ ok: true });
-  expect(ask('writeFile', join(dir, 'data', 'storage.json'), '{}')).toMatchObject({ ok: false });
+  expect(await ask('writeFile', design, '{}')).toMatchObject({ ok: true });
+  expect(await ask('writeFile', join(dir, 'data', 'storage.json'), '{}')).toMatchObject({ ok: false });
   symlinkSync(join(dir, 'outside', 'x'), join(dir, 'data', 'design', 'out'));
-  expect(ask('writeFile', join(dir, 'data', 'design', 'out'), '{}')).toMatchObject({ ok: false });
+  expect(await ask('writeFile', join(dir, 'data', 'design', 'out'), '{}')).toMatchObject({ ok: false });
   setCrashHold(true);
-  expect(ask('writeFile', design, '[]')).toMatchObject({ ok: false });
+  expect(await ask('writeFile', design, '[]')).toMatchObject({ ok: false });
   expect(readFileSync(design, 'utf8')).toBe('{}');
 });
 

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
@@ -14,7 +15,7 @@ import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
 import { listDirSafe } from './list-dir.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
-import { configurePlaces, enabledRoots } from './places.ts';
+import { configurePlaces, enabledRoots, type Places, settleProjects } from './places.ts';
 import { createProjectFolder } from './project-folders.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
 import * as storagePlace from './storage-place.ts';
@@ -23,7 +24,7 @@ import { saveFile, viewFile } from './viewer.ts';
 /** The most attachments of one pick or one drop. */
 export const ATTACH_MAX_FILES = 20;
 
-export interface FilesDeps<Window extends WindowHandle> {
+export interface FilesDeps<Window extends WindowHandle> extends Places {
   readonly getMainWindow: () => Window | null | undefined;
   readonly dialog: {
     showOpenDialog(window: Window, options: OpenDialogOptions): Promise<{ filePaths: string[] }>;
@@ -35,12 +36,11 @@ export interface FilesDeps<Window extends WindowHandle> {
   readonly fitPicture: FitPicture;
   /** The agents' working folder. */
   readonly getProjectDir: () => string | undefined;
-  readonly getEnabledRoots: () => readonly string[];
   readonly getDocumentsDir: () => string;
   /** The registry of folders that the person has chosen; without it no folder is approved. */
   readonly approveRoot: (path: string) => void;
-  readonly isApprovedRoot: (path: string) => boolean;
-  readonly leadsElsewhere: (path: string) => boolean;
+  readonly isApprovedRoot: (path: string, real: string) => boolean;
+  readonly leadsElsewhere: (path: string, real: string) => boolean;
   /** Admits the owner's own feedback file to the viewer. */
   readonly ownerReadablePath?: (path: string) => boolean;
 }
@@ -124,24 +124,27 @@ export function register<Event, Window extends WindowHandle>(
       const [folder] = pathsOf([path]);
       return folder && isFolder(folder) ? approve(folder) : null;
     },
-    pathExists: (_event, path) => {
-      // The disk is asked for approved folders only: the window may not find out which others exist.
+    pathExists: async (_event, path) => {
       const [folder] = pathsOf([path]);
-      if (folder && deps.leadsElsewhere(folder)) return { ok: true, exists: false, elsewhere: true };
-      return { ok: true, exists: Boolean(folder && deps.isApprovedRoot(folder) && isFolder(folder)) };
+      const real = folder && (await lookAtFolder(folder));
+      if (!real) return { ok: true, exists: false };
+      if (deps.leadsElsewhere(folder, real)) return { ok: true, exists: false, elsewhere: true };
+      // The window may not find out which other folders exist.
+      return { ok: true, exists: deps.isApprovedRoot(folder, real) };
     },
 
-    listDir: (_event, dir) => listDirSafe(dir ? pathOf(dir) : deps.getProjectDir() || ''),
-    searchDocs: (_event, query) =>
+    listDir: settled((dir) => listDirSafe(dir ? pathOf(dir) : deps.getProjectDir() || '')),
+    searchDocs: settled((query) =>
       search(query, {
         roots: enabledRoots(),
         isSkippedName,
         isOpenable: isOpenableCandidate,
         textExt: ATTACH_TEXT_EXT,
       }),
-    resolveFile: (_event, name) => resolveProjectFile(pathOf(name)),
-    readFile: (_event, path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false)),
-    writeFile: (_event, path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs),
+    ),
+    resolveFile: settled((name) => resolveProjectFile(pathOf(name))),
+    readFile: settled((path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))),
+    writeFile: settled((path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs)),
 
     storageGet: () => storagePlace.state(),
     storageSet: (_event, kind, id) => {
@@ -152,6 +155,14 @@ export function register<Event, Window extends WindowHandle>(
     },
   });
 }
+
+/** For what looks into the projects: it never waits for a disk that has ceased to answer. */
+const settled =
+  <Args extends unknown[], Answer>(work: (...args: Args) => Answer | Promise<Answer>) =>
+  async (_event: unknown, ...args: Args): Promise<Answer> => {
+    await settleProjects();
+    return work(...args);
+  };
 
 function pathsOf(given: unknown): string[] {
   return Array.isArray(given) ? given.map(pathOf).filter(Boolean) : [];

@@ -32,9 +32,13 @@ export {
   ensureUploadsDir,
   isChatAttachment,
   isInUploads,
+  realRoots,
   rememberProjects,
+  settleProjects,
+  silentRoots,
   uploadsDir,
 } from './places.ts';
+export { createProjectList, type OpenRoot } from './project-list.ts';
 export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName } from './safe-name.ts';

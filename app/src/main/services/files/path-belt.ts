@@ -1,7 +1,7 @@
 import { sep } from 'node:path';
 import { FS_SKIP } from '../../../shared/file-types.ts';
 import { isSecretFile, isWithin, multiNamed, resolveSafe } from '../../core/safe/index.ts';
-import { closedFolders, enabledRoots } from './places.ts';
+import { closedFolders, realRoots } from './places.ts';
 
 export type WriteDenyReason =
   | 'main.files.fileOutOfAccess'
@@ -14,7 +14,7 @@ export function isAllowedPath(path: string): boolean {
   const real = resolveSafe(path);
   const nearest = (folders: readonly string[]) =>
     Math.max(0, ...folders.filter((folder) => isWithin(real, folder)).map(({ length }) => length));
-  const open = nearest(enabledRoots().map(resolveSafe));
+  const open = nearest(realRoots());
   return open > 0 && open > nearest(closedFolders());
 }
 

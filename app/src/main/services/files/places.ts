@@ -3,27 +3,42 @@ import { join, relative, sep } from 'node:path';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
-let rootsOf: () => readonly string[] = () => [];
+export interface Places {
+  getEnabledRoots(): readonly string[];
+  /** Where such a folder lay when it was opened. */
+  realRootOf?(root: string): string;
+  /** Those that the person has switched on and whose disk doesn't answer. */
+  getSilentRoots?(): readonly string[];
+  /** Looks anew which of the open projects answer. */
+  settleProjects?(): Promise<void>;
+}
+
+let places: Places = { getEnabledRoots: () => [] };
 /** The real paths of all the person's projects, also of those that are switched off. */
 let projects: readonly string[] = [];
 
 /** Tells where the list of the folders stands that the person has switched on. */
-export function configurePlaces(deps: { getEnabledRoots: () => readonly string[] }): void {
-  rootsOf = deps.getEnabledRoots;
+export function configurePlaces(given: Places): void {
+  places = given;
 }
 
-export function enabledRoots(): readonly string[] {
-  return rootsOf();
-}
+export const enabledRoots = (): readonly string[] => places.getEnabledRoots();
+export const silentRoots = (): readonly string[] => places.getSilentRoots?.() ?? [];
+
+/** No disk is asked: one of them may have ceased to answer a moment ago. */
+export const realRoots = (): string[] => enabledRoots().map(places.realRootOf ?? resolveSafe);
+
+/** Before work that looks into the projects: from here on a dead disk is out of its way. */
+export const settleProjects = async (): Promise<void> => places.settleProjects?.();
 
 /** Every folder of the person's list. They open nothing. */
-export function rememberProjects(paths: readonly string[]): void {
-  projects = paths.map(resolveSafe);
+export function rememberProjects(paths: readonly string[], realOf = resolveSafe): void {
+  projects = paths.map(realOf);
 }
 
 /** The folders inside the open projects that the person has switched off. What lies in them belongs to them alone. */
 export function closedFolders(): string[] {
-  const open = enabledRoots().map(resolveSafe);
+  const open = realRoots();
   const isClosed = (folder: string) => !open.includes(folder) && open.some((root) => isWithin(folder, root));
   return [...new Set(projects.filter(isClosed))];
 }

@@ -1,6 +1,8 @@
 import type { Refusal } from '../../../shared/channels/files.ts';
 import { gitBridge, type ProjectGitState } from '../../../shared/channels/git.ts';
 import { countOf, recordOf, textOf } from '../../../shared/values.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
+import { isSilent } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { collectPushInfo, push } from './push.ts';
 import { readDiff, readLog, readProjectState, readStatus } from './read-versions.ts';
@@ -24,7 +26,10 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
   async function inProject<Answer>(folder: unknown, work: Work<Answer>): Promise<Answer | Refusal> {
     const isDefault = folder === undefined || folder === null || folder === '';
     const dir = isDefault ? (deps.getGitDir() ?? '') : deps.getEnabledRoots().find((root) => root === folder);
-    return dir === undefined ? refuse('main.git.badProject') : withRepoLock(dir, () => work(dir));
+    if (dir === undefined) return refuse('main.git.badProject');
+    // A process doesn't start in a folder whose disk is dead, and all else would wait for that.
+    if (dir && !(await lookAtFolder(dir)) && isSilent(dir)) return refuse('files.pathMissing', { path: dir });
+    return withRepoLock(dir, () => work(dir));
   }
 
   const inRepository = <Answer>(

@@ -1,5 +1,4 @@
 // What the windows read of a repository.
-import { statSync } from 'node:fs';
 import type {
   GitChange,
   ProjectDiff,
@@ -8,7 +7,7 @@ import type {
   VersionEntry,
 } from '../../../shared/channels/git.ts';
 import { headOf } from '../../../shared/utils-text.ts';
-import { orElse } from '../../core/attempt.ts';
+import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
 import { projectPaths } from './changed-paths.ts';
 import { parseGithubRemote } from './github-remote.ts';
 import { failed } from './refusals.ts';
@@ -78,9 +77,14 @@ export async function readLog(dir: string): Promise<RepoAnswer<{ versions: reado
 
 /** Takes the lock itself, so that a walk over all projects holds one at a time. */
 export async function readProjectState(dir: string, withRemote: boolean): Promise<ProjectGitState> {
-  if (!orElse(() => statSync(dir).isDirectory(), false))
-    return { dir, exists: false, isRepo: false, count: 0, ahead: 0 };
-  const { changes = [], ...status } = await withRepoLock(dir, () => statusOf(dir));
+  const gone = { dir, exists: false, isRepo: false, count: 0, ahead: 0 };
+  if (!(await lookAtFolder(dir))) return gone;
+  const found = await whileAnswering(
+    dir,
+    withRepoLock(dir, () => statusOf(dir)),
+  );
+  if (!found) return gone;
+  const { changes = [], ...status } = found;
   const state = { dir, exists: true, ...status, ...projectPaths(dir, changes) };
   if (!withRemote || !status.isRepo) return state;
   const { code, stdout } = await runGit(['remote', 'get-url', 'origin'], dir);

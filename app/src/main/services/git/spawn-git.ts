@@ -23,9 +23,10 @@ export function spawnGit(
   env: Record<string, string>,
 ): Promise<GitRunResult> {
   return new Promise<GitRunResult>((resolve, reject) => {
+    // Git itself goes into the folder: this process would wait for a dead disk there before it could go on.
     // A repository's configuration may name any program as its monitor.
-    const child = spawn('git', ['-c', 'core.fsmonitor=false', ...args], {
-      cwd,
+    const child = spawn('git', ['-C', cwd, '-c', 'core.fsmonitor=false', ...args], {
+      cwd: '/',
       env,
       detached: true,
       stdio: ['ignore', 'pipe', 'pipe'],

@@ -56,6 +56,8 @@ export interface OutboxDeps {
   /** The agent's permission mode now. */
   policySnap(agent: string): { perm: string };
   wokeRecently?(): boolean;
+  /** Lets go of projects whose disk has ceased to answer. */
+  settleProjects?(): Promise<void>;
   /** Fingerprint of the Codex account, empty when logged out. */
   currentAcct(): string;
   isInUploads(path: string): boolean;
@@ -137,7 +139,12 @@ export function configure(given: OutboxDeps): void {
   });
   decisions.init({ ...common, hasTurn: turns.has });
   autonomy.init({ ...common, wokeRecently: () => given.wokeRecently?.() ?? false });
-  pump.init({ log }, advance);
+  const { settleProjects } = given;
+  const advanceSettled: pump.Runner = async (agent, chatId) => {
+    await settleProjects?.();
+    await dispatch.advance(agent, chatId);
+  };
+  pump.init({ log }, settleProjects ? advanceSettled : advance);
   dispatch.init({
     ...common,
     hasLiveTurn: given.hasLiveTurn,

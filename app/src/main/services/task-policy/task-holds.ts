@@ -6,7 +6,7 @@ import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { toolPathOperands } from '../access/tool-input.ts';
 import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-word.ts';
 import { doorText } from '../control/words/sentences.ts';
-import { enabledRoots } from '../files/places.ts';
+import { realRoots } from '../files/places.ts';
 import { guardIsOn } from './guard-refusal.ts';
 import { isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
 import type { ScopeState } from './plan-scope.ts';
@@ -143,7 +143,7 @@ function namesProjectFile(fields: StepFields): boolean {
   try {
     const isRemote = isRemoteTool(fields.callName ?? '');
     const taskRoot = readIntent(fields.readTaskIntent)?.scope?.root ?? '';
-    const roots = [...enabledRoots(), taskRoot].filter(isAbsolute).map((root) => resolveSafe(root));
+    const roots = [...realRoots(), ...[taskRoot].filter(isAbsolute).map(resolveSafe)];
     return toolPathOperands(JSON.parse(fields.callArgs ?? '')).some((operand) => {
       if (/^https?:\/\//i.test(operand)) return false;
       const path = /^file:/i.test(operand) ? fileURLToPath(operand) : operand;

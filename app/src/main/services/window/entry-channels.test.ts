@@ -1,5 +1,3 @@
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { register } from './entry-channels.ts';
@@ -17,7 +15,6 @@ afterEach(() => void vi.unstubAllEnvs());
 function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
   const handlers = new Map<string, (event: Event, ...args: unknown[]) => unknown>();
   const enabled: (readonly string[])[] = [];
-  const remembered: unknown[] = [];
   const asked: string[] = [];
   let picked: string | undefined;
   register<Event>(
@@ -29,12 +26,10 @@ function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
     {
       getDocumentsDir: () => '/home/user/Documents',
       pickFolder: async () => picked,
-      gate: (paths) => ({
-        accepted: (paths as string[]).filter((path) => !path.includes('never')),
-        rejected: (paths as string[]).filter((path) => path.includes('never')),
-      }),
-      enableRoots: (roots) => enabled.push(roots),
-      rememberProjects: (paths) => void remembered.push(paths),
+      setProjects: async (paths) => {
+        enabled.push(paths as string[]);
+        return paths as string[];
+      },
       fallbackDir: '/safe',
       promptInstruction: (mode, text) => (mode === 'prompt' ? `make: ${text}` : undefined),
       runOnce: async (instruction) => {
@@ -44,28 +39,14 @@ function open(answer = 'Rewrite the message below.\n\nA cat in a hat') {
     },
   );
   const call = (channel: string, ...args: unknown[]) => handlers.get(channel)?.(own, ...args);
-  return { call, handlers, enabled, remembered, asked, pick: (path: string | undefined) => (picked = path) };
+  return { call, handlers, enabled, asked, pick: (path: string | undefined) => (picked = path) };
 }
 
-test('the list of all projects is not replaced by a call that names only the enabled ones', () => {
-  const { call, remembered } = open();
-  call('projects:set', ['/on'], ['/on', '/off']);
-  call('projects:set', ['/on']);
-  expect(remembered).toEqual([['/on', '/off']]);
-});
-
-test('only approved folders that exist are enabled; without one the fallback folder serves', () => {
+test('the first open project is the working folder; without one the fallback folder serves', async () => {
   const { call, enabled, handlers } = open();
-  const there = join(folder, 'project');
-  mkdirSync(there);
-  expect(call('projects:set', [there, join(folder, 'gone'), '/never'])).toEqual({
-    ok: true,
-    projectDir: there,
-    extra: [],
-  });
-  expect(call('projects:set', [])).toEqual({ ok: true, projectDir: '/safe', extra: [] });
-  expect(enabled).toEqual([[there], []]);
-  expect(handlers.get('projects:set')?.({ ...own, trusted: false }, [there])).toMatchObject({ ok: false });
+  expect(await call('projects:set', ['/a', '/b'])).toEqual({ ok: true, projectDir: '/a', extra: ['/b'] });
+  expect(await call('projects:set', [])).toEqual({ ok: true, projectDir: '/safe', extra: [] });
+  expect(handlers.get('projects:set')?.({ ...own, trusted: false }, ['/a'])).toMatchObject({ ok: false });
   expect(enabled).toHaveLength(2);
 });
 

@@ -1,7 +1,5 @@
 import { appBridge, type MeasureState } from '../../../shared/channels/app.ts';
 import { type SpellPartition, setUiLang, t } from '../../core/i18n.ts';
-import { warn } from '../../core/log.ts';
-import { isFolder } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { stripPromptEcho } from '../../core/text.ts';
 import { keepTheme } from '../../core/window-ground.ts';
@@ -14,12 +12,8 @@ export interface EntryDeps {
   getDocumentsDir(): string;
   /** The system's folder dialog, the only trusted source of a folder; nothing when it was closed. */
   pickFolder(start: string): Promise<string | undefined>;
-  /** Only folders that the person chose can be enabled. */
-  gate(paths: unknown, allPaths?: unknown): { readonly accepted: string[]; readonly rejected: string[] };
-  /** The new roots take effect here, before the window is answered. */
-  enableRoots(roots: readonly string[]): void;
-  /** Every folder of the panel: the phone sorts chats into them, and one that is off stays closed in an open one. */
-  rememberProjects(paths: unknown): void;
+  /** The new roots take effect here, before the window is answered. `allPaths` is every folder of the panel. */
+  setProjects(paths: unknown, allPaths: unknown): Promise<readonly string[]>;
   /** The working folder while no project is enabled. */
   readonly fallbackDir: string;
   /** One call to a model reached by the person's own key. */
@@ -44,14 +38,8 @@ export function register<Event extends { readonly sender: { readonly session?: S
 
     setTheme: (_event, theme) => keepTheme(theme),
 
-    setProjects: (_event, paths, allPaths) => {
-      const { accepted, rejected } = deps.gate(paths, allPaths);
-      if (rejected.length > 0) warn(`[projects:set] пути не одобрены, отклонены: ${rejected.join(', ')}`);
-      const roots = accepted.filter(isFolder);
-      // A tree that is listed names only the enabled projects.
-      if (allPaths) deps.rememberProjects(allPaths);
-      deps.enableRoots(roots);
-      const [projectDir = deps.fallbackDir, ...extra] = roots;
+    setProjects: async (_event, paths, allPaths) => {
+      const [projectDir = deps.fallbackDir, ...extra] = await deps.setProjects(paths, allPaths);
       return { ok: true, projectDir, extra } as const;
     },
 

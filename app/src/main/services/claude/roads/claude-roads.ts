@@ -13,6 +13,7 @@ import {
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
 import { claudeToolChange } from '../../evidence/changes/agent-change-facts.ts';
 import { walked } from '../../evidence/project/project-snapshot.ts';
+import { settleProjects } from '../../files/index.ts';
 import type { PermissionAnswer } from '../../permissions/permissions.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 import { CLAUDE_MODELS } from '../claude-models.ts';
@@ -28,7 +29,7 @@ const OWN_STATE_TOOLS = ['Skill', 'BashOutput', 'KillShell'];
 const MODEL_FAMILY = /opus|sonnet|haiku|fable/;
 
 export function judgeTool(question: ToolQuestion): ToolVerdict | Promise<ToolVerdict> {
-  const { tool, input, requestId, task } = question;
+  const { tool, task } = question;
   question.steps.markAtDoor(question.toolUseId);
   // The person's switch for the use of the screen is its consent.
   if (
@@ -37,6 +38,11 @@ export function judgeTool(question: ToolQuestion): ToolVerdict | Promise<ToolVer
     OWN_STATE_TOOLS.includes(tool)
   )
     return ALLOW;
+  return settleProjects().then(() => judgeByTool(question));
+}
+
+function judgeByTool(question: ToolQuestion): ToolVerdict | Promise<ToolVerdict> {
+  const { tool, input, requestId } = question;
   if (CHANGE_TOOLS.includes(tool)) return judgeChange(question);
   if (SUB_AGENT_TOOLS.includes(tool)) return judgeSubAgent(question);
   const web = webStepWord(tool, input, { providerId: 'claude', requestId });

@@ -8,7 +8,7 @@ import { getPolicy } from '../../access/perm-policy.ts';
 import { chatProject } from '../../chats/chat-project.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
-import { enabledRoots } from '../../files/index.ts';
+import { enabledRoots, settleProjects } from '../../files/index.ts';
 import { contentWith } from '../chat-messages.ts';
 import type { Capabilities, FileMode, ProviderRecord } from '../contract.ts';
 import { ollamaAddress } from '../ollama-service.ts';
@@ -49,6 +49,7 @@ export async function prepareTurn(
   const { id, providerId, opts } = ask;
   const { cfg } = begun;
   const choice = await resolveProviderModel(cfg, fetch, opts);
+  await settleProjects();
   begun.signal.throwIfAborted();
   if (!choice.ok) throw new TurnFailure(choice.error);
 

@@ -3,11 +3,13 @@
 import { isRecord } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
+import { isSilent } from '../../../core/safe/index.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
+import { settleProjects } from '../../files/index.ts';
 import {
   type ActionKind,
   fail,
@@ -174,7 +176,9 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     capabilities().messageTask ? TOOL_WORDS.notInMessageTask : TOOL_WORDS.notGranted;
 
   async function run(name: string, args: unknown, signal: AbortSignal | undefined): Promise<TaskToolResult> {
+    await settleProjects();
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
+    if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
     lifecycle?.suspendIdle();
     try {
       const result = await executeTaskTool(

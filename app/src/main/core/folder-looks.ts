@@ -1,0 +1,115 @@
+// Looks at folders without waiting for their disks. A dead network share never answers: whoever asks for it hangs, and
+// Node has only four threads for files. So a small shell asks, and each of its looks is a process that may hang alone.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { setTimeout as after } from 'node:timers/promises';
+import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
+
+/** What takes longer counts as away: all that goes through the projects would wait for it. */
+const LIMIT_MS = 3000;
+
+/** Reads a number and a folder, and answers with the number and the folder's real path, if it has one. */
+const LOOKS = `while read -r id && IFS= read -r folder; do
+  (cd -P -- "$(printf '%b/.' "$folder")" 2>/dev/null && printf '%s %s\\0' "$id" "$PWD" || printf '%s\\0' "$id") &
+  # Something to wait for: the shell then also takes away the looks that have ended.
+  (:)
+done`;
+
+type Listener = (folder: string) => void;
+
+let shell: ChildProcess | undefined;
+let lastId = 0;
+const asked = new Map<string, Promise<string | undefined>>();
+/** The last look at a folder that took too long. */
+const late = new Map<string, Promise<string | undefined>>();
+const waiting = new Map<string, (real: string | undefined) => void>();
+/** As last seen. */
+const reals = new Map<string, string>();
+const listeners = new Set<Listener>();
+
+/** Called when a folder ceases to answer, and when it answers again. */
+export const onSilence = (listener: Listener): void => void listeners.add(listener);
+
+/** The folder's real path; nothing when it isn't there, or when its disk doesn't answer (`isSilent`). */
+export async function lookAtFolder(folder: string): Promise<string | undefined> {
+  return isSilent(folder) ? undefined : look(folder);
+}
+
+/** The work of another process in a folder; nothing as soon as its disk ceases to answer. */
+export async function whileAnswering<Result>(
+  folder: string,
+  work: Promise<Result>,
+): Promise<Result | undefined> {
+  const done = work.then((result) => ({ result }));
+  for (;;) {
+    const ended = await Promise.race([done, after(LIMIT_MS, undefined, { ref: false })]);
+    if (ended) return ended.result;
+    if (!(await lookAtFolder(folder)) && isSilent(folder)) return undefined;
+  }
+}
+
+async function look(folder: string): Promise<string | undefined> {
+  const answer = ask(folder);
+  const limit = new AbortController();
+  const tooLate = after(LIMIT_MS, 'late' as const, { signal: limit.signal }).catch(() => 'late' as const);
+  const found = await Promise.race([answer.then((real) => ({ real })), tooLate]);
+  limit.abort();
+  const wasSilent = isSilent(folder);
+  if (found === 'late') {
+    markSilent(folder, reals.get(folder));
+    // It may answer some day, and is back once it does so in time.
+    if (late.get(folder) !== answer) void answer.then(() => look(folder));
+    late.set(folder, answer);
+  } else {
+    unmarkSilent(folder);
+    if (found.real) reals.set(folder, found.real);
+  }
+  if (isSilent(folder) !== wasSilent) for (const listener of listeners) listener(folder);
+  return found === 'late' ? undefined : found.real;
+}
+
+/** A folder that hangs is asked once, however many wait for it. */
+function ask(folder: string): Promise<string | undefined> {
+  const answer = asked.get(folder) ?? askShell(folder).finally(() => asked.delete(folder));
+  asked.set(folder, answer);
+  return answer;
+}
+
+function askShell(folder: string): Promise<string | undefined> {
+  lastId += 1;
+  const id = String(lastId);
+  const written = folder.replaceAll('\\', '\\\\').replaceAll('\n', '\\n');
+  return new Promise((resolve) => {
+    waiting.set(id, resolve);
+    openShell().stdin?.write(`${id}\n${written}\n`);
+  });
+}
+
+function openShell(): ChildProcess {
+  if (shell) return shell;
+  const child = spawn('/bin/sh', ['-c', LOOKS], { cwd: '/', env: {}, stdio: ['pipe', 'pipe', 'ignore'] });
+  shell = child;
+  let said = '';
+  child.stdout.setEncoding('utf8').on('data', (text: string) => {
+    const answers = (said + text).split('\0');
+    said = answers.pop() ?? '';
+    for (const answer of answers) {
+      const [id = ''] = answer.split(' ', 1);
+      settle(id, answer.slice(id.length + 1) || undefined);
+    }
+  });
+  const end = () => {
+    if (shell !== child) return;
+    shell = undefined;
+    for (const id of waiting.keys()) settle(id, undefined);
+  };
+  child.on('error', end).on('exit', end);
+  child.stdin.on('error', end);
+  // It ends with our pipe, and keeps nobody alive.
+  child.unref();
+  return child;
+}
+
+function settle(id: string, real: string | undefined): void {
+  waiting.get(id)?.(real);
+  waiting.delete(id);
+}

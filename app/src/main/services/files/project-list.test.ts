@@ -1,0 +1,68 @@
+import { mkdirSync, readdirSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { canKillDisks, killDisk } from '../../../../test/dead-disk.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { isSilent, resolveSafe } from '../../core/safe/index.ts';
+import { closedFolders, configurePlaces, isAllowedPath } from './index.ts';
+import { createProjectList, type OpenRoot } from './project-list.ts';
+
+function open() {
+  const folder = tempFolder();
+  const at = (name: string) => join(folder, name);
+  for (const name of ['shop', 'site', 'site/private', 'other']) mkdirSync(at(name));
+  let roots: readonly OpenRoot[] = [];
+  const heard: string[] = [];
+  const getEnabledRoots = () => roots.map(({ root }) => root).filter((root) => !isSilent(root));
+  const list = createProjectList({
+    gate: (paths, _all, realOf) => paths.filter((path) => !realOf(path).endsWith('other')),
+    getRoots: () => roots,
+    setRoots: (given) => (roots = given),
+    onSilence: (root) => heard.push(root),
+  });
+  const realRootOf = (path: string) => roots.find(({ root }) => root === path)?.real ?? path;
+  configurePlaces({ getEnabledRoots, realRootOf });
+  const on = () => getEnabledRoots().map((root) => root.slice(folder.length + 1));
+  return { at, list, heard, on };
+}
+
+test('only approved folders that exist are opened, and what is switched off is closed before any look', async () => {
+  const { at, list, on } = open();
+  symlinkSync('other', at('link'));
+  const all = ['shop', 'site', 'site/private', 'other', 'link', 'gone'].map(at);
+  await list.set(all, all);
+  expect(on()).toEqual(['shop', 'site', 'site/private']);
+
+  const older = list.set([at('shop'), at('site')], all);
+  expect([on(), closedFolders(), isAllowedPath(at('site/private'))]).toEqual([
+    ['shop', 'site'],
+    [at('site/private')],
+    false,
+  ]);
+  const newer = list.set([at('shop')], all);
+  expect(on()).toEqual(['shop']);
+  await Promise.all([older, newer]);
+  expect(on()).toEqual(['shop']);
+});
+
+test.runIf(canKillDisks())(
+  'disks that never answer hold nothing up, and are back by themselves',
+  async () => {
+    const { at, list, heard, on } = open();
+    const dead = ['a', 'b', 'c', 'd', 'e', 'f'].map((name) => at(name));
+    const all = [at('shop'), ...dead];
+    for (const folder of dead) mkdirSync(folder);
+    await list.set(all, all);
+    const disks = dead.map(killDisk);
+    await list.settle();
+    // The second time nobody waits for them any more.
+    await list.set(all, all);
+    await expect.poll(() => heard.toSorted(), { timeout: 60_000 }).toEqual(dead);
+    expect([on(), resolveSafe(at('a/file')).includes('\0')]).toEqual([['shop'], true]);
+    expect(readdirSync(at('shop'))).toEqual([]);
+
+    for (const disk of disks) disk.revive();
+    await expect.poll(on, { timeout: 60_000 }).toEqual(['shop', 'a', 'b', 'c', 'd', 'e', 'f']);
+    expect(isAllowedPath(at('a/file'))).toBe(true);
+  },
+);

@@ -1,0 +1,88 @@
+// The person's list of projects, as the window sends it: which of them are open to the agents.
+import { oneAtATime } from '../../../shared/one-at-a-time.ts';
+import { listOf, textOf } from '../../../shared/values.ts';
+import { lookAtFolder, onSilence } from '../../core/folder-looks.ts';
+import { isSilent } from '../../core/safe/index.ts';
+import { rememberProjects } from './places.ts';
+
+/** A folder that was looked at a moment ago is not asked for again by the next step of the same work. */
+const FRESH_MS = 1000;
+
+export interface OpenRoot {
+  readonly root: string;
+  /** Its real path when it was opened: a folder that a link has replaced since is another one. */
+  readonly real: string;
+}
+
+export interface ProjectListDeps {
+  /** Only folders that the person chose can be opened. `realOf` tells where a folder really lies. */
+  gate(paths: readonly string[], all: readonly string[], realOf: (path: string) => string): readonly string[];
+  getRoots(): readonly OpenRoot[];
+  /** Folders whose disk doesn't answer are among them, and hidden until it does. */
+  setRoots(roots: readonly OpenRoot[]): void;
+  /** A folder has ceased to answer, or answers again. */
+  onSilence(folder: string): void;
+}
+
+const textsOf = (list: unknown): string[] => listOf(list).map(textOf).filter(Boolean);
+
+export function createProjectList({ gate, getRoots, setRoots, ...deps }: ProjectListDeps) {
+  const reals = new Map<string, string>();
+  const realOf = (path: string) => reals.get(path) ?? path;
+  let newest: Promise<void> = Promise.resolve();
+  let lookedAt = 0;
+
+  async function look(paths: readonly string[]): Promise<ReadonlySet<string>> {
+    const found = await Promise.all(paths.map(lookAtFolder));
+    paths.forEach((path, at) => {
+      const real = found[at];
+      if (real) reals.set(path, real);
+    });
+    return new Set(paths.filter((path, at) => found[at] || isSilent(path)));
+  }
+
+  /** Lets go of a folder whose place another one has taken. */
+  async function lookAgain(): Promise<void> {
+    const found = await Promise.all(
+      getRoots().map(async ({ root }) => [root, await lookAtFolder(root)] as const),
+    );
+    const seen = new Map(found);
+    const stay = getRoots().filter(({ root, real }) => (seen.get(root) ?? real) === real);
+    if (stay.length < getRoots().length) setRoots(stay);
+    lookedAt = Date.now();
+  }
+
+  const refresh = oneAtATime(async () => {
+    // Whoever hears of the change looks at every project that is left: the others of a dead share must be known too.
+    // And one that answers again may have become another folder meanwhile.
+    await lookAgain();
+    setRoots(getRoots());
+  });
+  onSilence(async (folder) => {
+    await refresh();
+    deps.onSilence(folder);
+  });
+
+  return {
+    /** What the person switches off is closed at once; what they switch on waits for its disk. */
+    set(given: unknown, givenAll: unknown): Promise<void> {
+      const paths = textsOf(given);
+      const all = textsOf(givenAll);
+      const stay = getRoots().filter(({ root }) => paths.includes(root));
+      if (stay.length < getRoots().length) setRoots(stay);
+      // A call that names only the open ones leaves the list as it is.
+      if (givenAll) rememberProjects(all, realOf);
+      const mine: Promise<void> = look([...new Set([...paths, ...all])]).then((there) => {
+        // A newer list has overtaken this one.
+        if (newest !== mine) return newest;
+        if (givenAll) rememberProjects(all, realOf);
+        const open = gate(paths, all, realOf).filter((path) => there.has(path));
+        setRoots(open.map((root) => ({ root, real: realOf(root) })));
+      });
+      newest = mine;
+      return mine;
+    },
+    /** Before work that goes through the open projects: one that has ceased to answer is out of its way. */
+    settle: (): Promise<void> => (Date.now() - lookedAt < FRESH_MS ? Promise.resolve() : lookAgain()),
+  };
+}
