@@ -20,3 +20,10 @@ test('only the latest query is drawn, and drawing it again asks nothing', async 
   await fill(box, 'a', false);
   expect(box.textContent).toBe(t('chat.searchEmpty'));
 });
+
+test('a search that stopped early never says that nothing was found', async () => {
+  Object.assign(window, { sundrel: { searchDocs: async () => ({ ok: true, hits: [], more: true }) } });
+  const box = document.createElement('div');
+  await createDocSearch()(box, 'zebra', false);
+  expect(box.textContent).toBe(t('chat.searchMore'));
+});

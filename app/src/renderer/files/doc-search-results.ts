@@ -26,8 +26,10 @@ export function createDocSearch() {
   async function find(query: string): Promise<HTMLElement[]> {
     if (query.length < DOC_SEARCH_MIN) return [];
     const answer = await ask(() => sundrel().searchDocs(query));
-    if (!answer.ok || answer.hits.length === 0) return [];
-    return [el('div', 'list-title', t('chat.searchDocs')), ...answer.hits.map(hitRow)];
+    if (!answer.ok) return [];
+    const title = answer.hits.length > 0 ? [el('div', 'list-title', t('chat.searchDocs'))] : [];
+    const more = answer.more ? [el('div', 'drawer-note', t('chat.searchMore'))] : [];
+    return [...title, ...answer.hits.map(hitRow), ...more];
   }
 
   return async (box: HTMLElement, query: string, hasChats: boolean): Promise<void> => {

@@ -101,7 +101,8 @@ function lockOf(project: ProjectEntry) {
 export function onFsChangedApply({ root, dirs, all }: FsChange): void {
   if (!root) return;
   const isChanged = (folder: string) => (all ? isAtOrBelow(folder, root) : dirs?.includes(folder) === true);
-  tellProjectsChanged();
+  // Where the system doesn't say what changed, the whole folder may have come or gone.
+  tellProjectsChanged(all ? undefined : root);
   for (const refresh of viewerRefreshers) refresh(isChanged);
   refreshOpenDirs(isChanged);
 }

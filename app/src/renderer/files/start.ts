@@ -19,7 +19,7 @@ export function startFiles(): void {
   onProjectsChanged(createDocsStatus().scheduleDocsRecompute);
   sundrel()?.onFsChanged(onFsChangedApply);
   sundrel()?.onTreeMarks(createTreeMarks());
-  onProjectsChanged(refreshProjectsAvailability);
+  onProjectsChanged((changed) => void (changed ?? refreshProjectsAvailability()));
   // A disk that is plugged in again tells nobody.
   window.addEventListener('focus', refreshProjectsAvailability);
   loadProjectsList();

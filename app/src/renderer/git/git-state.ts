@@ -19,23 +19,54 @@ export interface VersionsTarget {
   readonly name: string;
 }
 
+/** After a change of files: once nothing has changed for a while, and in a steady stream this late at most. */
+const QUIET_MS = 500;
+const LATEST_MS = 3000;
+
 const listeners = new Set<Listener>();
+let states: readonly ProjectGitState[] = [];
 let snapshot: readonly ProjectGitState[] = [];
 let chosenDir: string | undefined;
 let wantsRemote = false;
+let wantsAll = false;
+/** Projects with changed files, and when the first of them changed. */
+const changed = new Set<string>();
+let changedSince = 0;
+let quietTimer: number | undefined;
 
 export const onGitScan = (listener: Listener): void => void listeners.add(listener);
 
 /** The enabled projects that are under git. */
 export const repositories = (): readonly ProjectGitState[] => snapshot;
 
-const scan = oneAtATime(async () => {
+async function readAll(): Promise<readonly ProjectGitState[] | undefined> {
   const withRemote = wantsRemote;
   wantsRemote = false;
+  changed.clear();
   const answer = await ask(() => sundrel().gitStatusAll({ withRemote }));
-  const scanned = answer.ok ? answer.projects : undefined;
+  return answer.ok ? answer.projects : undefined;
+}
+
+/** Only the projects of the repositories in which something changed. */
+async function readChanged(): Promise<readonly ProjectGitState[] | undefined> {
+  const fresh = new Map<string, ProjectGitState>();
+  for (const project of [...changed]) {
+    changed.delete(project);
+    if (fresh.has(project)) continue;
+    const answer = await ask(() => sundrel().gitStatusAll({ changed: project }));
+    if (!answer.ok) return undefined;
+    for (const state of answer.projects) fresh.set(state.dir, state);
+  }
+  return states.map((state) => fresh.get(state.dir) ?? state);
+}
+
+const scan = oneAtATime(async () => {
+  const isWhole = wantsAll;
+  wantsAll = false;
+  const scanned = await (isWhole ? readAll() : readChanged());
+  states = scanned ?? [];
   // The binding to GitHub changes rarely: a plain scan keeps the one that is known.
-  snapshot = (scanned ?? [])
+  snapshot = states
     .filter(({ exists, isRepo }) => exists && isRepo)
     .map((entry) => {
       const github = snapshot.find(({ dir }) => dir === entry.dir)?.github;
@@ -46,7 +77,16 @@ const scan = oneAtATime(async () => {
 
 export function refreshGit({ withRemote = false } = {}): Promise<void> {
   wantsRemote ||= withRemote;
+  wantsAll = true;
   return scan();
+}
+
+export function refreshGitSoon(project: string): void {
+  const now = Date.now();
+  if (changed.size === 0) changedSince = now;
+  changed.add(project);
+  clearTimeout(quietTimer);
+  quietTimer = window.setTimeout(scan, Math.min(QUIET_MS, changedSince + LATEST_MS - now));
 }
 
 export const hasNews = ({ count, ahead }: ProjectGitState): boolean => count > 0 || ahead > 0;

@@ -1,9 +1,10 @@
 import './git.css';
+import { sundrel } from '../base/sundrel.ts';
 import { offer } from '../state/calls/index.ts';
 import { onProjectsChanged } from '../state/projects.ts';
 import { createGitColouring } from './git-colouring.ts';
 import { wireVersionsRow } from './git-panel.ts';
-import { onGitScan, refreshGit } from './git-state.ts';
+import { onGitScan, refreshGit, refreshGitSoon } from './git-state.ts';
 import { buildGithubJournalStrip, openGithubJournalModal } from './github-journal.ts';
 import {
   githubSignOut,
@@ -25,11 +26,13 @@ export function startGit(): void {
   onGitScan(colouring.apply);
   const row = document.getElementById('versions-row');
   if (row) wireVersionsRow(row);
-  onProjectsChanged(() => {
+  onProjectsChanged((changed) => {
+    if (changed !== undefined) return refreshGitSoon(changed);
     // A list that was drawn anew shows what is known while the scan runs.
     colouring.paintProjects();
     void refreshGit();
   });
+  sundrel()?.onGitChanged?.(refreshGitSoon);
   window.addEventListener('focus', () => void refreshGit());
   void refreshGithubSidebar();
 }

@@ -24,13 +24,18 @@ export const projects: ProjectEntry[] = [];
 /** The project that a window's next chat is born in, by instance id. */
 export const birthProjects = new Map<string, string>();
 
-const listeners = new Set<() => void>();
+type Listener = (changed?: string) => void;
 
-/** Called when the main process has the enabled folders, when the list was drawn anew, and when files changed. */
-export const onProjectsChanged = (listener: () => void): void => void listeners.add(listener);
+const listeners = new Set<Listener>();
 
-export function tellProjectsChanged(): void {
-  for (const listener of listeners) listener();
+/**
+ * Called when the main process has the enabled folders, when the list was drawn anew, and when files changed: then
+ * with the one project that holds them.
+ */
+export const onProjectsChanged = (listener: Listener): void => void listeners.add(listener);
+
+export function tellProjectsChanged(changed?: string): void {
+  for (const listener of listeners) listener(changed);
 }
 
 export const projectBaseName = (path: string): string => path.split(/[/\\]/).findLast(Boolean) ?? path;

@@ -1,4 +1,4 @@
-import { BARE_NO, invoke } from './contract.ts';
+import { BARE_NO, event, invoke } from './contract.ts';
 import type { Refusal } from './files.ts';
 
 /** One line of git's short status. */
@@ -69,9 +69,13 @@ export const gitBridge = {
     [dir?: Folder],
     RepoAnswer<{ count: number; changes: readonly GitChange[]; ahead: number }>
   >('git:status'),
-  gitStatusAll: invoke<[options?: { withRemote?: boolean }], Done<{ projects: readonly ProjectGitState[] }>>(
-    'git:status-all',
-  ),
+  /** With `changed`, an enabled project, only the projects of its repository. */
+  gitStatusAll: invoke<
+    [options?: { withRemote?: boolean; changed?: string }],
+    Done<{ projects: readonly ProjectGitState[] }>
+  >('git:status-all'),
+  /** Something was saved, sent or switched in the repository of this enabled project, by whomever. */
+  onGitChanged: event<[project: string]>('git:changed'),
   /** With `from`, only the portion of the diff that begins there. */
   gitDiff: invoke<[dir?: Folder, from?: number], RepoAnswer<ProjectDiff>>('git:diff'),
   gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true; note?: string }>>('git:commit'),

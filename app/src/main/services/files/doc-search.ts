@@ -1,10 +1,11 @@
-import type { Dirent } from 'node:fs';
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { dirname, extname, join, relative } from 'node:path';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
+import { type WalkBudget, walkProjects } from './walk-projects.ts';
 
-const MAX_ENTRIES = 20_000;
-const MAX_DEPTH = 12;
+/** Forty projects of a usual size. */
+const MAX_ENTRIES = 200_000;
 const MAX_HITS = 40;
 const MAX_FILE_BYTES = 512 * 1024;
 const MAX_READ_BYTES = 24 * 1024 * 1024;
@@ -20,60 +21,48 @@ interface DocSearchDeps {
   readonly textExt: readonly string[];
 }
 
-/** Finds files by name, then by text. It stops at its budgets and says so with `more`. */
+/** Finds files by name, and only then by text. It stops at its budgets and says so with `more`. */
 export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSearchAnswer> {
   const wanted = normal(typeof query === 'string' ? query.trim().slice(0, QUERY_MAX) : '');
   if (wanted.length < QUERY_MIN) return { ok: true, hits: [], more: false };
 
-  const byName: DocSearchHit[] = [];
-  const byText: DocSearchHit[] = [];
-  const end = Date.now() + MAX_MS;
-  let entriesLeft = MAX_ENTRIES;
-  let bytesLeft = MAX_READ_BYTES;
-  const answer = (more: boolean): DocSearchAnswer => ({
-    ok: true,
-    hits: [...byName, ...byText].slice(0, MAX_HITS),
-    more,
-  });
+  const until = Date.now() + MAX_MS;
+  const budget: WalkBudget = { entries: MAX_ENTRIES, until };
+  /** By its real path: a link to a file is no second one. */
+  const hits = new Map<string, DocSearchHit>();
+  const answer = (more: boolean): DocSearchAnswer => ({ ok: true, hits: [...hits.values()], more });
+  const keep = (hit: DocSearchHit) => {
+    const real = resolveSafe(hit.path);
+    if (!hits.has(real)) hits.set(real, hit);
+    return hits.size >= MAX_HITS;
+  };
 
-  const queue = deps.roots.map((root) => ({ folder: root, root, depth: 0 }));
-  for (const { folder, root, depth } of queue) {
-    for (const entry of await entriesOf(folder)) {
-      if (entriesLeft <= 0 || byName.length + byText.length >= MAX_HITS || Date.now() > end)
-        return answer(true);
-      entriesLeft -= 1;
-      const { name } = entry;
-      if (name.startsWith('.') || deps.isSkippedName(name)) continue;
+  const texts: DocSearchHit[] = [];
+  const isPassedOver = (name: string) => name.startsWith('.') || deps.isSkippedName(name);
+  for await (const { root, folder, files } of walkProjects(deps.roots, isPassedOver, budget)) {
+    for (const name of files) {
       const path = join(folder, name);
-      if (entry.isDirectory()) {
-        if (depth < MAX_DEPTH) queue.push({ folder: path, root, depth: depth + 1 });
-        continue;
-      }
-      const hit = { path, name, rel: relative(dirname(root), path) };
+      const hit = { path, name, rel: relative(dirname(root), path), snippet: '' };
       if (normal(name).includes(wanted)) {
-        if (deps.isOpenable(path)) byName.push({ ...hit, snippet: '' });
-      } else if (bytesLeft > 0 && deps.textExt.includes(extname(name).toLowerCase())) {
-        const text = await textOf(path, deps.isOpenable);
-        bytesLeft -= Buffer.byteLength(text);
-        const snippet = snippetOf(text, wanted);
-        if (snippet !== undefined) byText.push({ ...hit, snippet });
-      }
+        if (deps.isOpenable(path) && keep(hit)) return answer(true);
+      } else if (deps.textExt.includes(extname(name).toLowerCase())) texts.push(hit);
     }
   }
-  return answer(false);
+
+  let bytesLeft = MAX_READ_BYTES;
+  for (const hit of texts) {
+    if (bytesLeft <= 0 || Date.now() > until) return answer(true);
+    const text = await textOf(hit.path, deps.isOpenable);
+    bytesLeft -= Buffer.byteLength(text);
+    const snippet = snippetOf(text, wanted);
+    if (snippet !== undefined && keep({ ...hit, snippet })) return answer(true);
+  }
+  return answer(budget.isSpent === true);
 }
 
 /** macOS stores names with their accents apart. */
 function normal(text: string): string {
   return text.normalize('NFC').toLowerCase();
-}
-
-async function entriesOf(folder: string): Promise<Dirent[]> {
-  try {
-    return await readdir(folder, { withFileTypes: true });
-  } catch {
-    return [];
-  }
 }
 
 async function textOf(path: string, isOpenable: (path: string) => boolean): Promise<string> {

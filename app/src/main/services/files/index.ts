@@ -32,6 +32,7 @@ export {
   ensureUploadsDir,
   isChatAttachment,
   isInUploads,
+  realRootOf,
   realRoots,
   rememberProjects,
   settleProjects,
@@ -43,5 +44,6 @@ export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName } from './safe-name.ts';
 export { AI_FILE_MAX_BYTES } from './text-file.ts';
+export { watchTree } from './tree-watcher.ts';
 export { clearUnfinishedWrites } from './unfinished-writes.ts';
 export { VIEW_IMG_MAX_BYTES } from './viewer.ts';

@@ -26,7 +26,8 @@ export const enabledRoots = (): readonly string[] => places.getEnabledRoots();
 export const silentRoots = (): readonly string[] => places.getSilentRoots?.() ?? [];
 
 /** No disk is asked: one of them may have ceased to answer a moment ago. */
-export const realRoots = (): string[] => enabledRoots().map(places.realRootOf ?? resolveSafe);
+export const realRoots = (): string[] => enabledRoots().map(realRootOf);
+export const realRootOf = (root: string): string => (places.realRootOf ?? resolveSafe)(root);
 
 /** Before work that looks into the projects: from here on a dead disk is out of its way. */
 export const settleProjects = async (): Promise<void> => places.settleProjects?.();

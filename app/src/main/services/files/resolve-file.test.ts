@@ -65,6 +65,21 @@ test('several files of one name are told apart by the person', async () => {
   expect(await resolveProjectFile('six.ts')).toMatchObject({ reason: 'many', candidates: { length: 5 } });
 });
 
+test('a folder that is added twice, or lies in another project, holds each file once', async () => {
+  const before = roots;
+  symlinkSync(join(dir, 'one'), join(dir, 'again'));
+  symlinkSync('Only.ts', join(dir, 'one/src/second.ts'));
+  roots = ['one', 'one/src', 'again'].map((name) => join(dir, name));
+  expect(await resolveProjectFile('x/Only.ts')).toEqual({
+    ok: true,
+    path: join(dir, 'one/src/Only.ts'),
+    moved: true,
+  });
+  const deps = { roots, isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
+  expect(await search('only', deps)).toMatchObject({ more: false, hits: [{ rel: 'src/Only.ts' }] });
+  roots = before;
+});
+
 test('with no project on, only the design store answers', async () => {
   const before = roots;
   roots = [];

@@ -1,12 +1,12 @@
-import { readdir } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import type { ResolvedFile } from '../../../shared/channels/files.ts';
 import { isExistingFile } from '../../core/look-up.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
 import { closedByName, isAllowedPath, isSkippedName } from './path-belt.ts';
 import { designDir, enabledRoots, isDesignStore } from './places.ts';
+import { walkProjects } from './walk-projects.ts';
 
-const CHIP_SCAN_MAX_ENTRIES = 20_000;
-const CHIP_SCAN_MAX_DEPTH = 12;
+const SCAN_MAX_ENTRIES = 20_000;
 const CHIP_MAX_MATCHES = 5;
 /** The built-in design system opens only from the owner's settings, by its full path. */
 const BUILT_IN_DESIGN = 'varnolt.design.json';
@@ -37,28 +37,23 @@ export function isOpenableCandidate(path: string): boolean {
   return isAllowedPath(path) && !closedByName(path) && isExistingFile(path);
 }
 
-/** Looks at every folder level in turn and lets the process answer others between two folders. */
+/** Lets the process answer others between two folders. */
 async function findByBaseName(roots: readonly string[], name: string): Promise<string[]> {
   const wanted = name.toLowerCase();
-  const found: string[] = [];
-  let entriesLeft = CHIP_SCAN_MAX_ENTRIES;
-  const queue = roots.map((folder) => ({ folder, depth: 0 }));
-  for (const { folder, depth } of queue) {
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    for (const entry of entries) {
-      if (entriesLeft <= 0 || found.length >= CHIP_MAX_MATCHES) return found;
-      entriesLeft -= 1;
-      if (isSkippedName(entry.name)) continue;
-      const path = join(folder, entry.name);
-      if (entry.isDirectory()) {
-        if (depth < CHIP_SCAN_MAX_DEPTH) queue.push({ folder: path, depth: depth + 1 });
-      } else if (entry.name.toLowerCase() === wanted && isOpenableCandidate(path)) {
-        // Tested at once: five links that lead outside must not hide the real file.
-        found.push(path);
-      }
+  /** By its real path: a link to a file is no second one. */
+  const found = new Map<string, string>();
+  for await (const { folder, files } of walkProjects(roots, isSkippedName, { entries: SCAN_MAX_ENTRIES })) {
+    for (const path of files
+      .filter((each) => each.toLowerCase() === wanted)
+      .map((each) => join(folder, each))) {
+      // Tested at once: five links that lead outside must not hide the real file.
+      if (!isOpenableCandidate(path)) continue;
+      const real = resolveSafe(path);
+      if (!found.has(real)) found.set(real, path);
+      if (found.size >= CHIP_MAX_MATCHES) return [...found.values()];
     }
   }
-  return found;
+  return [...found.values()];
 }
 
 function designStoreFile(asked: string): string | undefined {

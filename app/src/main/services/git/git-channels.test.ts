@@ -1,11 +1,13 @@
 import { existsSync, rmSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
+import { watchTree } from '../files/index.ts';
 import { PATHS_CAP } from './changed-paths.ts';
 import { refuse } from './refusals.ts';
+import { createRepoWatch } from './repo-watch.ts';
 import { gitWindow } from './testing/git-window.ts';
 import { repository } from './testing/repository.ts';
 
@@ -52,6 +54,37 @@ test('the state of all projects holds real names inside each project, and never 
   expect([gone?.exists, plain?.exists, plain?.isRepo]).toEqual([false, true, false]);
   for (const read of [page.gitStatus, page.gitDiff, page.gitRevertUnsaved])
     expect((await read(broken.root)).ok).toBe(false);
+});
+
+test('a change asks only about the projects of its repository, and a commit from outside is heard there', async () => {
+  const { root, git, write } = repository({ 'site/a.md': 'one\n', 'shop/b.md': 'one\n' });
+  const other = repository();
+  const [site, shop, tree] = [join(root, 'site'), join(root, 'shop'), join(tempFolder(), 'tree')];
+  git('worktree', 'add', '-q', tree);
+  write({ 'site/a.md': 'two\n' });
+  const answer = await gitWindow([site, other.root, shop]).gitStatusAll({ changed: shop });
+  expect(answer).toMatchObject({
+    projects: [
+      { dir: site, count: 1 },
+      { dir: shop, paths: [] },
+    ],
+  });
+
+  const heard: string[] = [];
+  const watch = createRepoWatch({ watchTree, onChange: (project) => heard.push(project) });
+  onTestFinished(() => watch([]));
+  watch([site, shop, tree, tempFolder()]);
+  for (const [cwd, project] of [
+    [root, site],
+    [tree, tree],
+  ] as const) {
+    const isHeard = () => {
+      git('-C', cwd, 'commit', '-q', '--allow-empty', '-m', 'from a terminal');
+      return heard.includes(project);
+    };
+    await expect.poll(isHeard).toBe(true);
+  }
+  expect(heard).not.toContain(shop);
 });
 
 test('the first save works where git knows no author, and one off a branch stages nothing', async () => {

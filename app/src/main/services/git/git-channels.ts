@@ -2,12 +2,12 @@ import type { Refusal } from '../../../shared/channels/files.ts';
 import { gitBridge, type ProjectGitState } from '../../../shared/channels/git.ts';
 import { countOf, recordOf, textOf } from '../../../shared/values.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
-import { isSilent } from '../../core/safe/index.ts';
+import { isSilent, isWithin } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { collectPushInfo, push } from './push.ts';
 import { readDiff, readLog, readProjectState, readStatus } from './read-versions.ts';
 import { refuse } from './refusals.ts';
-import { withRepoLock } from './repo-lock.ts';
+import { repoRootOf, withRepoLock } from './repo-lock.ts';
 import { isGitRepo } from './repo-status.ts';
 import { restoreVersion } from './restore-version.ts';
 import { discardUnsaved, saveVersion } from './save-version.ts';
@@ -16,6 +16,8 @@ interface GitDeps {
   /** The default project. */
   getGitDir(): string | undefined;
   getEnabledRoots(): readonly string[];
+  /** Where such a folder really lies, without a look at its disk. */
+  realRootOf(root: string): string;
   getGithubToken(): string;
 }
 
@@ -41,6 +43,13 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
       if (!dir) return refuse(noDir);
       return (await isGitRepo(dir)) ? work(dir) : refuse(noRepo);
     });
+  /** The projects whose state a change in this one can touch. */
+  function sharing(project: string): readonly string[] {
+    const roots = deps.getEnabledRoots();
+    const repository = repoRootOf(roots.find((root) => root === project) ?? '');
+    return repository ? roots.filter((root) => isWithin(deps.realRootOf(root), repository)) : [];
+  }
+
   const short = { noRepo: 'main.git.notRepoShort' };
 
   serve(registry, gitBridge, {
@@ -49,10 +58,12 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
       inProject(folder, (dir) => readDiff(dir, typeof from === 'number' ? countOf(from) : undefined)),
     gitLog: (_event, folder) => inProject(folder, readLog),
     async gitStatusAll(_event, options) {
-      const withRemote = Boolean(recordOf(options).withRemote);
+      const { withRemote, changed } = recordOf(options);
       const projects: ProjectGitState[] = [];
+      const known = new Map();
       // In turn: many projects never start a burst of processes.
-      for (const root of deps.getEnabledRoots()) projects.push(await readProjectState(root, withRemote));
+      for (const root of changed ? sharing(textOf(changed)) : deps.getEnabledRoots())
+        projects.push(await readProjectState(root, Boolean(withRemote), known));
       return { ok: true, projects };
     },
     gitCommit: (_event, message, folder) =>

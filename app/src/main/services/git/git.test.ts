@@ -29,6 +29,10 @@ test("the status leaves the index to the person's own git", async () => {
 
 test('the status names moves and Cyrillic files plainly, whatever the environment says', async () => {
   const { root, git } = twoFiles();
+  const copy = join(tempFolder(), 'copy');
+  git('clone', '-q', root, copy);
+  git('-C', copy, 'commit', '-q', '--allow-empty', '-m', 'not sent');
+  expect(await statusOf(copy)).toMatchObject({ count: 0, ahead: 1 });
   git('mv', 'a.md', 'c.md');
   writeFileSync(join(root, 'план.md'), '');
   vi.stubEnv('GIT_DIR', '/nowhere');

@@ -11,8 +11,8 @@ import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
 import { projectPaths } from './changed-paths.ts';
 import { parseGithubRemote } from './github-remote.ts';
 import { failed } from './refusals.ts';
-import { withRepoLock } from './repo-lock.ts';
-import { isGitRepo, statusOf } from './repo-status.ts';
+import { repoRootOf, withRepoLock } from './repo-lock.ts';
+import { isGitRepo, type RepoStatus, statusOf } from './repo-status.ts';
 import { runGit } from './run-git.ts';
 
 const LOG_MAX = 60;
@@ -75,15 +75,22 @@ export async function readLog(dir: string): Promise<RepoAnswer<{ versions: reado
   return { ok: true, isRepo: true, dir, versions };
 }
 
-/** Takes the lock itself, so that a walk over all projects holds one at a time. */
-export async function readProjectState(dir: string, withRemote: boolean): Promise<ProjectGitState> {
+/**
+ * Takes the lock itself, so that a walk over all projects holds one at a time. Projects of one repository share its
+ * status: `known` holds what the walk has read so far.
+ */
+export async function readProjectState(
+  dir: string,
+  withRemote: boolean,
+  known = new Map<string | undefined, RepoStatus>(),
+): Promise<ProjectGitState> {
   const gone = { dir, exists: false, isRepo: false, count: 0, ahead: 0 };
   if (!(await lookAtFolder(dir))) return gone;
-  const found = await whileAnswering(
-    dir,
-    withRepoLock(dir, () => statusOf(dir)),
-  );
+  const repository = repoRootOf(dir);
+  const read = () => withRepoLock(dir, () => statusOf(dir));
+  const found = known.get(repository) ?? (await whileAnswering(dir, read()));
   if (!found) return gone;
+  known.set(repository, found);
   const { changes = [], ...status } = found;
   const state = { dir, exists: true, ...status, ...projectPaths(dir, changes) };
   if (!withRemote || !status.isRepo) return state;

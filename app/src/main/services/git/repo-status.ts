@@ -20,26 +20,31 @@ const isInside = ({ code, stdout }: GitRunResult) => code === 0 && stdout.includ
 export const isGitRepo = async (dir: string, run: GitRunner = runGit): Promise<boolean> =>
   isInside(await askPlace(dir, run));
 
-export async function countAhead(dir: string, run: GitRunner = runGit): Promise<number> {
-  const { code, stdout } = await run(['rev-list', '--count', '@{u}..HEAD'], dir);
-  return code === 0 ? countOf(Number(stdout)) : 0;
-}
+/** The first line of a status names the branch, and how far it is from where it was last sent. */
+const AHEAD = /^## .*\[ahead (\d+)/;
+const STATUS = ['-c', 'core.quotepath=false', 'status', '--porcelain', '--branch', '--ahead-behind'];
 
 export async function statusOf(dir: string, run: GitRunner = runGit): Promise<RepoStatus> {
   if (!dir) return { isRepo: false, count: 0, ahead: 0 };
+  const { code, stdout, stderr } = await run(STATUS, dir);
+  if (code !== 0) return whyNone(dir, run, stderr.trim());
+  const [branch = '', ...lines] = stdout.split('\n');
+  const changes = lines.filter(Boolean).map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
+  return {
+    isRepo: true,
+    count: changes.length,
+    changes,
+    ahead: countOf(Number(AHEAD.exec(branch)?.[1] ?? 0)),
+  };
+}
+
+async function whyNone(dir: string, run: GitRunner, said: string): Promise<RepoStatus> {
   const place = await askPlace(dir, run);
   // On a disk from another computer git refuses a repository, and its words name the cure.
-  if (place.stderr.includes('dubious ownership'))
-    return { isRepo: true, count: 0, ahead: 0, error: place.stderr.trim() };
-  if (!isInside(place)) return { isRepo: false, count: 0, ahead: 0 };
-  const { code, stdout, stderr } = await run(['-c', 'core.quotepath=false', 'status', '--porcelain'], dir);
-  if (code !== 0)
-    return { isRepo: true, count: 0, ahead: 0, error: stderr.trim() || t('main.git.statusErr') };
-  const changes = stdout
-    .split('\n')
-    .filter(Boolean)
-    .map((line) => ({ code: line.slice(0, 2), file: line.slice(3) }));
-  return { isRepo: true, count: changes.length, changes, ahead: await countAhead(dir, run) };
+  const isForeign = place.stderr.includes('dubious ownership');
+  if (!isForeign && !isInside(place)) return { isRepo: false, count: 0, ahead: 0 };
+  const error = isForeign ? place.stderr.trim() : said || t('main.git.statusErr');
+  return { isRepo: true, count: 0, ahead: 0, error };
 }
 
 /** The empty text when HEAD is on no branch, or on one without commits. */

@@ -1,5 +1,8 @@
+import { join, relative } from 'node:path';
 import type { PublishedMark, TreeMark } from '../../../../shared/channels/tree-marks.ts';
 import { attempt } from '../../../core/attempt.ts';
+import { isWithin } from '../../../core/safe/index.ts';
+import { enabledRoots, realRootOf } from '../../files/index.ts';
 
 /** By guard, then by what the marks are about: as a rule a file's path. */
 const published = new Map<string, Map<string, readonly TreeMark[]>>();
@@ -25,8 +28,19 @@ export function publishMarks(owner: string, target: string, marks: readonly Tree
   sendMarks();
 }
 
+/** The guards know a file by its real path, the tree by the one of its project, which may be a link. */
+function listedPaths(path: string): string[] {
+  const paths = enabledRoots()
+    .map((root) => [root, realRootOf(root)] as const)
+    .filter(([, real]) => isWithin(path, real))
+    .map(([root, real]) => join(root, relative(real, path)));
+  return paths.length > 0 ? [...new Set(paths)] : [path];
+}
+
 /** Also for a page that has loaded anew. */
 export function sendMarks(): void {
-  const all = allMarks().flatMap(({ owner, marks }) => marks.map((mark) => ({ owner, ...mark })));
+  const all = allMarks().flatMap(({ owner, marks }) =>
+    marks.flatMap((mark) => listedPaths(mark.path).map((path) => ({ owner, ...mark, path }))),
+  );
   attempt('[tree marks]', () => send(all));
 }

@@ -26,6 +26,7 @@ export function gitWindow(roots: readonly string[], services: Record<string, str
   git.register(registry, {
     getGitDir: () => roots[0],
     getEnabledRoots: () => roots,
+    realRootOf: (root) => root,
     getGithubToken: github.loadGithubToken,
   });
   const methods = Object.entries(gitBridge).map(([name, { channel }]) => [

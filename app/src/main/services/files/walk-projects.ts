@@ -1,0 +1,45 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isSilent } from '../../core/safe/index.ts';
+import { realRootOf } from './places.ts';
+
+const MAX_DEPTH = 12;
+
+/** What a walk may still cost. `isSpent` tells that it ended before it had seen everything. */
+export interface WalkBudget {
+  entries: number;
+  readonly until?: number;
+  isSpent?: boolean;
+}
+
+interface SeenFolder {
+  readonly root: string;
+  readonly folder: string;
+  /** Everything in it that is no folder, links to folders included. */
+  readonly files: readonly string[];
+}
+
+/** All folders of these projects, level by level. One that lies in two of them, or is added twice, is seen once. */
+export async function* walkProjects(
+  roots: readonly string[],
+  isPassedOver: (name: string) => boolean,
+  budget: WalkBudget,
+): AsyncGenerator<SeenFolder> {
+  const seen = new Set<string>();
+  const queue = roots.map((root) => ({ root, folder: root, real: realRootOf(root), depth: 0 }));
+  for (const { root, folder, real, depth } of queue) {
+    if (seen.has(real) || isSilent(folder)) continue;
+    seen.add(real);
+    if (budget.entries <= 0 || Date.now() > (budget.until ?? Infinity)) {
+      budget.isSpent = true;
+      return;
+    }
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    budget.entries -= entries.length;
+    const known = entries.filter(({ name }) => !isPassedOver(name));
+    if (depth < MAX_DEPTH)
+      for (const { name } of known.filter((entry) => entry.isDirectory()))
+        queue.push({ root, folder: join(folder, name), real: join(real, name), depth: depth + 1 });
+    yield { root, folder, files: known.filter((entry) => !entry.isDirectory()).map(({ name }) => name) };
+  }
+}
