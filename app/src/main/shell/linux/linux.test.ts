@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -86,9 +86,16 @@ test('the sleep lock is held by a child that ends with its pipe', async () => {
   blocker.stop(id);
   await expect.poll(() => existsSync(join(dir, 'released'))).toBe(true);
 
-  const absent = createPowerSaveBlocker(join(dir, 'none'));
+  const told = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const late = join(dir, 'late');
+  const absent = createPowerSaveBlocker(late, 10);
   const lost = absent.start('prevent-app-suspension');
   await expect.poll(() => absent.isStarted(lost)).toBe(false);
+  writeFileSync(`${late}.new`, `#!/bin/sh\ntouch ${dir}/held\ncat\n`, { mode: 0o755 });
+  renameSync(`${late}.new`, late);
+  await expect.poll(() => existsSync(join(dir, 'held'))).toBe(true);
+  absent.stop(lost);
+  expect(told).toHaveBeenCalledOnce();
 });
 
 test('a wake shows in the two clocks', () => {

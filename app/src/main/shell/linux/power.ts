@@ -1,30 +1,49 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
+import { warn } from '../../core/log.ts';
 
 /** So short that a turn which the sleep has killed doesn't fail before the wake is known. */
 const TICK_MS = 1_000;
 const JUMP_MS = 10_000;
 
+/** The system's lock may be missing for a while: its service starts anew, or its program is only being installed. */
+const RETRY_MS = 60_000;
+
 /** Keeps the machine from falling asleep; the screen may go dark. */
-export function createPowerSaveBlocker(program = 'systemd-inhibit') {
+export function createPowerSaveBlocker(program = 'systemd-inhibit', retryMs = RETRY_MS) {
   const blockers = new Map<number, ChildProcess>();
+  const retries = new Map<number, NodeJS.Timeout>();
   let lastId = 0;
+
+  function hold(id: number): void {
+    const lock = ['--what=idle:sleep', '--mode=block', '--who=VARNOLT', '--why=An agent is working'];
+    // `cat` ends with our pipe, so that the lock can't outlive us however we end.
+    const child = spawn(program, [...lock, 'cat'], { stdio: ['pipe', 'ignore', 'ignore'] });
+    blockers.set(id, child);
+    const lose = (why: string) => {
+      if (blockers.get(id) !== child) return;
+      blockers.delete(id);
+      // Told once for each time of work.
+      if (!retries.has(id)) warn('[power] this machine may fall asleep while an agent works:', why);
+      retries.set(id, setTimeout(hold, retryMs, id).unref());
+    };
+    child.once('error', ({ message }) => lose(message));
+    child.once('exit', (code) => lose(`${program} ended with ${code}`));
+    child.stdin.on('error', () => {});
+  }
+
   return {
     start(_type: 'prevent-app-suspension'): number {
       lastId += 1;
-      const id = lastId;
-      const lock = ['--what=idle:sleep', '--mode=block', '--who=VARNOLT', '--why=An agent is working'];
-      // `cat` ends with our pipe, so that the lock can't outlive us however we end.
-      const child = spawn(program, [...lock, 'cat'], { stdio: ['pipe', 'ignore', 'ignore'] });
-      blockers.set(id, child);
-      const forget = () => blockers.delete(id);
-      child.once('error', forget).once('exit', forget);
-      child.stdin.on('error', () => {});
-      return id;
+      hold(lastId);
+      return lastId;
     },
     stop(id: number): void {
-      blockers.get(id)?.stdin?.end();
+      const child = blockers.get(id);
       blockers.delete(id);
+      child?.stdin?.end();
+      clearTimeout(retries.get(id));
+      retries.delete(id);
     },
     isStarted: (id: number): boolean => blockers.has(id),
   };
