@@ -146,7 +146,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
 
     await open('codex');
     Object.assign(codexService.usage, { input_tokens: 131_000, total_tokens: 131_020 });
-    await dropFiles(page, codex, [picture, file('moving.gif', 'GIF89a')]);
+    await dropFiles(page, codex, [picture, file('moving.gif', 'GIF89a a picture')]);
     await page.getByText('“moving.gif” was not attached: only PNG, JPEG will do').waitFor();
     await say(codex, 'What is on it?');
     expect(JSON.stringify(codexService.requests.at(-1))).toContain('input_image');
