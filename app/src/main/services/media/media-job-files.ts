@@ -137,11 +137,10 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     void counted(() => keepTrying(isNoted)).then(() => ending.delete(jobPath));
   }
 
-  /** Ends a job without a run, and tells whether it is a job file. One that another view has run keeps its outcome. */
+  /** Ends a job without a run, and tells whether its file says so. One that another view has run keeps its outcome. */
   function close(dir: string, jobPath: string, fields: JobFields): boolean {
     const raw = read(dir, jobPath);
-    if (raw && isOpen(jobPath, raw)) mark(jobPath, fields);
-    return raw !== null;
+    return raw !== null && (!isOpen(jobPath, raw) || mark(jobPath, fields));
   }
 
   function payment(path: string, { job, cost: { total } }: Plan, mayRunAlone: boolean): JobPayment {
