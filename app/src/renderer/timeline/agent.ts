@@ -26,6 +26,12 @@ export function videoAiSync(host: TimelineHost): void {
   view.aiSyncTimer = setTimeout(() => void videoAiWrite(host), AI_SYNC_MS);
 }
 
+/** After a press: another window on the film may have written its own playhead and selection meanwhile. */
+export function videoAiTellAgain(host: TimelineHost): void {
+  viewOf(host).aiLast = '';
+  videoAiSync(host);
+}
+
 const isDragged = (host: TimelineHost) =>
   host.windows().some((each) => viewOf(each).cancelDrag || each.film.endDrag);
 
@@ -36,10 +42,7 @@ export async function filmAtRest(host: TimelineHost): Promise<void> {
 
 /** Applies a timeline job as one undo step; true when the film changed. The caller runs the change handler. */
 export function videoAiApply(host: TimelineHost, job: { readonly ops?: unknown }): boolean {
-  const typing = host.windows().flatMap((each) => viewOf(each).typing ?? []);
-  for (const { rest } of typing) rest();
   const { changed, failures } = cutAiApply(host.film, job.ops);
-  for (const { goOn } of typing) goOn();
   if (changed) {
     host.film.source = false;
     say(host, failures ? 'mvideo.ai.partly' : 'mvideo.ai.applied', { n: failures });

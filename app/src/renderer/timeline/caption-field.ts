@@ -14,7 +14,6 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
   const { film } = host;
   // Looked up each time: an agent's job may replace the record while the person types.
   const caption = () => film.cut.texts.find((x) => x.id === id);
-  const write = (text: string) => Object.assign(caption() ?? {}, { text });
   const first = caption();
   const lanes = viewOf(host).parts?.lanes;
   if (!first || !lanes || cutLocked(film.cut, 't')) return;
@@ -30,22 +29,22 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
   const listeners = new AbortController();
   const finish = (keep: boolean) => {
     listeners.abort();
-    viewOf(host).typing = null;
+    viewOf(host).endTyping = null;
+    film.typed = null;
     field.remove();
-    write(old);
     if (isNew && !keep) {
       if (film.hist.at(-1) === lastStep && cutUndo(film)) film.redo.pop();
       else cutRemove(film, sel);
       cutSelect(film);
     } else {
-      if (keep) cutStep(film, () => write(field.value.trim() || old));
+      if (keep) cutStep(film, () => Object.assign(caption() ?? {}, { text: field.value.trim() || old }));
       cutSelect(film, sel);
       film.tab = 'text';
     }
     host.videoCutChanged();
   };
   const onInput = () => {
-    write(field.value || old);
+    film.typed = { id, text: field.value || old };
     host.progTexts();
   };
   const onKey = (event: KeyboardEvent) => {
@@ -54,7 +53,7 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
     event.preventDefault();
     finish(event.key === 'Enter');
   };
-  viewOf(host).typing = { rest: () => void write(old), goOn: onInput, end: () => finish(true) };
+  viewOf(host).endTyping = () => finish(true);
   const options = { signal: listeners.signal };
   field.addEventListener('input', onInput, options);
   field.addEventListener('keydown', onKey, options);
@@ -71,7 +70,7 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
 }
 
 /** Keeps the caption that is being typed. */
-export const endTyping = (host: TimelineHost): void => viewOf(host).typing?.end();
+export const endTyping = (host: TimelineHost): void => viewOf(host).endTyping?.();
 
 /** A double click on an empty place of the lane. */
 export function vtlTextNew(host: TimelineHost, at: number): void {

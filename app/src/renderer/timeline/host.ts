@@ -35,6 +35,8 @@ export interface TimelineState extends CutState {
   rec?: { sec: number; at: number; stop(): void } | null;
   shoot?: { sec: number } | null;
   recWait?: boolean;
+  /** What a caption's field holds, for the monitor alone: the film gets the words in one step when they are done. */
+  typed?: { id: string; text: string } | null;
   /** Ends the drag of a slider under way. */
   endDrag?: (() => void) | null;
   /** The item whose pauses are being searched. */

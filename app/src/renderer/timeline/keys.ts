@@ -7,6 +7,7 @@ import { clamp } from '../../shared/video/numbers.ts';
 import { docOf } from '../base/size-watch.ts';
 import { openStudios, type StudioState, studioLive } from '../studio/studio-state.ts';
 import * as act from './actions.ts';
+import { videoAiTellAgain } from './agent.ts';
 import type { TimelineHost } from './host.ts';
 import { vtlSourceVideo, vtlToggle } from './listen.ts';
 import { vtlRangeExtract } from './range-bar.ts';
@@ -136,7 +137,10 @@ function onPointer({ target }: Event): void {
   const studio = [...pressed, ...openStudios()].find(({ stage, sheet }) =>
     [stage, sheet].some((area) => area.contains(target as Node)),
   );
-  if (studio) notePress(studio);
+  if (!studio) return;
+  notePress(studio);
+  const host = hosts.get(studio);
+  if (host) videoAiTellAgain(host);
 }
 
 function onKey(event: KeyboardEvent): void {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip } from '../../shared/montage/edits.ts';
-import { cutUndo } from '../../shared/montage/history.ts';
+import { cutStep, cutUndo } from '../../shared/montage/history.ts';
 import { caption, clip, clipOf, filmOf, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
@@ -206,19 +206,21 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
   ]);
 });
 
-test('an agent’s job that comes while a caption is typed can be undone to the old words', () => {
+test('edits that come while a caption is typed can be undone to the old words', () => {
   const { host, film, find } = open({ texts: [caption('old', 0, 3)] });
   find('[data-sel="t:old"]')[0]?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   const field = find('.vtl-text-edit')[0] as HTMLTextAreaElement;
   field.value = 'new words';
   field.dispatchEvent(new Event('input'));
   videoAiApply(host, { ops: [{ op: 'mark', at: 1 }] });
+  // In another window on the film.
+  cutStep(film, () => film.cut.marks.pop());
   const words = () => film.cut.texts[0]?.text;
-  const typed = words();
+  const typed = film.typed?.text;
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
   const steps = [typed, words()];
   while (cutUndo(film)) steps.push(words());
-  expect(steps).toEqual(['new words', 'new words', 'old', 'old']);
+  expect(steps).toEqual(['new words', 'new words', 'old', 'old', 'old']);
 });
 
 test('a piece marked in the Source view goes into the film', () => {
@@ -292,6 +294,21 @@ test('the keys act on the film in which the person pressed last, whichever is pa
   other.host.videoCutChanged();
   press('KeyR');
   expect(tools()).toEqual(['range', 'blade']);
+});
+
+test('agents read the playhead of the window on the film in which the person pressed last', async () => {
+  const videoSaveTimeline = vi.fn();
+  const one = open({}, { videoSaveTimeline });
+  const stays = closing;
+  const other = open({}, { videoSaveTimeline });
+  onTestFinished(() => stays.abort());
+  const films = [one, other];
+  for (const [at, { film }] of films.entries()) film.prog.T = at + 1;
+  await expect.poll(() => videoSaveTimeline.mock.calls.length).toBe(2);
+  for (const at of [0, 1, 0]) {
+    films[at]?.host.studio.sheet.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(at + 1);
+  }
 });
 
 test.each(['pointerup', 'pointercancel'])(

@@ -50,8 +50,8 @@ export interface TimelineView {
   cancelDrag: (() => void) | null;
   /** A V1 clip that is being moved is only drawn `dt` seconds away until its release. */
   carried: { sel: Selection; dt: number } | null;
-  /** While a caption is typed, the record holds its new words without a step: these put the old ones back, and the new; `end` keeps them. */
-  typing?: { rest(): void; goOn(): void; end(): void } | null;
+  /** Keeps the caption that is being typed on its lane. */
+  endTyping?: (() => void) | null;
   hoverAt: number | null;
   clipboard: Copied[];
   /** By file path; null while asked for, and after a failure. */

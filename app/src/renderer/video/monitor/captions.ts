@@ -52,10 +52,12 @@ function progTextsBuild(host: VideoHost, texts: HTMLElement, on: readonly Captio
 }
 
 export function progTexts(host: VideoHost): void {
-  const { cut, prog, sel } = host.film;
+  const { cut, prog, sel, typed } = host.film;
   const texts = progEls(host)?.texts;
   if (!texts) return;
-  const on = cut.texts.filter(({ at, dur }) => prog.T >= at && prog.T < at + dur);
+  const on = cut.texts
+    .filter(({ at, dur }) => prog.T >= at && prog.T < at + dur)
+    .map((x) => (x.id === typed?.id ? { ...x, ...typed } : x));
   const selected = sel?.track === 't' && on.some(({ id }) => id === sel.id) ? sel.id : '';
   const key = JSON.stringify([on, cutFrame(cut), selected]);
   if (keys.get(texts) !== key) progTextsBuild(host, texts, on, selected);
