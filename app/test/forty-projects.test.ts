@@ -52,6 +52,9 @@ test.runIf(canKillDisks() && realClaudeMayRun())(
     }, projects);
     await workspace.reload();
     await expect.poll(() => page.locator('.proj').count()).toBe(COUNT);
+    // All are open and watched once a change shows.
+    writeTree(shares.at(-1) ?? '', { 'new.md': 'New' });
+    await expect.poll(changed).toEqual(['share 5']);
 
     const disks = shares.map(killDisk);
     const claude = page.locator('.agent-col[data-agent="claude"]');

@@ -142,7 +142,7 @@ export function configure(given: OutboxDeps): void {
   const { settleProjects } = given;
   const advanceSettled: pump.Runner = async (agent, chatId) => {
     await settleProjects?.();
-    await dispatch.advance(agent, chatId);
+    await advance(agent, chatId);
   };
   pump.init({ log }, settleProjects ? advanceSettled : advance);
   dispatch.init({
