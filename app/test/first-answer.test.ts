@@ -132,7 +132,8 @@ test.runIf(realClaudeMayRun() && realCodexMayRun())(
     expect(await row('codex').getByRole('link').count()).toBe(0);
     await workspace.shot('first-run-step-4');
     await use(row('claude').getByRole('textbox'), 'Enter', CODE);
-    await says(row('claude'), 'OAuth error');
+    // The tests' network has no way out.
+    await says(row('claude'), 'The login service cannot be reached');
     expect(await row('claude').getByRole('textbox').count()).toBe(0);
 
     // From here on the logins are scripted, and the real programs talk to doubles.
