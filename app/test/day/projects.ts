@@ -86,7 +86,7 @@ const javascript: Project = {
       file: 'test/is-absolute.test.js',
       like: 'test/equal.test.js',
       content:
-        "'use strict'\n\nconst test = require('tape')\nconst fastURI = require('..')\n\ntest('isAbsolute', (t) => {\n  t.equal(fastURI.isAbsolute('https://example.com/a'), true)\n  t.equal(fastURI.isAbsolute('../a?b'), false)\n  t.end()\n})\n",
+        "'use strict'\n\nconst test = require('tape')\nconst { isAbsolute } = require('..')\n\ntest('isAbsolute', (t) => {\n  t.equal(isAbsolute('https://example.com/a'), true)\n  t.equal(isAbsolute('../a?b'), false)\n  t.end()\n})\n",
     },
   },
   rename: { from: 'recomposeAuthority', to: 'joinAuthority', files: ['lib/utils.js', 'index.js'] },

@@ -116,6 +116,22 @@ test("the answer of the person's shell counts also where the workspace was too b
   expect(fresh.personVariable('MY_TOOL')).toBe('here');
 });
 
+test("the person's shell is given time to free what its start files have locked", async () => {
+  const { at } = world();
+  const script = `#!/bin/bash\ntrap 'rm ${at('lock')}' EXIT; touch ${at('lock')}; sleep 600\n`;
+  writeFileSync(at('home/shell'), script, { mode: 0o755 });
+  vi.stubEnv('SHELL', at('home/shell'));
+  vi.resetModules();
+  const fresh = await import('./sandbox/person-shell.ts');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const asked = fresh.askPersonShell();
+  execFileSync('sh', ['-c', `until test -e ${at('lock')}; do sleep 0.05; done`]);
+  vi.runAllTimers();
+  await asked;
+  vi.useRealTimers();
+  await expect.poll(() => existsSync(at('lock'))).toBe(false);
+});
+
 test('a project that lies beside the programs stays closed too', async () => {
   const { at, run } = world();
   for (const folder of ['opt/bin', 'opt/app/node_modules']) mkdirSync(at(folder), { recursive: true });

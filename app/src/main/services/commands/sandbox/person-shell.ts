@@ -6,6 +6,7 @@ import { buildEnv } from '../../../core/safe/index.ts';
 
 /** A start file may wait for an answer that nobody gives. */
 const ANSWER_MS = 5_000;
+const FAREWELL_MS = 2_000;
 const MARK = 'varnolt-variables';
 
 let answer: Promise<void> | undefined;
@@ -37,7 +38,7 @@ async function whatShellSays(): Promise<string> {
     let said = '';
     function end(): void {
       clearTimeout(deadline);
-      if (shell.pid) orElse(() => process.kill(-Number(shell.pid), 'SIGKILL'), false);
+      if (shell.pid) endGroup(shell.pid);
       resolve(said);
     }
     // Where the workspace itself was busy, the answer may have come in time. It is read between the two.
@@ -48,4 +49,10 @@ async function whatShellSays(): Promise<string> {
     shell.on('error', end);
     shell.on('close', end);
   });
+}
+
+/** First as when a terminal closes: killed outright, a start file would leave its lock behind, and slow every later shell. */
+function endGroup(group: number): void {
+  const send = (signal: NodeJS.Signals) => orElse(() => process.kill(-group, signal), false);
+  if (send('SIGHUP')) setTimeout(send, FAREWELL_MS, 'SIGKILL').unref();
 }
