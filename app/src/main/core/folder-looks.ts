@@ -50,7 +50,10 @@ export async function whileAnswering<Result>(
 async function look(folder: string): Promise<string | undefined> {
   const answer = ask(folder);
   const limit = new AbortController();
-  const tooLate = after(LIMIT_MS, 'late' as const, { signal: limit.signal }).catch(() => 'late' as const);
+  // The time begins when a folder that always answers has done so: a busy machine is no dead disk.
+  const tooLate = ask('/')
+    .then(() => after(LIMIT_MS, 'late' as const, { signal: limit.signal }))
+    .catch(() => 'late' as const);
   const found = await Promise.race([answer.then((real) => ({ real })), tooLate]);
   limit.abort();
   const wasSilent = isSilent(folder);

@@ -17,5 +17,5 @@ export function lastPlace(): Partial<Rectangle> {
 
 export async function savePlace(window: Window | undefined): Promise<void> {
   if (window && !window.isDestroyed())
-    writeFileAtomic(placeFile(), JSON.stringify(await window.getNormalBounds()));
+    writeFileAtomic(placeFile(), JSON.stringify(await window.getNormalBounds()), { mode: 0o600 });
 }
