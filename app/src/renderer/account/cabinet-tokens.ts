@@ -1,9 +1,9 @@
 // For the owner: how heavy the rules are that each open window's agent gets with every message.
 import { formatTokens } from '../../shared/utils-text.ts';
-import { brainWeightTokens } from '../base/brain-catalog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { makeSettingRow, setCard, setHint, setSection, setSub } from '../base/setting-row.ts';
+import { brainWeightTokens } from '../brain/brain-catalog.ts';
 import { addAgentLogo } from '../settings/connections/conn-kit.ts';
 import { agentLabel } from '../windows/agents.ts';
 import { winsInGroup } from '../windows/lookups.ts';

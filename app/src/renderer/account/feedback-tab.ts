@@ -5,11 +5,11 @@ import { capitalized } from '../../shared/utils-text.ts';
 import { button, iconButton } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { keepOverReload } from '../base/keep-over-reload.ts';
 import { buildLookPick } from '../base/look-picks.ts';
 import { answerOf, lineIcon, messageLine, setHint, textArea, workButton } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { keepOverReload } from '../settings/keep-over-reload.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 
 const KIND_ICONS: Readonly<Record<FeedbackKind, () => Element>> = {

@@ -1,5 +1,5 @@
-import { onBrainChange } from '../base/brain-selections.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { onBrainChange } from '../brain/brain-selections.ts';
 import type { AccountPerson } from '../state/calls/account.ts';
 import { offer } from '../state/calls/index.ts';
 import { addAdminPane, addSettingsTab } from '../state/settings.ts';

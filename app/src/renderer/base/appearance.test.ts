@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { accentRgb } from './accent.ts';
 import {
   applyAppearance,
@@ -10,10 +10,7 @@ import {
   setAccentShade,
   setTheme,
 } from './appearance.ts';
-import { t } from './i18n.ts';
 import { buildSizePick } from './look-picks.ts';
-import { shareStyles } from './styles.ts';
-import { enterShouldSend, isNotifyDoneOn, notifyTurnDone, setEnterSends, setNotifyDone } from './ui-prefs.ts';
 
 const root = document.documentElement;
 beforeEach(() => localStorage.clear());
@@ -74,37 +71,4 @@ test('choosing a text size scales the page and marks the button', () => {
   expect(marked()).toBe('M');
   (pick.lastElementChild as HTMLElement).click();
   expect([marked(), root.style.getPropertyValue('--app-zoom'), getZoom()]).toEqual(['XL', '1.25', 1.25]);
-});
-
-test('Enter sends unless the person chose otherwise; Shift does the opposite', () => {
-  const both = () => [enterShouldSend(false), enterShouldSend(true)];
-  expect(both()).toEqual([true, false]);
-  setEnterSends(false);
-  expect(both()).toEqual([false, true]);
-});
-
-test('a finished turn is announced only to who wants it and looks elsewhere', () => {
-  const told: unknown[] = [];
-  class Notification {
-    constructor(title: string) {
-      told.push(title);
-    }
-  }
-  let focused = false;
-  vi.stubGlobal('Notification', Notification);
-  document.hasFocus = () => focused;
-  notifyTurnDone();
-  setNotifyDone(true);
-  notifyTurnDone();
-  focused = true;
-  notifyTurnDone();
-  // The person works in a studio's separate window.
-  focused = false;
-  const page = document.implementation.createHTMLDocument();
-  page.hasFocus = () => true;
-  shareStyles({ document: page, addEventListener() {} } as unknown as Window);
-  notifyTurnDone();
-  expect(told).toEqual([t('appset.notifyBanner.title')]);
-  setNotifyDone(false);
-  expect([isNotifyDoneOn(), localStorage.getItem('ui:notifyDone')]).toEqual([false, null]);
 });

@@ -1,9 +1,9 @@
 // What the model of a window by key can do, and which others it may choose. Read anew at each use.
 import { t } from '../base/i18n.ts';
-import { getOllamaServer } from '../base/ollama-server.ts';
-import { getProviderCaps } from '../base/provider-caps.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { AGENT_PROVIDER, runsOnCodex } from '../state/agents.ts';
+import { getOllamaServer } from '../state/ollama-server.ts';
+import { getProviderCaps } from '../state/provider-caps.ts';
 import { codexInstances } from '../state/windows.ts';
 import type { ModelMenu } from './model-menu.ts';
 import { modelsOf } from './models.ts';

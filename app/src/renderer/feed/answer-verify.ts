@@ -2,7 +2,6 @@
 import type { BrainState } from '../../shared/brain-state.ts';
 import type { VerifyAnswer } from '../../shared/channels/brain.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { buildBrainState } from '../base/brain-selections.ts';
 import { button } from '../base/buttons.ts';
 import { addCopyBtn } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
@@ -10,6 +9,7 @@ import { t, tp } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { buildBrainState } from '../brain/brain-selections.ts';
 import type { Chat } from '../state/chats.ts';
 
 interface VerifyContext {

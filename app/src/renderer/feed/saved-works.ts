@@ -3,12 +3,12 @@ import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
-import { makeWorksPart } from '../base/works-part.ts';
 import { keepPlaceFor } from '../send/queue-row.ts';
 import { ownWords } from '../turns/work-notes.ts';
 import { setMark, stepRow } from './step-row.ts';
 import type { WorkItem, WorkLog } from './work-log.ts';
 import { foldWorks } from './works-block.ts';
+import { makeWorksPart } from './works-part.ts';
 
 const STATES: ReadonlyMap<string, 'done' | 'aborted' | 'failed'> = new Map([
   ['', 'done'],

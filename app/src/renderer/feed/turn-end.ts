@@ -1,10 +1,10 @@
-import { makeWorksPart, type WorksPart } from '../base/works-part.ts';
 import { isContentNote } from '../turns/work-notes.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { finishStepMark } from './step-row.ts';
 import { showTurnReport } from './turn-report.ts';
 import { collectWorkLog, type WorkLog } from './work-log.ts';
 import { foldWorks } from './works-block.ts';
+import { makeWorksPart, type WorksPart } from './works-part.ts';
 
 /**
  * The one end of a turn's feed. The log reads the last marks and the unfolded order, so it stands between the two.

@@ -1,7 +1,7 @@
 import { el } from '../base/el.ts';
 import { t, tp } from '../base/i18n.ts';
-import type { WorksPart } from '../base/works-part.ts';
 import { type StepRow, stepsWeight, worksSummaryMark } from './step-row.ts';
+import type { WorksPart } from './works-part.ts';
 
 const SIGNS: Readonly<Record<string, string>> = {
   '✓': 'check',

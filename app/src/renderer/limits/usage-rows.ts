@@ -1,11 +1,11 @@
 import type { UsageCounts, UsageRow } from '../../shared/channels/usage.ts';
 import type { CodexStreamData, ProviderBill, ProviderUsage } from '../../shared/codex-stream.ts';
 import { messageOf } from '../../shared/errors.ts';
-import { getEnabledProfiles } from '../base/brain-selections.ts';
-import { getProviderCaps } from '../base/provider-caps.ts';
 import { readStored, readStoredList, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { getEnabledProfiles } from '../brain/brain-selections.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
+import { getProviderCaps } from '../state/provider-caps.ts';
 import type { PendingClaude, UsageMeta } from '../state/turns.ts';
 
 const COUNTED = 'vnt.countedTurns';

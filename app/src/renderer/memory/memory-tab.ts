@@ -1,14 +1,13 @@
 // What the agents remember of the person: one switch, and the facts, each of which can be taken back.
 import './memory.css';
 import type { MemoryFact } from '../../shared/channels/memory.ts';
-import { ensureAgents } from '../base/brain-catalog.ts';
 import { button, iconButton } from '../base/buttons.ts';
+import { memoryWhenLabel } from '../base/dates.ts';
 import { confirmDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { drawLongList } from '../base/long-list.ts';
-import { memoryWhenLabel } from '../base/memory-when.ts';
 import {
   answerOf,
   makeSetRow,
@@ -20,6 +19,7 @@ import {
   setTitle,
 } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { ensureAgents } from '../brain/brain-catalog.ts';
 
 const line = (key: string) => el('div', 'set-row', setSub(t(key)));
 

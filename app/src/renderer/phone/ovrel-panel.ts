@@ -1,10 +1,10 @@
 // The desktop's half of the remote: its switch, the paired phones, the pairing code. The registry owns all of it.
 import type { DeviceSummary, RemoteChange, RemoteRefusal } from '../../shared/channels/phone.ts';
+import { memoryWhenLabel } from '../base/dates.ts';
 import { confirmDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t, tp } from '../base/i18n.ts';
-import { memoryWhenLabel } from '../base/memory-when.ts';
 import {
   answerOf,
   makeSetRow,

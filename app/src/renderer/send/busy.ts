@@ -1,8 +1,8 @@
-import { notifyTurnDone } from '../base/ui-prefs.ts';
 import { type ClaudeInst, type CodexInst, cInst, knownInst, xInst } from '../state/windows.ts';
 import { colOf, colOfInstance } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { autoCompactXOnIdle } from './auto-compact.ts';
+import { notifyTurnDone } from './notify-done.ts';
 import { refreshSendState } from './send-button.ts';
 
 /** A stopped turn holds its window until the engine tells of its end. */

@@ -1,9 +1,9 @@
 import { autoGrow } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
-import { enterShouldSend } from '../base/ui-prefs.ts';
 import { calls } from '../state/calls/index.ts';
 import { instOf } from '../state/windows.ts';
+import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
 import { stopColumn } from './stop.ts';

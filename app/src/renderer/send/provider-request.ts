@@ -1,12 +1,12 @@
 import type { SentEntry } from '../../shared/channels/providers.ts';
 import { normalizeOllamaServer } from '../../shared/ollama-url.ts';
-import { fileSwitchOn } from '../base/file-switches.ts';
 import { readStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { contentOf } from '../chats/provider-history.ts';
 import { codexCfg } from '../composer/defaults.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
 import { AGENT_PROVIDER } from '../state/agents.ts';
+import { fileSwitchOn } from '../state/file-switches.ts';
 import type { PendingClaude } from '../state/turns.ts';
 import { type Attachment, type Chat, xInst } from '../state/windows.ts';
 

@@ -1,4 +1,4 @@
-import { buildBrainState } from '../base/brain-selections.ts';
+import { buildBrainState } from '../brain/brain-selections.ts';
 import { shareLine } from '../chats/chat-lines.ts';
 import { chatStoreEnsureLoaded } from '../chats/chat-loading.ts';
 import { messageSent } from '../chats/chat-sending.ts';

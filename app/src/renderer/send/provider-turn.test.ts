@@ -2,12 +2,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProviderAsk } from '../../shared/channels/providers.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
-import { setFileSwitch } from '../base/file-switches.ts';
 import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
 import { startChats } from '../chats/start-chats.ts';
 import { startComposer } from '../composer/start.ts';
 import { chatsOf } from '../state/chats.ts';
+import { setFileSwitch } from '../state/file-switches.ts';
 import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances, xInst } from '../state/windows.ts';

@@ -1,10 +1,10 @@
 // The chip above the composer, the badge on a sent message, and the weight that both can show.
 import { formatTokens } from '../../shared/utils-text.ts';
-import { effectiveSkillsForDisplay } from '../base/brain-catalog.ts';
-import { isShowTokenCostOn } from '../base/brain-selections.ts';
 import { button, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { effectiveSkillsForDisplay } from '../brain/brain-catalog.ts';
+import { isShowTokenCostOn } from '../brain/brain-selections.ts';
 import { inputOf } from './send-button.ts';
 import './route-chip.css';
 

@@ -1,16 +1,16 @@
 // Before a message leaves a free window, the specialists that fit it are offered, or go along by themselves.
 import type { BrainSuggestion, ClarifyAnswer, SuggestAnswer } from '../../shared/channels/brain.ts';
-import { isBrainAgent } from '../base/brain-catalog.ts';
-import { brainLabel } from '../base/brain-labels.ts';
+import { el } from '../base/el.ts';
+import { t, uiLang } from '../base/i18n.ts';
+import { sundrel } from '../base/sundrel.ts';
+import { isBrainAgent } from '../brain/brain-catalog.ts';
+import { brainLabel } from '../brain/brain-labels.ts';
 import {
   getEnabledProfiles,
   isAutoConnectOn,
   isSpecHintsOn,
   setProfileEnabled,
-} from '../base/brain-selections.ts';
-import { el } from '../base/el.ts';
-import { t, uiLang } from '../base/i18n.ts';
-import { sundrel } from '../base/sundrel.ts';
+} from '../brain/brain-selections.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatIdOfWindow } from '../windows/layout.ts';
 import { isSendBusy } from './busy.ts';

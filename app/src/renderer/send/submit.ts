@@ -1,9 +1,9 @@
 import type { PlaceInTurn, SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
 import type { ModeNow, OutboxAgent } from '../../shared/outbox-events.ts';
-import { buildBrainState } from '../base/brain-selections.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { buildBrainState } from '../brain/brain-selections.ts';
 import { calls } from '../state/calls/index.ts';
 import { isCompaction, nextReqId, type PendingClaude, pendingOf } from '../state/turns.ts';
 import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/windows.ts';

@@ -1,9 +1,9 @@
 import type { OutboxEvent, TurnStarted } from '../../shared/outbox-events.ts';
 import { answerCid } from '../../shared/turn-cid.ts';
-import { buildBrainState } from '../base/brain-selections.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { buildBrainState } from '../brain/brain-selections.ts';
 import { type Chat, findLoadedChat } from '../state/chats.ts';
 import { type PendingClaude, pendingOf } from '../state/turns.ts';
 import { type ClaudeInst, type CodexInst, knownInst } from '../state/windows.ts';

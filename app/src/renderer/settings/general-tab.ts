@@ -18,10 +18,11 @@ import {
 } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
-import { enterSends, isNotifyDoneOn, setEnterSends, setNotifyDone } from '../base/ui-prefs.ts';
 import { refreshAccountName } from '../frame/account-line.ts';
 import { switchUiLang, UI_LANGS } from '../frame/switch-ui-lang.ts';
 import { openUpdateCheck } from '../frame/update-window.ts';
+import { enterSends, setEnterSends } from '../send/enter-sends.ts';
+import { isNotifyDoneOn, setNotifyDone } from '../send/notify-done.ts';
 import { calls } from '../state/calls/index.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 import { setWelcomeUserName, USER_NAME_MAX, welcomeUserName } from '../state/user-name.ts';

@@ -1,12 +1,12 @@
 // The owner's view of the brain: the library, the specialists with their switches, and the core rules.
 import type { BrainCatalog, CatalogRule } from '../../shared/channels/brain.ts';
-import { ensureBrainCatalog } from '../base/brain-catalog.ts';
-import { brainLabel } from '../base/brain-labels.ts';
-import * as choices from '../base/brain-selections.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t, tp, uiLang } from '../base/i18n.ts';
 import { lockIcon, makeSetRow, setCard, setHint, setSection } from '../base/setting-row.ts';
+import { ensureBrainCatalog } from '../brain/brain-catalog.ts';
+import { brainLabel } from '../brain/brain-labels.ts';
+import * as choices from '../brain/brain-selections.ts';
 import { countOf, foldCard, specLine } from './fold-card.ts';
 import { specSvg } from './icons.ts';
 import { buildSpecialistsGroup } from './library-group.ts';

@@ -1,6 +1,6 @@
 import { el } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
-import { makeWorksPart } from '../base/works-part.ts';
+import { makeWorksPart } from '../feed/works-part.ts';
 import { calls } from '../state/calls/index.ts';
 import type { TurnZones } from '../state/turns.ts';
 

@@ -1,4 +1,8 @@
-import { ensureBrainCatalog } from '../../base/brain-catalog.ts';
+import { el } from '../../base/el.ts';
+import { makeSwitch } from '../../base/elements.ts';
+import { t } from '../../base/i18n.ts';
+import { answerOf, setCard, setHint, setSection, setTitle, textArea } from '../../base/setting-row.ts';
+import { ensureBrainCatalog } from '../../brain/brain-catalog.ts';
 import {
   getRule,
   isAutoConnectOn,
@@ -7,12 +11,8 @@ import {
   setAutoConnect,
   setRule,
   setSpecHints,
-} from '../../base/brain-selections.ts';
-import { el } from '../../base/el.ts';
-import { makeSwitch } from '../../base/elements.ts';
-import { t } from '../../base/i18n.ts';
-import { answerOf, setCard, setHint, setSection, setTitle, textArea } from '../../base/setting-row.ts';
-import { buildTokenCostRow } from '../../base/token-cost-row.ts';
+} from '../../brain/brain-selections.ts';
+import { buildTokenCostRow } from '../../brain/token-cost-row.ts';
 import type { SettingsPlace } from '../../state/settings.ts';
 import { namedRow } from '../named-row.ts';
 

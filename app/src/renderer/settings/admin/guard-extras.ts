@@ -3,9 +3,9 @@ import type { GuardsAnswer } from '../../../shared/channels/guards.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { getOllamaServer } from '../../base/ollama-server.ts';
 import { answerOf, messageLine, setHint, setTitle, textArea, workButton } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { getOllamaServer } from '../../state/ollama-server.ts';
 import { askOllama } from '../connections/key-rows.ts';
 import { clockOf } from './guard-journal.ts';
 

@@ -1,12 +1,12 @@
-import { getPersonal, refreshAllBrainWeights, setPersonal } from '../../base/brain-selections.ts';
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { keepOverReload } from '../../base/keep-over-reload.ts';
 import { setHint, setSection, textArea } from '../../base/setting-row.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { getPersonal, refreshAllBrainWeights, setPersonal } from '../../brain/brain-selections.ts';
 import { hasQueue, runsOnCodex } from '../../state/agents.ts';
 import { agentSections, type SettingsPlace } from '../../state/settings.ts';
+import { keepOverReload } from '../keep-over-reload.ts';
 import { slot } from '../slot.ts';
 import { buildAgentAccountLinks } from './account-links.ts';
 import { buildAgentAccountSection } from './account-section.ts';

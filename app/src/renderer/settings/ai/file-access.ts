@@ -1,9 +1,9 @@
 import { makeSwitch } from '../../base/elements.ts';
-import { fileSwitchOn, setFileSwitch } from '../../base/file-switches.ts';
 import { t } from '../../base/i18n.ts';
-import { getProviderCaps } from '../../base/provider-caps.ts';
 import { makeSetRow, setCard, setHint, setSection } from '../../base/setting-row.ts';
 import { AGENT_PROVIDER } from '../../state/agents.ts';
+import { fileSwitchOn, setFileSwitch } from '../../state/file-switches.ts';
+import { getProviderCaps } from '../../state/provider-caps.ts';
 
 /** No switch for an ability that the provider lacks. */
 export async function buildProviderReadFsSection(agent: string): Promise<HTMLElement | undefined> {

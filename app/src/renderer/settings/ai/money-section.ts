@@ -3,10 +3,10 @@ import type { AiBalance } from '../../../shared/channels/ai-money.ts';
 import type { ProviderCaps } from '../../../shared/channels/providers.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { getProviderCaps } from '../../base/provider-caps.ts';
 import { answerOf, makeSetRow, setCard, setSection, setSub } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { AGENT_PROVIDER, runsOnCodex } from '../../state/agents.ts';
+import { getProviderCaps } from '../../state/provider-caps.ts';
 
 const MONEY_AGENTS = ['deepseek', 'gpt', 'gemini', 'perplexity', 'grok'];
 

@@ -1,8 +1,8 @@
 // The one download of a model. It outlives the settings window.
 import type { PullEvent } from '../../../shared/channels/providers.ts';
 import { t } from '../../base/i18n.ts';
-import { getOllamaServer } from '../../base/ollama-server.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { getOllamaServer } from '../../state/ollama-server.ts';
 
 interface Pull {
   readonly id: string;

@@ -3,8 +3,8 @@ import { normalizeOllamaServer, OLLAMA_SERVER_DEFAULT } from '../../../shared/ol
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { getOllamaServer, setOllamaServer } from '../../base/ollama-server.ts';
 import { makeSetRow, messageLine, setCard, setSection, setSub, textField } from '../../base/setting-row.ts';
+import { getOllamaServer, setOllamaServer } from '../../state/ollama-server.ts';
 import { askOllama } from '../connections/key-rows.ts';
 import { pullView, startPull, stopPull, watchPull } from './ollama-pull.ts';
 

@@ -2,10 +2,10 @@ import { AGENT_NAMES } from '../../../shared/agent-names.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { getOllamaServer } from '../../base/ollama-server.ts';
 import { answerOf, textField, workButton } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus, markSaved } from '../../base/toast.ts';
+import { getOllamaServer } from '../../state/ollama-server.ts';
 import { connRow, errorOf, outsideLink } from './conn-kit.ts';
 
 const PROVIDER_KEY_URLS: Readonly<Record<string, string>> = {

@@ -1,5 +1,5 @@
 import type { BrainState } from '../../shared/brain-state.ts';
-import { readStored, writeStored } from './stored.ts';
+import { readStored, writeStored } from '../base/stored.ts';
 
 const CORE_DISABLED = 'core:disabled';
 const PROFILES_ENABLED = 'profiles:enabled';

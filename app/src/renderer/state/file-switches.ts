@@ -1,5 +1,5 @@
 // Whether a model by key may read the enabled folders, and whether it may change them. Both are on until switched off.
-import { readStored, writeStored } from './stored.ts';
+import { readStored, writeStored } from '../base/stored.ts';
 
 type FileSwitch = 'read' | 'write';
 

@@ -1,5 +1,5 @@
 import { normalizeOllamaServer } from '../../shared/ollama-url.ts';
-import { readStored, writeStored } from './stored.ts';
+import { readStored, writeStored } from '../base/stored.ts';
 
 const STORED_AS = 'ollama:server';
 

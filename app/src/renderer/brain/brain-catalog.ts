@@ -1,8 +1,8 @@
 import type { BrainAgent, BrainCatalog } from '../../shared/channels/brain.ts';
 import type { Sundrel } from '../../shared/channels/index.ts';
 import { messageOf } from '../../shared/errors.ts';
+import { sundrel } from '../base/sundrel.ts';
 import { buildBrainState } from './brain-selections.ts';
-import { sundrel } from './sundrel.ts';
 
 const bridge = (): Partial<Sundrel> => sundrel();
 let catalog: Promise<BrainCatalog> | undefined;

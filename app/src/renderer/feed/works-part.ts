@@ -1,5 +1,5 @@
-import { el } from './el.ts';
-import { keyActivate } from './elements.ts';
+import { el } from '../base/el.ts';
+import { keyActivate } from '../base/elements.ts';
 
 /** A piece of a turn's work under its own head. */
 export interface WorksPart {

@@ -1,17 +1,8 @@
-import { t } from './i18n.ts';
-import { readStored, writeStored } from './stored.ts';
-import { openPages } from './styles.ts';
+import { t } from '../base/i18n.ts';
+import { readStored, writeStored } from '../base/stored.ts';
+import { openPages } from '../base/styles.ts';
 
-const ENTER_SENDS = 'ui:enterSends';
 const NOTIFY_DONE = 'ui:notifyDone';
-
-export const enterSends = (): boolean => (readStored(ENTER_SENDS) ?? '1') === '1';
-
-/** Stored in both cases, so that a later default never overrides a choice. */
-export const setEnterSends = (on: boolean): void => writeStored(ENTER_SENDS, on ? '1' : '0');
-
-/** Shift always does the opposite of plain Enter. */
-export const enterShouldSend = (shiftKey: boolean): boolean => enterSends() !== shiftKey;
 
 export const isNotifyDoneOn = (): boolean => readStored(NOTIFY_DONE) === '1';
 export const setNotifyDone = (on: boolean): void => writeStored(NOTIFY_DONE, on ? '1' : null);

@@ -1,5 +1,5 @@
 import type { ProviderCaps } from '../../shared/channels/providers.ts';
-import { sundrel } from './sundrel.ts';
+import { sundrel } from '../base/sundrel.ts';
 
 type CapsById = Readonly<Record<string, ProviderCaps | undefined>>;
 
