@@ -1,6 +1,8 @@
 // What an agent is told about the timeline: where to read it, and every operation with an example.
 import { MEDIA_FOLDERS } from '../media/names.ts';
-import { CUT_FPS, CUT_LOOKS, CUT_MAX, CUT_RATIOS, CUT_RES, CUT_TRANS } from './limits.ts';
+import { CUT_LOOKS } from '../video/video-colour.ts';
+import { VIDEO_MOTIONS } from '../video/video-motion.ts';
+import { CUT_FPS, CUT_MAX, CUT_RATIOS, CUT_RES, CUT_TRANS } from './limits.ts';
 
 const words = (list: readonly unknown[]) => list.filter(Boolean).join(', ');
 
@@ -19,7 +21,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   ],
   [
     { op: 'set', clip: 1, speed: 1.5, vol: 80, fx: { zoom: 120, look: 'warm' } },
-    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot in degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (zoomin, zoomout, panright, panleft, rise, settle, punch); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s).`,
+    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot in degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s).`,
   ],
   [
     { op: 'transition', clip: 1, type: 'dissolve', dur: 0.5 },

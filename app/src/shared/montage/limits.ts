@@ -34,7 +34,6 @@ export const CUT_TRANS = [
   'pixelize',
 ] as const;
 export const CUT_TRANS_DURS = [0.2, 0.3, 0.5, 0.8, 1, 1.5, 2] as const;
-export const CUT_LOOKS = ['', 'bw', 'warm', 'cold', 'vintage', 'vivid', 'contrast'] as const;
 
 export const CUT_RATIOS = ['9:16', '16:9', '1:1', '4:5', '3:4', '4:3', '2:3', '3:2', '21:9'] as const;
 export const CUT_RES = ['720p', '1080p', '1440p', '4K'] as const;

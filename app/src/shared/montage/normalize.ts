@@ -2,6 +2,7 @@
 // is the same before and after a reload.
 import { isRecord, listOf, recordOf, textOf } from '../values.ts';
 import { oneOf, readNumber, toNumber } from '../video/numbers.ts';
+import { colourFx } from '../video/video-colour.ts';
 import { gradeFx } from '../video/video-grade.ts';
 import { kfNorm } from '../video/video-kf.ts';
 import { motionName, VIDEO_MOTION_AMT, VIDEO_MOTION_AMTS } from '../video/video-motion.ts';
@@ -11,7 +12,6 @@ import { timeFx } from '../video/video-time.ts';
 import {
   CUT_FPS,
   CUT_LOCK_KEYS,
-  CUT_LOOKS,
   CUT_MARKS_MAX,
   CUT_MAX,
   CUT_OVER_LANES,
@@ -47,11 +47,7 @@ const identity = (raw: Raw) => ({ id: text(raw.id, 30) || cutId(), grp: text(raw
 export function cutFxNorm(value: unknown): ClipFx {
   const raw = recordOf(value);
   return {
-    bright: cutNum(raw.bright, -50, 50, 0),
-    contrast: cutNum(raw.contrast, -50, 50, 0),
-    sat: cutNum(raw.sat, -50, 50, 0),
-    warm: cutNum(raw.warm, -50, 50, 0),
-    look: oneOf(CUT_LOOKS, raw.look, ''),
+    ...colourFx(raw),
     mirror: raw.mirror === true,
     fadeIn: cutNum(raw.fadeIn, 0, 5, 0),
     fadeOut: cutNum(raw.fadeOut, 0, 5, 0),

@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest';
 import { cutLayout } from './layout.ts';
-import { cutFxNorm } from './normalize.ts';
 import {
   overAt,
   pictureAt,
-  progFilter,
   progRate,
   progStillAt,
   shuttleNext,
@@ -16,15 +14,6 @@ import { scrubMix, scrubPlan } from './scrub-mix.ts';
 import { clip, clipOf, DISSOLVE, filmOf, sound } from './testing/film.ts';
 import { progAudioList } from './tracks.ts';
 import { cutPrune, videoInCut } from './used-files.ts';
-
-test.each([
-  [{}, ''],
-  [{ bright: 10, contrast: -20, sat: 25 }, 'brightness(1.1) contrast(0.8) saturate(1.5)'],
-  [{ look: 'bw', warm: 40 }, 'grayscale(1) sepia(0.25)'],
-  [{ warm: -30 }, 'hue-rotate(-7.5deg) saturate(0.9)'],
-])('the colour %j is shown as "%s"', (fx, filter) => {
-  expect(progFilter(cutFxNorm(fx))).toBe(filter);
-});
 
 test.each([
   ['fadeblack', 0.25, { opacity: 0, veil: 0.5, white: false }],

@@ -6,7 +6,7 @@ import { speedNow } from '../video/video-speed.ts';
 import { cutFadeAt } from './keyframes.ts';
 import { cutHears, cutOverKey } from './lanes.ts';
 import { cutAudioLen, cutMoving, cutOverLen, type LaidClip, type Layout } from './layout.ts';
-import { type Clip, type ClipFx, type CutFiles, isClip, type OverClip } from './record.ts';
+import { type Clip, type CutFiles, isClip, type OverClip } from './record.ts';
 import type { SoundingPiece } from './tracks.ts';
 
 /** The share of its volume that the music keeps under a voice. */
@@ -16,29 +16,7 @@ const TRANS_SOFT = 12;
 /** At this radius the circle just passes the corners. */
 const CIRCLE_REACH = 71;
 
-const LOOKS: Readonly<Record<string, string>> = {
-  bw: 'grayscale(1)',
-  warm: 'sepia(0.25) saturate(1.1)',
-  cold: 'hue-rotate(-12deg) saturate(0.9)',
-  vintage: 'sepia(0.45) contrast(1.05)',
-  vivid: 'saturate(1.35) contrast(1.06)',
-  contrast: 'contrast(1.25)',
-};
-
 const n = (value: number) => printed(value, 3);
-
-/** The style filter that comes nearest to a clip's colour in the film. */
-export const progFilter = ({ bright, contrast, sat, look, warm }: ClipFx): string =>
-  [
-    bright && `brightness(${n(1 + bright / 100)})`,
-    contrast && `contrast(${n(1 + contrast / 100)})`,
-    sat && `saturate(${n(1 + sat / 50)})`,
-    LOOKS[look],
-    warm > 0 && `sepia(${n(warm / 160)})`,
-    warm < 0 && `hue-rotate(${printed(warm / 4, 1)}deg) saturate(${n(1 + warm / 300)})`,
-  ]
-    .filter(Boolean)
-    .join(' ');
 
 /** The clip's speed at its second `rel`, as far as a player can go. */
 export const progRate = (film: CutFiles, c: Clip, rel: number): number =>

@@ -1,15 +1,11 @@
 // The montage record, and the plain data that its operations work on. All times are seconds.
+import type { ColourFx } from '../video/video-colour.ts';
 import type { GradeFx } from '../video/video-grade.ts';
 import type { Keyframes } from '../video/video-kf.ts';
 import type { TextAnim } from '../video/video-textfx.ts';
 import type { TimeFx } from '../video/video-time.ts';
 
-export interface ClipFx extends TimeFx, GradeFx {
-  bright: number;
-  contrast: number;
-  sat: number;
-  warm: number;
-  look: string;
+export interface ClipFx extends ColourFx, TimeFx, GradeFx {
   mirror: boolean;
   fadeIn: number;
   fadeOut: number;

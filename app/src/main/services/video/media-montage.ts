@@ -11,8 +11,6 @@ import type { RenderSpec } from './render/render-spec.ts';
 import { type Sounding, samplesOf, soundingsOf } from './render/soundings.ts';
 import { stretchesOf } from './render/stretches.ts';
 
-export { LOOKS } from './render/look.ts';
-
 /** ffmpeg's work for each sample grows with the number of filters in its graph. */
 const SOUNDS_AT_ONCE = 120;
 /** Of the progress, when the picture is made in stretches. */

@@ -1,8 +1,8 @@
 // The Motion and Colour tabs. Both act on one V1 clip, and select it.
 import { kfSpan } from '../../../shared/montage/keyframes.ts';
-import { CUT_LOOKS } from '../../../shared/montage/limits.ts';
 import type { Clip } from '../../../shared/montage/record.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
+import { CUT_LOOKS, colourFx } from '../../../shared/video/video-colour.ts';
 import { VIDEO_MOTION_AMTS, VIDEO_MOTIONS } from '../../../shared/video/video-motion.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -18,7 +18,6 @@ import { choiceCard } from './choice-card.ts';
 
 const VIDEO_MOVE_LIST = ['', ...Object.keys(VIDEO_MOTIONS)];
 const LOOP_MS = 2500;
-const NO_COLOUR = { look: '', bright: 0, contrast: 0, sat: 0, warm: 0 };
 
 function lookClip(host: VideoHost): Clip | undefined {
   const { film } = host;
@@ -99,7 +98,7 @@ export const binColor = ofClip((host, clip) => {
   return [
     binLine(
       'mvideo.fx.look',
-      soundPick<string>(host.studio, CUT_LOOKS, fx.look, label, (look) => setFx(host, clip, { look })),
+      soundPick(host.studio, CUT_LOOKS, fx.look, label, (look) => setFx(host, clip, { look })),
     ),
     ...levels.map((k) =>
       binLine(
@@ -107,7 +106,7 @@ export const binColor = ofClip((host, clip) => {
         binLevel(host, fx[k], (level) => setFx(host, clip, { [k]: level })),
       ),
     ),
-    isSet ? binActs(binButton('mvideo.color.reset', () => setFx(host, clip, NO_COLOUR))) : '',
+    isSet ? binActs(binButton('mvideo.color.reset', () => setFx(host, clip, colourFx({})))) : '',
     binHint(t('mvideo.color.near')),
   ];
 });

@@ -1,7 +1,8 @@
 // One picture of the monitor: a box with a player and a photo, of which one shows a file of the studio.
 import { fileNamed } from '../../../shared/montage/layout.ts';
-import { pictureAt, progFilter } from '../../../shared/montage/preview.ts';
+import { pictureAt } from '../../../shared/montage/preview.ts';
 import type { Clip, OverClip } from '../../../shared/montage/record.ts';
+import { progFilter } from '../../../shared/video/video-colour.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { type GradeHost, type GradeLayer, type LutCache, progGrade } from '../video-gl.ts';

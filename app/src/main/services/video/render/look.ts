@@ -1,22 +1,13 @@
 // What is the same in every frame of a piece: its colour, key, crop and mirror, and its fit into the film's frame.
-import type { ClipFx } from '../../../../shared/montage/record.ts';
+import { colourFilters } from '../../../../shared/video/video-colour.ts';
 import { gradeCropOn, gradeFilters } from '../../../../shared/video/video-grade.ts';
 import { SQUARE_PIXELS } from '../../media/media-ffmpeg.ts';
 import type { FrameSize } from './film.ts';
-import { type Chain, type Graph, n, through } from './graph.ts';
+import { type Chain, type Graph, through } from './graph.ts';
 import type { RenderPicture, RenderSource } from './render-spec.ts';
 
 /** The film's own, RGB for effects, and RGB with transparency for layers. */
 export type PixelFormat = 'yuv420p' | 'gbrp' | 'gbrap';
-
-export const LOOKS: Readonly<Record<string, string>> = {
-  bw: 'hue=s=0',
-  warm: 'colorchannelmixer=rr=1.08:gg=1.0:bb=0.9',
-  cold: 'colorchannelmixer=rr=0.92:gg=1.0:bb=1.08',
-  vintage: 'curves=preset=vintage',
-  vivid: 'eq=saturation=1.35:contrast=1.06',
-  contrast: 'eq=contrast=1.25',
-};
 
 /** Left to itself ffmpeg converts by BT.601, which a player of a BT.709 film shows as other colours. */
 export function convert(format: string, source: RenderSource['video'] = null, size = 'iw:ih'): string[] {
@@ -32,15 +23,6 @@ export const sizeInside = (w: number, h: number): string =>
 export const FILM_TO_RGB = ['scale=in_color_matrix=bt709:in_range=tv', 'format=gbrp'];
 
 export const fieldOf = (format: PixelFormat): string => (format === 'gbrap' ? 'black@0' : 'black');
-
-function colourFilters({ bright, contrast, sat, warm, look }: ClipFx): string[] {
-  const levels = `brightness=${n(bright / 100)}:contrast=${n(1 + contrast / 100)}:saturation=${n(1 + sat / 50)}`;
-  return [
-    bright || contrast || sat ? `eq=${levels}` : '',
-    warm ? `colorchannelmixer=rr=${n(1 + warm / 250)}:bb=${n(1 - warm / 250)}` : '',
-    LOOKS[look] ?? '',
-  ].filter(Boolean);
-}
 
 /** Some colour filters drop transparency, so it goes round them. */
 function keepingAlpha(graph: Graph, picture: Chain, filters: readonly string[]): Chain {
