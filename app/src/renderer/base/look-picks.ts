@@ -20,12 +20,17 @@ interface LookItem<Value> {
   readonly name: string;
 }
 
+/** A menu holds entries, not buttons. */
+interface PickPlace {
+  readonly isInMenu?: boolean;
+}
+
 /** One of a few: a row of buttons with the chosen one marked. */
 export function buildLookPick<Value extends string | number>(
   items: readonly LookItem<Value>[],
   current: string | number,
   onPick: (value: Value) => void,
-  isInMenu = false,
+  { isInMenu }: PickPlace = {},
 ): HTMLElement {
   const row = el('div', 'pick');
   row.setAttribute('role', 'group');
@@ -56,12 +61,12 @@ const named = <Value extends string>(family: string, values: readonly Value[]) =
 export const buildThemePick = (): HTMLElement =>
   buildLookPick(named<Theme>('theme', ['dark', 'light']), getTheme(), setTheme);
 
-export const buildSizePick = (short = false, isInMenu = false): HTMLElement =>
+export const buildSizePick = (short = false, place?: PickPlace): HTMLElement =>
   buildLookPick(
     SIZE_STEPS.map((step) => ({ value: step.factor, name: short ? step.short : t(step.key) })),
     getZoom(),
     setZoom,
-    isInMenu,
+    place,
   );
 
 export const buildDensityPick = (): HTMLElement =>

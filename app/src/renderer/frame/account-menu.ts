@@ -28,7 +28,7 @@ const langItems = (): HTMLElement[] => [
     }),
   ),
   menuTitle('acct.textSize'),
-  buildSizePick(true, true),
+  buildSizePick(true, { isInMenu: true }),
 ];
 
 /** A row that holds more than a button may: its own menu. */

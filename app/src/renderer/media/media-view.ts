@@ -19,7 +19,7 @@ import { reopenStudio } from '../studio/own-chat.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import { openStudios, type StudioState } from '../studio/studio-state.ts';
 import type { MediaView } from '../studio/studio-table.ts';
-import { studioWide } from '../studio/studio-window.ts';
+import { setStudioWide } from '../studio/studio-window.ts';
 import { exportClose, exportMark } from './export/export-record.ts';
 import { introButton } from './intro.ts';
 import {
@@ -171,7 +171,7 @@ function exportButton(studio: StudioState): HTMLElement {
 
 function wideToggle(studio: StudioState): HTMLElement {
   const flip = () => {
-    studioWide(studio, !studio.wide, false);
+    setStudioWide(studio, !studio.wide);
     mediaPaintHead(studio);
   };
   const made = planIconBtn(

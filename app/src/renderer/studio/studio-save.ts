@@ -69,12 +69,16 @@ async function put({ path, text, mtimeMs }: StudioFile): Promise<SaveAnswer> {
 export const studioCanUndo = ({ file, history }: StudioState): boolean =>
   Boolean(file && !file.truncated && history.get(file.path)?.length);
 
+/** A step back or forward: the history stays, and the document is written and redrawn at once. */
+const studioStep = (studio: StudioState, f: StudioFile, text: string): Promise<void> =>
+  studioSave(studio, f, text, true, true);
+
 export function studioUndo(studio: StudioState): void {
   const f = studio.file;
   const text = f && !f.truncated ? studio.history.get(f.path)?.pop() : undefined;
   if (!f || text === undefined) return;
   studio.redo.set(f.path, [...(studio.redo.get(f.path) ?? []), f.text]);
-  void studioSave(studio, f, text, true, true);
+  void studioStep(studio, f, text);
 }
 
 export function studioRedo(studio: StudioState): void {
@@ -82,5 +86,5 @@ export function studioRedo(studio: StudioState): void {
   const text = f && !f.truncated ? studio.redo.get(f.path)?.pop() : undefined;
   if (!f || text === undefined) return;
   studioRemember(studio, f.path, f.text);
-  void studioSave(studio, f, text, true, true);
+  void studioStep(studio, f, text);
 }

@@ -44,7 +44,7 @@ export async function openStudio(
   const studio = known ?? startStudioState(planStageOf(col) as PlanStage, dir);
   studio.stage.classList.add('is-studio');
   studio.stage._back = null;
-  if (studio.wide) studioWide(studio, true, false);
+  if (studio.wide) setStudioWide(studio, true);
   if (at) studio.at = at;
   if (isMedia && media) {
     leaveSheet(studio);
@@ -207,6 +207,9 @@ function drawDocument(studio: StudioState): void {
   drawn.set(studio, { sheet, path: file.path });
   sheet.draw(studio, file);
 }
+
+/** For a caller that draws the studio itself. */
+export const setStudioWide = (studio: StudioState, on: boolean): void => studioWide(studio, on, false);
 
 /** The document over the whole window; the chat's field goes back to its agent window meanwhile. */
 export function studioWide(studio: StudioState, on: boolean, repaint = true): void {

@@ -4,7 +4,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { mediaMenuCheck } from '../media-kit/menu.ts';
-import { studioWide } from '../studio/studio-window.ts';
+import { setStudioWide } from '../studio/studio-window.ts';
 import { isHeld } from './panel-hold.ts';
 import { binFx } from './properties/column.ts';
 import { repaintPane } from './properties/rows.ts';
@@ -32,7 +32,7 @@ declare module '../studio/studio-state.ts' {
 export function videoWide({ studio }: VideoHost, wanted: boolean): void {
   if (wanted ? studio.wide : !studio.wideByVideo) return;
   studio.wideByVideo = wanted;
-  if (studio.wide !== wanted) studioWide(studio, wanted, false);
+  if (studio.wide !== wanted) setStudioWide(studio, wanted);
 }
 
 /** Only the side `ai` leaves the chat its room. */

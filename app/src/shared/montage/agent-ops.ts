@@ -2,7 +2,7 @@
 // passes the normaliser before the next operation counts with it.
 import { listOf, recordOf, textOf } from '../values.ts';
 import { toNumber } from '../video/numbers.ts';
-import { cutRemove, cutSplit } from './edits.ts';
+import { cutRemoveInStep, cutSplit } from './edits.ts';
 import { cutDeleteRange } from './extract.ts';
 import { cutPush, cutStep, cutText } from './history.ts';
 import { cutAudioOf, cutLocked, cutTrackOf } from './lanes.ts';
@@ -98,7 +98,7 @@ const OPERATIONS: Readonly<Record<string, Operation>> = {
     return cutDeleteRange(film, from, to, o.ripple !== false);
   },
   split: atTime(cutSplit),
-  remove: onClip((film, { id }, o) => cutRemove(film, { track: 'v', id }, o.ripple === true, false)),
+  remove: onClip((film, { id }, o) => cutRemoveInStep(film, { track: 'v', id }, o.ripple === true)),
   move: onClip((film, c, o) => atTime((_, at) => cutPlaceClip(film, c, at))(film, o)),
   trim: onClip(trim),
   set: onClip((_, c, o) =>
@@ -138,7 +138,7 @@ const OPERATIONS: Readonly<Record<string, Operation>> = {
     return !!fileNamed(image ? film.photos : film.items, name) && cutReplace(film, c, { name, image });
   }),
   track,
-  removeText: (film, o) => cutRemove(film, { track: 't', id: textOf(o.id) }, false, false),
+  removeText: (film, o) => cutRemoveInStep(film, { track: 't', id: textOf(o.id) }),
   mark: atTime((film, at) => film.cut.marks.push({ id: cutId(), at })),
   format: (film, o) =>
     Object.assign(film.cut, given(o, 'ratio res fps'), isGiven(o.ratio) && { ratioSet: true }),

@@ -95,6 +95,10 @@ export function cutRemove(film: CutState, sel: Selection, ripple = false, push =
   return true;
 }
 
+/** `cutRemove` as a part of a larger step, whose caller has seen to the locks. */
+export const cutRemoveInStep = (film: CutState, sel: Selection, ripple = false): boolean =>
+  cutRemove(film, sel, ripple, false);
+
 export const CUT_MARK_NEAR = 0.15;
 
 /** Sets a marker, or takes away the one that stands there. */

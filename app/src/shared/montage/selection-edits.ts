@@ -1,5 +1,5 @@
 // Edits of all that is selected, each one undo step. They pass by the items of locked lanes.
-import { cutRemove } from './edits.ts';
+import { cutRemoveInStep } from './edits.ts';
 import { cutRefuse, cutStep, LOCKED } from './history.ts';
 import { cutListOf, cutLocked, cutTrackKey, cutTrackOf } from './lanes.ts';
 import { cutItemLen } from './layout.ts';
@@ -18,8 +18,8 @@ function editable(film: CutState): Listed[] {
 
 export function cutRemoveSel(film: CutState, ripple = false): boolean {
   const done = cutStep(film, () => {
-    for (const { sel } of editable(film)) cutRemove(film, sel, ripple, false);
-    if (film.sel?.track === 'tr') cutRemove(film, film.sel, false, false);
+    for (const { sel } of editable(film)) cutRemoveInStep(film, sel, ripple);
+    if (film.sel?.track === 'tr') cutRemoveInStep(film, film.sel);
   });
   if (done) cutSelect(film);
   return done;

@@ -9,6 +9,7 @@ import { type Registry, serve } from '../../core/serve.ts';
 import { writeDenyReason } from '../files/index.ts';
 import {
   type FfResult,
+  ffmpeg,
   has,
   hasFilter,
   info,
@@ -58,7 +59,7 @@ async function repair(mode: FixMode, src: string, out: string): Promise<FfResult
       'null',
       '-',
     ];
-    const analysed = await run('ffmpeg', ['-v', 'error', ...analysis], undefined, FIX_MS, undefined, cwd);
+    const analysed = await ffmpeg(['-v', 'error', ...analysis], { ms: FIX_MS, cwd });
     return analysed.ok
       ? encode('vidstabtransform=input=motion.trf:smoothing=20:optzoom=1,unsharp=5:5:0.6:3:3:0.3')
       : analysed;

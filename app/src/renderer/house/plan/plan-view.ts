@@ -43,7 +43,7 @@ function houseParts(sheet: ArchSheetState, k: number): Part[] {
       ]
     : [];
   return [
-    ...fixed([archSiteDraw(sheet.m, sheet.lv === 0, k)]),
+    ...fixed([archSiteDraw(sheet.m, k, { isFirstLevel: sheet.lv === 0 })]),
     ...levelParts(sheet, k, under),
     ...fixed(handles(sheet, k)),
   ];

@@ -62,7 +62,12 @@ function northArrow(right: number, k: number): Figure {
   ]);
 }
 
-export function archSiteDraw(house: HouseModel, isFirstLevel: boolean, k: number, isOnPaper = false): Figure {
+/** The setback and the contours belong to the first level alone. */
+export function archSiteDraw(
+  house: HouseModel,
+  k: number,
+  { isFirstLevel, isOnPaper = false }: { readonly isFirstLevel: boolean; readonly isOnPaper?: boolean },
+): Figure {
   const { w, h, setback, fence } = house.site;
   const figures = [rect(archPlot(house), fence === 'none' ? 'fp-plot' : 'fp-plot is-fenced')];
   if (isFirstLevel && setback > 0 && 2 * setback < Math.min(w, h)) {

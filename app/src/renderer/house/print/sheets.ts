@@ -68,7 +68,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
   }));
   const scene = { m: { ...m, levels }, lv, stage: '', show: { ...show, dims: true, items: true } };
   const level = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
-  const figures = withSite ? [archSiteDraw(m, true, k, true), ...level] : level;
+  const figures = withSite ? [archSiteDraw(m, k, { isFirstLevel: true, isOnPaper: true }), ...level] : level;
   return {
     title,
     scale,

@@ -8,7 +8,7 @@ const deps = {
 };
 const notes = { kind: 'text', name: 'a "b".md', content: 'one', truncated: false } as const;
 
-const textOf = (prompt: string, resumed = false, bare = false) => {
+const textOf = (prompt: string, { resumed = false, bare = false } = {}) => {
   const opts = { mode: 'plan', history: [{ role: 'user' as const, text: 'earlier' }], attachments: [notes] };
   const { content } = buildClaudeTurnPrompt(deps, { id: 't', prompt, bare, opts }, resumed);
   return typeof content === 'string' ? content : content.map(({ text }) => text).join('\n');
@@ -18,8 +18,8 @@ test('the words come last, after what the agent must know of the place', () => {
   const text = textOf('Fix the build');
   expect(text).toMatch(/earlier.*<file name="a \\"b\\".md">\none.*reading only.*\/project.*Fix the build$/s);
   expect(text).not.toContain('.design.json');
-  expect(textOf('Fix the build', true)).not.toContain('earlier');
-  expect(textOf('/compact', true, true)).toBe('/compact');
+  expect(textOf('Fix the build', { resumed: true })).not.toContain('earlier');
+  expect(textOf('/compact', { resumed: true, bare: true })).toBe('/compact');
 });
 
 test('without a project the agent answers as far as it can, and asks for one', () => {

@@ -76,10 +76,15 @@ const doorFields = (turn: CodexTurn, itemId: string) => ({
  * A refusal carries no text, so the word goes as a steer, and the server has to hold it first: it asks the model again
  * as soon as it has the refusal, and a word that came later would miss the agent's next step.
  */
-function refuse(core: CodexCore, { turn, thread, itemId, reply }: Action, word: Word, isHeld = false) {
-  if (isHeld) stepsOf(turn).hold(itemId);
+function refuse(core: CodexCore, { thread, reply }: Action, word: Word): void {
   if (word) void doorWordToCodex(core, thread, word).then(() => reply(false));
   else reply(false);
+}
+
+/** A refusal of the doors, which the turn's memory keeps. */
+function hold(core: CodexCore, action: Action, word?: Word): void {
+  stepsOf(action.turn).hold(action.itemId);
+  refuse(core, action, word);
 }
 
 /**
@@ -117,13 +122,13 @@ function decide(core: CodexCore, action: Action): void {
   }
   const heldAnyway = action.holdAnyway?.();
   if (heldAnyway) {
-    refuse(core, action, heldAnyway, true);
+    hold(core, action, heldAnyway);
     return;
   }
   const isFree = isAutonomous(turn) && !check.requiresPermission && !approvalAlwaysAsk(info, turn);
   const isHarmless = isRead && !approvalAlwaysAsk(info, turn);
   const word = isFree || isHarmless ? action.judge() : check.holdBeforeCard?.();
-  if (word) refuse(core, action, word, true);
+  if (word) hold(core, action, word);
   else if (isFree || isHarmless) reply(true);
   else void askApprovalPermission(core, action);
 }
@@ -157,7 +162,7 @@ async function askApprovalPermission(core: CodexCore, action: Action): Promise<v
       return;
     }
     const word = cards.approvedWord(check, answer, action.fields);
-    if (word) refuse(core, action, word, true);
+    if (word) hold(core, action, word);
     else reply(true);
   } catch (error) {
     refuseOnCheckFailure(core, action, error);
@@ -166,7 +171,7 @@ async function askApprovalPermission(core: CodexCore, action: Action): Promise<v
 
 function refuseOnCheckFailure(core: CodexCore, action: Action, error: unknown): void {
   warn('[codex] шаг не проверен:', redactSecrets(messageOf(error)));
-  refuse(core, action, undefined, true);
+  hold(core, action);
 }
 
 /** A command: judged by what the login shell will run, not by the shell. */

@@ -4,19 +4,20 @@ import { input } from './file-heads.ts';
 import { type FfResult, PROBE_MS, run } from './runner.ts';
 import { whenComplete } from './work-files.ts';
 
-interface WriteOptions {
+interface RunOptions {
   readonly stop?: AbortSignal | undefined;
   readonly ms?: number;
   readonly onTime?: ((seconds: number) => void) | undefined;
   readonly cwd?: string;
 }
 
+/** `run` for ffmpeg, with its options by name. */
+export const ffmpeg = (args: readonly string[], { stop, ms, onTime, cwd }: RunOptions): Promise<FfResult> =>
+  run('ffmpeg', args, stop, ms, onTime, cwd);
+
 /** Runs ffmpeg with `args` into the file `out`, which appears only when it is complete. */
-export const write = (args: readonly string[], out: string, options: WriteOptions = {}): Promise<FfResult> =>
-  whenComplete(out, (partial) => {
-    const all = ['-y', '-v', 'error', ...args, partial];
-    return run('ffmpeg', all, options.stop, options.ms, options.onTime, options.cwd);
-  });
+export const write = (args: readonly string[], out: string, options: RunOptions = {}): Promise<FfResult> =>
+  whenComplete(out, (partial) => ffmpeg(['-y', '-v', 'error', ...args, partial], options));
 
 /**
  * The first filter on every video. HDV, AVCHD, DV and DVD store pixels wider or narrower than high, and all that
