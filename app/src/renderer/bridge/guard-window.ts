@@ -1,5 +1,5 @@
+import { isBrowserKey } from '../../shared/browser-keys.ts';
 import type { ToShell } from '../../shared/page-protocol.ts';
-import { isBrowserKey } from './browser-keys.ts';
 
 /** The address of a link whose press would open a window of the browser. */
 function newWindowLink(event: MouseEvent): string | undefined {

@@ -6,12 +6,11 @@ import { el, icon } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { buildSizePick } from '../base/look-picks.ts';
 import { menuRow, menuSep, menuTitle, stepFocus } from '../base/menu-pop.ts';
+import { isMac, isShortcut, shortcutLabel } from '../base/shortcuts.ts';
 import { calls } from '../state/calls/index.ts';
 import { loadAccountProfile, refreshAccountName } from './account-line.ts';
 import { openHelpWindow } from './help-window.ts';
 import { switchUiLang, UI_LANGS } from './switch-ui-lang.ts';
-
-const isMac = () => /mac/i.test(navigator.platform);
 
 const lookItems = (): HTMLElement[] => [
   ...(['dark', 'light'] as const).map((theme) =>
@@ -69,7 +68,7 @@ function createSubmenus() {
 function buildMenu(line: HTMLElement, submenuRows: Iterable<HTMLElement>): HTMLElement {
   const settings = menuRow(icon('settings'), t('topbar.settings'), () => calls.openAppSettings());
   settings.classList.add('settings-btn');
-  settings.append(el('kbd', '', isMac() ? '⌘,' : 'Ctrl+,'));
+  settings.append(el('kbd', '', shortcutLabel('settings')));
   const github = menuRow(icon('branch'), 'GitHub', () => calls.openGithubPanel(line));
   github.id = 'github-row';
   github.append(el('i', 'dot'));
@@ -161,9 +160,7 @@ export function wireAccountMenu(drawer: HTMLElement): void {
 }
 
 export function onSettingsShortcut(event: KeyboardEvent): void {
-  // By the key's place too: with Russian or Armenian letters it gives no comma.
-  const isComma = event.key === ',' || event.code === 'Comma';
-  if (!isComma || event.altKey || event.shiftKey || !(isMac() ? event.metaKey : event.ctrlKey)) return;
+  if (!isShortcut(event, 'settings') || event.shiftKey || !(isMac() ? event.metaKey : event.ctrlKey)) return;
   event.preventDefault();
   if (!document.querySelector('.settings-title'))
     calls.openAppSettings({ currentTarget: document.activeElement });

@@ -1,4 +1,5 @@
 // A plan window in a window of the system's own. The very same elements move there; their code stays in this page.
+import { isBrowserKey } from '../../shared/browser-keys.ts';
 import { recordOf } from '../../shared/values.ts';
 import { named } from '../base/buttons.ts';
 import { appZoom } from '../base/elements.ts';
@@ -96,8 +97,8 @@ function watchWindow(stage: PlanStage, cw: Window): void {
 /** Outside text fields the main window's keys work in the separate one, too. */
 function forwardKey(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
-  // The window cancels Ctrl+D and Ctrl+G at once, to keep them from the browser; nobody has handled them yet.
-  const guarded = (event.ctrlKey || event.metaKey) && /^Key[DG]$/.test(event.code);
+  // The window cancels these at once, to keep them from the browser; nobody may have handled them yet.
+  const guarded = (event.ctrlKey || event.metaKey) && isBrowserKey(event);
   if (
     (event.defaultPrevented && !guarded) ||
     target.isContentEditable ||

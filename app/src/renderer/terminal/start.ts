@@ -1,4 +1,5 @@
 import './terminal.css';
+import { isShortcut } from '../base/shortcuts.ts';
 import { createTermPanel } from './term-panel.ts';
 
 export function startTerminal(): void {
@@ -7,8 +8,7 @@ export function startTerminal(): void {
   const { toggle } = createTermPanel(place);
   document.getElementById('toggle-term')?.addEventListener('click', toggle);
   const onShortcut = (event: KeyboardEvent) => {
-    // By the key's place: it works in every layout.
-    if (event.code !== 'Backquote' || !event.ctrlKey || event.metaKey || event.altKey) return;
+    if (!isShortcut(event, 'terminal')) return;
     event.preventDefault();
     event.stopPropagation();
     // Behind a dialog it could take no letter, and the next command would go elsewhere.

@@ -8,6 +8,7 @@ import { ask } from '../base/ask.ts';
 import { copyToClipboard } from '../base/clipboard.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
+import { isShortcut } from '../base/shortcuts.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 
@@ -35,10 +36,10 @@ function termTheme(box: HTMLElement): ITheme {
 
 /** Ctrl+C and Ctrl+V are the shell's; with Shift they copy and paste. False keeps a key from the shell. */
 function isShellKey(term: Terminal, event: KeyboardEvent): boolean {
-  if (!event.ctrlKey || !event.shiftKey || !['KeyC', 'KeyV'].includes(event.code)) return true;
+  const isCopy = isShortcut(event, 'copyOutput');
+  if (!isCopy && !isShortcut(event, 'pasteInput')) return true;
+  if (isCopy && event.type === 'keydown' && term.hasSelection()) void copyToClipboard(term.getSelection());
   // The browser pastes by itself.
-  if (event.code === 'KeyC' && event.type === 'keydown' && term.hasSelection())
-    void copyToClipboard(term.getSelection());
   return false;
 }
 

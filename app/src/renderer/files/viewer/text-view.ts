@@ -6,6 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { saveBeforeLeaving } from '../../base/last-edits.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { setMd } from '../../base/set-md.ts';
+import { isShortcut } from '../../base/shortcuts.ts';
 import { typeOver } from '../../base/type-over.ts';
 import type { ShowDesignPage } from '../../state/calls/design.ts';
 import { tellProjectsChanged } from '../../state/projects.ts';
@@ -153,7 +154,7 @@ export function showText(
   });
   saveBeforeLeaving(buffer.keep, life.signal);
   win.addEventListener('keydown', (event) => {
-    if (event.code !== 'KeyS' || !(event.ctrlKey || event.metaKey)) return;
+    if (!isShortcut(event, 'saveFile')) return;
     event.preventDefault();
     void save();
   });

@@ -2,6 +2,7 @@
 import { archSame } from '../../../shared/house/edits.ts';
 import { ARCH_SNAP_PX } from '../../../shared/house/grid.ts';
 import type { Pt } from '../../../shared/house/model.ts';
+import { isShortcut } from '../../base/shortcuts.ts';
 import { studioRedo, studioUndo } from '../../studio/studio-save.ts';
 import { studioRender } from '../../studio/studio-window.ts';
 import { DRAG_FROM, travel } from '../panels/edit-wrap.ts';
@@ -130,16 +131,15 @@ function begin(plan: Plan, press: PointerEvent, before: PointerEvent | undefined
 }
 
 /** False for a key that isn't the plan's. */
-function onKey(sheet: ArchSheetState, { key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
-  // On a layout without Latin letters the key is known by its place.
-  const isZ = /^[a-z]$/i.test(key) ? key.toLowerCase() === 'z' : code === 'KeyZ';
+function onKey(sheet: ArchSheetState, event: KeyboardEvent): boolean {
+  const { key } = event;
   if ((key === 'Escape' || key === 'Enter') && sheet.draft.length > 0) archDraftEnd(sheet);
   else if (key === 'Escape') {
     if (sheet.tool === 'measure' || !sheet.sel) sheet.rulers = [];
     sheet.sel = undefined;
     archToolPick(sheet, 'select');
   } else if ((key === 'Delete' || key === 'Backspace') && sheet.sel) archDelete(sheet);
-  else if (isZ && (ctrlKey || metaKey)) archUndo(sheet, shiftKey);
+  else if (isShortcut(event, 'undoHouse')) archUndo(sheet, event.shiftKey);
   else return false;
   return true;
 }

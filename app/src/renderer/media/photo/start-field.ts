@@ -2,6 +2,7 @@
 import { button } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { isShortcut } from '../../base/shortcuts.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
@@ -59,7 +60,7 @@ export function mediaStart(studio: StudioState): HTMLElement {
     follow();
   });
   field.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return;
+    if (!isShortcut(event, 'makePicture')) return;
     event.preventDefault();
     create();
   });

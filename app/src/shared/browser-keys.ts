@@ -2,7 +2,13 @@
 const BROWSER_LETTERS = new Set(['n', 't', 'i', 'j', 'c', 'o', 's', 'u', 'p', 'h', 'd', 'g', 'w']);
 const FREE_WITHOUT_SHIFT = new Set(['c', 'i']);
 
-type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
+interface Press {
+  readonly key: string;
+  readonly code: string;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly shiftKey: boolean;
+}
 
 /** As the browser reads it: a Latin letter is itself wherever it lies, any other counts as its place on the keyboard. */
 const letterOf = ({ key, code }: Press): string =>

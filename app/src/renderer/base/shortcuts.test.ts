@@ -1,0 +1,18 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { isShortcut } from './shortcuts.ts';
+
+const [ctrlKey, metaKey, shiftKey, altKey] = [true, true, true, true];
+
+test.each([
+  ['a Russian layout has a letter in place of the comma', 'settings', 'б', 'Comma', { ctrlKey }, true],
+  ['a French one has the comma elsewhere', 'settings', ',', 'KeyM', { ctrlKey }, true],
+  ['Shift makes another sign', 'terminal', '~', 'Backquote', { ctrlKey, shiftKey }, true],
+  ['Command is not Control', 'terminal', '`', 'Backquote', { metaKey }, false],
+  ['Z is what the keyboard says', 'undoHouse', 'z', 'KeyY', { ctrlKey }, true],
+  ['a letter of another alphabet is its place', 'undoHouse', 'я', 'KeyZ', { metaKey }, true],
+  ['with Alt it is free for another use', 'saveFile', 's', 'KeyS', { ctrlKey, altKey }, false],
+  ['without Shift the shell gets it', 'copyOutput', 'c', 'KeyC', { ctrlKey }, false],
+] as const)('%s', (_, name, key, code, held, expected) => {
+  expect(isShortcut(new KeyboardEvent('keydown', { key, code, ...held }), name)).toBe(expected);
+});
