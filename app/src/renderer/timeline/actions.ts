@@ -1,9 +1,11 @@
 // What buttons, menus, drops and keys do to the film.
 import { cutTrimToHead } from '../../shared/montage/drag.ts';
 import { cutItemSplit, cutMarkToggle, cutSplit } from '../../shared/montage/edits.ts';
+import { cutExtract, cutExtractRange } from '../../shared/montage/extract.ts';
 import { cutRedo, cutUndo } from '../../shared/montage/history.ts';
 import { cutStart } from '../../shared/montage/layout.ts';
 import { type BinItem, cutPut } from '../../shared/montage/put.ts';
+import { ordered } from '../../shared/montage/range.ts';
 import { cutSelect, cutSelForward, vtlEverySel, vtlSelAll } from '../../shared/montage/selection.ts';
 import {
   cutCopySel,
@@ -18,6 +20,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { TimelineHost, Tool } from './host.ts';
+import { decimals } from './names.ts';
 import { repaint, say, selectionChanged, settle, viewOf, vtlEdit } from './view.ts';
 import { vtlShow } from './zoom.ts';
 
@@ -71,6 +74,20 @@ export function vtlSelForward(host: TimelineHost, time: number, lane?: string | 
   cutSelForward(host.film, time, lane);
   host.film.tool = 'select';
   selectionChanged(host);
+}
+
+export function vtlRangeExtract(host: TimelineHost): void {
+  const { film } = host;
+  if (!film.range) return;
+  const marked = ordered(film.range.a, film.range.b);
+  const { a, b } = cutExtractRange(film, marked.a, marked.b);
+  const done = cutExtract(film, marked.a, marked.b);
+  if (done) {
+    film.range = null;
+    cutSelect(film);
+    host.progSeek(a);
+  }
+  if (settle(host, done)) say(host, 'mvideo.range.cutDone', { n: decimals(b - a) });
 }
 
 /** Puts a file of the bin on a lane (`v-end` and `auto` too), at second `time` or behind the lane's last item. */

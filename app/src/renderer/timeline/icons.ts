@@ -38,10 +38,4 @@ export const VTL_ICON = {
   close: ['M6.5 6.5l11 11M17.5 6.5l-11 11'],
 } as const;
 
-/** A key with the command modifier, as this computer's keyboard names it. */
-export function commandKey(letter: string, shift = false): string {
-  if (/Mac/.test(navigator.platform)) return `${shift ? '⇧' : ''}⌘${letter}`;
-  return `Ctrl+${shift ? 'Shift+' : ''}${letter}`;
-}
-
-export const withKey = (hint: string, key: string): string => (key ? `${hint} (${key})` : hint);
+export const withKey = (hint: string, key?: string): string => (key ? `${hint} (${key})` : hint);

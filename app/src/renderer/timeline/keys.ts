@@ -1,89 +1,24 @@
-// The timeline's shortcuts. Letters are read by their place on the keyboard, so every layout works.
-import { cutStopNext } from '../../shared/montage/edits.ts';
-import { cutLayout } from '../../shared/montage/layout.ts';
-import { isRange } from '../../shared/montage/range.ts';
-import { vtlSelAll } from '../../shared/montage/selection.ts';
-import { clamp } from '../../shared/video/numbers.ts';
+// When a key is the timeline's, and which. Letters are read by their place on the keyboard, so every layout works.
+import { pressNames } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { openStudios, type StudioState, studioLive } from '../studio/studio-state.ts';
-import * as act from './actions.ts';
 import { videoAiTellAgain } from './agent.ts';
 import type { TimelineHost } from './host.ts';
-import { vtlSourceVideo, vtlToggle } from './listen.ts';
-import { vtlRangeExtract } from './range-bar.ts';
-import { vtlMark, vtlMarkClear } from './range-marks.ts';
-import { seek, viewOf } from './view.ts';
-import { vtlShow, vtlZoomBy } from './zoom.ts';
-
-/** An action by key; false where its condition fails, and the key goes on to the page. */
-type Shortcuts = Readonly<Record<string, (() => unknown) | false>>;
-
-function commandKeys(host: TimelineHost, shift: boolean): Shortcuts {
-  const { film } = host;
-  const selected = vtlSelAll(film).length > 0;
-  return {
-    z: () => act.vtlUndo(host, shift),
-    c: selected && (() => act.vtlCopy(host)),
-    v: viewOf(host).clipboard.length > 0 && (() => act.vtlPaste(host, film.prog.T)),
-    d: selected && (() => act.vtlDuplicate(host)),
-    a: () => act.vtlSelEverything(host),
-    g: () => act.vtlGroup(host, !shift),
-    l: !!film.sel && (() => act.vtlLinkSel(host)),
-    Equal: () => vtlZoomBy(host, 1.4),
-    Minus: () => vtlZoomBy(host, 1 / 1.4),
-  };
-}
-
-function plainKeys(host: TimelineHost, shift: boolean): Shortcuts {
-  const { film } = host;
-  const frame = 1 / film.cut.fps;
-  const player = vtlSourceVideo(host);
-  const now = player ? player.currentTime : film.prog.T;
-  const jump = (time: number) => {
-    seek(host, Math.max(0, time));
-    vtlShow(host, film.prog.T);
-  };
-  const goTo = (time: number) => {
-    if (player) player.currentTime = clamp(time, 0, player.duration || 0);
-    else jump(time);
-  };
-  const remove = isRange(film.range)
-    ? () => vtlRangeExtract(host)
-    : !!film.sel && (() => act.vtlRemoveSel(host, shift));
-  const select = () => act.vtlTool(host, 'select');
-  return {
-    Space: () => (film.prog.shuttle ? host.progPause() : vtlToggle(host)),
-    j: () => host.vtlShuttle(-1),
-    k: () => host.vtlShuttle(0),
-    l: () => host.vtlShuttle(1),
-    ArrowLeft: () => goTo(now - (shift ? 1 : frame)),
-    ArrowRight: () => goTo(now + (shift ? 1 : frame)),
-    ArrowUp: () => jump(cutStopNext(film, film.prog.T, -1)),
-    ArrowDown: () => jump(cutStopNext(film, film.prog.T, 1)),
-    Home: () => goTo(0),
-    End: () => goTo((player ? player.duration || 0 : cutLayout(film).total) - frame),
-    e: shift && !!film.sel && (() => act.vtlOffSel(host)),
-    v: select,
-    b: () => act.vtlTool(host, 'blade'),
-    r: () => act.vtlTool(host, 'range'),
-    a: () => act.vtlTool(host, shift ? 'fwd1' : 'fwd'),
-    t: () => act.vtlTool(host, 'trim'),
-    s: () => act.vtlSplitSel(host),
-    m: () => act.vtlMarkToggle(host),
-    q: () => act.vtlTrimToHead(host, 'l'),
-    w: () => act.vtlTrimToHead(host, 'r'),
-    i: () => vtlMark(host, 'in'),
-    o: () => vtlMark(host, 'out'),
-    Escape: film.tool !== 'select' ? select : !!(film.range || film.srcIO) && (() => vtlMarkClear(host)),
-    Delete: remove,
-    Backspace: remove,
-  };
-}
+import { SHORTCUTS, type Shortcut } from './shortcuts.ts';
+import { viewOf } from './view.ts';
 
 function keyName({ code, key }: KeyboardEvent): string {
-  if (/^Key[A-Z]$/.test(code)) return code.slice(3).toLowerCase();
+  if (/^Key[A-Z]$/.test(code)) return code.slice(3);
+  if (['Space', 'Equal', 'Minus'].includes(code)) return code;
+  if (key === 'Backspace') return 'Delete';
   // A letter that lies on no letter's place is no shortcut.
-  return ['Space', 'Equal', 'Minus'].includes(code) ? code : key.length > 1 ? key : '';
+  return key.length > 1 ? key : '';
+}
+
+function shortcutOf(host: TimelineHost, event: KeyboardEvent): Shortcut | undefined {
+  const names = pressNames(event, keyName(event));
+  const all: Shortcut[] = Object.values(SHORTCUTS);
+  return all.find(({ key, when }) => names.includes(key) && (!when || when(host)));
 }
 
 /** Whether the keys belong to the element: a field, an open menu, or a slider of the Properties. */
@@ -115,11 +50,11 @@ export function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
   // The window cancels some keys with Ctrl before the page sees them, to keep them from the browser.
   if ((event.defaultPrevented && !command) || !counts(host, event)) return;
   const { cancelDrag } = viewOf(host);
-  const action = (command ? commandKeys : plainKeys)(host, event.shiftKey)[keyName(event)];
-  if (!action && !(cancelDrag && event.key === 'Escape')) return;
+  const shortcut = shortcutOf(host, event);
+  if (!shortcut && !(cancelDrag && event.key === 'Escape')) return;
   event.preventDefault();
   // An edit in the middle of a drag would mix with it; Escape takes the drag back.
-  if (action && !cancelDrag) action();
+  if (shortcut && !cancelDrag) shortcut.run(host);
   else if (event.key === 'Escape') cancelDrag?.();
 }
 

@@ -11,9 +11,9 @@ import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../media
 import { soundTime } from '../media-kit/sound-wav.ts';
 import { vtlGroup, vtlLinkSel, vtlOffSel, vtlPut, vtlRemoveSel, vtlSoundImport } from './actions.ts';
 import type { TimelineHost } from './host.ts';
-import { commandKey } from './icons.ts';
 import { dotted } from './names.ts';
 import { zoomOf } from './pointer.ts';
+import { keyOf } from './shortcuts.ts';
 import { selectionChanged, vtlEdit } from './view.ts';
 
 export interface Entry {
@@ -138,13 +138,13 @@ export function vtlClipActList(
   };
   const off = {
     label: t(item.off ? 'mvideo.tk.on' : 'mvideo.tk.off'),
-    sub: 'Shift+E',
+    sub: keyOf('off'),
     pick: alone(vtlOffSel),
   };
   if (!isClip(item)) return [off];
   const link = {
     label: t(item.alink ? 'mvideo.tk.relink' : 'mvideo.tk.unlink'),
-    sub: commandKey('L'),
+    sub: keyOf('link'),
     pick: alone(vtlLinkSel),
   };
   const replace = {
@@ -184,12 +184,12 @@ export function vtlCtxMenu(host: TimelineHost, event: MouseEvent, sel: Selection
   mediaMenuClose(host.studio);
   openMenu(host, anchor, [
     ...vtlClipActList(host, sel, item, () => anchor),
-    groupable && { label: t('mvideo.grp.make'), sub: commandKey('G'), pick: () => vtlGroup(host, true) },
+    groupable && { label: t('mvideo.grp.make'), sub: keyOf('group'), pick: () => vtlGroup(host, true) },
     !!item.grp && {
       label: t('mvideo.grp.split'),
-      sub: commandKey('G', true),
+      sub: keyOf('ungroup'),
       pick: () => vtlGroup(host, false),
     },
-    { label: t('mvideo.tl.remove'), sub: 'Delete', pick: () => vtlRemoveSel(host) },
+    { label: t('mvideo.tl.remove'), sub: keyOf('remove'), pick: () => vtlRemoveSel(host) },
   ]);
 }

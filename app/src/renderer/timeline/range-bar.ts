@@ -1,14 +1,8 @@
 // The bar that comes with the red lines: cut the range out, put a clip in, ask the agent, render it alone.
-import {
-  cutExtract,
-  cutExtractRange,
-  cutInsertClip,
-  cutReplaceRange,
-  type PictureSource,
-} from '../../shared/montage/extract.ts';
+import { cutInsertClip, cutReplaceRange, type PictureSource } from '../../shared/montage/extract.ts';
 import { cutAudioKeys, cutAudioOf } from '../../shared/montage/lanes.ts';
 import { cutAudioLen, cutLayout, cutLen, cutSrcAt, cutStart } from '../../shared/montage/layout.ts';
-import { isRange, ordered } from '../../shared/montage/range.ts';
+import { isRange } from '../../shared/montage/range.ts';
 import type { TimeRange } from '../../shared/montage/record.ts';
 import { cutSelect } from '../../shared/montage/selection.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
@@ -17,30 +11,18 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaMenu } from '../media-kit/menu.ts';
 import { studioSend } from '../studio/own-chat.ts';
+import { vtlRangeExtract } from './actions.ts';
 import { videoAiWrite } from './agent.ts';
 import { type Control, control, plain, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
 import { VTL_ICON, withKey } from './icons.ts';
 import { openMenu, pictureRows } from './menus.ts';
 import { decimals, dotted, lengthText, oneLine, vtlAudioName } from './names.ts';
+import { keyOf } from './shortcuts.ts';
 import { repaint, say, settle } from './view.ts';
 
 const codes = ({ film }: TimelineHost, { a, b }: TimeRange) =>
   `${progCode(a, film.cut.fps)} – ${progCode(b, film.cut.fps)}`;
-
-export function vtlRangeExtract(host: TimelineHost): void {
-  const { film } = host;
-  if (!film.range) return;
-  const marked = ordered(film.range.a, film.range.b);
-  const { a, b } = cutExtractRange(film, marked.a, marked.b);
-  const done = cutExtract(film, marked.a, marked.b);
-  if (done) {
-    film.range = null;
-    cutSelect(film);
-    host.progSeek(a);
-  }
-  if (settle(host, done)) say(host, 'mvideo.range.cutDone', { n: decimals(b - a) });
-}
 
 /** Puts a clip in at a single line, or in place of a range. */
 export function vtlInsert(host: TimelineHost, src: PictureSource, piece?: TimeRange): void {
@@ -149,7 +131,7 @@ export function paintRangeBar(host: TimelineHost, bar: HTMLElement): void {
     key: 'close',
     className: 'iconbtn',
     face: VTL_ICON.close,
-    title: withKey(t('mvideo.range.off'), 'Esc'),
+    title: withKey(t('mvideo.range.off'), keyOf('marksOff')),
     press() {
       film.range = null;
       repaint(host);

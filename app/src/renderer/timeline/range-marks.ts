@@ -1,11 +1,12 @@
-// The red lines on the lanes: setting them with the mouse and the keys, and dragging them.
+// The red lines on the lanes, and the marks of the Source view: setting them with the mouse and the keys, and dragging.
 import { isRange, ordered, vtlMarkSet } from '../../shared/montage/range.ts';
+import type { VideoFile } from '../../shared/montage/record.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { t } from '../base/i18n.ts';
 import { plain, setVars, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
+import { vtlSourceVideo } from './listen.ts';
 import { follow, pointerTime } from './pointer.ts';
-import { vtlSrcMark, vtlSrcOn, vtlSrcRepaint } from './source-bar.ts';
 import { repaint, say, viewOf } from './view.ts';
 
 export function drawBand(host: TimelineHost): void {
@@ -21,6 +22,22 @@ export function drawBand(host: TimelineHost): void {
   sync(band, [grip('in'), isRange(range) && grip('out')]);
 }
 
+const shownVideo = (host: TimelineHost) =>
+  vtlSourceVideo(host) ? host.film.items.find(({ path }) => path === host.film.cur) : undefined;
+/** Marks of another video count as none. */
+export const marksOf = ({ film }: TimelineHost, { path }: VideoFile) =>
+  film.srcIO?.path === path ? film.srcIO : null;
+
+const vtlSrcOn = (host: TimelineHost): boolean => !!shownVideo(host);
+
+export function vtlSrcMark(host: TimelineHost, end: 'in' | 'out'): void {
+  const item = shownVideo(host);
+  if (!item) return;
+  const marks = vtlMarkSet(marksOf(host, item), vtlSourceVideo(host)?.currentTime ?? 0, end);
+  host.film.srcIO = marks && { ...marks, path: item.path };
+  viewOf(host).paintSource();
+}
+
 export function vtlMark(host: TimelineHost, end: 'in' | 'out'): void {
   if (vtlSrcOn(host)) {
     vtlSrcMark(host, end);
@@ -33,7 +50,7 @@ export function vtlMark(host: TimelineHost, end: 'in' | 'out'): void {
 export function vtlMarkClear(host: TimelineHost): void {
   if (vtlSrcOn(host) && host.film.srcIO) {
     host.film.srcIO = null;
-    vtlSrcRepaint(host);
+    viewOf(host).paintSource();
     return;
   }
   host.film.range = null;

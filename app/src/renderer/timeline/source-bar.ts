@@ -1,7 +1,7 @@
 // The bar of the Source view: mark a piece of one long video and put just that into the film.
 import { cutAddPiece, cutInsertClip } from '../../shared/montage/extract.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
-import { isRange, vtlMarkSet } from '../../shared/montage/range.ts';
+import { isRange } from '../../shared/montage/range.ts';
 import type { VideoFile } from '../../shared/montage/record.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { clamp } from '../../shared/video/numbers.ts';
@@ -13,23 +13,9 @@ import { withKey } from './icons.ts';
 import { vtlSourceVideo } from './listen.ts';
 import { decimals, lengthText } from './names.ts';
 import { follow } from './pointer.ts';
+import { marksOf, vtlSrcMark } from './range-marks.ts';
+import { keyOf } from './shortcuts.ts';
 import { say, settle, viewOf } from './view.ts';
-
-const shownVideo = (host: TimelineHost) =>
-  vtlSourceVideo(host) ? host.film.items.find(({ path }) => path === host.film.cur) : undefined;
-/** Marks of another video count as none. */
-const marksOf = ({ film }: TimelineHost, { path }: VideoFile) =>
-  film.srcIO?.path === path ? film.srcIO : null;
-
-export const vtlSrcOn = (host: TimelineHost): boolean => !!shownVideo(host);
-
-export function vtlSrcMark(host: TimelineHost, end: 'in' | 'out'): void {
-  const item = shownVideo(host);
-  if (!item) return;
-  const marks = vtlMarkSet(marksOf(host, item), vtlSourceVideo(host)?.currentTime ?? 0, end);
-  host.film.srcIO = marks && { ...marks, path: item.path };
-  vtlSrcRepaint(host);
-}
 
 export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine: boolean): void {
   const { film } = host;
@@ -60,7 +46,7 @@ function makeStrip(host: TimelineHost): HTMLElement {
   return strip;
 }
 
-export function vtlSrcRepaint(host: TimelineHost): void {
+function vtlSrcRepaint(host: TimelineHost): void {
   const shown = viewOf(host).sourceBar;
   if (!shown) return;
   const { bar, item } = shown;
@@ -73,7 +59,7 @@ export function vtlSrcRepaint(host: TimelineHost): void {
       key: end,
       className: 'btn small quiet',
       face: `${t(`mvideo.io.${end}`)} ${second === undefined ? '' : progCode(second, host.film.cut.fps)}`.trim(),
-      title: withKey(t(`mvideo.io.${end}Hint`), end === 'in' ? 'I' : 'O'),
+      title: withKey(t(`mvideo.io.${end}Hint`), keyOf(end === 'in' ? 'markIn' : 'markOut')),
       press: () => vtlSrcMark(host, end),
     });
   const putButton = (key: string, hint: string, atLine: boolean) =>
@@ -115,6 +101,7 @@ export function vtlSrcBar(host: TimelineHost, item: VideoFile): HTMLElement {
       },
     );
   view.sourceBar = { bar: el('div', 'toolbar tl-source-bar'), item };
-  vtlSrcRepaint(host);
+  view.paintSource = () => vtlSrcRepaint(host);
+  view.paintSource();
   return view.sourceBar.bar;
 }

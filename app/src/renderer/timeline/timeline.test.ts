@@ -109,6 +109,19 @@ test('keys count only where nothing else takes them', () => {
   expect([sources(film), film.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
 });
 
+test('Shift makes another shortcut only where one names it', () => {
+  const { film } = open({ clips: [clip('A', 4), clip('B', 4)] });
+  const tools = [{}, { shiftKey: true }].map((held) => press('KeyA', held) && film.tool);
+  film.sel = A;
+  press('Delete', { shiftKey: true });
+  const closed = sources(film);
+  press('KeyZ', { ctrlKey: true });
+  press('KeyZ', { ctrlKey: true, shiftKey: true });
+  film.prog.T = 1;
+  press('KeyS', { shiftKey: true });
+  expect([tools, closed, sources(film)]).toEqual([['fwd', 'fwd1'], '0-4', '0-1, 1-4']);
+});
+
 test('after a press beside the clips the panels look for their clip at the new place of the playhead', () => {
   const { host, film, find } = open({ clips: [clip('A', 4), clip('B', 4)] });
   const seen: unknown[] = [];

@@ -7,26 +7,27 @@ import { vtlUnderHead } from '../../shared/montage/selection.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { soundTime } from '../media-kit/sound-wav.ts';
-import { vtlMarkToggle, vtlRemoveSel, vtlTool, vtlTrimToHead, vtlUndo } from './actions.ts';
+import { vtlMarkToggle, vtlRangeExtract, vtlRemoveSel, vtlTool, vtlTrimToHead, vtlUndo } from './actions.ts';
 import { type Control, control, type Drawn, drawn, plain, setAttributes, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
-import { commandKey, VTL_ICON, withKey } from './icons.ts';
+import { VTL_ICON, withKey } from './icons.ts';
 import { vtlToggle } from './listen.ts';
 import { openMenu, vtlAddMenu, vtlOverMenu } from './menus.ts';
 import { dotted } from './names.ts';
-import { vtlRangeExtract } from './range-bar.ts';
+import { keyOf, type ShortcutName } from './shortcuts.ts';
 import { repaint, say, selectionChanged, settle, VTL_ZOOM, viewOf, vtlEdit } from './view.ts';
 import { showZoom, vtlFit, vtlZoomBy } from './zoom.ts';
 
 const TOOLS = [
-  ['select', 'select', 'V'],
-  ['blade', 'blade', 'B'],
-  ['trim', 'trimTool', 'T'],
-  ['fwd', 'fwd', 'A'],
-  ['range', 'range', 'R'],
+  ['select', 'select'],
+  ['blade', 'blade'],
+  ['trim', 'trimTool'],
+  ['fwd', 'fwd'],
+  ['range', 'range'],
 ] as const;
 
-const hint = (name: string, key = '') => withKey(t(`mvideo.tl.${name}`), key);
+const hint = (name: string, shortcut?: ShortcutName) =>
+  withKey(t(`mvideo.tl.${name}`), shortcut && keyOf(shortcut));
 
 const iconed = (
   key: keyof typeof VTL_ICON,
@@ -49,13 +50,13 @@ function editTools(host: TimelineHost): Drawn[] {
   };
   const play = film.prog.playing ? 'pause' : 'play';
   const bin = isRange(film.range)
-    ? iconed('trash', withKey(t('mvideo.io.delCut'), 'Delete'), () => vtlRangeExtract(host), {
+    ? iconed('trash', withKey(t('mvideo.io.delCut'), keyOf('cutRange')), () => vtlRangeExtract(host), {
         className: 'iconbtn danger',
       })
-    : iconed('trash', hint('remove', 'Delete'), () => vtlRemoveSel(host), { disabled: !film.sel });
+    : iconed('trash', hint('remove', 'remove'), () => vtlRemoveSel(host), { disabled: !film.sel });
   return [
-    ...TOOLS.map(([tool, name, key]) =>
-      iconed(tool, hint(name, key), () => vtlTool(host, tool), {
+    ...TOOLS.map(([tool, name]) =>
+      iconed(tool, hint(name, tool), () => vtlTool(host, tool), {
         className: 'tool',
         pressed: film.tool.startsWith(tool),
       }),
@@ -63,16 +64,16 @@ function editTools(host: TimelineHost): Drawn[] {
     toggle('magnet'),
     toggle('link'),
     plain('sep1', 'tool-sep'),
-    iconed(play, withKey(t(`mvideo.prog.${play}`), 'Space'), () => vtlToggle(host), { key: 'play' }),
-    iconed('undo', hint('undo', commandKey('Z')), () => vtlUndo(host), { disabled: film.hist.length === 0 }),
-    iconed('redo', hint('redo', commandKey('Z', true)), () => vtlUndo(host, true), {
+    iconed(play, withKey(t(`mvideo.prog.${play}`), keyOf('play')), () => vtlToggle(host), { key: 'play' }),
+    iconed('undo', hint('undo', 'undo'), () => vtlUndo(host), { disabled: film.hist.length === 0 }),
+    iconed('redo', hint('redo', 'redo'), () => vtlUndo(host, true), {
       disabled: film.redo.length === 0,
     }),
-    iconed('cut', hint('split', 'S'), () => settle(host, cutSplit(film, film.prog.T)), {
+    iconed('cut', hint('split', 'split'), () => settle(host, cutSplit(film, film.prog.T)), {
       disabled: film.cut.clips.length === 0,
     }),
-    iconed('trimL', hint('trimL', 'Q'), () => vtlTrimToHead(host, 'l')),
-    iconed('trimR', hint('trimR', 'W'), () => vtlTrimToHead(host, 'r')),
+    iconed('trimL', hint('trimL', 'trimL'), () => vtlTrimToHead(host, 'l')),
+    iconed('trimR', hint('trimR', 'trimR'), () => vtlTrimToHead(host, 'r')),
     bin,
   ];
 }
@@ -126,7 +127,7 @@ function labelledTools(host: TimelineHost): Drawn[] {
           press: () => (film.shoot ? host.vtlShootStop() : film.rec?.stop()),
         })
       : worded('rec', (anchor) => host.vtlShootMenu(anchor)),
-    worded('mark', () => vtlMarkToggle(host), { title: hint('markHint', 'M') }),
+    worded('mark', () => vtlMarkToggle(host), { title: hint('markHint', 'marker') }),
   ];
 }
 

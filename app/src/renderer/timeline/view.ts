@@ -37,10 +37,11 @@ export interface Drawing {
 
 export interface TimelineView {
   parts?: Parts;
-  /** Painting imports the handlers, so they reach it through these: everything, the lanes, the red lines. */
+  /** Painting imports the handlers, so they reach it through these: everything, the lanes, the red lines, the Source bar. */
   paint(): void;
   draw(scrollTo?: number): void;
   paintRange(): void;
+  paintSource(): void;
   /** The film's end and the lanes' length in seconds, and the visible pixels, as of the last drawing. */
   end: number;
   length: number;
@@ -70,6 +71,7 @@ export function viewOf({ film }: TimelineHost): TimelineView {
     paint() {},
     draw() {},
     paintRange() {},
+    paintSource() {},
     end: 0,
     length: 0,
     left: 0,

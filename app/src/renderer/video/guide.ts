@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { headedLine, showSheetCard } from '../media-kit/sheet-card.ts';
 import type { StudioState } from '../studio/studio-state.ts';
-import { commandKey, VTL_ICON } from '../timeline/index.ts';
+import { keyOf, type ShortcutName, VTL_ICON } from '../timeline/index.ts';
 import { PROG_ICON } from './monitor/bar.ts';
 import { VIDEO_RAIL_ICON } from './rail-icons.ts';
 
@@ -18,6 +18,7 @@ const rail = (name: keyof typeof VIDEO_RAIL_ICON) => svgIcon(VIDEO_RAIL_ICON[nam
 const btn = (key: string) => el('span', 'btn small', t(`mvideo.${key}`));
 const mark = (shape: 'dot' | 'line') => el('i', `guide-${shape}`);
 const cap = (key: string) => el('kbd', 'shortcut', key);
+const keys = (...names: ShortcutName[]) => names.map(keyOf).join(' ');
 
 const sections = (): Readonly<Record<string, readonly Row[]>> => ({
   start: [
@@ -28,37 +29,37 @@ const sections = (): Readonly<Record<string, readonly Row[]>> => ({
     ['track', btn('tl.track')],
   ],
   line: [
-    ['select', ic('select'), 'V'],
-    ['play', svgIcon(PROG_ICON.play), 'Space'],
-    ['shuttle', null, 'J K L'],
-    ['step', null, '← →'],
-    ['jump', null, '↑ ↓'],
+    ['select', ic('select'), keyOf('select')],
+    ['play', svgIcon(PROG_ICON.play), keyOf('play')],
+    ['shuttle', null, keys('shuttleBack', 'shuttleStop', 'shuttleOn')],
+    ['step', null, keys('frameBack', 'frameOn')],
+    ['jump', null, keys('stopBefore', 'stopAfter')],
     ['fit', btn('tl.fit')],
     ['laneH', mark('line')],
-    ['zoom', null, `${commandKey('+')} ${commandKey('−')}`],
-    ['flag', btn('tl.mark'), 'M'],
+    ['zoom', null, keys('zoomIn', 'zoomOut')],
+    ['flag', btn('tl.mark'), keyOf('marker')],
   ],
   cut: [
-    ['blade', ic('blade'), 'B'],
-    ['split', ic('cut'), 'S'],
-    ['range', ic('range'), 'R'],
-    ['trashRed', el('span', 'guide-warning', ic('trash')), 'Delete'],
-    ['trash', ic('trash'), 'Delete'],
+    ['blade', ic('blade'), keyOf('blade')],
+    ['split', ic('cut'), keyOf('split')],
+    ['range', ic('range'), keyOf('range')],
+    ['trashRed', el('span', 'guide-warning', ic('trash')), keyOf('cutRange')],
+    ['trash', ic('trash'), keyOf('remove')],
     ['insert', btn('io.insert')],
     ['replace', btn('io.replace')],
     ['pauses', btn('sil.btn')],
-    ['trimL', ic('trimL'), 'Q'],
-    ['trimR', ic('trimR'), 'W'],
-    ['trim', ic('trim'), 'T'],
+    ['trimL', ic('trimL'), keyOf('trimL')],
+    ['trimR', ic('trimR'), keyOf('trimR')],
+    ['trim', ic('trim'), keyOf('trim')],
     ['twoUp', ic('trim')],
-    ['fwd', ic('fwd'), 'A'],
-    ['group', null, commandKey('G')],
-    ['undo', ic('undo'), commandKey('Z')],
-    ['redo', ic('redo'), commandKey('Z', true)],
+    ['fwd', ic('fwd'), keyOf('fwd')],
+    ['group', null, keyOf('group')],
+    ['undo', ic('undo'), keyOf('undo')],
+    ['redo', ic('redo'), keyOf('redo')],
   ],
   source: [
-    ['in', btn('io.in'), 'I'],
-    ['out', btn('io.out'), 'O'],
+    ['in', btn('io.in'), keyOf('markIn')],
+    ['out', btn('io.out'), keyOf('markOut')],
     ['put', btn('io.putBtn')],
     ['putLine', btn('io.putLine')],
     ['back', btn('prog.toProgram')],
@@ -72,7 +73,7 @@ const sections = (): Readonly<Record<string, readonly Row[]>> => ({
     ['volLine', mark('line')],
     ['clean', btn('fix.voice')],
     ['loud', btn('proj.loud')],
-    ['unlink', null, commandKey('L')],
+    ['unlink', null, keyOf('link')],
   ],
   look: [
     ...(['text', 'trans', 'color', 'motion'] as const).map((tab): Row => [tab, rail(tab)]),

@@ -68,7 +68,7 @@ function binClipActs(host: VideoHost, sel: Selection, item: CutItem): HTMLElemen
       `act-${at}`,
     );
     if (more) made.ariaHasPopup = 'menu';
-    row.append(Object.assign(made, { title: withKey(label, sub ?? '') }));
+    row.append(Object.assign(made, { title: withKey(label, sub) }));
   }
   return row;
 }
