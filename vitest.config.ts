@@ -8,8 +8,10 @@ const testsThatName = (sign: RegExp, folder: string, recursive: boolean) =>
     .map((name) => `${folder}/${name}`)
     .filter((file) => file.endsWith('.test.ts') && sign.test(readFileSync(file, 'utf8')));
 
+// Zero leaves the number to the whole run, and so to the command line.
+const maxWorkers = 0;
 // A process of its own costs more than most files' tests, so they take turns in a few.
-const shared = { isolate: false, setupFiles: ['app/test/fresh-start.ts'] };
+const shared = { maxWorkers, isolate: false, setupFiles: ['app/test/fresh-start.ts'] };
 
 /** These need their own: for a page, a mocked module, real programs, or a package that sets globals. */
 const apart = [
@@ -32,7 +34,12 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'apart', include: apart, setupFiles: ['app/src/renderer/state/testing/quiet-rooms.ts'] },
+        test: {
+          name: 'apart',
+          include: apart,
+          maxWorkers,
+          setupFiles: ['app/src/renderer/state/testing/quiet-rooms.ts'],
+        },
       },
       {
         extends: true,

@@ -24,7 +24,8 @@ if (speechServer && (await speechServer)[0] !== 0) process.exit(1);
 // The whole suite keeps the machine busy, so it waits for a fact as long as on a build server.
 process.env.CI ??= '1';
 const results = join(tmpdir(), `varnolt-tests-${process.pid}.json`);
-const passed = vitest(['--reporter=default', '--reporter=json', `--outputFile.json=${results}`]);
+const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${results}`];
+const passed = vitest(reporters, { whole: true });
 const { numPassedTests, numFailedTests, numPendingTests, numTodoTests } = JSON.parse(
   readFileSync(results, 'utf8'),
 );

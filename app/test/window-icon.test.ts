@@ -6,10 +6,13 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { findProgram } from '../src/main/shell/chromium/browser.ts';
+import { isThere } from './needed-program.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
-const hasScreen = ['Xvfb', 'xprop', 'xdotool'].every((name) => findProgram([name]));
+const hasScreen = ['Xvfb', 'xprop', 'xdotool'].every((name) =>
+  isThere(name, findProgram([name]) !== undefined),
+);
 
 test.runIf(hasScreen)('a window has its icon in full size, also after the page has loaded anew', async () => {
   const folder = tempFolder();

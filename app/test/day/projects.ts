@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { isThere } from '../needed-program.ts';
 
 const SOURCES = resolve('app/test/day/sources/node_modules');
 const PYTEST = '/usr/lib/python3/dist-packages/pytest';
@@ -235,7 +236,8 @@ const python: Project = {
 export const PROJECTS = { javascript, typescript, python };
 export type ProjectName = keyof typeof PROJECTS;
 
-export const projectsAreThere = (): boolean => existsSync(SOURCES) && existsSync(PYTEST);
+export const projectsAreThere = (): boolean =>
+  isThere('the sources of the day', existsSync(SOURCES)) && isThere('pytest', existsSync(PYTEST));
 
 export const git = (cwd: string, ...args: string[]): string =>
   execFileSync('git', ['-c', 'user.name=Person', '-c', 'user.email=person@example.com', ...args], {

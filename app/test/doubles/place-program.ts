@@ -1,9 +1,15 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
+import { isThere } from '../needed-program.ts';
 
-/** A real agent program may run only where it can reach nothing but this machine. */
-export const mayRun = (program: string): boolean =>
-  process.env.VARNOLT_LOOPBACK_ONLY === '1' && existsSync(program);
+/** A real agent program may run only where it can reach nothing but this machine, which takes Linux. */
+export function mayRun(program: string): boolean {
+  if (process.platform !== 'linux') return false;
+  const isAlone = process.env.VARNOLT_LOOPBACK_ONLY === '1';
+  return (
+    isThere('a network of its own (ip, unshare)', isAlone) && isThere(basename(program), existsSync(program))
+  );
+}
 
 export const quoted = (text: string): string => `'${text.replaceAll("'", `'\\''`)}'`;
 

@@ -4,11 +4,12 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
+import { isThere } from '../needed-program.ts';
 import { tempFolder } from '../temp-folder.ts';
 
 const SSHD = '/usr/sbin/sshd';
 
-export const sshdMayRun = (): boolean => existsSync(SSHD);
+export const sshdMayRun = (): boolean => isThere('sshd', existsSync(SSHD));
 
 export async function startSshServer() {
   const folder = tempFolder();

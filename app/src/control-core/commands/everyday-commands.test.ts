@@ -1,8 +1,8 @@
 // The reader's word against real bash: what it calls a read changes nothing, and the look-alikes do write.
 import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { tempFolder } from '../../../test/temp-folder.ts';
 import { readStepEffectSignals } from './step-effect-report.ts';
 
@@ -303,31 +303,41 @@ const FILES = {
   '0/ls': '#!/bin/sh\n: > x\n',
 };
 
+const [repository, cache] = [tempFolder(), tempFolder()];
+const envIn = (home: string) => ({
+  PATH: process.env.PATH,
+  HOME: home,
+  GIT_CONFIG_NOSYSTEM: '1',
+  npm_config_cache: cache,
+});
+
+/** Made once; each scratch repository is a copy. */
+beforeAll(() => {
+  for (const [name, text] of Object.entries(FILES)) {
+    mkdirSync(dirname(join(repository, name)), { recursive: true });
+    writeFileSync(join(repository, name), text, { mode: 0o755 });
+  }
+  const person = 'git config user.name a && git config user.email a@b';
+  const setUp = `git init -q --template= && ${person} && git add . && git commit -qm a && echo more >> src/a.js`;
+  execFileSync('bash', ['-c', setUp], { cwd: repository, env: envIn(repository) });
+});
+
 function scratchRepository() {
   const root = tempFolder();
-  const env = {
-    PATH: process.env.PATH,
-    HOME: root,
-    GIT_CONFIG_NOSYSTEM: '1',
-    npm_config_cache: tempFolder(),
-  };
-  for (const [name, text] of Object.entries(FILES)) {
-    mkdirSync(dirname(join(root, name)), { recursive: true });
-    writeFileSync(join(root, name), text, { mode: 0o755 });
-  }
-  const setUp =
-    'git init -q && git config user.name a && git config user.email a@b && git add . && git commit -qm a';
-  execFileSync('bash', ['-c', `${setUp} && echo more >> src/a.js`], { cwd: root, env });
+  const env = envIn(root);
+  cpSync(repository, root, { recursive: true });
   // Git refreshes the times in its index whenever it looks.
   const contents = () =>
     readdirSync(root, { recursive: true, encoding: 'utf8' })
       .filter((name) => name !== '.git/index')
       .map((name) => [name, statSync(join(root, name)).isFile() && readFileSync(join(root, name), 'latin1')])
       .join();
+  let known = contents();
   return (command: string) => {
-    const before = contents();
+    const before = known;
     const { stderr } = spawnSync('bash', ['-c', command], { cwd: root, env, input: '', encoding: 'utf8' });
-    return { changed: contents() !== before, stderr };
+    known = contents();
+    return { changed: known !== before, stderr };
   };
 }
 

@@ -9,6 +9,7 @@ import {
   type SpeechAnswer,
   startSpeechDouble,
 } from '../../../../test/doubles/speech-server.ts';
+import { isThere } from '../../../../test/needed-program.ts';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
@@ -35,7 +36,7 @@ async function withDouble(timeoutMs?: () => number) {
 }
 
 // `npm test` builds it, and so does `npm run voice`.
-test.runIf(existsSync(ENGINE_REL))(
+test.runIf(isThere('whisper-server', existsSync(ENGINE_REL)))(
   'the real server starts, takes a request in any language, and stops',
   async () => {
     const { server, data, running } = serverIn('.');

@@ -1,7 +1,8 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { chmodSync, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { isThere } from '../../../../test/needed-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { handleLinks } from './desktop-entry.ts';
 import { systemLanguages } from './languages.ts';
@@ -20,13 +21,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const has = (program: string) => {
-  try {
-    return execFileSync('which', [program], { stdio: 'pipe' }).length > 0;
-  } catch {
-    return false;
-  }
-};
+const has = (program: string) => isThere(program, spawnSync('which', [program]).status === 0);
 
 test('the trash keeps namesakes apart and knows the way back', async () => {
   const item = join(dir, 'отчёт 1%.txt');
