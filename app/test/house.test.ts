@@ -217,29 +217,41 @@ async function turnIt(house: HouseSheet, { page, shot }: Workspace): Promise<voi
   await setZoom(page, 1);
 }
 
-/** The page holds 16 graphics contexts at most, so a view that is left must give its own back. */
-async function changeTabs(house: HouseSheet): Promise<void> {
-  const kept = await house.sheet.evaluate(async (sheet) => {
-    const open = (tab: string) =>
-      sheet.querySelector<HTMLElement>(`[role="tab"][data-key="${tab}"]`)?.click();
-    const left: HTMLCanvasElement[] = [];
-    while (left.length < 15) {
-      open('3d');
-      const canvas = sheet.querySelector('canvas') as HTMLCanvasElement;
-      // The library marks the canvas when it has a context. A first frame, with its shaders, would take seconds.
-      await new Promise((resume) =>
-        new MutationObserver(resume).observe(canvas, { attributeFilter: ['data-engine'] }),
-      );
-      left.push(canvas);
-      open('unfold');
-    }
-    return left.filter((canvas) => !canvas.getContext('webgl2')?.isContextLost()).length;
-  });
-  await house.tab('3D');
-  await house.drawn();
+/** One canvas goes from view to view. Each shows its own house, and no press reaches the one before. */
+async function changeHouses(house: HouseSheet, page: Page): Promise<void> {
+  await page.addStyleTag({ content: '.arch-3d > :not(canvas) { visibility: hidden }' });
+  const canvas = house.sheet.locator('canvas');
+  const show = async (n: 1 | 2) => {
+    const [side, place] = n === 1 ? ['prev', '1 of 2'] : ['next', '2 of 2'];
+    await page.locator(`.studio-${side}-btn`).click();
+    await page.locator('.studio-pos', { hasText: place }).waitFor();
+  };
+  const picture = async () => {
+    await house.tab('3D');
+    await house.drawn();
+    return canvas.screenshot();
+  };
+  const second = await picture();
+  const kept = await canvas.elementHandle();
+  await show(1);
+  await picture();
+  await canvas.hover();
+  await page.mouse.wheel(0, -200);
+  const first = await picture();
+  expect(first.equals(second)).toBe(false);
+  for (const n of [2, 1, 2] as const) {
+    await house.tab('Plan');
+    await show(n);
+    expect((await picture()).equals(n === 1 ? first : second)).toBe(true);
+  }
+  expect(await kept?.evaluate((element) => element.isConnected)).toBe(true);
 
-  // An empty canvas packs into a few thousand bytes.
-  expect([kept, (await house.sheet.locator('canvas').screenshot()).length > 100_000]).toEqual([0, true]);
+  // The graphics driver takes its context away.
+  await kept?.evaluate((element) =>
+    (element as HTMLCanvasElement).getContext('webgl2')?.getExtension('WEBGL_lose_context')?.loseContext(),
+  );
+  await house.tab('Plan');
+  expect((await picture()).equals(second)).toBe(true);
 }
 
 test.runIf(AGENTS.includes('claude'))(
@@ -340,7 +352,7 @@ test.runIf(AGENTS.includes('claude'))(
     }
 
     await turnIt(house, workspace);
-    await changeTabs(house);
+    await changeHouses(house, page);
 
     // A write from outside wins over a field that is being typed in.
     await house.field('Width').pressSequentially('1');

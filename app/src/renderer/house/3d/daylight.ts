@@ -36,13 +36,13 @@ function makeSky(): Sky {
   return sky;
 }
 
-export function createDaylight(renderer: WebGLRenderer, scene: Scene) {
+export function createDaylight(renderer: WebGLRenderer, scene: Scene, shadowPixels: number) {
   const sky = makeSky();
   const bakedSky = makeSky();
   const sun = new DirectionalLight('#fff2df', 4);
   let skyLight: WebGLRenderTarget | undefined;
   sun.castShadow = true;
-  sun.shadow.mapSize.setScalar(4096);
+  sun.shadow.mapSize.setScalar(shadowPixels);
   Object.assign(sun.shadow, { bias: -0.0004, normalBias: 0.03, radius: 3 });
   scene.add(sky, sun, sun.target);
   scene.fog = new Fog('#b9c9d8', 260, 1600);

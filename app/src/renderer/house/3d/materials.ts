@@ -29,7 +29,7 @@ interface MaterialDeps {
   onChange(): void;
 }
 
-/** The materials of one view, each made at its first use. */
+/** The materials of one scene, each made at its first use. */
 export function createMaterials({ view, anisotropy, onChange }: MaterialDeps) {
   const made = new Map<string, Material>();
   const releases: (() => void)[] = [];
@@ -55,25 +55,15 @@ export function createMaterials({ view, anisotropy, onChange }: MaterialDeps) {
     maps.waiters.add(apply);
     releases.push(() => {
       maps.waiters.delete(apply);
-      // The pictures stay; only their hold on this view's renderer goes.
+      // The pictures stay; only their hold on this scene's renderer goes.
       for (const texture of [maps.map, maps.normalMap, maps.roughMap]) texture?.dispose();
     });
     return { material, tile };
   }
 
   function arch3dMaterial(key: string): Material {
-    if (key === SELECTED) {
-      const color = accentOf(view);
-      return {
-        material: new MeshStandardMaterial({
-          color,
-          emissive: color,
-          emissiveIntensity: 0.25,
-          roughness: 0.6,
-        }),
-        tile: 2,
-      };
-    }
+    if (key === SELECTED)
+      return { material: new MeshStandardMaterial({ emissiveIntensity: 0.25, roughness: 0.6 }), tile: 2 };
     const look = arch3dLook(key);
     if ('set' in look) return textured(look, look.colour);
     if ('glass' in look) {
@@ -100,6 +90,11 @@ export function createMaterials({ view, anisotropy, onChange }: MaterialDeps) {
     of(key: string): Material {
       const record = made.get(key) ?? arch3dMaterial(key);
       record.material.side = DoubleSide;
+      // The theme may be another one than when the material was made.
+      if (key === SELECTED) {
+        const color = accentOf(view);
+        record.material.setValues({ color, emissive: color });
+      }
       made.set(key, record);
       return record;
     },

@@ -59,7 +59,8 @@ function dragOf(sheet: ArchSheetState, pressed: Ray): ((ray: Ray) => void) | und
   return (ray) => archSlide(wall, opening, offset + arch3dOnWall(ray, wall));
 }
 
-export function arch3dEdit(sheet: ArchSheetState, view: View3d): void {
+/** The canvas goes on to the next view when `signal` is aborted. */
+export function arch3dEdit(sheet: ArchSheetState, view: View3d, signal: AbortSignal): void {
   const { canvas, camera } = view;
   let held:
     | { press: PointerEvent; camera: Camera; owner: Owner | undefined; drag: ReturnType<typeof dragOf> }
@@ -71,7 +72,7 @@ export function arch3dEdit(sheet: ArchSheetState, view: View3d): void {
     return arch3dRay(camera, [(clientX - left) / width, (clientY - top) / height], width / height);
   }
 
-  canvas.addEventListener('pointerdown', (press) => {
+  const onPress = (press: PointerEvent) => {
     if (press.button > 1) return;
     const ray = rayAt(press);
     const owner = arch3dPick(view.faces(), ray)?.face.ref;
@@ -81,8 +82,8 @@ export function arch3dEdit(sheet: ArchSheetState, view: View3d): void {
     held = { press, camera: { ...camera }, owner, drag: isMovable ? dragOf(sheet, ray) : undefined };
     isMoved = false;
     canvas.setPointerCapture(press.pointerId);
-  });
-  canvas.addEventListener('pointermove', (event) => {
+  };
+  const onMove = (event: PointerEvent) => {
     if (!held) return;
     const [dx, dy] = travel(held.press, event);
     isMoved ||= Math.hypot(dx, dy) > DRAG_FROM;
@@ -94,20 +95,21 @@ export function arch3dEdit(sheet: ArchSheetState, view: View3d): void {
       camera.pitch = clamp(held.camera.pitch + TURN.pitch * dy, 0.05, 1.5);
       view.draw();
     }
-  });
-  for (const type of ['pointerup', 'pointercancel']) {
-    canvas.addEventListener(type, () => {
-      if (held?.drag && isMoved) archSave(sheet);
-      else if (held && !held.drag && !isMoved) archEditSelect(sheet, held.owner);
-      held = undefined;
-      view.hold(false);
-    });
-  }
+  };
+  const onEnd = () => {
+    if (held?.drag && isMoved) archSave(sheet);
+    else if (held && !held.drag && !isMoved) archEditSelect(sheet, held.owner);
+    held = undefined;
+    view.hold(false);
+  };
   const onWheel = (event: WheelEvent) => {
     const { size } = arch3dExtents(sheet.m);
     event.preventDefault();
     camera.dist = clamp(camera.dist * Math.exp(WHEEL_ZOOM * event.deltaY), 0.3 * size, 8 * size);
     view.draw();
   };
-  canvas.addEventListener('wheel', onWheel, { passive: false });
+  canvas.addEventListener('pointerdown', onPress, { signal });
+  canvas.addEventListener('pointermove', onMove, { signal });
+  for (const type of ['pointerup', 'pointercancel']) canvas.addEventListener(type, onEnd, { signal });
+  canvas.addEventListener('wheel', onWheel, { signal, passive: false });
 }

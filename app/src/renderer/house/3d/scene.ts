@@ -19,6 +19,7 @@ import type { HouseModel } from '../../../shared/house/model.ts';
 import { ARCH3D_FOV, arch3dCam, type Camera } from '../../../shared/house/scene/camera.ts';
 import type { Face } from '../../../shared/house/scene/face.ts';
 import { arch3dGeometry } from '../../../shared/house/scene/triangles.ts';
+import { el } from '../../base/el.ts';
 import { appZoom } from '../../base/elements.ts';
 import { createDaylight, yUp } from './daylight.ts';
 import { createMaterials, type Material, SELECTED } from './materials.ts';
@@ -41,20 +42,30 @@ function meshOf(key: string, faces: readonly Face[], { material, tile }: Materia
   return Object.assign(new Mesh(geometry, material), shadows);
 }
 
-/** Throws where no 3D context can be made. `askDraw` is called when the picture is out of date by itself. */
-export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
+/** Without a graphics card the browser draws on the processor, and says so in the renderer's name. */
+function isWithoutCard(renderer: WebGLRenderer): boolean {
+  const context = renderer.getContext();
+  const names = context.getExtension('WEBGL_debug_renderer_info');
+  const name = names ? String(context.getParameter(names.UNMASKED_RENDERER_WEBGL)) : '';
+  return /swiftshader|llvmpipe|softpipe|software|basic render/i.test(name);
+}
+
+function createScene() {
+  const canvas = el('canvas', '');
   const renderer = new WebGLRenderer({ canvas });
+  const isSlow = isWithoutCard(renderer);
+  let askDraw = () => {};
   Object.assign(renderer, { toneMapping: ACESFilmicToneMapping, toneMappingExposure: 0.6 });
   // Shadows change with the house, not with the camera.
   Object.assign(renderer.shadowMap, { enabled: true, type: PCFShadowMap, autoUpdate: false });
   const scene = new Scene();
   const meshes = new Group().rotateX(-Math.PI / 2);
   const camera = new PerspectiveCamera((ARCH3D_FOV * 180) / Math.PI, 1, 0.1, FAR);
-  const daylight = createDaylight(renderer, scene.add(meshes));
+  const daylight = createDaylight(renderer, scene.add(meshes), isSlow ? 1024 : 4096);
   const materials = createMaterials({
     view: canvas,
     anisotropy: renderer.capabilities.getMaxAnisotropy(),
-    onChange: askDraw,
+    onChange: () => askDraw(),
   });
   const composer = new EffectComposer(renderer);
   const occlusion = new GTAOPass(scene, camera, 1, 1);
@@ -87,6 +98,12 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
   }
 
   return {
+    canvas,
+    isLost: () => renderer.getContext().isContextLost(),
+    /** `draw` is called whenever the picture is out of date by itself. */
+    handTo(draw: () => void): void {
+      askDraw = draw;
+    },
     remesh(house: HouseModel, faces: readonly Face[], isSelected: (face: Face) => boolean): void {
       const byKey = new Map<string, Face[]>();
       for (const face of faces) {
@@ -98,10 +115,10 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
       daylight.aimAt(house);
       renderer.shadowMap.needsUpdate = true;
     },
-    /** A draft leaves the occlusion pass out, which is most of the cost without a graphics card. */
-    draw(view: Camera, isDraft: boolean): void {
+    /** A draft leaves the occlusion pass out, and so does a slow machine. Answers whether nothing is left out for later. */
+    draw(view: Camera, isDraft: boolean): boolean {
       const [width, height] = [canvas.clientWidth, canvas.clientHeight];
-      if (!width || !height) return;
+      if (!width || !height) return true;
       fit(width, height);
       if (!isLit) daylight.bake();
       isLit = true;
@@ -110,8 +127,16 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
       // The near plane goes with the distance, or floors and lawns would flicker through each other from afar.
       const lens = { aspect: width / height, near: Math.max(0.1, view.dist / 50), far: 4 * view.dist + FAR };
       Object.assign(camera, lens).updateProjectionMatrix();
-      occlusion.enabled = !isDraft;
+      occlusion.enabled = !isDraft && !isSlow;
       composer.render();
+      return isSlow || !isDraft;
+    },
+    /** The house goes; the shaders, which cost the most, stay for the next one. */
+    empty(): void {
+      askDraw = () => {};
+      clear();
+      // A window of its own takes what stands in it along when it closes.
+      document.adoptNode(canvas);
     },
     release(): void {
       clear();
@@ -124,3 +149,24 @@ export function createScene(canvas: HTMLCanvasElement, askDraw: () => void) {
 }
 
 export type HouseScene = ReturnType<typeof createScene>;
+
+/** What the last closed view left. The page may hold few contexts, so there is never more than one to spare. */
+let spare: HouseScene | undefined;
+
+/** Throws where no 3D context can be made. */
+export function takeScene(draw: () => void): HouseScene {
+  if (spare?.isLost()) {
+    spare.release();
+    spare = undefined;
+  }
+  const scene = spare ?? createScene();
+  spare = undefined;
+  scene.handTo(draw);
+  return scene;
+}
+
+export function leaveScene(scene: HouseScene): void {
+  scene.empty();
+  if (spare) scene.release();
+  else spare = scene;
+}

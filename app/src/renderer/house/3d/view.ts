@@ -43,9 +43,8 @@ function barButtons(sheet: ArchSheetState, v3: Shown): HTMLElement[] {
 export const arch3dView: ArchView = (sheet, signal) => {
   sheet.v3 ??= { roof: true, upto: 0, camera: arch3dFirstView(sheet.m) };
   const { v3 } = sheet;
-  const canvas = el('canvas', '');
   const bar = el('div', 'pick small arch-3d-bar');
-  const view = el('div', 'pane arch-3d', canvas, bar, el('div', 'stage-hint arch-3d-hint', t('arch.3dHint')));
+  const view = el('div', 'pane arch-3d', bar, el('div', 'stage-hint arch-3d-hint', t('arch.3dHint')));
   const { root, fillPanel } = archEditWrap(sheet, view);
   let scene: HouseScene | undefined;
   let faces: readonly Face[] = [];
@@ -75,7 +74,7 @@ export const arch3dView: ArchView = (sheet, signal) => {
         scene.remesh(sheet.m, faces, ({ ref }) => archIsSelected(sheet, ref));
       }
       [isStale, awaited] = [false, null];
-      scene?.draw(v3.camera, true);
+      if (scene?.draw(v3.camera, true)) view.ariaBusy = null;
       awaitRest();
     });
   }
@@ -86,24 +85,27 @@ export const arch3dView: ArchView = (sheet, signal) => {
   }
 
   async function start(): Promise<void> {
-    const { createScene } = await import('./scene.ts');
+    const { leaveScene, takeScene } = await import('./scene.ts');
     if (signal.aborted) return;
-    scene = createScene(canvas, draw);
+    const taken = takeScene(draw);
+    const { canvas } = taken;
+    scene = taken;
+    view.prepend(canvas);
+    signal.addEventListener('abort', () => {
+      scene = undefined;
+      leaveScene(taken);
+    });
     const hold = (isDown: boolean) => {
       isHeld = isDown;
       awaitRest();
     };
-    arch3dEdit(sheet, { canvas, camera: v3.camera, faces: () => faces, remesh, draw, hold });
+    arch3dEdit(sheet, { canvas, camera: v3.camera, faces: () => faces, remesh, draw, hold }, signal);
     remesh();
   }
 
   const watch = sizeWatch(draw);
   watch.observe(view);
-  signal.addEventListener('abort', () => {
-    watch.disconnect();
-    scene?.release();
-    scene = undefined;
-  });
+  signal.addEventListener('abort', () => watch.disconnect());
   start().catch(() => root.replaceChildren(el('div', 'pane', el('p', 'empty-state', t('arch.no3d')))));
   return {
     root,
