@@ -3,20 +3,19 @@ import { cutAiApply } from '../../shared/montage/agent-ops.ts';
 import { cutAiSnapshot } from '../../shared/montage/snapshot.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { TimelineHost } from './host.ts';
+import { pressedLast } from './pressed.ts';
 import { say, viewOf } from './view.ts';
 
 export const AI_SYNC_MS = 400;
-const REST_MS = 50;
 
-/** Writes timeline.json now, unless it would say the same as last time. */
+/** Writes timeline.json now, with the playhead and the selection of the window in which the person pressed last. */
 export async function videoAiWrite(host: TimelineHost): Promise<void> {
-  const view = viewOf(host);
-  clearTimeout(view.aiSyncTimer);
+  clearTimeout(viewOf(host).aiSyncTimer);
   if (!host.live() || !host.film.studio || !host.film.dirs) return;
-  const text = JSON.stringify(cutAiSnapshot(host.film), null, 1);
-  if (text === view.aiLast) return;
-  view.aiLast = text;
-  await sundrel().videoSaveTimeline(host.film.studio, text);
+  const windows = host.windows();
+  const studio = pressedLast((pressed) => windows.some((each) => each.studio === pressed));
+  const { film } = windows.find((each) => each.studio === studio) ?? host;
+  await sundrel().videoSaveTimeline(film.studio, JSON.stringify(cutAiSnapshot(film), null, 1));
 }
 
 /** Writes it once the timeline has rested for a moment. */
@@ -24,20 +23,6 @@ export function videoAiSync(host: TimelineHost): void {
   const view = viewOf(host);
   clearTimeout(view.aiSyncTimer);
   view.aiSyncTimer = setTimeout(() => void videoAiWrite(host), AI_SYNC_MS);
-}
-
-/** After a press: another window on the film may have written its own playhead and selection meanwhile. */
-export function videoAiTellAgain(host: TimelineHost): void {
-  viewOf(host).aiLast = '';
-  videoAiSync(host);
-}
-
-const isDragged = (host: TimelineHost) =>
-  host.windows().some((each) => viewOf(each).cancelDrag || each.film.endDrag);
-
-/** Waits until no window drags anything of the film: an edit from elsewhere would take the drag back. */
-export async function filmAtRest(host: TimelineHost): Promise<void> {
-  while (isDragged(host)) await new Promise((resolve) => setTimeout(resolve, REST_MS));
 }
 
 /** Applies a timeline job as one undo step; true when the film changed. The caller runs the change handler. */

@@ -1,7 +1,7 @@
 // A press on a block: what each tool makes of it, and the drag that moves or trims the item.
 import { vtlApply, vtlGroupShift, vtlPlace, vtlPressed } from '../../shared/montage/drag.ts';
 import { cutItemSplit, cutSplit } from '../../shared/montage/edits.ts';
-import { cutCommit, cutRestore, cutText, LOCKED } from '../../shared/montage/history.ts';
+import { cutHold, LOCKED } from '../../shared/montage/history.ts';
 import { cutFind, cutIsOver, cutLocked } from '../../shared/montage/lanes.ts';
 import { cutItemLen, cutStart } from '../../shared/montage/layout.ts';
 import { cutSnap } from '../../shared/montage/place.ts';
@@ -18,7 +18,7 @@ import type { DragMode } from '../../shared/montage/trim-tool.ts';
 import { vtlSelForward } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { vtlTipText } from './names.ts';
-import { follow, pointerSecond, pointerTime, watchRecord, zoomOf } from './pointer.ts';
+import { follow, pointerSecond, pointerTime, zoomOf } from './pointer.ts';
 import { repaint, say, selectionChanged, settle, viewOf } from './view.ts';
 
 const DEAD_PX = { across: 3, down: 6 };
@@ -43,15 +43,16 @@ function vtlDrag(
 ): void {
   const { film } = host;
   const view = viewOf(host);
-  const before = cutText(film);
-  const overtaken = watchRecord(host);
   const time = pointerSecond(host, press);
-  const start = cutStart(film, item);
-  const len = cutItemLen(film, item);
-  const orig = vtlPressed(film, item, film.tool === 'trim', press.altKey);
-  const carries = isClip(item) && mode === 'move' && !('_trim' in orig);
+  const trims = film.tool === 'trim';
+  const edit = cutHold(film, () => ({
+    start: cutStart(film, item),
+    len: cutItemLen(film, item),
+    orig: vtlPressed(film, item, trims, press.altKey),
+  }));
+  const carries = isClip(item) && mode === 'move' && !('trims' in edit.goOn().orig);
   const group = film.multi ?? [];
-  let dt: number | undefined;
+  let last: PointerEvent | undefined;
 
   function leftDeadZone(event: PointerEvent): boolean {
     const zoom = zoomOf(host);
@@ -59,12 +60,21 @@ function vtlDrag(
     return across / zoom >= DEAD_PX.across || (isOver(item) && down / zoom >= DEAD_PX.down);
   }
 
-  function move(event: PointerEvent): string | undefined {
-    if (overtaken()) return void view.cancelDrag?.();
-    if (dt === undefined && !leftDeadZone(event)) return undefined;
-    dt = pointerSecond(host, event) - time;
+  /** Shows the drag in the record. A clip that is carried moves only at the release. */
+  function show(event: PointerEvent) {
+    const from = edit.goOn();
+    const dt = pointerSecond(host, event) - time;
     if (isOver(item) && mode === 'move') vtlOverLane(host, item, event);
-    vtlApply(film, sel.track, item, orig, mode, dt);
+    vtlApply(film, sel.track, item, from.orig, mode, dt);
+    return { ...from, dt };
+  }
+
+  function move(event: PointerEvent): string | undefined {
+    // Another edit may have removed it.
+    if (!cutFind(film, sel)) return void view.cancelDrag?.();
+    if (!last && !leftDeadZone(event)) return undefined;
+    last = event;
+    const { start, len, dt } = show(event);
     if (carries) view.carried = { sel, dt: Math.max(dt, -start) };
     view.draw();
     if (mode !== 'move' && !isCaption(item)) host.vtlEdgeLook(sel, item, mode);
@@ -76,24 +86,20 @@ function vtlDrag(
     );
   }
 
-  function land(travel: number): void {
+  function land(event: PointerEvent): void {
+    const { start, len, dt } = show(event);
     if (isClip(item)) {
-      if (carries && travel)
-        vtlPlace(film, item, cutSnap(film, start + travel, len, item), start, len, group);
+      if (carries && dt) vtlPlace(film, item, cutSnap(film, start + dt, len, item), start, len, group);
     } else if (mode === 'move' && item.at !== start) vtlGroupShift(film, group, item.at - start);
   }
 
   function end(cancelled: boolean): void {
     view.carried = null;
     host.progTwoUpOff();
-    if (overtaken()) {
-      selectionChanged(host);
-      return;
-    }
-    if (cancelled) cutRestore(film, before);
-    else if (dt === undefined) host.progSeek(Math.max(0, time));
-    else land(dt);
-    const changed = !cancelled && cutCommit(film, before);
+    const lands = !cancelled && !!cutFind(film, sel);
+    if (lands && last) land(last);
+    else if (lands) host.progSeek(Math.max(0, time));
+    const changed = edit.end(lands);
     if (!changed) film.sel = sel;
     if (!settle(host, changed)) selectionChanged(host);
   }

@@ -1,5 +1,5 @@
 // On a sound block: the fades with their handles, the volume line, and the line of music that ducks.
-import { cutCommit, cutRestore, cutText } from '../../shared/montage/history.ts';
+import { cutHold } from '../../shared/montage/history.ts';
 import { cutFade } from '../../shared/montage/keyframes.ts';
 import { cutLocked } from '../../shared/montage/lanes.ts';
 import { cutAudioLen } from '../../shared/montage/layout.ts';
@@ -10,7 +10,7 @@ import { t } from '../base/i18n.ts';
 import { type Drawn, drawn, pathPicture, plain, setVars } from './drawn.ts';
 import type { TimelineHost, TimelineState } from './host.ts';
 import { dotted } from './names.ts';
-import { follow, pointerSecond, watchRecord } from './pointer.ts';
+import { follow, pointerSecond } from './pointer.ts';
 import { type Drawing, repaint, settle, viewOf } from './view.ts';
 
 const HANDLES_MIN_PX = 48;
@@ -37,9 +37,10 @@ export function fadeDrag(host: TimelineHost, press: PointerEvent, x: AudioPiece,
   const fades = cutFade(x, len);
   const box = (handle.parentElement ?? handle).getBoundingClientRect();
   host.progPause();
-  const before = cutText(film);
-  const overtaken = watchRecord(host);
+  const edit = cutHold(film, () => {});
+  let last: PointerEvent | undefined;
   const apply = (event: PointerEvent) => {
+    edit.goOn();
     if (part !== 'fi' && part !== 'fo') {
       x.vol = clamp(Math.round((1 - (event.clientY - box.top) / box.height) * 40) * 5, 0, 200);
       return dotted(t('mvideo.fx.vol'), `${x.vol}%`);
@@ -53,15 +54,14 @@ export function fadeDrag(host: TimelineHost, press: PointerEvent, x: AudioPiece,
   };
   follow(host, press, {
     move(event) {
-      if (overtaken()) return viewOf(host).cancelDrag?.();
+      last = event;
       const tip = apply(event);
       viewOf(host).draw();
       return tip;
     },
     end(cancelled) {
-      if (overtaken()) return repaint(host);
-      if (cancelled) cutRestore(film, before);
-      if (!settle(host, !cancelled && cutCommit(film, before))) repaint(host);
+      if (last) apply(last);
+      if (!settle(host, edit.end(!cancelled))) repaint(host);
     },
   });
 }

@@ -85,8 +85,7 @@ function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
 export function videoRatioFromClip(host: TimelineHost): void {
   const { cut, items } = host.film;
   const [first] = cut.clips;
-  const video =
-    first && !first.image && !cut.ratioSet && !viewOf(host).cancelDrag && fileNamed(items, first.name);
+  const video = first && !first.image && !cut.ratioSet && !host.film.held && fileNamed(items, first.name);
   const strip = video && host.live() && videoStripLoad(host, video);
   if (!strip) return;
   const distance = (ratio: string) => {

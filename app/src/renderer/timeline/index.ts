@@ -1,6 +1,6 @@
 // What the video section uses of the timeline.
 export { vtlPut } from './actions.ts';
-export { filmAtRest, videoAiApply, videoAiSync } from './agent.ts';
+export { videoAiApply, videoAiSync } from './agent.ts';
 export { endTyping } from './caption-field.ts';
 export { forgetPictures } from './frames.ts';
 export type { TimelineHost, TimelineState } from './host.ts';
@@ -8,7 +8,7 @@ export { VTL_ICON, withKey } from './icons.ts';
 export { vtlSourceVideo } from './listen.ts';
 export { vtlClipActList } from './menus.ts';
 export { vtlAudioName, vtlPictureName } from './names.ts';
-export { follow, watchRecord, zoomOf } from './pointer.ts';
+export { follow, zoomOf } from './pointer.ts';
 export { keyOf, type ShortcutName } from './shortcuts.ts';
 export { vtlSilenceBtn } from './silence.ts';
 export { vtlSrcBar } from './source-bar.ts';

@@ -2,8 +2,9 @@
 import { pressNames } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { openStudios, type StudioState, studioLive } from '../studio/studio-state.ts';
-import { videoAiTellAgain } from './agent.ts';
+import { videoAiSync } from './agent.ts';
 import type { TimelineHost } from './host.ts';
+import { notePress, pressedLast } from './pressed.ts';
 import { SHORTCUTS, type Shortcut } from './shortcuts.ts';
 import { viewOf } from './view.ts';
 
@@ -59,27 +60,20 @@ export function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
 }
 
 const hosts = new WeakMap<StudioState, TimelineHost>();
-/** The open studios, the one in which the person pressed last at the end. */
-let pressed: StudioState[] = [];
-
-function notePress(studio: StudioState): void {
-  pressed = [...pressed.filter((other) => other !== studio && isOpen(other)), studio];
-}
-
 const isOpen = (studio: StudioState) => hosts.get(studio)?.live() ?? studioLive(studio);
 
 function onPointer({ target }: Event): void {
-  const studio = [...pressed, ...openStudios()].find(({ stage, sheet }) =>
-    [stage, sheet].some((area) => area.contains(target as Node)),
-  );
+  const isUnder = ({ stage, sheet }: StudioState) =>
+    [stage, sheet].some((area) => area.contains(target as Node));
+  const studio = pressedLast(isUnder) ?? openStudios().find(isUnder);
   if (!studio) return;
   notePress(studio);
   const host = hosts.get(studio);
-  if (host) videoAiTellAgain(host);
+  if (host) videoAiSync(host);
 }
 
 function onKey(event: KeyboardEvent): void {
-  const studio = pressed.findLast(isOpen);
+  const studio = pressedLast(isOpen);
   const host = studio && hosts.get(studio);
   if (host) vtlKey(host, event);
 }

@@ -16,13 +16,6 @@ export function pointerSecond(host: TimelineHost, { clientX }: MouseEvent): numb
 export const pointerTime = (host: TimelineHost, event: MouseEvent): number =>
   Math.max(0, pointerSecond(host, event));
 
-/** Tells a drag that something else changed the film since now, such as a generated clip that arrived. */
-export function watchRecord({ film }: TimelineHost): () => boolean {
-  const cut = film.cut;
-  const lastStep = film.hist.at(-1);
-  return () => film.cut !== cut || film.hist.at(-1) !== lastStep;
-}
-
 export interface Follower {
   /** A text that it answers is shown beside the pointer. */
   move?(event: PointerEvent): unknown;

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { cutAddClip } from '../../shared/montage/edits.ts';
+import { cutAddClip, cutRemove } from '../../shared/montage/edits.ts';
 import { cutStep, cutUndo } from '../../shared/montage/history.ts';
 import { caption, clip, clipOf, filmOf, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
@@ -310,36 +310,82 @@ test('the keys act on the film in which the person pressed last, whichever is pa
 });
 
 test('agents read the playhead of the window on the film in which the person pressed last', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const videoSaveTimeline = vi.fn();
   const one = open({}, { videoSaveTimeline });
   const stays = closing;
   const other = open({}, { videoSaveTimeline });
   onTestFinished(() => stays.abort());
-  const films = [one, other];
-  for (const [at, { film }] of films.entries()) film.prog.T = at + 1;
-  await expect.poll(() => videoSaveTimeline.mock.calls.length).toBe(2);
+  const hosts = [one.host, other.host];
+  for (const [at, host] of hosts.entries()) {
+    host.film.prog.T = at + 1;
+    Object.assign(host, { windows: () => hosts });
+  }
   for (const at of [0, 1, 0]) {
-    films[at]?.host.studio.sheet.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-    await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(at + 1);
+    hosts[at]?.studio.sheet.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    videoSaveTimeline.mockClear();
+    // An agent's job paints every window anew.
+    for (const host of hosts) host.videoCutChanged();
+    await vi.runAllTimersAsync();
+    const told = videoSaveTimeline.mock.calls.map(([, text]) => JSON.parse(text).playhead);
+    expect(new Set(told)).toEqual(new Set([at + 1]));
   }
 });
 
-test.each(['pointerup', 'pointercancel'])(
-  'a clip that arrives while a fade is dragged outlives its %s',
-  (end) => {
-    const { film, find } = open({ music: [sound('m', 0, 8)] });
-    const pointer = (type: string, clientX: number) =>
-      find('[data-part="fi"]')[0]?.dispatchEvent(
-        new PointerEvent(type, { bubbles: true, buttons: 1, clientX }),
-      );
-    pointer('pointerdown', 0);
-    pointer('pointermove', film.pps);
-    cutAddClip(film, { name: 'long.mp4' }, 'video');
-    pointer('pointermove', 2 * film.pps);
-    pointer(end, 2 * film.pps);
-    expect([film.cut.clips.length, film.cut.music[0]?.fi, film.hist.length]).toEqual([1, 1, 1]);
-  },
-);
+/** Drags a part of a block through these seconds, and lets go at the last. `meanwhile` comes right before that. */
+function drag(
+  { film, find }: ReturnType<typeof open>,
+  part: string,
+  seconds: number[],
+  meanwhile: () => void,
+) {
+  const block = find(part)[0];
+  const pointer = (type: string, second = 0) =>
+    (type === 'pointerdown' ? block : document)?.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, buttons: 1, clientX: 12 + second * film.pps }),
+    );
+  pointer('pointerdown', seconds[0]);
+  for (const second of seconds.slice(1)) pointer('pointermove', second);
+  meanwhile();
+  return {
+    move: (second: number) => pointer('pointermove', second),
+    end: (type: string) => pointer(type, seconds.at(-1)),
+  };
+}
+
+test.each([
+  ['a clip that is moved', '[data-sel="v:C"]', [9, 15], 'B 4-8, C 14-18'],
+  ['the edge of a clip', '[data-sel="v:B"] [data-part="right"]', [8, 6], 'B 4-6, C 8-12'],
+  ['a clip that the edit removes', '[data-sel="v:A"]', [1, 20], 'B 4-8, C 8-12'],
+])('%s and an edit in another window cost each other nothing', (_, part, seconds, after) => {
+  const section = open({ clips: [clip('A', 4), clip('B', 4), clip('C', 4)] });
+  const { film } = section;
+  drag(section, part, seconds, () => cutRemove(film, A)).end('pointerup');
+  const seen = [lane(film)];
+  while (cutUndo(film)) seen.push(lane(film));
+  expect([...new Set(seen)]).toEqual([...new Set([after, 'B 4-8, C 8-12', 'A 0-4, B 4-8, C 8-12'])]);
+});
+
+test('the trim tool moves the picture inside a clip, and leaves the clip in its place', () => {
+  const section = open({ clips: [clip('A', 4), clip('B', 8, { from: 4, gap: 3 })] });
+  section.film.tool = 'trim';
+  drag(section, '[data-sel="v:B"]', [9, 7], () => {}).end('pointerup');
+  expect([lane(section.film), sources(section.film)]).toEqual(['A 0-4, B 7-11', '0-4, 6-10']);
+});
+
+test.each([
+  ['pointerup', 2, 2],
+  ['pointercancel', 0, 1],
+])('a clip that arrives while a fade is dragged outlives its %s', (end, fade, steps) => {
+  const section = open({ music: [sound('m', 0, 8)] });
+  const { film } = section;
+  const arrive = () => cutAddClip(film, { name: 'long.mp4' }, 'video');
+  const hand = drag(section, '[data-part="fi"]', [0, 1], arrive);
+  hand.move(2);
+  hand.end(end);
+  expect([film.cut.clips.length, film.cut.music[0]?.fi, film.hist.length]).toEqual([1, fade, steps]);
+});
 
 test('the music’s line stays down under voices that overlap', () => {
   const voice = [sound('one', 1, 3), sound('two', 2, 3)];

@@ -61,7 +61,6 @@ export interface TimelineView {
   readonly peaks: Map<string, Float32Array | null>;
   sourceBar?: { bar: HTMLElement; item: VideoFile };
   aiSyncTimer?: ReturnType<typeof setTimeout>;
-  aiLast?: string;
 }
 
 const views = new WeakMap<object, TimelineView>();

@@ -141,24 +141,22 @@ test('a clip that arrives while a slider is dragged keeps its place among the un
   move('30');
   slider.dispatchEvent(new Event('pointerup'));
   const seen = () => [clip().fx.bright, film.cut.clips.length];
-  expect([seen(), cutUndo(film) && seen(), cutUndo(film) && seen()].join(' ')).toBe('30,3 10,3 10,2');
+  expect([seen(), cutUndo(film) && seen(), cutUndo(film) && seen()].join(' ')).toBe('30,3 0,3 0,2');
 });
 
-test.each(['pointerup', 'pointercancel'])(
-  'a clip that arrives during a drag on the frame outlives its %s',
-  (end) => {
-    const { host, film, clip } = open(binFx);
-    const pointer = (type: string, clientX: number) => new PointerEvent(type, { buttons: 1, clientX });
-    frameDrag(host, pointer('pointerdown', 0), 'v', ({ clientX }) =>
-      Object.assign(clip().fx, { px: clientX }),
-    );
-    document.dispatchEvent(pointer('pointermove', 10));
-    cutAddClip(film, { name: 'new.mp4' }, 'video');
-    document.dispatchEvent(pointer('pointermove', 20));
-    document.dispatchEvent(pointer(end, 20));
-    expect([film.cut.clips.length, clip().fx.px, film.hist.length]).toEqual([3, 10, 1]);
-  },
-);
+test.each([
+  ['pointerup', 20, 2],
+  ['pointercancel', 0, 1],
+])('a clip that arrives during a drag on the frame outlives its %s', (end, px, steps) => {
+  const { host, film, clip } = open(binFx);
+  const pointer = (type: string, clientX: number) => new PointerEvent(type, { buttons: 1, clientX });
+  frameDrag(host, pointer('pointerdown', 0), 'v', ({ clientX }) => Object.assign(clip().fx, { px: clientX }));
+  document.dispatchEvent(pointer('pointermove', 10));
+  cutAddClip(film, { name: 'new.mp4' }, 'video');
+  document.dispatchEvent(pointer('pointermove', 20));
+  document.dispatchEvent(pointer(end, 20));
+  expect([film.cut.clips.length, clip().fx.px, film.hist.length]).toEqual([3, px, steps]);
+});
 
 test('the Properties leave a selected caption selected; the Colour tab takes the clip under the playhead', () => {
   const cut = { ...TWO_CLIPS, texts: [{ id: 'x', text: 'Hi', dur: 6, x: 0.25, y: 0.75 }] };
@@ -441,9 +439,10 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     entry('cheap', { kind: 'subs' }, { auto: true }),
   ];
   film.edit = newEdit('restyle');
-  for (const prompt of ['Sea', 'Storm'])
+  for (const prompt of ['Sea', 'Storm']) {
     videoCheckJobs(host, [...listed, entry('dear', { kind: 'video', prompt })]);
-  await vi.waitFor(() => expect(videoJobMark).toHaveBeenCalledTimes(3));
+    await vi.waitFor(() => expect([videoJobMark.mock.calls.length, film.cut.jobs]).toEqual([3, []]));
+  }
   expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join()).toSorted()).toEqual([
     'form,applied',
     'idle,failed',

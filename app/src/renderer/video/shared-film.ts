@@ -7,8 +7,8 @@ import { openStudios, type StudioState } from '../studio/studio-state.ts';
 type VideoState = NonNullable<MediaState['vid']>;
 
 const SHARED = [
-  ...['cut', 'hist', 'redo', 'listen'],
-  ...['cutLocal', 'cutChanged', 'cutRead', 'cutTimer', 'cutWarned'],
+  ...['cut', 'hist', 'redo', 'held', 'listen'],
+  ...['cutLocal', 'cutChanged', 'cutRead', 'cutSaved', 'cutTimer', 'cutWarned'],
   ...['jobs', 'seenJobs', 'unfinished', 'scenesBusy'],
 ];
 

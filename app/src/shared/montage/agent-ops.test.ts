@@ -78,7 +78,8 @@ test('a job that fails throughout changes nothing', () => {
 test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPLE.ops]])(
   'the example in the rules works: %j',
   (ops) => {
-    const clips = [clip('A', 10), clip('B', 10), clip('C', 10, { alink: 'x' })];
+    const alink = JSON.stringify(ops).includes('relink') ? 'x' : '';
+    const clips = [clip('clip-id', 10, { alink }), clip('B', 10), clip('C', 10)];
     const film = filmOf({ clips, texts: [caption('caption-id', 0, 1)] });
     const { changed, failures } = cutAiApply(film, ops);
     expect([changed || film.prog.T > 0, failures]).toEqual([true, 0]);

@@ -4,7 +4,7 @@ import { listOf, recordOf, textOf } from '../values.ts';
 import { toNumber } from '../video/numbers.ts';
 import { cutRemoveInStep, cutSplit } from './edits.ts';
 import { cutDeleteRange } from './extract.ts';
-import { cutPush, cutStep, cutText } from './history.ts';
+import { cutBecome, cutLetGo, cutPush, cutStep, cutText } from './history.ts';
 import { cutAudioOf, cutLocked, cutTrackOf } from './lanes.ts';
 import { cutCloseEnds, cutSrcLen, cutTo, fileNamed } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
@@ -160,6 +160,7 @@ export function cutAiOp(film: CutState, raw: unknown): boolean {
 
 /** Applies a timeline job as one step. A piece that it adds without a file counts as a failure. */
 export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; failures: number } {
+  cutLetGo(film);
   cutCloseEnds(film);
   const before = cutText(film);
   const normalised = (cut: unknown) => ({ ...cutNormalize(cut), solo: film.cut.solo });
@@ -175,7 +176,8 @@ export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; fa
     film.hist.length = 0;
   }
   failures += cutPrune(film, JSON.parse(before));
-  Object.assign(film, { hist, redo, refusal: '', cut: normalised(film.cut) });
+  Object.assign(film, { hist, redo, refusal: '' });
+  cutBecome(film, normalised(film.cut));
   const changed = cutText(film) !== JSON.stringify(normalised(JSON.parse(before)));
   if (changed) cutPush(film, before);
   return { changed, failures };

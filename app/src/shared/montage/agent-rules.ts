@@ -13,18 +13,18 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
     'cuts these timeline seconds out of the main video and removes the captions that lie wholly inside. Later clips, captions, sound pieces and markers move up; "ripple": false leaves the time black instead. It cuts no sound piece and moves no overlay: shorten or move those yourself with "audio" and "over". For several ranges, delete the latest first.',
   ],
   [{ op: 'split', at: 4.5 }, 'splits the clip under that second, at least 0.2 s from its edges.'],
-  [{ op: 'remove', clip: 2, ripple: true }, 'removes a clip; without "ripple" its time stays black.'],
-  [{ op: 'move', clip: 1, at: 30 }, 'lets a clip start at that second; clips in its way move right.'],
+  [{ op: 'remove', clip: 'clip-id', ripple: true }, 'removes a clip; without "ripple" its time stays black.'],
+  [{ op: 'move', clip: 'clip-id', at: 30 }, 'lets a clip start at that second; clips in its way move right.'],
   [
-    { op: 'trim', clip: 1, from: 1.5, to: 8 },
+    { op: 'trim', clip: 'clip-id', from: 1.5, to: 8 },
     'chooses the source seconds that a clip shows; either may be left out. Later clips follow, the other lanes stay.',
   ],
   [
-    { op: 'set', clip: 1, speed: 1.5, vol: 80, fx: { zoom: 120, look: 'warm' } },
+    { op: 'set', clip: 'clip-id', speed: 1.5, vol: 80, fx: { zoom: 120, look: 'warm' } },
     `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot in degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s).`,
   ],
   [
-    { op: 'transition', clip: 1, type: 'dissolve', dur: 0.5 },
+    { op: 'transition', clip: 'clip-id', type: 'dissolve', dur: 0.5 },
     `leads from this clip into the next, if no gap parts them. dur is 0.2 to 2 s, and the later clips move up by it. Types: ${words(CUT_TRANS)}; without a type it is a plain cut again.`,
   ],
   [
@@ -32,10 +32,10 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
     'adds a clip at the end, or at "at"; a photo needs "image": true and lasts "to" seconds.',
   ],
   [
-    { op: 'replace', clip: 2, name: 'beach.mp4' },
+    { op: 'replace', clip: 'clip-id', name: 'beach.mp4' },
     'puts another video, or with "image": true a photo, into a clip at the same place and length.',
   ],
-  [{ op: 'enable', clip: 1, on: false }, 'switches a clip off (black and silent) or on again.'],
+  [{ op: 'enable', clip: 'clip-id', on: false }, 'switches a clip off (black and silent) or on again.'],
   [
     { op: 'text', text: 'Day one', at: 1, dur: 3, y: 0.82, size: 'm', plate: true },
     'adds a caption, or with "id" changes one. x, y: its middle, 0 to 1; size: s, m, l or percent of the height; color "#rrggbb"; plate; bold; anim and out: fade, up, left, pop.',
@@ -59,10 +59,10 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
     'lays a video or photo ("image": true) over the main video; ln 0 to 2 is the lane, the highest on top. "id" and "remove" as for audio.',
   ],
   [
-    { op: 'unlink', clip: 1 },
+    { op: 'unlink', clip: 'clip-id' },
     "moves a clip's sound onto an own track; only at normal speed, played forwards.",
   ],
-  [{ op: 'relink', clip: 3 }, 'puts an unlinked sound back into its clip.'],
+  [{ op: 'relink', clip: 'clip-id' }, 'puts an unlinked sound back into its clip.'],
   [
     { op: 'track', add: true },
     'adds an own sound track. With "track": "a3" instead: mute, vol or "remove": true; "lock" for any lane; "hide" for "v" and "t".',
@@ -89,7 +89,7 @@ export function timelineRules(studio: string): string[] {
   return [
     `Editing the film: read ${[studio, media, video, timeline].join('/')}/timeline.json first, anew for every request. It shows the timeline as it is now, with the playhead, the selection and the range that the person marked. Never write to it or to montage.json beside it.`,
     `Edit with a video job of the kind "timeline"; it is free: ${JSON.stringify(TIMELINE_JOB_EXAMPLE)}. Add "render": true only when the person asked for the finished film.`,
-    'Its operations (at most 100) run in order, each on what the ones before left, and the person takes the whole job back with one undo. "clip" is a clip\'s "n" or its "id"; numbers shift after a split, an add or a removal, ids don\'t. "name" is the bare name of a file in the media library. All times are seconds.',
+    'Its operations (at most 100) run in order, each on what the ones before left, and the person takes the whole job back with one undo. "clip" is a clip\'s "id". Its number "n" works too, but use it only for a clip that this same job has just made: the person may have moved clips since you read the file. "name" is the bare name of a file in the media library. All times are seconds.',
     `An operation that can't be done is skipped. Leave lanes listed in "locked" alone. A film lasts at most an hour and holds ${CUT_MAX.clips} clips, ${CUT_MAX.texts} captions and ${CUT_MAX.over} overlays.`,
     ...TIMELINE_OPS.map(([example, meaning]) => `- ${JSON.stringify(example)} ${meaning}`),
   ];

@@ -1,4 +1,5 @@
 // Undo. A step is the record's text from before an action, and one action is one step or none.
+import { isRecord, recordOf } from '../values.ts';
 import { KF_MAX } from '../video/video-kf.ts';
 import { cutAllAudio, cutLaneItems, cutTrackOf } from './lanes.ts';
 import { cutCloseEnds, cutSpan } from './layout.ts';
@@ -28,13 +29,69 @@ export function cutPush(film: CutState, before = cutText(film)): void {
   film.redo.length = 0;
 }
 
-/** Makes an earlier text the record. Items found before are no longer part of it. */
+/** Gives `now` the values of `next`. An item that both hold stays the same object, so whoever found it goes on with it. */
+function adopt(now: unknown, next: unknown): unknown {
+  if (Array.isArray(now) && Array.isArray(next)) {
+    const known = new Map(now.map((item) => [recordOf(item).id, item]));
+    const items = next.map((item) => (recordOf(item).id ? adopt(known.get(item.id), item) : item));
+    now.splice(0, now.length, ...items);
+    return now;
+  }
+  if (!isRecord(now) || !isRecord(next)) return next;
+  const old = { ...now };
+  // Two records count as the same by their text, so the order of the names matters.
+  if (Object.keys(now).join() !== Object.keys(next).join())
+    for (const name of Object.keys(now)) Reflect.deleteProperty(now, name);
+  for (const [name, value] of Object.entries(next)) Reflect.set(now, name, adopt(old[name], value));
+  return now;
+}
+
+/** Makes another montage the record. */
+export const cutBecome = (film: CutState, next: Cut): unknown => adopt(film.cut, next);
+
 export function cutRestore(film: CutState, text: string): void {
   const { lh, solo, jobs } = film.cut;
-  film.cut = { ...(JSON.parse(text) as Cut), lh, solo, jobs };
+  cutBecome(film, { ...(JSON.parse(text) as Cut), lh, solo, jobs });
+}
+
+/** Takes out what a drag under way shows in the record. Any other edit begins with this, and the drag then goes on. */
+export function cutLetGo(film: CutState): void {
+  const { held } = film;
+  film.held = null;
+  if (held) cutRestore(film, held.before);
+}
+
+/**
+ * An edit that the record shows before it is made, such as a drag. `begin` gives what it counts from: at once, and
+ * anew after each edit that came in between.
+ */
+export function cutHold<From>(film: CutState, begin: () => From) {
+  const start = () => {
+    cutLetGo(film);
+    const held = { before: cutText(film) };
+    film.held = held;
+    return { held, from: begin() };
+  };
+  let now = start();
+  return {
+    /** Before each change of the record. */
+    goOn(): From {
+      if (film.held !== now.held) now = start();
+      return now.from;
+    },
+    /** Makes it an undo step; without `keep` the record is as if it had never begun. */
+    end(keep: boolean): boolean {
+      if (film.held !== now.held) return false;
+      film.held = null;
+      if (keep) return cutCommit(film, now.held.before);
+      cutRestore(film, now.held.before);
+      return false;
+    },
+  };
 }
 
 function travel(film: CutState, from: string[], to: string[]): boolean {
+  cutLetGo(film);
   const step = from.pop();
   if (step === undefined) return false;
   to.push(cutText(film));
@@ -108,6 +165,7 @@ const acting = new WeakSet<CutState>();
  */
 export function cutStep(film: CutState, action: () => unknown, options?: { locks: boolean }): boolean {
   if (acting.has(film)) return action() !== false;
+  cutLetGo(film);
   cutCloseEnds(film);
   const before = cutText(film);
   let done = false;

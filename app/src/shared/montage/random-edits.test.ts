@@ -63,7 +63,10 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
         ...(random() < 0.05 && { op: 'track', add: 0, track: pick(cutLanes(film)), lock: coin() }),
       });
       return Object.fromEntries(
-        fields.map(([key, value]) => [key, key !== 'op' && random() < 0.2 ? pick(JUNK) : value]),
+        fields.map(([key, value]) => {
+          if (key !== 'op' && random() < 0.2) return [key, pick(JUNK)];
+          return [key, value === 'clip-id' ? Math.ceil(3 * random()) : value];
+        }),
       );
     };
     const edits = [

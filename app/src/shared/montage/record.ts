@@ -178,4 +178,6 @@ export interface CutState extends CutFiles {
   pps: number;
   /** The dictionary key of the last refusal, until the view takes it with `cutRefusal`. */
   refusal?: string;
+  /** The record from before a drag under way, which shows in it already. */
+  held?: { readonly before: string } | null;
 }

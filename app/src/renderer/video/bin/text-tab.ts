@@ -1,6 +1,6 @@
 // The Text tab: the form of the selected caption, or of the next one.
 import { cutAddText, cutRemove } from '../../../shared/montage/edits.ts';
-import { cutCommit, cutText, cutTrimHistory } from '../../../shared/montage/history.ts';
+import { cutCommit, cutLetGo, cutText, cutTrimHistory } from '../../../shared/montage/history.ts';
 import { cutLocked } from '../../../shared/montage/lanes.ts';
 import { CUT_TEXT_PX } from '../../../shared/montage/limits.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
@@ -88,6 +88,7 @@ function typeInto(host: VideoHost, caption: Form): (text: string) => void {
   let step: string | undefined;
   return (text) => {
     if (refuseLocked(host, 't')) return host.videoPaintPanel();
+    cutLetGo(film);
     const before = step !== undefined && film.hist.at(-1) === step ? null : cutText(film);
     caption.text = text;
     if (before !== null && cutCommit(film, before)) step = before;

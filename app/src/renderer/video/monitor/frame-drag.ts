@@ -1,9 +1,9 @@
 // A drag on the monitor's frame changes the montage as it goes, and is one undo step at its end.
-import { cutCommit, cutRestore, cutText, LOCKED } from '../../../shared/montage/history.ts';
+import { cutHold, LOCKED } from '../../../shared/montage/history.ts';
 import { cutLocked } from '../../../shared/montage/lanes.ts';
 import { t } from '../../base/i18n.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { follow, settle, watchRecord } from '../../timeline/index.ts';
+import { follow, settle } from '../../timeline/index.ts';
 import type { VideoHost } from '../video-state.ts';
 
 /** A hand that only clicks moves this far too. */
@@ -16,24 +16,28 @@ export function frameDrag(
   change: (pointer: PointerEvent) => void,
 ): void {
   const { film } = host;
-  const before = cutText(film);
+  const edit = cutHold(film, () => {});
   const isLocked = cutLocked(film.cut, lane);
-  const overtaken = watchRecord(host);
-  let hasMoved = false;
+  let last: PointerEvent | undefined;
+  const show = (pointer: PointerEvent) => {
+    edit.goOn();
+    change(pointer);
+  };
   press.preventDefault();
   press.stopPropagation();
   follow(host, press, {
     move(pointer) {
-      hasMoved ||= Math.hypot(pointer.clientX - press.clientX, pointer.clientY - press.clientY) > STILL_PX;
-      if (!hasMoved || isLocked || overtaken()) return;
-      change(pointer);
+      if (!last && Math.hypot(pointer.clientX - press.clientX, pointer.clientY - press.clientY) <= STILL_PX)
+        return;
+      last = pointer;
+      if (isLocked) return;
+      show(pointer);
       host.progShow();
     },
     end(cancelled) {
-      if (overtaken()) return host.videoPaint();
-      if (cancelled) cutRestore(film, before);
-      else if (hasMoved && isLocked) flashStatus(t(LOCKED), host.studio.sheet);
-      if (!settle(host, cutCommit(film, before))) host.videoPaint();
+      if (last && !isLocked) show(last);
+      else if (last && !cancelled) flashStatus(t(LOCKED), host.studio.sheet);
+      if (!settle(host, edit.end(!cancelled))) host.videoPaint();
     },
   });
 }

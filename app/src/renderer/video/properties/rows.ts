@@ -1,5 +1,5 @@
 // The controls that the Properties column and the tabs are made of. Each change is one undo step.
-import { cutCommit, cutText, LOCKED } from '../../../shared/montage/history.ts';
+import { cutHold, LOCKED } from '../../../shared/montage/history.ts';
 import { cutLocked } from '../../../shared/montage/lanes.ts';
 import { clamp } from '../../../shared/video/numbers.ts';
 import { button, named } from '../../base/buttons.ts';
@@ -8,7 +8,7 @@ import { t, uiLocale } from '../../base/i18n.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { soundLine, soundPick, soundSeg, soundSwitch } from '../../media-kit/widgets.ts';
-import { settle, vtlEdit, watchRecord } from '../../timeline/index.ts';
+import { settle, vtlEdit } from '../../timeline/index.ts';
 import type { VideoHost, VideoState } from '../video-state.ts';
 
 declare module '../video-state.ts' {
@@ -160,23 +160,19 @@ export function binSlider(
   if (min < 0) input.style.setProperty('--from', String(-min / (max - min)));
   show(value);
 
-  let before: string | null = null;
-  let overtaken = () => false;
-  /** The record that the step counts from. After a clip that arrived meanwhile it counts anew. */
-  const stepStart = (): string => {
-    if (before === null || overtaken()) [before, overtaken] = [cutText(film), watchRecord(host)];
-    return before;
-  };
+  let edit: ReturnType<typeof cutHold> | null = null;
   const end = () => {
-    if (before === null) return;
-    const start = stepStart();
-    film.endDrag = before = null;
+    if (!edit) return;
+    const ended = edit;
+    film.endDrag = edit = null;
+    ended.goOn();
     apply(held());
-    if (!settle(host, cutCommit(film, start))) host.videoPaintPanel();
+    if (!settle(host, ended.end(true))) host.videoPaintPanel();
   };
   input.addEventListener('input', () => {
-    if (before === null) host.progPause();
-    stepStart();
+    if (!edit) host.progPause();
+    edit ??= cutHold(film, () => {});
+    edit.goOn();
     film.endDrag = end;
     show(held());
     if (!live || cutLocked(film.cut, range.lane ?? shownLane.get(film) ?? '')) return;

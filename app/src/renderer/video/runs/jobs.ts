@@ -1,6 +1,6 @@
 // The agents' job files: they fill the form, edit the film, run by themselves or wait on a card.
 import type { MediaJobCard } from '../../../shared/media/runs.ts';
-import { cutPush } from '../../../shared/montage/history.ts';
+import { cutBecome, cutLetGo, cutPush } from '../../../shared/montage/history.ts';
 import { cutCloseEnds } from '../../../shared/montage/layout.ts';
 import { cutNormalize } from '../../../shared/montage/normalize.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
@@ -14,7 +14,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
 import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { projectBaseName } from '../../state/projects.ts';
-import { endTyping, filmAtRest, videoAiApply } from '../../timeline/index.ts';
+import { endTyping, videoAiApply } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
 import { videoRun } from './run.ts';
@@ -51,16 +51,17 @@ const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } 
   (job?.kind === 'video' || job?.kind === 'talk') && job.draft;
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
-async function editFilm(host: VideoHost, entry: Entry): Promise<void> {
+function editFilm(host: VideoHost, entry: Entry): void {
   const { film } = host;
   const { job } = entry;
-  await filmAtRest(host);
   if (job.kind === 'montage') {
     for (const each of host.windows()) endTyping(each);
-    const before = film.cut;
+    cutLetGo(film);
+    const before = structuredClone(film.cut);
     cutPush(film);
     cutSelect(film);
-    Object.assign(film, { cut: cutNormalize(job.cut), source: false });
+    cutBecome(film, { ...cutNormalize(job.cut), jobs: before.jobs });
+    film.source = false;
     cutPrune(film, before);
     cutCloseEnds(film);
   }
@@ -80,7 +81,7 @@ function takeUp(host: VideoHost, entry: Entry): void {
     void mark(host, entry, 'applied');
     host.videoPaintPanel();
     say(host, t('mvideo.draftApplied'));
-  } else if (editsFilm(entry)) void editFilm(host, entry);
+  } else if (editsFilm(entry)) editFilm(host, entry);
   else void videoRun(host, job, { jobPath: entry.path });
 }
 

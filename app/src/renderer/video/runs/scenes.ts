@@ -6,7 +6,7 @@ import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { projectBaseName } from '../../state/projects.ts';
-import { filmAtRest, settle } from '../../timeline/index.ts';
+import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
 import { videoRun } from './run.ts';
@@ -82,7 +82,6 @@ async function makeScenes(host: VideoHost, series: SceneSeries): Promise<void> {
     const answer = await withRestStored(host, series, order);
     if (!answer?.ok) return answer && leaveRest(host, series, scene, answer);
     prompts.shift();
-    await filmAtRest(host);
     // The scenes share one undo step, unless the person has edited between them.
     const joins = series.step !== undefined && film.hist.at(-1) === series.step;
     const clip = cutAddClip(film, { name: projectBaseName(answer.file) }, 'video');
