@@ -40,5 +40,8 @@ test.each([
   };
   await expect.poll(near, { timeout: 120_000 }).toBe(true);
   expect(await page.locator('.vid-no-preview:visible').count()).toBe(0);
-  expect([readFileSync(join(videos, '.posters', '.gitignore'), 'utf8'), errors]).toEqual(['*.mp4\n', []]);
+  expect([readFileSync(join(videos, '.posters', '.gitignore'), 'utf8'), errors]).toEqual([
+    '*\n.gitignore\n',
+    [],
+  ]);
 });

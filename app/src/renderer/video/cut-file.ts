@@ -39,8 +39,14 @@ function videoCutFile(film: VideoState, delay = VIDEO_CUT_SAVE_MS): void {
   window.clearTimeout(film.cutTimer);
   film.cutTimer = window.setTimeout(async () => {
     const timer = film.cutTimer;
-    const saved = await ask(() => sundrel().videoSaveCut(film.studio, JSON.stringify(storedCut(film))));
-    if (saved.ok) return;
+    const text = JSON.stringify(storedCut(film));
+    // The file may be away with its git branch. Written without an edit, it would bar the way back.
+    if (text === film.cutSaved) return;
+    const saved = await ask(() => sundrel().videoSaveCut(film.studio, text));
+    if (saved.ok) {
+      film.cutSaved = text;
+      return;
+    }
     if (film.cutTimer === timer && isFilmOpen(film)) videoCutFile(film, SAVE_AGAIN_MS);
     if (film.cutWarned) return;
     film.cutWarned = true;
@@ -60,4 +66,5 @@ export async function videoCutRead(film: VideoState): Promise<void> {
   if (!stored) return;
   film.cut = cutNormalize(stored);
   film.cutChanged = { text: JSON.stringify(film.cut), at };
+  film.cutSaved = JSON.stringify(storedCut(film));
 }

@@ -86,6 +86,8 @@ export interface VideoState extends TimelineState {
   /** The montage as last stored, and when it came to differ from the one before. */
   cutChanged: { readonly text: string; readonly at: number };
   cutRead: boolean;
+  /** What the montage's file holds. */
+  cutSaved?: string;
   cutTimer?: number;
   cutWarned?: boolean;
 }

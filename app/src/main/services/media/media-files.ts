@@ -58,6 +58,12 @@ export function saveFile(file: string, bytes: Uint8Array | string): boolean {
   }
 }
 
+/** Keeps what the workspace makes anew by itself out of the project's versions, and this note about it too. */
+export function leaveOutOfGit(folder: string, names: string): void {
+  const note = join(folder, '.gitignore');
+  if (!existsSync(note)) saveFile(note, `${names}\n.gitignore\n`);
+}
+
 /** The regular, visible files of one type, oldest first. */
 export function listFiles(folder: string, type: RegExp): LibraryFile[] {
   const files: LibraryFile[] = [];

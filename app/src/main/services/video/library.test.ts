@@ -205,7 +205,7 @@ test('the montage keeps its previous save, and a damaged file never replaces tha
     readdirSync(folder)
       .map((name) => readFileSync(join(folder, name), 'utf8'))
       .sort(),
-  ).toEqual(['{"v', '{"v":1}', '{"v":3}', '{"v":4}']);
+  ).toEqual(['timeline.json\n.gitignore\n', '{"v', '{"v":1}', '{"v":3}', '{"v":4}']);
   expect(await s.videoSaveCut(s.dir, ' '.repeat(8 * 2 ** 20 + 1))).toEqual(NO);
   expect(await s.videoSaveTimeline(outside, '{}')).toEqual(NO);
 });

@@ -1,6 +1,6 @@
 // A chat's montage on disk, with its previous save as a backup, and the snapshot of it that agents read.
 // Both are only text here: the timeline knows what they hold.
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { videoBridge } from '../../../shared/channels/video.ts';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -8,7 +8,7 @@ import { readPlainFile } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { setAside } from '../files/set-aside.ts';
-import { saveFile } from '../media/media-files.ts';
+import { leaveOutOfGit, saveFile } from '../media/media-files.ts';
 import { NO, type Studios, type VideoDirs } from './video-folders.ts';
 
 const CUT_FILE = 'montage.json';
@@ -40,7 +40,10 @@ function saveCut(d: VideoDirs, text: string): boolean {
 
 function saveSnapshot(d: VideoDirs, text: string): boolean {
   const path = pathOf(d, TIMELINE_FILE);
-  return stored(path) === text || saveFile(path, text);
+  if (stored(path) === text) return true;
+  // It changes with every click. As a part of the project's versions it would keep git from leaving the branch.
+  leaveOutOfGit(dirname(path), TIMELINE_FILE);
+  return saveFile(path, text);
 }
 
 export function registerMontageFiles<Event>(registry: Registry<Event>, studios: Studios): void {

@@ -1,6 +1,6 @@
 // Most phones record HEVC, which the window's player shows as black on Linux. It plays a small H.264 copy instead,
 // with the same times and the same sound; films, exports and paid edits take the video itself.
-import { existsSync, statfsSync, writeFileSync } from 'node:fs';
+import { statfsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { videoBridge } from '../../../shared/channels/video.ts';
 import type { MediaAnswer } from '../../../shared/media/runs.ts';
@@ -32,9 +32,6 @@ async function makeCopy(video: string, out: string): Promise<FfResult> {
   if (!facts) return NO;
   const { bavail, bsize } = statfsSync(dirname(out));
   if (bavail * bsize - facts.duration * RATE.bytes < FREE_LEFT) return NO;
-  // "Save version" takes every file of the project that git isn't told to leave out.
-  const ignored = join(dirname(out), '.gitignore');
-  if (!existsSync(ignored)) writeFileSync(ignored, '*.mp4\n');
   const size = `scale=-2:'min(${HEIGHT},2*round(ih/2))':in_color_matrix=${facts.matrix}:out_color_matrix=bt709`;
   const args = [
     ...input(video),

@@ -7,6 +7,7 @@ import { readPlainFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
 import { has, poster, probe, strip, sweepLeftovers } from '../media/media-ffmpeg.ts';
+import { leaveOutOfGit } from '../media/media-files.ts';
 import { NO, okVideo } from './video-folders.ts';
 
 export const POSTER_DIR = '.posters';
@@ -43,6 +44,7 @@ export function createVideoCache() {
 
   function madeOnce(path: string, make: Make): Promise<boolean> {
     mkdirSync(dirname(path), { recursive: true });
+    leaveOutOfGit(dirname(path), '*');
     sweepLeftovers(dirname(path));
     const work =
       making.get(path) ??
