@@ -85,6 +85,7 @@ export function run(shell: Shell): void {
     { name: 'main window', run: window.open },
     { name: 'updates', run: updates.start },
     { name: 'account', run: account.checkSoon },
+    { name: 'paid results', run: media.bringPaidHome },
     { name: 'stale copies', run: projectEvidence.sweepStaleCopies },
     { name: 'wake', run: () => settings.watchWake(...onWake) },
     { name: 'speech engine', run: voice.warm },

@@ -6,6 +6,7 @@ import { registerPriceLists } from '../services/media/lists/media-guide.ts';
 import { configureMediaAccount } from '../services/media/media-account.ts';
 import { createDesk } from '../services/media/media-desk.ts';
 import { flushSpend } from '../services/media/media-spend.ts';
+import { bringPaidHome } from '../services/media/paid-files.ts';
 import { registerPhotos } from '../services/media/photo/media-studio.ts';
 import { registerSounds } from '../services/media/sound/media-sound.ts';
 import * as power from '../services/settings/power.ts';
@@ -38,7 +39,7 @@ export function wireMedia(
     sounds.abortAll();
     flushSpend();
   }
-  return { desk, stopRuns };
+  return { desk, bringPaidHome, stopRuns };
 }
 
 export type Media = ReturnType<typeof wireMedia>;

@@ -2,7 +2,7 @@
 import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '../../../shared/media/runs.ts';
-import { parseRecord, textOf } from '../../../shared/values.ts';
+import { listOf, parseRecord, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
@@ -82,6 +82,12 @@ function mark(jobPath: string, fields: JobFields): boolean {
     writeJson(jobPath, { ...now, ...fields });
     return true;
   }, false);
+}
+
+/** Notes a result that came home after its run was gone. */
+export function addResult(jobPath: string, name: string): boolean {
+  const files = listOf(readJobFile(jobPath, MARKED_MAX_BYTES)?.files);
+  return mark(jobPath, { status: 'done', files: [...files, name] });
 }
 
 const isRetry = (raw: JobFields): boolean => raw.status === 'failed' && raw.interrupted === true;

@@ -14,6 +14,7 @@ import { failure } from './media-net.ts';
 import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './media-route.ts';
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
+import { dropPaid, type PaidFile, storePaid } from './paid-files.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
 export interface Run<Plan> {
@@ -28,9 +29,13 @@ export interface Run<Plan> {
   carry(steps: readonly MediaRouteStep[], waitMs?: number): Promise<MediaRouteResult>;
   /**
    * Every paid result is written through this: it is kept until `save` gives the file, and the window says what it
-   * waits for. Gives nothing only when the person stops the run.
+   * waits for. Gives nothing only when the person stops the run, or when the workspace ends: then the next start
+   * brings the file home.
    */
-  keep<Saved>(save: () => Saved | Nothing | Promise<Saved | Nothing>): Promise<Saved | undefined>;
+  keep<Saved>(
+    save: () => Saved | Nothing | Promise<Saved | Nothing>,
+    paid: () => PaidFile,
+  ): Promise<Saved | undefined>;
 }
 
 export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
@@ -75,7 +80,13 @@ export function createRuns<
     return { ...result, spend: spendState() };
   }
 
-  function runOf(page: PageHandle, id: string, dir: string, plan: Plan, hold: SpendHold): Run<Plan> {
+  function runOf(
+    page: PageHandle,
+    id: string,
+    { dir, jobPath }: { readonly dir: string; readonly jobPath: string },
+    plan: Plan,
+    hold: SpendHold,
+  ): Run<Plan> {
     const ac = new AbortController();
     function tell(progress: RunProgress): void {
       if (!page.isDestroyed()) page.send(channel, { id, ...progress });
@@ -87,13 +98,14 @@ export function createRuns<
     const onTick = (sec: number) => tell({ type: 'tick', sec });
     const carry: Run<Plan>['carry'] = (steps, waitMs) =>
       runRoute(steps, ac, ({ cost }) => pay(cost), onTick, waitMs, hold.widen);
-    const keep: Run<Plan>['keep'] = async (save) => {
-      let hasWaited = false;
+    const keep: Run<Plan>['keep'] = async (save, paid) => {
+      let note: string | undefined;
       const saved = await keepTrying(save, ac.signal, () => {
-        hasWaited = true;
+        note ||= storePaid(paid(), jobPath);
         tell({ type: 'waits', for: okStudio(dir) ? 'disk' : 'project' });
       });
-      if (hasWaited) tell({ type: 'waits' });
+      if (note !== undefined) tell({ type: 'waits' });
+      if (note && (saved || !quitting)) dropPaid(note);
       return saved;
     };
     return { id, plan, ac, hold, tell, pay, carry, keep };
@@ -134,7 +146,9 @@ export function createRuns<
     if (isFailed(plan)) return finish({ ok: false, error: plan.error }, jobPath);
     if (!hasKey(plan)) return { ok: false, noKey: true, error: t('main.mstudio.noKey') };
     const hold = holdSpend(jobs.section, plan.cost.total, options?.permit, plan.quote);
-    return 'refuse' in hold ? hold.refuse : perform(runOf(event.sender, id, dir, plan, hold), jobPath);
+    return 'refuse' in hold
+      ? hold.refuse
+      : perform(runOf(event.sender, id, { dir, jobPath }, plan, hold), jobPath);
   }
 
   return {

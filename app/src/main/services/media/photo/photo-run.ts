@@ -85,9 +85,11 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
     paid = money(paid + price);
     const { buf, ext } = await toStore(drawn, run.plan);
     const path = newPath(d.media, `-${number}.${ext}`);
-    if (!(await run.keep(() => saveFile(path, buf)))) return;
     const caption = captionOf(run, drawn.provider, price);
-    setEntry(d.index, basename(path), drawn.small ? { ...caption, quality: '2k' } : caption);
+    const entry = drawn.small ? { ...caption, quality: '2k' } : caption;
+    const paidFile = () => ({ file: path, bytes: buf, index: d.index, entry });
+    if (!(await run.keep(() => saveFile(path, buf), paidFile))) return;
+    setEntry(d.index, basename(path), entry);
     if (drawn.small) errors.push(t('main.mstudio.notEnlarged'));
     files.push(path);
     run.tell({ type: 'file', path, done: files.length, total: job.count });

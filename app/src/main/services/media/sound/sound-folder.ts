@@ -8,6 +8,7 @@ import { listFiles, newPath, readInput, saveFile } from '../media-files.ts';
 import { libraryFolder } from '../media-home.ts';
 import { changeIndex, entryOf, readIndex, setEntry } from '../media-index.ts';
 import { MIB } from '../media-net.ts';
+import type { PaidFile } from '../paid-files.ts';
 import { audioSeconds } from './media-audio-file.ts';
 
 /** Ten minutes as a WAV of 44.1 kHz. */
@@ -29,12 +30,17 @@ export function dirsOf(dir: string): SoundDirs {
 export const ownVoicePath = (dir: string): string =>
   libraryFolder(dir, MEDIA_FOLDERS.sound, MEDIA_FOLDERS.ownVoice, 'voice.wav');
 
+type SoundBytes = { readonly buf: Buffer; readonly ext: string };
+
+/** For a sound that can't be saved yet. */
+export const paidSound = (
+  d: Pick<SoundDirs, 'sound' | 'index'>,
+  { buf, ext }: SoundBytes,
+  entry: SoundItemMeta,
+): PaidFile => ({ file: newPath(d.sound, `.${ext}`), bytes: buf, index: d.index, entry });
+
 /** The new file's path, or null when it could not be written. */
-export function save(
-  d: SoundDirs,
-  { buf, ext }: { buf: Buffer; ext: string },
-  meta: SoundItemMeta,
-): string | null {
+export function save(d: SoundDirs, { buf, ext }: SoundBytes, meta: SoundItemMeta): string | null {
   const file = newPath(d.sound, `.${ext}`);
   if (!saveFile(file, buf)) return null;
   setEntry(d.index, basename(file), { ...meta, duration: audioSeconds(buf, ext) });

@@ -21,7 +21,15 @@ import { isZip, type NamedBytes, unzipAudio } from './media-audio-file.ts';
 import { isVoiceJob, voiceMeta } from './media-voice.ts';
 import { isSuno, normalizeSong, quoteSong, songLabel, tasksOf } from './song-jobs.ts';
 import { buildSound, parseLyrics } from './song-requests.ts';
-import { dirsOf, ownVoicePath, SONG_MAX_BYTES, type SoundDirs, save, titleOf } from './sound-folder.ts';
+import {
+  dirsOf,
+  ownVoicePath,
+  paidSound,
+  SONG_MAX_BYTES,
+  type SoundDirs,
+  save,
+  titleOf,
+} from './sound-folder.ts';
 import { savePiece } from './splice.ts';
 
 const SONG_WAIT_MS = 12 * 60_000;
@@ -102,7 +110,10 @@ async function makeVariants(run: Run<SoundPlan>, carry: () => Promise<MediaRoute
         continue;
       }
       wanted--;
-      const file = await run.keep(() => (part ? savePiece : save)(d, sound, { ...meta, at: Date.now() }));
+      const file = await run.keep(
+        () => (part ? savePiece : save)(d, sound, { ...meta, at: Date.now() }),
+        () => paidSound(d, sound, meta),
+      );
       if (file) files.push(file);
       else failures.push(STOPPED);
     }
@@ -153,7 +164,12 @@ async function saveStems(
     if (!type) continue;
     const title = `${titleOf(d, src)} · ${stemLabel(name)}`;
     const price = files.length === 0 ? quote.total : 0;
-    const file = await keep(() => save(d, { buf, ...type }, { ...entry, title, price }));
+    const sound = { buf, ...type };
+    const meta = { ...entry, title, price };
+    const file = await keep(
+      () => save(d, sound, meta),
+      () => paidSound(d, sound, meta),
+    );
     if (file) files.push(file);
     else lost = STOPPED;
   }

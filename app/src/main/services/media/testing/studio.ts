@@ -78,7 +78,7 @@ export function openStudio(service: MediaService, ...keys: string[]) {
   });
   const streams = createStreamRegistry({ setBusy: () => undefined });
   const photos = registerPhotos(registry, desk);
-  registerSounds(registry, desk);
+  const sounds = registerSounds(registry, desk);
   registerPriceLists(registry);
   registerAiMoney(registry);
   registerMediaIpc(registry, streams, desk);
@@ -101,6 +101,7 @@ export function openStudio(service: MediaService, ...keys: string[]) {
     registry,
     desk,
     quit: photos.abortAll,
+    quitSounds: sounds.abortAll,
     /** With the settings that the account service handed out. */
     signIn(settings: object = {}, more: Partial<MediaAccount> = {}): void {
       configureKeys({ sessionToken: () => RELAY_TOKEN });

@@ -3,6 +3,7 @@ import { readdirSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { configurePlaces } from '../../files/index.ts';
+import { bringPaidHome } from '../../media/paid-files.ts';
 import { jsonAt, okOf, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
 import { openVideoStudio } from '../testing/video-studio.ts';
 
@@ -62,4 +63,39 @@ test('a photo, a song and a video wait for their project and for the disk, and e
     made.reduce((sum, { price }) => sum + price, 0),
     6,
   );
+});
+
+test('what still waits for the disk when the workspace ends comes home at the next start', async () => {
+  const s = openVideoStudio(service, 'wavespeed');
+  const jobs = {
+    photo: put(join(s.dir, 'Медиа/Задания/cat.json'), { prompt: 'a cat' }),
+    song: put(join(s.dir, 'Медиа/Звук/Задания/song.json'), { style: 'jazz', model: 'minimax' }),
+    video: put(join(s.dir, 'Медиа/Видео/Задания/rain.json'), { prompt: 'Rain' }),
+  };
+  const library = dirname(s.library);
+  await okOf(s.videoList(s.dir));
+  const polls = service.hold('poll');
+  const running = [
+    s.mediaRun('photo', s.dir, {}, { jobPath: jobs.photo }),
+    s.soundRun('song', s.dir, {} as never, { jobPath: jobs.song }),
+    s.videoRun('video', s.dir, {}, { jobPath: jobs.video }),
+  ];
+  await expect.poll(() => service.bill.length).toBe(3);
+  rmSync(library, { recursive: true, force: true });
+  put(library, '');
+  polls.release();
+  const kept = join(s.data, 'paid-results');
+  await expect.poll(() => readdirSync(kept).length).toBe(6);
+  s.quitAll();
+  await Promise.all(running);
+  rmSync(library);
+
+  bringPaidHome();
+  await expect.poll(() => readdirSync(kept)).toEqual([]);
+  const made = Object.values(jobs).map((file) => jsonAt(file));
+  expect(made).toMatchObject(made.map(() => ({ status: 'done' })));
+  const files = [readdirSync(s.d.media), readdirSync(s.d.sound), readdirSync(s.d.video)].flat();
+  expect(files).toEqual(expect.arrayContaining(made.flatMap((job) => job.files)));
+  const prompts = (await okOf(s.mediaList(s.dir))).items.map(({ meta }) => meta?.prompt);
+  expect(prompts).toEqual(['a cat']);
 });

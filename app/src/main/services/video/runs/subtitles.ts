@@ -29,7 +29,12 @@ export async function saveSubs(
   const { lines, srt: ready, text } = subsOf(output);
   if (!lines.length) return failure('main.mvideo.noSpeech');
   const srt = join(d.video, `${stemOf(src)}.srt`);
-  if (!(await keep(() => saveFile(srt, ready || cuesOf(lines))))) return STOPPED;
+  const cues = ready || cuesOf(lines);
+  const paidFile = () => ({
+    ...{ file: srt, bytes: cues, index: d.index },
+    ...{ entry: { subs: lines }, entryName: basename(src) },
+  });
+  if (!(await keep(() => saveFile(srt, cues), paidFile))) return STOPPED;
   setMeta(d, { [basename(src)]: { subs: lines } });
   return { ok: true, file: src, srt, subs: lines, text, paid };
 }

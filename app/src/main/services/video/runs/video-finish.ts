@@ -9,9 +9,10 @@ import type { MediaInfo, VideoEntry } from '../../../../shared/video/video-libra
 import { t } from '../../../core/i18n.ts';
 import { sniffAudio } from '../../media/file-types.ts';
 import { type FfResult, mp4Seconds, mux, probe, whenComplete } from '../../media/media-ffmpeg.ts';
-import { saveFile } from '../../media/media-files.ts';
+import { newPath, saveFile } from '../../media/media-files.ts';
 import { failure, STOPPED } from '../../media/media-net.ts';
 import { labelOf, videoMeta } from '../../media/media-video-models.ts';
+import type { PaidFile } from '../../media/paid-files.ts';
 import type { Run } from '../../media/paid-runs.ts';
 import { VIDEO_MAX_BYTES } from '../../media/provider-tasks.ts';
 import { save as saveSound } from '../../media/sound/sound-folder.ts';
@@ -131,11 +132,30 @@ async function store(finishing: Finishing, bytes: Buffer): Promise<Stored | unde
   return !isDiskFull(finished) && saveFile(file, bytes) ? made : undefined;
 }
 
+/** The output as it came: a sound among the library's sounds, anything else as a video. */
+function paidFile(finishing: Finishing, bytes: Buffer): PaidFile {
+  const { d, job } = finishing.run.plan;
+  const sound = (job.kind === 'sound' || job.kind === 'dub') && sniffAudio(bytes);
+  const entry = { ...entryOf(finishing), at: Date.now() };
+  if (sound)
+    return {
+      file: newPath(d.sound, `.${sound.ext}`),
+      bytes,
+      index: soundIndexOf(d),
+      entry: { ...entry, kind: 'sfx' },
+    };
+  return { file: newPath(d.video, '.mp4'), bytes, index: d.index, entry };
+}
+
 export async function finish(finishing: Finishing, output: unknown): Promise<VideoMade | RunFailure> {
   const { run, paid } = finishing;
   const got = await wsOutputBytes(output, run.ac, undefined, VIDEO_MAX_BYTES);
   if (!got.ok) return got;
-  const stored = (await run.keep(() => store(finishing, got.buf))) ?? STOPPED;
+  const stored =
+    (await run.keep(
+      () => store(finishing, got.buf),
+      () => paidFile(finishing, got.buf),
+    )) ?? STOPPED;
   if (!stored.ok) return stored;
   enter(run.plan.d, stored.file, entryOf(finishing));
   return { ...stored, paid };

@@ -32,6 +32,9 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
     ...studio,
     d,
     quit: abortAll,
+    quitAll(): void {
+      for (const end of [abortAll, studio.quit, studio.quitSounds]) end();
+    },
     shell,
     stream: async (key: string, range?: string) => answer(key, range),
     /** Everything in the Video folder but its index, hidden files too. */
