@@ -35,20 +35,29 @@ import {
 } from '../../../shared/house/site.ts';
 import { t, uiLocale } from '../../base/i18n.ts';
 
+/** The corner of the plot in which the north arrow stands, with room for a height beside it. */
+const ARROW_CORNER = { w: 82, h: 58 };
+
 function contours(house: HouseModel, k: number, isOnPaper: boolean): Figure[] {
   const { w, h } = house.site;
   // On the screen tools stand over the plan's left edge.
   const left = isOnPaper ? 4 : 48;
   return archContours(house).map(({ z, at, isUpright, isMain }) => {
     const mark = (p: Pt, look = 'from-left') => label(archMark(z, uiLocale()), p, 10 * k, look);
-    const figures = isUpright
-      ? [lines([through(at, 0, at, h)]), mark([at + 3 * k, 14 * k]), mark([at + 3 * k, h - 4 * k])]
-      : [
-          lines([through(0, at, w, at)]),
+    const [line, far, near] = isUpright
+      ? ([through(at, 0, at, h), mark([at + 3 * k, h - 4 * k]), mark([at + 3 * k, 14 * k])] as const)
+      : ([
+          through(0, at, w, at),
           mark([left * k, at - 3 * k]),
           mark([w - 4 * k, at - 3 * k], 'from-right'),
-        ];
-    return group(isMain ? 'fp-contour is-main' : 'fp-contour', figures);
+        ] as const);
+    // A height stands at both ends of its line, but not under the arrow.
+    const isFree = isUpright ? at < w - ARROW_CORNER.w * k : at > ARROW_CORNER.h * k;
+    return group(isMain ? 'fp-contour is-main' : 'fp-contour', [
+      lines([line]),
+      far,
+      ...(isFree ? [near] : []),
+    ]);
   });
 }
 
