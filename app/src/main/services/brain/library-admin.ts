@@ -1,18 +1,15 @@
 // The owner's view of the library, and the switch that has models by key check their finished work.
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { brainBridge } from '../../../shared/channels/brain.ts';
-import { parseRecord } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { recordFile } from '../files/index.ts';
 import type { Library } from './specialists.ts';
 
-const store = () => join(userDataDir(), 'specialists.json');
+const file = recordFile(() => join(userDataDir(), 'specialists.json'), { damaged: 'replace' });
 
-export const checkOn = (): boolean =>
-  orElse(() => parseRecord(readFileSync(store(), 'utf8'))?.check === true, false);
+export const checkOn = (): boolean => file.read().check === true;
 
 export function register(registry: Registry, deps: { isOwner(): boolean; readonly library: Library }): void {
   serve(registry, brainBridge, {
@@ -20,9 +17,7 @@ export function register(registry: Registry, deps: { isOwner(): boolean; readonl
       if (deps.isOwner() !== true) return { ok: false, reason: 'NOT_OWNER' };
       if (op === 'check') {
         const check = on === true;
-        attempt('[specialists] the switch was not saved', () =>
-          writeFileAtomic(store(), JSON.stringify({ check })),
-        );
+        attempt('[specialists] the switch was not saved', () => file.write({ check }));
         if (checkOn() !== check) return { ok: false, reason: 'STORE_FAILED' };
       }
       return { ok: true, owner: true, check: checkOn(), specialists: orElse(deps.library.list, []) };

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { CloudPlace, StorageState } from '../../../shared/channels/files.ts';
@@ -6,7 +6,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { isFolder, namesIn } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from './atomic-write.ts';
+import { recordFile } from './record-file.ts';
 
 /** Folder names that the providers' own programs give, with or without "-account" behind. */
 const PROVIDERS = [
@@ -22,6 +22,8 @@ interface Choice {
   readonly id?: string;
   readonly path?: string;
 }
+
+const choiceFile = recordFile(() => join(userDataDir(), 'storage.json'), { damaged: 'setAside', indent: 2 });
 
 /** The shell's answer to where the person's documents lie. */
 let documentsDir = (): string => join(homedir(), 'Documents');
@@ -78,16 +80,16 @@ export async function choose(
   pickFolder: () => Promise<string | null>,
 ): Promise<StorageState> {
   try {
-    if (kind === 'local') save({ kind });
+    if (kind === 'local') choiceFile.write({ kind });
     else if (kind === 'folder') {
       const path = await pickFolder();
-      if (path) save({ kind, path });
+      if (path) choiceFile.write({ kind, path });
     } else if (kind === 'cloud') {
       const place = cloudPlaces().find((known) => known.id === id);
       if (!place) return state(false);
       const path = join(place.path, 'VARNOLT');
       mkdirSync(path, { recursive: true });
-      save({ kind, id, path });
+      choiceFile.write({ kind, id, path });
     } else return state(false);
     return state();
   } catch (error) {
@@ -96,24 +98,12 @@ export async function choose(
   }
 }
 
-function choiceFile(): string {
-  return join(userDataDir(), 'storage.json');
-}
-
-function save(choice: Choice): void {
-  writeFileAtomic(choiceFile(), JSON.stringify(choice, null, 2));
-}
-
 function readChoice(): Choice {
-  try {
-    const { kind, id, path } = JSON.parse(readFileSync(choiceFile(), 'utf8')) as Record<string, unknown>;
-    if (kind !== 'cloud' && kind !== 'folder') return { kind: 'local' };
-    return {
-      kind,
-      ...(typeof id === 'string' && { id }),
-      ...(typeof path === 'string' && { path }),
-    };
-  } catch {
-    return { kind: 'local' };
-  }
+  const { kind, id, path } = choiceFile.read();
+  if (kind !== 'cloud' && kind !== 'folder') return { kind: 'local' };
+  return {
+    kind,
+    ...(typeof id === 'string' && { id }),
+    ...(typeof path === 'string' && { path }),
+  };
 }

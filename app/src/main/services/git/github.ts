@@ -3,7 +3,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Done, gitBridge } from '../../../shared/channels/git.ts';
 import { messageOf } from '../../../shared/errors.ts';
-import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError, readJsonCapped } from '../../core/net.ts';
@@ -11,7 +11,7 @@ import { outsideAddress } from '../../core/outside-services.ts';
 import { encryptionTrusted } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { recordFile, writeFileAtomic } from '../files/index.ts';
 import { box } from '../settings/secret-box.ts';
 import { appendJournal, readJournal } from './github-journal.ts';
 import { refuse } from './refusals.ts';
@@ -20,18 +20,18 @@ const LOGIN_TIMEOUT_MS = 15_000;
 const PRIVATE = { mode: 0o600 };
 
 const tokenFile = () => join(userDataDir(), 'github.token.enc');
-const metaFile = () => join(userDataDir(), 'github.meta.json');
+const metaPath = () => join(userDataDir(), 'github.meta.json');
+const metaFile = recordFile(metaPath, { damaged: 'replace', ...PRIVATE });
 
 /** The empty text for none; one that can't be decrypted is none. */
 export const loadGithubToken = (): string => orElse(() => box.decryptString(readFileSync(tokenFile())), '');
 
-const githubLoginName = (): string =>
-  textOf(parseRecord(orElse(() => readFileSync(metaFile(), 'utf8'), ''))?.login);
+const githubLoginName = (): string => textOf(metaFile.read().login);
 
 function saveGithubToken(token: string, login: string): void {
   if (!encryptionTrusted(box)) throw new Error(t('main.gh.cannotStore'));
   writeFileAtomic(tokenFile(), box.encryptString(token), PRIVATE);
-  attempt('[github] name', () => writeFileAtomic(metaFile(), JSON.stringify({ login }), PRIVATE));
+  attempt('[github] name', () => metaFile.write({ login }));
 }
 
 /** Earlier versions kept the token in the clear. That file goes only when the encrypted one is written. */
@@ -90,7 +90,7 @@ export function register<Event>(registry: Registry<Event>): void {
     githubLogout() {
       const login = githubLoginName();
       attempt('[github] sign-out', () => {
-        for (const file of [tokenFile(), metaFile()]) rmSync(file, { force: true });
+        for (const file of [tokenFile(), metaPath()]) rmSync(file, { force: true });
       });
       if (existsSync(tokenFile())) return refuse('main.gh.logoutFail');
       appendJournal('logout', login);

@@ -1,11 +1,9 @@
 // The registry of phones on disk. What is missing or broken reads as no phones and the remote off.
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { isMissing } from '../../../shared/errors.ts';
-import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
-import { writeFileAtomic } from '../files/index.ts';
-import { setAside } from '../files/set-aside.ts';
+import { recordFile } from '../files/index.ts';
 import { maskedCut, maskedMessage } from './masked.ts';
 
 export interface DeviceRecord {
@@ -41,23 +39,13 @@ const HEX_64 = /^[0-9a-f]{64}$/;
 const HEX_32 = /^[0-9a-f]{32}$/;
 
 export function openDeviceFile(getUserDataDir: () => string) {
-  const path = () => join(getUserDataDir(), STORE_FILE);
-  let isUnreadable = false;
-
-  function read(): Readonly<Record<string, unknown>> {
-    try {
-      // The parser's own message would quote the file, which holds keys.
-      const stored = parseRecord(readFileSync(path(), 'utf8'));
-      if (stored?.schemaVersion !== 1) throw new Error('unknown store shape');
-      return stored;
-    } catch (error) {
-      isUnreadable = !isMissing(error);
-      if (isUnreadable) warn(`${TAG} store unreadable, starting closed:`, maskedMessage(error));
-      return {};
-    }
-  }
-
-  const state = stateOf(read());
+  const file = recordFile(() => join(getUserDataDir(), STORE_FILE), {
+    damaged: 'setAside',
+    mode: 0o600,
+    isKnownShape: ({ schemaVersion }) => schemaVersion === 1,
+    tellDamage: (error) => warn(`${TAG} store unreadable, starting closed:`, maskedMessage(error)),
+  });
+  const state = stateOf(file.read());
 
   function persist(): boolean {
     const { remoteEnabled, devices, pairing } = state;
@@ -69,9 +57,7 @@ export function openDeviceFile(getUserDataDir: () => string) {
     };
     try {
       mkdirSync(getUserDataDir(), { recursive: true });
-      if (isUnreadable) setAside(path());
-      isUnreadable = false;
-      writeFileAtomic(path(), JSON.stringify(stored), { mode: 0o600 });
+      file.write(stored);
       return true;
     } catch (error) {
       warn(`${TAG} store write failed:`, maskedMessage(error));

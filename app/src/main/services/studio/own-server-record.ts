@@ -1,17 +1,17 @@
 // The server that the person has linked. Its fields go into a command line, so each is held to a narrow form.
-import { readFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
-import { orElse } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { recordFile } from '../files/index.ts';
 
 const HOST = /^[a-z0-9]([a-z0-9.-]{0,251}[a-z0-9])?$/;
 const USER = /^[a-z_][\w.-]{0,31}$/i;
 const DIR = /^[\w./~ -]{1,200}$/;
 
-const recordFile = () => join(userDataDir(), 'own-server.json');
+const path = () => join(userDataDir(), 'own-server.json');
+const file = recordFile(path, { damaged: 'setAside', mode: 0o600 });
 
 /** Null when any field breaks its rule. */
 export function cleanCfg(given: unknown): OwnServerConfig | null {
@@ -37,10 +37,6 @@ export function cleanCfg(given: unknown): OwnServerConfig | null {
   return isSound ? { host, user, port: Number(port), dir, url: url && new URL(url).href } : null;
 }
 
-export const readCfg = (): OwnServerConfig | null =>
-  orElse(() => cleanCfg(JSON.parse(readFileSync(recordFile(), 'utf8'))), null);
-
-export const storeCfg = (cfg: OwnServerConfig): void =>
-  void writeFileAtomic(recordFile(), JSON.stringify(cfg), { mode: 0o600 });
-
-export const removeCfg = (): void => rmSync(recordFile(), { force: true });
+export const readCfg = (): OwnServerConfig | null => cleanCfg(file.read());
+export const storeCfg = (cfg: OwnServerConfig): void => file.write(cfg);
+export const removeCfg = (): void => rmSync(path(), { force: true });

@@ -1,12 +1,10 @@
 // The links from Telegram tasks to their queued messages, and their file. A finished answer never expires.
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isMissing, messageOf } from '../../../shared/errors.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent } from '../../../shared/outbox-events.ts';
-import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
+import { countOf, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { writeFileAtomic } from '../files/index.ts';
-import { setAside } from '../files/set-aside.ts';
+import { recordFile } from '../files/index.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 
 export interface HoldNotice {
@@ -54,26 +52,17 @@ export function createTaskLinks(getUserDataDir: () => string, log: (line: string
   /** Acknowledged, in this run or an earlier one. */
   const done = new Set<string>();
   const seen = new Set<string>();
-  const path = () => join(getUserDataDir(), FILE);
-  let isUnreadable = false;
+  const file = recordFile(() => join(getUserDataDir(), FILE), {
+    damaged: 'setAside',
+    mode: 0o600,
+    tellDamage: (error) => log(`связь заданий не прочитана: ${messageOf(error)}`),
+  });
 
   function remember(link: PendingOutcome): PendingOutcome {
     byIssuance.set(link.key, link);
     byQid.set(link.qid, link);
     dropOldest(seen.add(link.key), KEYS_MAX);
     return link;
-  }
-
-  function read(): Body {
-    try {
-      const stored = parseRecord(readFileSync(path(), 'utf8'));
-      if (!stored) throw new Error('not a JSON record');
-      return stored;
-    } catch (error) {
-      isUnreadable = !isMissing(error);
-      if (isUnreadable) log(`связь заданий не прочитана: ${messageOf(error)}`);
-      return {};
-    }
   }
 
   return {
@@ -91,7 +80,7 @@ export function createTaskLinks(getUserDataDir: () => string, log: (line: string
     },
 
     loadPending(): void {
-      const stored = read();
+      const stored = file.read();
       for (const key of listOf(stored.done).slice(-KEYS_MAX).map(textOf).filter(Boolean)) done.add(key);
       const rows = listOf(stored.pending).map(recordOf);
       const open = rows.filter(({ outcome }) => !outcome).slice(-OPEN_MAX);
@@ -109,10 +98,7 @@ export function createTaskLinks(getUserDataDir: () => string, log: (line: string
 
     savePending(): boolean {
       try {
-        if (isUnreadable) setAside(path());
-        isUnreadable = false;
-        const stored = { pending: [...byIssuance.values()].map(rowOf), done: [...done] };
-        writeFileAtomic(path(), JSON.stringify(stored), { mode: 0o600 });
+        file.write({ pending: [...byIssuance.values()].map(rowOf), done: [...done] });
         return true;
       } catch (error) {
         log(`связь заданий НЕ сохранена на диск: ${messageOf(error)}`);

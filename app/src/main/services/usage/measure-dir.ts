@@ -1,11 +1,11 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { recordFile } from '../files/index.ts';
 import { MEASURE_SUBFOLDER, makeSubfolder } from './usage-log.ts';
 
 interface Store {
@@ -48,25 +48,21 @@ export function writeRoot(documentsDir: string): string {
 }
 
 const place = () => join(getDataDir(), 'measure-dir.json');
+const file = recordFile(place, {
+  damaged: 'setAside',
+  mode: 0o600,
+  tellDamage: (error) => complain('битый файл настройки папки — беру дефолт (Документы)', error),
+});
 
 const complain = (what: string, error: unknown): void =>
   warn(`[measure-dir] ${what}: ${redactSecrets(messageOf(error))}`);
 
 function load(): Store {
   if (!store) {
-    const { version, dir } = recordOf(readStored());
+    const { version, dir } = file.read();
     store = { version: typeof version === 'number' ? version : 1, dir: textOf(dir) || null };
   }
   return store;
-}
-
-function readStored(): unknown {
-  try {
-    return JSON.parse(readFileSync(place(), 'utf8'));
-  } catch (error) {
-    if (error instanceof SyntaxError) complain('битый файл настройки папки — беру дефолт (Документы)', error);
-    return undefined;
-  }
 }
 
 /** A choice that can't be written still holds until the workspace ends. */
@@ -74,7 +70,7 @@ function save(dir: string | null): void {
   store = { version: load().version, dir };
   try {
     mkdirSync(dirname(place()), { recursive: true });
-    writeFileAtomic(place(), JSON.stringify(store), { mode: 0o600 });
+    file.write(store);
   } catch (error) {
     complain('не удалось сохранить настройку папки', error);
   }

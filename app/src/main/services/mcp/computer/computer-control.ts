@@ -1,15 +1,13 @@
 // Lets agents work in the workspace's own window. The person's switch is the consent: no call raises a card.
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type ComputerStatus, mcpBridge } from '../../../../shared/channels/mcp.ts';
 import { messageOf } from '../../../../shared/errors.ts';
-import { parseRecord } from '../../../../shared/values.ts';
-import { attempt, orElse } from '../../../core/attempt.ts';
+import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { type Registry, serve, withArguments } from '../../../core/serve.ts';
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
-import { writeFileAtomic } from '../../files/index.ts';
+import { recordFile } from '../../files/index.ts';
 import type { OutsideContext, ToolInput, TurnHands } from '../../providers/tools/tool-types.ts';
 import { resultOf } from '../tool-result.ts';
 import { type ComputerHost, startHost } from './computer-host.ts';
@@ -31,7 +29,7 @@ export function stepLabel(server: string, tool: string, { keys }: ToolInput): st
 }
 
 export function createComputerControl(folder: string, screen: Screen, platform: string = process.platform) {
-  const stateFile = join(folder, STATE_FILE);
+  const stateFile = recordFile(() => join(folder, STATE_FILE), { damaged: 'replace' });
   const available = platform === 'darwin' || platform === 'linux';
   let on = false;
   let host: ComputerHost | undefined;
@@ -55,7 +53,7 @@ export function createComputerControl(folder: string, screen: Screen, platform: 
 
   async function set(wanted: unknown): Promise<ComputerStatus> {
     on = available && wanted === true;
-    attempt('computer switch', () => writeFileAtomic(stateFile, JSON.stringify({ on })));
+    attempt('computer switch', () => stateFile.write({ on }));
     if (on) await ensureHost();
     return status();
   }
@@ -83,7 +81,7 @@ export function createComputerControl(folder: string, screen: Screen, platform: 
   return {
     providerTools,
     register<Event>(registry: Registry<Event>): void {
-      on = available && orElse(() => parseRecord(readFileSync(stateFile, 'utf8'))?.on === true, false);
+      on = available && stateFile.read().on === true;
       if (on) void ensureHost();
       serve(registry, mcpBridge, {
         computerGet: status,
