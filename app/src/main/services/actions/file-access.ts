@@ -7,7 +7,7 @@ import { editsAllowed } from '../access/perm-policy.ts';
 import { type IntentReader, isProtectedTarget } from '../doors/control-action-throat.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isWritablePath } from '../files/index.ts';
-import { type CardPage, request, type TextChange } from '../permissions/permissions.ts';
+import { acceptOrReject, type CardPage, request, type TextChange } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { currentChangePermission } from '../task-policy/task-intent-facts.ts';
 import type { ConsentRequest } from './controlled-executor.ts';
@@ -86,13 +86,12 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       );
     if (isRoutine && editsAllowed(principal) && (!isProtected || isGranted())) return true;
 
-    const accept = t('ep.accept');
     const card = recovery
       ? ({
           kind: 'question',
           label: t('main.perm.restoreFile'),
           reviewText: `${path}\n\n${t(input.restoreCreated ? 'main.perm.restoreCreated' : 'main.perm.restoreOriginal')}`,
-          qOptions: [{ label: accept }, { label: t('ep.reject') }],
+          qOptions: acceptOrReject(),
         } as const)
       : ({
           kind: 'edit',
@@ -116,7 +115,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       answer.allow &&
       !answer.closedReason &&
       !answer.message &&
-      (!recovery || (answer.choice === accept && !answer.remote));
+      (!recovery || (answer.choice === 'accept' && !answer.remote));
     if (!isYes) onRefusal?.(refusalWord(null, answer));
     return isYes && canWrite() === true;
   }

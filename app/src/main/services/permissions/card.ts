@@ -112,7 +112,7 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
       ...(checklist.length > 0 && { checklist }),
     },
     // Two labels may look alike once masked and cut: the answer names the place.
-    choices: new Map(options.map(({ label }, place) => [String(place), String(label)])),
+    choices: new Map(options.map(({ id, label }, place) => [String(place), String(id ?? label)])),
   };
 }
 

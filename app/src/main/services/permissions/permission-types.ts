@@ -31,7 +31,12 @@ export interface PermissionRequest {
   readonly changes?: readonly TextChange[] | undefined;
   readonly choices?: readonly { readonly id: string; readonly confirm?: boolean | undefined }[] | undefined;
   readonly qOptions?:
-    | readonly { readonly label: string; readonly description?: string | undefined }[]
+    | readonly {
+        /** What the answer says in place of the label. An agent's own options have none. */
+        readonly id?: string;
+        readonly label: string;
+        readonly description?: string | undefined;
+      }[]
     | undefined;
   readonly qIsSecret?: boolean | undefined;
   readonly checklist?: readonly { readonly id: string; readonly label: string }[] | undefined;
@@ -47,7 +52,7 @@ export interface PermissionAnswer {
   readonly closedReason?: CloseReason;
   /** The own answer to a question, or the words given with a No. */
   readonly message?: string;
-  /** The whole label of a question's option, or a sub-agent's model. */
+  /** The id of a question's option, or else its whole label; for a sub-agent its model. */
   readonly choice?: string;
   readonly marks?: Readonly<Record<string, boolean>>;
   /** The phone shows neither choices nor the folder warning, so its yes is the narrower one. */

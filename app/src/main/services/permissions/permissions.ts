@@ -8,7 +8,7 @@ import {
 } from '../../../shared/channels/permissions.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
-import { agent } from '../../core/i18n.ts';
+import { agent, t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -188,6 +188,12 @@ export function createPermissions() {
 
 export const { request, cancelFor, cancelForWc, replyFromRemote, closeFromRemote, register } =
   createPermissions();
+
+/** The two options of a question that the workspace itself asks; the answer names one by its id. */
+export const acceptOrReject = (accept = t('ep.accept')) => [
+  { id: 'accept', label: accept },
+  { id: 'reject', label: t('ep.reject') },
+];
 
 /** What the agent hears of a card that nobody answered, so that it never says that the person refused. */
 export function unansweredWord(answer: { readonly closedReason?: string } | null | undefined): string | null {

@@ -10,7 +10,7 @@ import { fileState } from '../../evidence/runs/project-files.ts';
 import type { RunChange } from '../../evidence/runs/run-snapshot.ts';
 import type { RunRecord } from '../../evidence/runs/task-runs.ts';
 import { isWritablePath, writeFileAtomic } from '../../files/index.ts';
-import { request } from '../../permissions/permissions.ts';
+import { acceptOrReject, request } from '../../permissions/permissions.ts';
 import { journalRun, tellAgent, type WatchedRun } from './watched-run.ts';
 
 /** A guard can't stop a write that has happened: the person decides whether it stays. */
@@ -48,8 +48,6 @@ async function askPerson(
   { context }: WatchedRun,
   held: readonly RunChange[],
 ): Promise<'REVERT' | 'KEEP' | null> {
-  // Taken now: the language may change while the card is open.
-  const [accept, reject] = [t('ep.accept'), t('ep.reject')];
   const names = held.map(({ relative }) => relative);
   const { allow, choice, closedReason, message, remote } = await request({
     ...context.card,
@@ -57,12 +55,12 @@ async function askPerson(
     label: t('main.perm.runChanged'),
     detail: names.length === 1 ? names.join() : String(names.length),
     reviewText: [...names, '', t('main.perm.runChangedReview')].join('\n'),
-    qOptions: [{ label: accept }, { label: reject }],
+    qOptions: acceptOrReject(),
     keepAfterTurn: true,
   });
   if (!allow || closedReason || message || remote) return null;
-  if (choice === accept) return 'REVERT';
-  return choice === reject ? 'KEEP' : null;
+  if (choice === 'accept') return 'REVERT';
+  return choice === 'reject' ? 'KEEP' : null;
 }
 
 async function revertOne(

@@ -71,8 +71,6 @@ test('a history that cannot be read holds everything but the reading tool', () =
 
 test.each([
   [{ allow: false }, refusedLoop],
-  [{ allow: true, choice: 'another' }, refusedLoop],
-  [{ allow: true, choice: t('ep.accept') }, null],
   [{ allow: true }, null],
   [{ allow: false, message: 'try the other port' }, null],
   [{ allow: false, closedReason: 'stop' as const }, null],

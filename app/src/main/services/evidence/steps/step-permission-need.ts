@@ -93,8 +93,7 @@ export const loopCardNote = (facts: KnownFacts): string | null =>
 /** The guard's own word for a refused loop card. The person's own words reach the agent by themselves. */
 export function loopRefusal(facts: KnownFacts, answer: PermissionAnswer | null | undefined): string | null {
   if (!loopNeedsCard(facts) || !answer || answer.closedReason || answer.message) return null;
-  const accepted = answer.allow && (!answer.choice || answer.choice === t('ep.accept'));
-  return accepted ? null : agent('main.control.loopCardRefused');
+  return answer.allow ? null : agent('main.control.loopCardRefused');
 }
 
 export function withLoopWord<Value>(value: Value): Value {

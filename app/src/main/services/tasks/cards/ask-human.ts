@@ -1,5 +1,10 @@
 import { t } from '../../../core/i18n.ts';
-import { type PermissionAnswer, type PermissionRequest, request } from '../../permissions/permissions.ts';
+import {
+  acceptOrReject,
+  type PermissionAnswer,
+  type PermissionRequest,
+  request,
+} from '../../permissions/permissions.ts';
 import { fail, hash, type TaskAggregate, type TaskPresentation } from '../contract/task-contract.ts';
 import type { Piece } from './card-text.ts';
 
@@ -27,20 +32,20 @@ export function assertPresentable(task: TaskAggregate, presentation: TaskPresent
   if (!isLive(presentation)) fail('TASK_TURN_CLOSED');
 }
 
-/** One card with two options. `chosen` goes by the labels that this card showed: the language may change meanwhile. */
+const OUTCOMES: Readonly<Record<string, 'PASS' | 'FAIL'>> = { accept: 'PASS', reject: 'FAIL' };
+
+/** One card with two options. */
 export async function raiseChoice(
   { agent, principal, instanceId, wc, signal }: TaskPresentation,
   label: string,
   { text: reviewText, parts }: Piece,
   checklist?: Checklist,
 ): Promise<(PermissionAnswer & { readonly chosen: HumanAnswer['outcome'] }) | undefined> {
-  const accept = t(checklist ? 'ep.acceptMarked' : 'ep.accept');
-  const decline = t('ep.reject');
   const card = { kind: 'question', label, detail: '', reviewText, parts, checklist } as const;
-  const qOptions = [{ label: accept }, { label: decline }];
+  const qOptions = acceptOrReject(checklist && t('ep.acceptMarked'));
   const reply = await request({ agent, principal, instanceId, wc, signal, ...card, qOptions });
   if (reply.closedReason || reply.remote || !reply.allow) return undefined;
-  return { ...reply, chosen: reply.choice === accept ? 'PASS' : reply.choice === decline ? 'FAIL' : null };
+  return { ...reply, chosen: OUTCOMES[reply.choice ?? ''] ?? null };
 }
 
 /** The accept-or-decline card of the task memory. Nothing when the person gave no answer. */
