@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PullEvent } from '../../shared/channels/providers.ts';
 import { el } from '../base/el.ts';
-import { t } from '../base/i18n.ts';
 import { addSettingsTab } from '../state/settings.ts';
 import { buildAiTab } from './ai/ai-tab.ts';
 import { customForm, customNameFromFile } from './ai/custom-form.ts';
@@ -126,27 +125,27 @@ test('a Claude login that ends without a token takes its field away; after the s
     connectionsStatus: () => ({ claude: off, codex: off, gpt: off }),
     login: () => ({ ok: true, needsCode: true }),
   };
-  const late = t('main.app.loginTimedOut');
+  const late = { text: 'Nobody came', loginDead: true };
   const signIn = async () => {
     showSettings(null, { tab: 'connections' });
     press('Sign in', '[data-conn="claude"]');
     await expect.poll(() => all('.claude-code-form')).toHaveLength(1);
   };
   await signIn();
-  listeners.get('onClaudeLoginError')?.('403');
+  listeners.get('onClaudeLoginError')?.({ text: '403', loginDead: false });
   expect([text('[data-conn="claude"]'), all('.claude-code-form').length]).toEqual([
     expect.stringContaining('403'),
     1,
   ]);
   listeners.get('onClaudeLoginError')?.(late);
   expect([text('[data-conn="claude"]'), all('.claude-code-form').length]).toEqual([
-    expect.stringContaining(late),
+    expect.stringContaining(late.text),
     0,
   ]);
   await signIn();
   press('Back to chats');
   listeners.get('onClaudeLoginError')?.(late);
-  expect(text('.toast')).toContain(late);
+  expect(text('.toast')).toContain(late.text);
 });
 
 test('the note of a replaced login goes once another row has signed the same account in', async () => {

@@ -23,7 +23,20 @@ export interface LoginStatus {
 
 export type ConnectionAnswer =
   | { readonly ok: true; readonly needsCode?: true; readonly note?: string; readonly url?: string }
-  | { readonly ok: false; readonly error: string; readonly loginDead?: true };
+  | {
+      readonly ok: false;
+      readonly error: string;
+      /** No code can help this login any more: only a new one. */
+      readonly loginDead?: true;
+      /** Another login is just being started, and goes on. */
+      readonly busy?: true;
+    };
+
+/** A Claude login that failed after the window had its answer. */
+export interface LateLoginError {
+  readonly text: string;
+  readonly loginDead: boolean;
+}
 
 export type ConnectionEngine = 'claude' | 'codex' | 'gpt';
 
@@ -40,5 +53,5 @@ export const connectionsBridge = {
   /** The code that the person copied from the browser. */
   submitClaudeCode: invoke<[text: string], ConnectionAnswer>('claude:submitCode'),
   onConnectionsChanged: event<[]>('connections:changed'),
-  onClaudeLoginError: event<[text: string]>('claude:loginError'),
+  onClaudeLoginError: event<[error: LateLoginError]>('claude:loginError'),
 };

@@ -131,7 +131,8 @@ test('a program that gives no token says so', async () => {
   program('claude', 'exit 1');
   const { call, heard } = connect();
   expect(await call('connections:login', 'claude')).toMatchObject({ ok: false });
-  expect(heard).toEqual([['claude:loginError', expect.stringContaining('не выдала токен')]]);
+  const error = { text: expect.stringContaining('не выдала токен'), loginDead: true };
+  expect(heard).toEqual([['claude:loginError', error]]);
 });
 
 test('a Codex login that comes to nothing leaves the old one; a new one replaces it', async () => {

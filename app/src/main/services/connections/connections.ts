@@ -98,7 +98,7 @@ export function register<Event extends LoginEvent>(registry: Registry<Event>, de
       return result;
     }),
     login: forEngine(async (event, engine) => {
-      if (loginBusy) return refuse('main.app.loginBusy');
+      if (loginBusy) return { ok: false, error: t('main.app.loginBusy'), busy: true };
       loginBusy = true;
       try {
         cancelLogins();

@@ -1,5 +1,5 @@
 import { AGENT_NAMES } from '../../../shared/agent-names.ts';
-import type { ConnectionEngine, LoginStatus } from '../../../shared/channels/connections.ts';
+import type { ConnectionEngine, LateLoginError, LoginStatus } from '../../../shared/channels/connections.ts';
 import { button } from '../../base/buttons.ts';
 import { copyWithFlash } from '../../base/clipboard.ts';
 import { el } from '../../base/el.ts';
@@ -26,15 +26,11 @@ function clear({ floor, message }: Place, why = ''): void {
   message.fail(why);
 }
 
-/** After these no code can help any more: only a new login. */
-const ENDINGS = ['main.app.loginNoTokenBrowser', 'main.app.loginTimedOut'];
-
 /** Claude's login may fail long after it began. The settings may be closed by then, and the person waits in the browser. */
-function tellLate(text: string): void {
+function tellLate({ text, loginDead }: LateLoginError): void {
   if (running?.engine !== 'claude') return;
-  const isOver = ENDINGS.some((key) => text === t(key));
   if (!running.place.floor.isConnected) flashDismiss(text, undefined, t('common.close'));
-  if (isOver) clear(running.place, text);
+  if (loginDead) clear(running.place, text);
   else running.place.message.fail(text);
 }
 
@@ -70,7 +66,7 @@ export function createLoginFlow(engine: ConnectionEngine, message: Place['messag
     if (!isListening) sundrel().onClaudeLoginError(tellLate);
     isListening = true;
     const answer = await answerOf(() => sundrel().login(engine));
-    if (running && errorOf(answer) !== t('main.app.loginBusy'))
+    if (running && (answer?.ok !== false || !answer.busy))
       clear(running.place, t('conn.loginReplaced', { name }));
     if (!answer?.ok) return message.fail(t('appset.conn.failed', { error: errorOf(answer) }));
     if (engine === 'claude' && !answer.needsCode) {

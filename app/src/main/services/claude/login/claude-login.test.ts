@@ -123,7 +123,8 @@ test('a pasted code belongs to the login that waits; a refused one may be pasted
   expect(await submitOAuthCode(`abc#${query.get('state')}`)).toMatchObject({
     error: expect.stringContaining('403'),
   });
-  expect(heard).toEqual([['claude:loginError', expect.stringContaining('403')]]);
+  const error = { text: expect.stringContaining('403'), loginDead: false };
+  expect(heard).toEqual([['claude:loginError', error]]);
   answers['/v1/oauth/token'] = { body: login };
   expect(await submitOAuthCode(`abc#${query.get('state')}`)).toEqual({ ok: true });
 });

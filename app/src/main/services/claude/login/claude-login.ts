@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { ConnectionAnswer } from '../../../../shared/channels/connections.ts';
+import type { ConnectionAnswer, LateLoginError } from '../../../../shared/channels/connections.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { t } from '../../../core/i18n.ts';
 import { SERVICES_FILE } from '../../../core/outside-services.ts';
@@ -44,12 +44,14 @@ interface Session {
 let current: Session | undefined;
 const isCurrent = (session: Session) => current === session;
 
-export function tell({ sender }: LoginEvent, channel: string, text?: string): void {
-  if (sender.isDestroyed()) return;
-  if (text === undefined) sender.send(channel);
-  else sender.send(channel, redactSecrets(text));
+export function tell({ sender }: LoginEvent, channel: string): void {
+  if (!sender.isDestroyed()) sender.send(channel);
 }
-const tellError = (session: Session, text: string) => tell(session.event, 'claude:loginError', text);
+
+export function tellLoginError({ sender }: LoginEvent, text: string, loginDead = false): void {
+  const error: LateLoginError = { text: redactSecrets(text), loginDead };
+  if (!sender.isDestroyed()) sender.send('claude:loginError', error);
+}
 
 export function cancelClaudeOAuthLogin(): void {
   clearTimeout(current?.timer);
@@ -89,7 +91,7 @@ export async function startClaudeLoginOAuth(
   session.timer = setTimeout(() => {
     if (!isCurrent(session)) return;
     cancelClaudeOAuthLogin();
-    tellError(session, t('main.app.loginTimedOut'));
+    tellLoginError(event, t('main.app.loginTimedOut'), true);
   }, LIFETIME_MS).unref();
 
   const server = await listen((request, response) => answerCallback(session, request, response));
@@ -100,7 +102,7 @@ export async function startClaudeLoginOAuth(
   }
   // The answer doesn't wait for the browser: the window shows the field for the code at once.
   openExternal(buildAuthUrl({ ...session, mode: 'claudeai' })).catch(() =>
-    tellError(session, t('main.app.loginOpenBrowserFail')),
+    tellLoginError(event, t('main.app.loginOpenBrowserFail')),
   );
   return { ok: true, needsCode: true, note: t('main.app.loginConfirmBrowserCatch') };
 }
@@ -150,7 +152,7 @@ async function finishExchange(session: Session, code: string): Promise<Connectio
   const error = login.ok ? store(login) : login.error;
   if (error !== undefined) {
     session.exchanging = false;
-    tellError(session, error);
+    tellLoginError(session.event, error);
     return { ok: false, error };
   }
   cancelClaudeOAuthLogin();

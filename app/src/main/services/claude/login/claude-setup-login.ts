@@ -8,7 +8,7 @@ import { type OpenPty, openPtyToTheEnd, type Pty } from '../../../core/open-pty.
 import { buildEnv, redactSecrets } from '../../../core/safe/index.ts';
 import { createTermScreen } from '../../../core/term-screen.ts';
 import { freshLoginHome } from '../../engines/engine-homes.ts';
-import { type LoginEvent, tell } from './claude-login.ts';
+import { type LoginEvent, tell, tellLoginError } from './claude-login.ts';
 import { findCodeRefusal, findLoginAddress } from './claude-setup-token.ts';
 import {
   findSetupToken,
@@ -45,7 +45,6 @@ interface SetupLogin {
 
 /** Lets the program log in by its own command, and reads the long-lived token off its screen. */
 export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: string): SetupLogin {
-  const tellError = (text: string) => tell(event, 'claude:loginError', text);
   const home = freshLoginHome();
   let pty: Pty;
   try {
@@ -54,7 +53,7 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
   } catch (error) {
     rmSync(home, { recursive: true, force: true });
     const err = messageOf(error);
-    tellError(t('main.app.claudeLoginStartFail', { err }));
+    tellLoginError(event, t('main.app.claudeLoginStartFail', { err }));
     const process = { cancelled: true, ended: Promise.resolve(), stop() {} };
     return { process, answer: Promise.resolve({ ok: false, error: err }) };
   }
@@ -109,7 +108,7 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
     } catch (error) {
       // The window has its answer already: the failure must not pass in silence.
       storeError = messageOf(error);
-      tellError(storeError);
+      tellLoginError(event, storeError);
     }
     asked?.answer(storeError ? { ok: false, error: storeError, loginDead: true } : { ok: true });
     tell(event, 'connections:changed');
@@ -136,7 +135,8 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
       rmSync(home, { recursive: true, force: true });
       const why = t(process.cancelled ? 'main.app.loginCanceled' : 'main.app.loginNoTokenRetry');
       if (asked) asked.answer({ ok: false, error: why, loginDead: true });
-      else if (!stored && !storeError && !process.cancelled) tellError(t('main.app.loginNoTokenBrowser'));
+      else if (!stored && !storeError && !process.cancelled)
+        tellLoginError(event, t('main.app.loginNoTokenBrowser'), true);
       resolve(stored ? { ok: true } : { ok: false, error: storeError ?? t('main.app.loginNoTokenRetry') });
     });
   });
