@@ -12,7 +12,7 @@ import {
   setShown,
   wordsField,
 } from './card-parts.ts';
-import { permClassOf, permRawText, permWhatText } from './perm-phrase.ts';
+import { permClassOf, permDeed, permRawText, permWhatText } from './perm-phrase.ts';
 import { permReviewBlock } from './perm-review.ts';
 import { permStepsLine } from './perm-steps.ts';
 import { permRunRemember } from './turn-classes.ts';
@@ -25,12 +25,13 @@ const SHOW_RAW: Readonly<Record<string, string>> = {
 /** The card of a command, an edit or a tool. */
 export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
   const phrase = permWhatText(card);
+  const deed = permDeed(card);
   const review = hasReview(card) ? permReviewBlock(card) : undefined;
   const raw = review ? '' : permRawText(card, phrase);
   const showRaw = t(SHOW_RAW[card.kind] ?? 'perm.card.showMore');
   const disclosure = raw ? permDisclosure(showRaw, raw, `${card.permId}-raw`) : undefined;
-  const purpose = card.kind === 'command' && phrase === t('perm.what.command') ? review?.purpose : '';
-  const notes = [permStepsLine(card, phrase), purpose ? '' : (review?.why ?? '')].filter(Boolean);
+  const purpose = card.kind === 'command' && !deed ? review?.purpose : '';
+  const notes = [permStepsLine(card, deed), purpose ? '' : (review?.why ?? '')].filter(Boolean);
   const more = review?.more ?? disclosure?.toggle;
   const reply = replyRow(card, host);
 

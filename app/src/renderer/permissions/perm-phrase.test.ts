@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
-import { permClassOf, permRawText, permWhatText } from './perm-phrase.ts';
+import { permClassOf, permDeed, permRawText, permWhatText } from './perm-phrase.ts';
 import { permStepSplit, permStepsLine } from './perm-steps.ts';
 
 const GENERIC = 'Run a command on this computer?';
@@ -104,7 +104,7 @@ test.each([
   ['sudo -u me rm x', `-u ${NESTED}`],
   ['curl --timeout 5 x', 'Connect to the internet'],
 ])('the steps of %s', (line, steps) =>
-  expect(permStepsLine(command(line), permWhatText(command(line)))).toBe(steps),
+  expect(permStepsLine(command(line), permDeed(command(line)))).toBe(steps),
 );
 
 test.each<[Partial<PermissionCard>, string]>([

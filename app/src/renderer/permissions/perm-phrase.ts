@@ -57,7 +57,6 @@ export const permCmdOf = (card: PermissionCard): CmdParseResult =>
     ? { code: 'other', links: null }
     : cmdParse(card.argv ?? (card.detail || card.label));
 
-/** Empty where no short phrase is honest. */
 function permCmdWhat(card: PermissionCard): string {
   const { code, links } = permCmdOf(card);
   const [link, ...filters] = links ?? [];
@@ -93,11 +92,15 @@ function permEditWhat({ label: name, detail, creates, movedFrom }: PermissionCar
   return say(creates === 'folder' ? 'mkdir' : creates ? 'create' : 'edit', { name });
 }
 
+/** What a command does, in a short phrase; empty where none is honest, and for every other card. */
+export const permDeed = (card: PermissionCard): string =>
+  card.kind === 'command' ? permInstallWhat(card) || permCmdWhat(card) : '';
+
 export function permWhatText(card: PermissionCard): string {
   const { kind, label = '' } = card;
   if (kind === 'question') return t('perm.card.question.title') + (label ? `: ${label}` : '');
   if (kind === 'edit') return permEditWhat(card);
-  if (kind === 'command') return permInstallWhat(card) || permCmdWhat(card) || say('command');
+  if (kind === 'command') return permDeed(card) || say('command');
   // The bare name of a tool tells the person nothing.
   return /\s/.test(label) ? label : say('tool');
 }

@@ -201,13 +201,14 @@ export const permInstallAbout = (card: PermissionCard): string =>
     .map((name) => `${name} — ${t(`perm.prog.${PERM_PROGRAM_ABOUT.get(name)}`)}`)
     .join('; ');
 
-export function permStepsText(card: PermissionCard, phrase: string): string {
+/** `deed` is the headline's phrase for the command, if it has one: then a single step would only repeat it. */
+export function permStepsText(card: PermissionCard, deed: string): string {
   if (card.kind !== 'command') return '';
   const text = commandText(card);
   const steps = permStepSplit(text)
     .map(permStepOf)
     .filter((step, at, all) => step && step !== all[at - 1]);
-  if (steps.length === 0 || (steps.length === 1 && phrase !== t('perm.what.command'))) return '';
+  if (steps.length === 0 || (steps.length === 1 && deed)) return '';
   const left = steps.length - PERM_STEPS_MAX;
   const isNested = card.detailCut === true || PERM_STEP_NESTED.test(text) || PERM_STEP_RUNNER.test(text);
   return [
@@ -218,9 +219,9 @@ export function permStepsText(card: PermissionCard, phrase: string): string {
 }
 
 /** What stands under the headline: the programs that get installed, or the steps. */
-export function permStepsLine(card: PermissionCard, phrase: string): string {
+export function permStepsLine(card: PermissionCard, deed: string): string {
   const about = permInstallAbout(card);
   if (about) return capitalized(about);
-  const line = permStepsText(card, phrase);
+  const line = permStepsText(card, deed);
   return line.includes(ARROW) ? `${t('perm.card.steps')} ${line}` : capitalized(line);
 }
