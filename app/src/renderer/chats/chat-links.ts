@@ -1,4 +1,5 @@
 // A chat is handed to another agent by a link: when the message leaves, the linked conversation goes with it as a quote.
+import { AGENT_NAMES } from '../../shared/agent-names.ts';
 import { textOf } from '../../shared/values.ts';
 import { copyWithFlash } from '../base/clipboard.ts';
 import { t } from '../base/i18n.ts';
@@ -45,7 +46,8 @@ export async function chatSendQuotes(text: string): Promise<readonly Quote[]> {
   return quotes;
 }
 
+/** A linked chat is known by the form of its quote, whatever the language in which it was sent. */
 export function chatQuoteLabel(text: string): string | undefined {
-  if (!text.startsWith(`${t('chat.linked')}\n`)) return undefined;
-  return `💬 ${/^# (.+)$/m.exec(text)?.[1] ?? t('chat.linked')}`;
+  const [, title, agent = ''] = /^.+\n# (.+ \((.+)\))\n\n/.exec(text) ?? [];
+  return Object.values(AGENT_NAMES).includes(agent) ? `💬 ${title}` : undefined;
 }

@@ -141,9 +141,11 @@ test('three links become quotes; one that leads to no text does not count; a lon
   setChats('claude', ...Object.entries(texts).map(([id, text]) => chat(id, { messages: [said(text)] })));
   const links = ['none', 'empty', 'a', 'a', 'b', 'c', 'd'].map((id) => `VARNOLT://chat/Claude/${id}`);
   const quotes = await chatSendQuotes(links.join(', '));
-  expect(quotes.map(({ text }) => chatQuoteLabel(text))).toEqual(
-    ['a', 'b', 'c'].map((id) => `💬 ${id} (Claude)`),
+  localStorage.setItem('ui:lang', 'ru');
+  const labels = [...quotes, { text: 'Notes\n# Prices (2026)\n\nall' }].map(({ text }) =>
+    chatQuoteLabel(text),
   );
+  expect(labels).toEqual([...['a', 'b', 'c'].map((id) => `💬 ${id} (Claude)`), undefined]);
   expect(quotes[0]?.text.split('…\n')[1]).toBe(`${'😀'.repeat(29_999)}.`);
 });
 

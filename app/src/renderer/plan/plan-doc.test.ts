@@ -57,9 +57,12 @@ test('a damaged stored plan is none, or is read as far as it makes sense', () =>
   });
 });
 
-test('a quoted plan is shown by its title and count', () => {
+test('a quoted plan is shown by its title and count, also after the language has changed', () => {
   const text = planDocText(planDocNew([...list('A+'), { text: 'B', status: 'doing' }, null, {}]));
   expect(text).toBe('# Plan\n\n- [x] A\n- [ ] B ← in progress\n');
-  expect(planQuoteLabel(`${t('chat.planEdited')}\n${text}`)).toBe('☑ Plan · 1 of 2 done');
-  expect(planQuoteLabel(text)).toBeUndefined();
+  const quote = `${t('chat.planEdited')}\n${text}`;
+  expect(planQuoteLabel(quote)).toBe('☑ Plan · 1 of 2 done');
+  localStorage.setItem('ui:lang', 'ru');
+  expect(planQuoteLabel(quote)).toBe('☑ Plan · готово 1 из 2');
+  expect([text, `See:\n${text.replace('- [x]', '-')}`].map(planQuoteLabel)).toEqual([undefined, undefined]);
 });

@@ -139,11 +139,13 @@ export function planDocText(doc: PlanDoc, title = t('chat.planTitle')): string {
   return `# ${doc.title || title}\n\n${lines.join('\n')}\n`;
 }
 
-/** The short form in which a quoted plan is shown; nothing for any other quote. */
+/** What `planDocText` makes, under a line that tells the agent what to do with it. */
+const PLAN_QUOTE = /^.+\n# (.+)\n\n(?:- \[[ x]\] |\n*$)/;
+
+/** The short form in which a quoted plan is shown; nothing for any other quote. It is known by its form: old ones, too. */
 export function planQuoteLabel(text: string): string | undefined {
-  if (![t('chat.planLinked'), t('chat.planEdited')].some((head) => text.startsWith(`${head}\n`)))
-    return undefined;
-  const title = /^# (.+)$/m.exec(text)?.[1] ?? t('chat.planTitle');
+  const title = PLAN_QUOTE.exec(text)?.[1];
+  if (!title) return undefined;
   const count = (line: RegExp) => text.match(line)?.length ?? 0;
   return `☑ ${title} · ${t('chat.planCount', { done: count(/^- \[x\] /gm), total: count(/^- \[[ x]\] /gm) })}`;
 }
