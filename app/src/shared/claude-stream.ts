@@ -32,6 +32,13 @@ export interface MediaEvent {
 /** The text of a stopped turn's end, in every language: the window knows a stop by it and shows its own words. */
 export const STOP_MARK = '⏹ Остановлено';
 
+/** Why a turn failed, in the person's words. */
+export interface TurnError {
+  readonly text: string;
+  /** A program, a login or a key is missing or was refused: the Connections tab mends it. */
+  readonly connect?: true;
+}
+
 /** One event of a running Claude turn on its way to the window; `id` is the turn. `done` or `error` comes once, last. */
 export type ClaudeStreamData = { readonly id: string } & (
   | { readonly type: 'delta'; readonly text: string }
@@ -90,5 +97,5 @@ export type ClaudeStreamData = { readonly id: string } & (
       readonly compact?: { readonly ok: boolean; readonly postTokens?: number; readonly error?: string };
     }
   /** `instanceId`: the window to be told when the turn has not begun. */
-  | { readonly type: 'error'; readonly text: string; readonly instanceId?: string }
+  | ({ readonly type: 'error'; readonly instanceId?: string } & TurnError)
 );

@@ -1,5 +1,5 @@
 import type { AnswerSource } from './chat-records.ts';
-import type { MediaEvent, PlanItem, StepOutcome } from './claude-stream.ts';
+import type { MediaEvent, PlanItem, StepOutcome, TurnError } from './claude-stream.ts';
 
 /** Tokens of a whole turn; `reasoning` is part of `output`, `cached` part of `input`. */
 export interface CodexBill {
@@ -78,16 +78,15 @@ export type CodexTurnEvent =
       /** The workspace closed the turn itself: the server never confirmed the stop. */
       readonly stopUnconfirmed?: true;
     }
-  | {
+  | (TurnError & {
       readonly type: 'error';
-      readonly text: string;
       /** The window of a message that was held back before its turn began: no window knows that turn. */
       readonly instanceId?: string;
       /** What a model by key was paid before it failed: the window ends the turn here, not at its `done`. */
       readonly usage?: ProviderUsage;
       /** The service won't take this question, however often it is asked. */
       readonly refused?: true;
-    };
+    });
 
 /** Tokens of the paid requests of one answer; `cached` is part of `input`. */
 export interface ProviderBill {

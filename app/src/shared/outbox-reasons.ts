@@ -24,6 +24,10 @@ const WAITS_FOR_TURN: ReadonlySet<string> = new Set([
 export const startWasRefused = (reason: string | null): reason is string =>
   Boolean(reason) && !WAITS_FOR_TURN.has(reason as string);
 
+/** The engine's program or login is missing: the Connections tab mends it. */
+export const needsConnecting = (reason: string | null): boolean =>
+  reason === 'notInstalled' || reason === 'loginNeeded';
+
 const ATTACHMENT = 'attachment:';
 
 /** Why a message with this attachment can't go: a word for the queue, and behind it the file's name for the person. */

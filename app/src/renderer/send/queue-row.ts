@@ -1,6 +1,6 @@
 import type { Decision } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
-import { refusedAttachment, startWasRefused } from '../../shared/outbox-reasons.ts';
+import { needsConnecting, refusedAttachment, startWasRefused } from '../../shared/outbox-reasons.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -38,7 +38,7 @@ export function drawUnsent(feed: HTMLElement, { id, messages }: Chat): void {
 function showState(rec: QueuedMessage, row: HTMLElement): void {
   if (rec.state === 'queued') row.dataset.queued = '1';
   const problem = problemOf(rec);
-  if (problem) decisionTag(rec, row, problem.text, problem.resend);
+  if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued || !isKept(rec)))
     cancelQueueTagOnRow(row, 'queue.canceledUnsent');
   else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
@@ -61,6 +61,8 @@ interface Problem {
   readonly text: string;
   /** Label of the button that sends again; without one the message can only be removed. */
   readonly resend?: string;
+  /** The Connections tab mends it. */
+  readonly connect?: boolean;
 }
 
 const FAILED: Readonly<Record<string, string>> = {
@@ -86,7 +88,11 @@ function problemOf({ agent, state, hold, reason, restart }: QueuedMessage): Prob
   if (hold === 'mode') return ask('queue.blockedMode');
   if (hold === 'acct') return { text: t('queue.waitingAcct') };
   if (!startWasRefused(reason)) return undefined;
-  return { text: whyRefused(agent, reason), resend: t('queue.sendAgain') };
+  return {
+    text: whyRefused(agent, reason),
+    resend: t('queue.sendAgain'),
+    connect: needsConnecting(reason),
+  };
 }
 
 /** An engine gives one of its words, or a sentence for the person. */
@@ -148,22 +154,27 @@ function drawRow(feed: HTMLElement, { text, atts, quotes }: QueuedMessage): HTML
 function decisionTag(
   { agent, qid }: { agent: OutboxAgent; qid: string },
   row: HTMLElement,
-  text: string,
-  resend?: string,
+  { text, resend, connect }: Problem,
 ): void {
   const decide = (decision: Decision) => () =>
     void sundrel()
       .outboxDecide(agent, qid, decision)
       .catch(() => ({ ok: false }))
       .then(({ ok }) => ok || noteDecideFailed(row));
-  choiceTag(row, text, {
+  const ways = {
     ...(resend && { [resend]: decide('resend') }),
     [t('queue.discard')]: decide('discard'),
-  });
+  };
+  choiceTag(row, text, ways, ...(connect ? [connectionsButton()] : []));
 }
 
 /** What only the person can settle, with a button for each way. */
-export function choiceTag(row: HTMLElement, text: string, ways: Readonly<Record<string, () => void>>): void {
+export function choiceTag(
+  row: HTMLElement,
+  text: string,
+  ways: Readonly<Record<string, () => void>>,
+  ...before: HTMLElement[]
+): void {
   const buttons = Object.entries(ways).map(([label, run]) => {
     const made = el('button', 'btn', label);
     made.addEventListener('click', () => {
@@ -173,7 +184,7 @@ export function choiceTag(row: HTMLElement, text: string, ways: Readonly<Record<
     });
     return made;
   });
-  labelRow(row, text, el('span', 'queue-btns', ...connectionsButton(text), ...buttons));
+  labelRow(row, text, el('span', 'queue-btns', ...before, ...buttons));
 }
 
 /** Marks a message as not sent, for good. */

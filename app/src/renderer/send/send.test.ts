@@ -161,6 +161,7 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{ reason: 'notReady' }, ['Not sent: the agent is still starting | Send | Remove']],
   [{ reason: 'Install it first.' }, ['Install it first. | Send | Remove']],
   [{ reason: 'refused' }, ['Not sent: the agent did not start | Send | Remove']],
+  [{ reason: 'notInstalled' }, [expect.stringMatching(/ \| Open Connections \| Send \| Remove$/)]],
   [{ state: 'accepted', hold: 'save' }, ['The agent has the message, but it is not saved in the chat yet']],
 ];
 test.each(cases)('the bubble of %o shows %o', (fields, tags) => {

@@ -27,7 +27,7 @@ export function endClaudeTurn(turn: FeedTurn, data: Terminal): void {
     agent: 'claude',
     stopped,
     steer: data.type === 'done' && !!data.steer,
-    ...(data.type === 'error' && { failure: data.text }),
+    ...(data.type === 'error' && { failure: data }),
     emptyText: t('answer.empty'),
     note: ({ text, extras }) =>
       mirrorAnswer('claude', turn, data.id, { text, extras: { ...extras, ...(sid && { sid }) } }),

@@ -26,7 +26,7 @@ export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
   endTurn(turn, {
     agent,
     stopped,
-    ...(data.type === 'error' && { failure: data.text }),
+    ...(data.type === 'error' && { failure: data }),
     keepsLast: agent === 'codex',
     note: (answer) =>
       agent === 'codex'

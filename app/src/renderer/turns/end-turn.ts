@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { TurnError } from '../../shared/claude-stream.ts';
 import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { answerCid } from '../../shared/turn-cid.ts';
 import { el } from '../base/el.ts';
@@ -29,8 +30,7 @@ interface Ending {
   readonly stopped: boolean;
   /** The turn goes on in the next bubble. */
   readonly steer?: boolean;
-  /** The reason, for a turn that failed. */
-  readonly failure?: string;
+  readonly failure?: TurnError;
   /** Stands in the place of an answer without a word. */
   readonly emptyText?: string;
   /** The chat keeps the turn's last message alone; those before it stand in the feed. */
@@ -75,8 +75,10 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   turn._afterType = () => {
     showAnswer(turn, last, text, message, ending);
     if (failure !== undefined) addFailure(turn, failure);
-    else if (ending.emptyText && !raw.trim() && !turn.hadTool && !steer && !stopped)
+    else if (ending.emptyText && !raw.trim() && !turn.hadTool && !steer && !stopped) {
       turn.answerEl.textContent = ending.emptyText;
+      turn.answerEl.dataset.empty = '';
+    }
     ending.close();
     markTabActivity(turn.instanceId);
   };
@@ -113,8 +115,9 @@ export function mirrorAnswer(
 }
 
 /** What the agent had written stays; the reason stands under it. */
-function addFailure(turn: FeedTurn, text: string): void {
-  const reason = el('div', 'turn-error', text || t('common.error'), ...connectionsButton(text));
+function addFailure(turn: FeedTurn, { text, connect }: TurnError): void {
+  const reason = el('div', 'turn-error', text || t('common.error'));
+  if (connect) reason.append(connectionsButton());
   pinToBottom(turn, () => turn.answerEl.after(reason));
 }
 

@@ -51,6 +51,8 @@ export interface RunFailure {
   readonly error?: string;
   readonly stopped?: boolean;
   readonly noKey?: boolean;
+  /** An agent window: the Connections tab mends it. */
+  readonly connect?: true;
   readonly limit?: boolean;
   /** Show a price card with `quote`, and run again with `permit`. */
   readonly needConfirm?: boolean;

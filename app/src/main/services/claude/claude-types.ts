@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import type { TurnError } from '../../../shared/claude-stream.ts';
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { ChatProject } from '../chats/chat-project.ts';
@@ -97,7 +98,7 @@ interface PendingRetry {
   readonly sender: PageHandle;
   readonly sessionId: string;
   /** What the person reads when the turn can't go on after all. */
-  readonly failure: string;
+  readonly failure: TurnError;
   readonly timer: NodeJS.Timeout;
 }
 

@@ -1,7 +1,13 @@
 // What every request to a provider has in common: retries, error texts, streams, token counts.
 export { bodyTooBigError, readJsonCapped, readTextCapped } from '../../core/net.ts';
 export { addRoundUsage, type Bill, newBill, openaiUsageDone, usageCached } from './net/bill.ts';
-export { accountError, errorDetail, isQuestionRefused, providerHttpError } from './net/http-error.ts';
+export {
+  accountError,
+  errorDetail,
+  isKeyRefused,
+  isQuestionRefused,
+  providerHttpError,
+} from './net/http-error.ts';
 export { abortableDelay, providerFetchWithRetry, type RetryHooks, retryNotes } from './net/retry.ts';
 export {
   type ByteStream,

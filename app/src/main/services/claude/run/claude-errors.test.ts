@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { friendlyClaudeError, isConnLost, isTransientClaudeError } from './claude-errors.ts';
+import { claudeError, friendlyClaudeError, isConnLost, isTransientClaudeError } from './claude-errors.ts';
 
 test.each([
   [{ api_error_status: 529, result: 'x' }, '', true],
@@ -29,6 +29,14 @@ test.each([
   ['MCP server terminated unexpectedly', /^MCP server terminated unexpectedly$/],
 ])('the card for %j', (raw, card) => {
   expect(friendlyClaudeError(raw)).toMatch(card);
+});
+
+test.each([
+  ['401, connection reset', true],
+  ['usage limit, 401', undefined],
+  ['socket hang up', undefined],
+])('%j leads to the connections: %s', (raw, connect) => {
+  expect(claudeError(raw).connect).toBe(connect);
 });
 
 test('a limit that mentions a closed connection is no lost connection', () => {

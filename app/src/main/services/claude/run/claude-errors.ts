@@ -1,3 +1,4 @@
+import type { TurnError } from '../../../../shared/claude-stream.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { limitResetText } from '../../engines/limit-reset.ts';
@@ -34,6 +35,13 @@ export function isTransientClaudeError(result: Frame | null | undefined, errText
 export function isConnLost(raw: unknown): boolean {
   const text = String(raw ?? '');
   return CLAUDE_CONN_RE.test(text) && !CLAUDE_LIMIT_RE.test(text) && !CLAUDE_AUTH_RE.test(text);
+}
+
+/** The end of a turn that failed, for its window. */
+export function claudeError(raw: unknown): TurnError {
+  const said = String(raw ?? '');
+  const isLogin = CLAUDE_AUTH_RE.test(said) && !CLAUDE_LIMIT_RE.test(said);
+  return { text: friendlyClaudeError(raw), ...(isLogin && { connect: true }) };
 }
 
 /** The words of the error card. */

@@ -1,14 +1,9 @@
-import { STOP_MARK } from '../../../../shared/claude-stream.ts';
+import { STOP_MARK, type TurnError } from '../../../../shared/claude-stream.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { type ClaudeCore, sendTo } from '../claude-core.ts';
 import type { ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
 import { noteRefusedFlag } from '../launch/claude-flags.ts';
-import {
-  friendlyClaudeError,
-  isConnLost,
-  isTransientClaudeError,
-  TRANSIENT_BACKOFF_MS,
-} from './claude-errors.ts';
+import { claudeError, isConnLost, isTransientClaudeError, TRANSIENT_BACKOFF_MS } from './claude-errors.ts';
 import { answeredAttempts } from './claude-relay.ts';
 import { reportCut } from './claude-report.ts';
 import type { ClaudeRun, NextRun } from './claude-run-state.ts';
@@ -19,7 +14,7 @@ const REPLAY_RETRY_DELAY_MS = 300;
 /** How a failed turn may go on without troubling the person; nothing when the error must be shown. */
 export function planNext(run: ClaudeRun, text: string, result?: Frame): NextRun | undefined {
   const { payload, attempt, forceNoResume } = run;
-  const failure = friendlyClaudeError(text);
+  const failure = claudeError(text);
   const again = { payload: withSoFar(run), forceNoResume, attempt, delayMs: 0, failure };
 
   if (noteRefusedFlag(text)) return { ...again, delayMs: REPLAY_RETRY_DELAY_MS };
@@ -47,10 +42,10 @@ export function planNext(run: ClaudeRun, text: string, result?: Frame): NextRun 
 const isLoginRefused = (result?: Frame): boolean => result?.api_error_status === 401;
 
 /** What the person reads when the turn can't go on. */
-export const failureOf = (run: ClaudeRun, text: string, result?: Frame): string =>
+export const failureOf = (run: ClaudeRun, text: string, result?: Frame): TurnError =>
   isLoginRefused(result) && run.login?.isOver() === false
-    ? t('main.claude.renewNoAnswer')
-    : friendlyClaudeError(text);
+    ? { text: t('main.claude.renewNoAnswer') }
+    : claudeError(text);
 
 /** The same question without its session, after an answer of nothing. */
 export const planWithoutSession = (run: ClaudeRun): NextRun => ({
@@ -58,7 +53,7 @@ export const planWithoutSession = (run: ClaudeRun): NextRun => ({
   forceNoResume: true,
   attempt: 0,
   delayMs: 0,
-  failure: friendlyClaudeError(run.stderr),
+  failure: claudeError(run.stderr),
 });
 
 const isSessionMissing = ({ usedResume }: ClaudeRun, text: string, result?: Frame): boolean =>
@@ -119,7 +114,7 @@ export function buryRetry(
   const terminals = {
     stopped: { id, type: 'done', text: STOP_MARK },
     steered: { id, type: 'done', text: '', steer: true },
-    failed: { id, type: 'error', text: retry.failure },
+    failed: { id, type: 'error', ...retry.failure },
   };
   sendTo(retry.sender, terminals[end]);
   reportCut(core, retry.payload, end !== 'failed', retry.sessionId);

@@ -1,3 +1,4 @@
+import type { TurnError } from '../../../../shared/claude-stream.ts';
 import { t } from '../../../core/i18n.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
 import { answeredAttempts } from './claude-relay.ts';
@@ -12,7 +13,7 @@ import { flushStream } from './claude-run-text.ts';
 export function onProcessError(run: ClaudeRun, error: Error): void {
   if (isOver(run)) return;
   flushStream(run);
-  fail(run, t('main.claude.startFail', { err: error.message }));
+  fail(run, { text: t('main.claude.startFail', { err: error.message }) });
   closeStdin(run);
 }
 
@@ -38,13 +39,13 @@ function endWithoutResult(run: ClaudeRun, code: number | string): void {
   if (isStopped(run)) endStopped(run);
   // While sub-agents work, the answer is not the last word yet.
   else if (run.result && !run.subWait) deliver(run);
-  else if (run.endless) fail(run, t('main.claude.endless'));
-  else if (run.idleTimeout) fail(run, t('main.claude.idle'));
+  else if (run.endless) fail(run, { text: t('main.claude.endless') });
+  else if (run.idleTimeout) fail(run, { text: t('main.claude.idle') });
   else giveUp(run, run.stderr.trim() || t('main.claude.exited', { code }));
 }
 
 /** The person stopped the turn, or another took its window, before it could go on. */
-function endInsteadOfNext(run: ClaudeRun, failure: string): void {
+function endInsteadOfNext(run: ClaudeRun, failure: TurnError): void {
   run.next = undefined;
   if (isStopped(run)) endStopped(run);
   else fail(run, failure);

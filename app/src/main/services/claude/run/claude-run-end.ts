@@ -1,4 +1,4 @@
-import { STOP_MARK } from '../../../../shared/claude-stream.ts';
+import { STOP_MARK, type TurnError } from '../../../../shared/claude-stream.ts';
 import { t } from '../../../core/i18n.ts';
 import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -119,10 +119,10 @@ export function giveUp(run: ClaudeRun, text: string, result?: Frame): void {
   else fail(run, failureOf(run, text, result));
 }
 
-export function fail(run: ClaudeRun, text: string): void {
-  const error = redactSecrets(text);
+export function fail(run: ClaudeRun, failure: TurnError): void {
+  const error = redactSecrets(failure.text);
   if (run.payload.compact) finish(run, { type: 'done', text: '', compact: { ok: false, error } });
-  else finish(run, { type: 'error', text: error });
+  else finish(run, { type: 'error', ...failure, text: error });
 }
 
 /** A closed input lets the program exit. */

@@ -1,3 +1,4 @@
+import type { TurnError } from '../../../../shared/claude-stream.ts';
 import { makeStreamRedactor, type StreamRedactor } from '../../../core/safe/index.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { type ClaudeReadTracker, createClaudeReadTracker } from '../../evidence/reads/read-receipts.ts';
@@ -32,7 +33,7 @@ export interface NextRun {
   readonly attempt: number;
   readonly delayMs: number;
   /** The error card, should the turn not go on after all. */
-  readonly failure: string;
+  readonly failure: TurnError;
 }
 
 /** One run of a turn: one child process, from its start until it has closed. */

@@ -199,7 +199,7 @@ test('a key in the answer and a question of the program are not let through', as
 test('a refused start leaves nothing behind and says why', async () => {
   const run = engineOn();
   expect(await run.start()).toEqual({ ok: false, reason: 'notInstalled' });
-  expect(run.events).toEqual([{ id: 't1', type: 'error', text: 'Install it first' }]);
+  expect(run.events).toEqual([{ id: 't1', type: 'error', text: 'Install it first', connect: true }]);
   expect(run.queue).toEqual(['begin', 'discard']);
   expect(run.engine.busyInstance('claude-1')).toBe(false);
 });

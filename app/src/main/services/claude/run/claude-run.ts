@@ -1,5 +1,6 @@
 import { StringDecoder } from 'node:string_decoder';
 import { messageOf } from '../../../../shared/errors.ts';
+import { needsConnecting } from '../../../../shared/outbox-reasons.ts';
 import { t } from '../../../core/i18n.ts';
 import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -96,7 +97,8 @@ function refuse(core: ClaudeCore, event: ClaudeEvent, payload: ClaudeTurnPayload
   const text = redactSecrets(refused.message);
   log('[claude] запуск не начат:', refused.reason, text);
   core.ports.liveTurns.discard('claude', payload.id);
-  sendTo(event.sender, { id: payload.id, type: 'error', text });
+  const connect = needsConnecting(refused.reason) && { connect: true };
+  sendTo(event.sender, { id: payload.id, type: 'error', text, ...connect });
   endUnstarted(core, payload, refused.reason);
   core.syncPower();
 }

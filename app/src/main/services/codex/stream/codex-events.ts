@@ -11,7 +11,7 @@ import { eventTurnId, type Frame } from '../server/codex-frames.ts';
 import { noteCodexLogin } from '../server/codex-login-status.ts';
 import { noteServerTurn } from '../server/codex-server-turns.ts';
 import { trackCompaction } from '../turn/codex-compact.ts';
-import { friendlyCodexError, isLoginRefused } from '../turn/codex-errors.ts';
+import { codexError, isLoginRefused } from '../turn/codex-errors.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
 import {
   callerOf,
@@ -192,6 +192,6 @@ function applyError(core: CodexCore, turn: CodexTurn, { error, willRetry }: Fram
     send(turn, { type: 'phase', phase: 'reconnecting' });
   } else if (textOf(recordOf(error).message)) {
     if (isLoginRefused(error)) noteCodexLogin(false);
-    failTurn(core, turn, redactSecrets(friendlyCodexError(error)));
+    failTurn(core, turn, codexError(error));
   }
 }

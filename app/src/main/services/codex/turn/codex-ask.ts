@@ -1,5 +1,5 @@
 import { codeOf, messageOf } from '../../../../shared/errors.ts';
-import { attachmentRefusal } from '../../../../shared/outbox-reasons.ts';
+import { attachmentRefusal, needsConnecting } from '../../../../shared/outbox-reasons.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
@@ -18,7 +18,7 @@ import { claimThread, noteServerTurn } from '../server/codex-server-turns.ts';
 import { behindLateWord } from '../stream/codex-answer.ts';
 import { applyItem, bindTurn } from '../stream/codex-events.ts';
 import type { AskContext, CodexAskRequest, StartAnswer } from './codex-ask-types.ts';
-import { friendlyCodexError } from './codex-errors.ts';
+import { codexError } from './codex-errors.ts';
 import { armTurnIdle } from './codex-idle.ts';
 import { type ImageInput, imageInputs } from './codex-images.ts';
 import { policyNow } from './codex-policy.ts';
@@ -77,7 +77,8 @@ export async function runCodexAsk(
     warn(`[codex] ход ${agent} не начат:`, reason);
     // The queue has no words for which files are at fault.
     const window = reason === 'settings' && context.__outbox && { instanceId: opts.instanceId };
-    if (message) sendTo(wc, { id, type: 'error', text: message, ...window });
+    const connect = needsConnecting(reason) && { connect: true };
+    if (message) sendTo(wc, { id, type: 'error', text: message, ...window, ...connect });
     answer(false, reason);
   } finally {
     tasks?.closeUnlessTaken();
@@ -92,8 +93,12 @@ function refusalOf(error: unknown): StartRefused {
   if (error instanceof ServerBusy) return new StartRefused('serverBusy', error.message);
   if (codeOf(error) === 'TASK_HOST_UNAVAILABLE')
     return new StartRefused('taskHostUnavailable', t('main.taskTools.connectionFailed'));
-  const text = error instanceof RpcError ? friendlyCodexError(error.message) : messageOf(error);
-  return new StartRefused('', redactSecrets(text));
+  if (error instanceof RpcError) {
+    const { text, connect } = codexError(error.message);
+    return new StartRefused(connect ? 'loginNeeded' : '', text);
+  }
+  const isMissing = recordOf(error).notInstalled === true;
+  return new StartRefused(isMissing ? 'notInstalled' : '', redactSecrets(messageOf(error)));
 }
 
 interface Prepared {
@@ -193,7 +198,7 @@ async function startTurn(
     await core.wire.rpcSend('turn/start', params, (result) => confirm(core, turn, recordOf(result.turn)));
   } catch (error) {
     forgetRules(thread);
-    failTurn(core, turn, redactSecrets(friendlyCodexError(messageOf(error))));
+    failTurn(core, turn, codexError(messageOf(error)));
   }
   settlePendingSteers(core, turn);
 }

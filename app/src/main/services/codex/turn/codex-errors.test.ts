@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { friendlyCodexError } from './codex-errors.ts';
+import { codexError, friendlyCodexError } from './codex-errors.ts';
 
 const limit = (message: string) => ({ message, codexErrorInfo: 'usageLimitExceeded' });
 
@@ -33,6 +33,6 @@ test('a key near the end is masked whole before the cut', () => {
 test.each([
   { message: 'unexpected status 401 Unauthorized: Missing bearer' },
   { codexErrorInfo: 'unauthorized' },
-])('a missing login is named as that: %o', (error) =>
-  expect(friendlyCodexError(error)).toContain('не вошёл в ChatGPT'),
+])('a missing login is named as that, and leads to the connections: %o', (error) =>
+  expect(codexError(error)).toEqual({ text: expect.stringContaining('не вошёл в ChatGPT'), connect: true }),
 );

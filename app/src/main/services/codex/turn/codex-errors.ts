@@ -1,3 +1,4 @@
+import type { TurnError } from '../../../../shared/claude-stream.ts';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -16,6 +17,14 @@ const RESET =
 export function isLoginRefused(err: unknown): boolean {
   const { codexErrorInfo, message } = recordOf(err);
   return codexErrCode(codexErrorInfo) === 'unauthorized' || NO_LOGIN.test(String(message ?? ''));
+}
+
+/** The end of a turn that failed, for its window. */
+export function codexError(err: unknown): TurnError {
+  const error = isRecord(err) ? err : { message: err };
+  const isLimit = codexErrCode(error.codexErrorInfo) === CODEX_ERR_USAGE_LIMIT;
+  const text = redactSecrets(friendlyCodexError(error));
+  return { text, ...(!isLimit && isLoginRefused(error) && { connect: true }) };
 }
 
 /** What the person reads of a failure. That the limit is used up is said only when the engine's code says so. */

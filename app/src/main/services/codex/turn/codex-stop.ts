@@ -46,7 +46,7 @@ export function onTurnIdle(core: CodexCore, turn: CodexTurn): void {
       .finally(() => endCommands(core, turn.threadId));
   cancelSteers(core, turn);
   const wasWorking = turnIdleMs(turn) === COMMAND_IDLE_MS;
-  failTurn(core, turn, t(wasWorking ? 'main.codex.idleCommand' : 'main.codex.idleTurn'));
+  failTurn(core, turn, { text: t(wasWorking ? 'main.codex.idleCommand' : 'main.codex.idleTurn') });
 }
 
 export function stopTurn(core: CodexCore, id: unknown): void {

@@ -1,7 +1,7 @@
+import type { TurnError } from '../../../../shared/claude-stream.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
-import { redactSecrets } from '../../../core/safe/index.ts';
 import { forgetPendingItems } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -10,7 +10,7 @@ import { answerWordToCodex } from '../stream/codex-answer.ts';
 import { atTurnEnd } from '../stream/codex-final-answer.ts';
 import { stopUnconfirmedSubAgents } from '../stream/codex-sub-agents.ts';
 import { drainMsgStreams, partialOf } from '../stream/codex-text.ts';
-import { friendlyCodexError, isLoginRefused } from './codex-errors.ts';
+import { codexError, isLoginRefused } from './codex-errors.ts';
 import { clearTurnIdle } from './codex-idle.ts';
 import { remember } from './codex-registry.ts';
 import { reportFinalStatus } from './codex-task-tools.ts';
@@ -50,7 +50,7 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
     report(core, turn, 'stopped');
   } else if (status === 'failed') {
     if (isLoginRefused(error)) tell(() => noteCodexLogin(false));
-    send(turn, { type: 'error', text: redactSecrets(friendlyCodexError(error)) });
+    send(turn, { type: 'error', ...codexError(error) });
     report(core, turn, 'failed');
   } else {
     tell(() => noteCodexLogin(true));
@@ -65,10 +65,10 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
 }
 
 /** Ends a turn that the server didn't end: the shown part is saved, and the person reads why. */
-export function failTurn(core: CodexCore, turn: CodexTurn, text: string): void {
+export function failTurn(core: CodexCore, turn: CodexTurn, error: TurnError): void {
   if (turn.finished) return;
   drainMsgStreams(core, turn);
-  send(turn, { type: 'error', text });
+  send(turn, { type: 'error', ...error });
   report(core, turn, 'failed');
   finishTurn(core, turn);
 }
@@ -89,7 +89,7 @@ export function failTurnServerDown(core: CodexCore, turn: CodexTurn): void {
   if (turn.finished) return;
   cancelSteers(core, turn);
   tell(() => core.ports.permissions.cancelFor(turn.instanceId, 'restart'));
-  failTurn(core, turn, t('main.codex.connLost'));
+  failTurn(core, turn, { text: t('main.codex.connLost') });
 }
 
 /** The server never confirmed the stop; the window hears that the workspace closed the turn itself. */

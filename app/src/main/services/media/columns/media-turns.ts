@@ -57,10 +57,8 @@ const turnOf =
         ? await make({ key, prompt: ask.prompt, opts: recordOf(ask.opts), controller, note })
         : failure(noKey);
       if (made.ok) send({ ...made, ok: undefined });
-      else
-        send(
-          made.stopped ? { type: 'answer', text: `\n\n${STOP_MARK}` } : { type: 'error', text: made.error },
-        );
+      else if (made.stopped) send({ type: 'answer', text: `\n\n${STOP_MARK}` });
+      else send({ type: 'error', text: made.error, ...(made.connect && { connect: true }) });
       send({ type: 'done' });
       observe(made.ok ? 'DELIVERED' : made.stopped ? 'STOPPED' : 'ERROR');
     } finally {

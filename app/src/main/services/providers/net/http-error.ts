@@ -33,6 +33,9 @@ const OTHER_FAULTS =
 export const isQuestionRefused = (status: number, body: string): boolean =>
   status === 400 && !OTHER_FAULTS.test(body);
 
+/** The assistant has no key of its own: its account is refused. */
+export const isKeyRefused = (name: string, status: number): boolean => status === 401 && name !== 'VARNOLT';
+
 /** What the person reads of a refused request. */
 export function providerHttpError(name: string, status: number, response?: Response, body = ''): string {
   if (name === 'VARNOLT') return accountError(status, body);

@@ -13,7 +13,14 @@ import {
 import { throwIfFailed } from '../turn/chat-request.ts';
 import { cutNote } from '../turn/cut-note.ts';
 import { deliverFinal } from '../turn/final-answer.ts';
-import { billSearch, masked, type ProviderTurn, TurnFailure, usageOf } from '../turn/provider-turn.ts';
+import {
+  billSearch,
+  KeyFailure,
+  masked,
+  type ProviderTurn,
+  TurnFailure,
+  usageOf,
+} from '../turn/provider-turn.ts';
 import { SEARCH_PROTOCOLS, type SearchMode } from './search-protocols.ts';
 import { sourcesBlock } from './sources.ts';
 
@@ -68,8 +75,10 @@ async function search(turn: ProviderTurn, mode: SearchMode): Promise<Readonly<Re
       const said = await readTextCapped(response).catch(() => '');
       if (status === 402 || status === 429)
         throw new TurnFailure(providerHttpError(name, status, response, said), status, said);
-      const hint = status === 401 || status === 403 ? t('main.prov.searchCheckKey') : '';
-      throw new TurnFailure(t('main.prov.searchCode', { name, status }) + hint, status, said);
+      const text = t('main.prov.searchCode', { name, status });
+      if (status === 401 || status === 403)
+        throw new KeyFailure(text + t('main.prov.searchCheckKey'), status, said);
+      throw new TurnFailure(text, status, said);
     }
     const answer = recordOf(await readJsonCapped(response));
     throwIfFailed(turn, answer);

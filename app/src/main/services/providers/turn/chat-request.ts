@@ -5,6 +5,7 @@ import { postJson } from '../chat-messages.ts';
 import {
   errorDetail,
   forEachSseChunk,
+  isKeyRefused,
   mergeToolCallDelta,
   providerFetchWithRetry,
   providerHttpError,
@@ -13,7 +14,7 @@ import {
   type ToolCallSlot,
 } from '../provider-net.ts';
 import { cutNote } from './cut-note.ts';
-import { type ProviderStreamEvent, type ProviderTurn, TurnFailure } from './provider-turn.ts';
+import { KeyFailure, type ProviderStreamEvent, type ProviderTurn, TurnFailure } from './provider-turn.ts';
 
 type Chunk = Readonly<Record<string, unknown>>;
 
@@ -43,7 +44,9 @@ export async function post(turn: ProviderTurn, url: string, body: object): Promi
   const response = await providerFetchWithRetry(fetch, url, { ...postJson(turn.key, body), signal }, hooks);
   if (response.ok) return response;
   const said = await readTextCapped(response).catch(() => '');
-  throw new TurnFailure(providerHttpError(cfg.name, response.status, response, said), response.status, said);
+  const { status } = response;
+  const Failure = isKeyRefused(cfg.name, status) ? KeyFailure : TurnFailure;
+  throw new Failure(providerHttpError(cfg.name, status, response, said), status, said);
 }
 
 /** A provider may report a failure inside a successful response. */

@@ -17,7 +17,7 @@ import { resolveProviderModel } from '../provider-model-choice.ts';
 import { newBill } from '../provider-net.ts';
 import type { ProviderPorts, SealedAsk } from '../provider-ports.ts';
 import { askIid } from '../stream-registry.ts';
-import { type ProviderTurn, TurnFailure } from './provider-turn.ts';
+import { KeyFailure, type ProviderTurn, TurnFailure } from './provider-turn.ts';
 import { checkImageAttachments, readAttachedImages, restoreImageHistory } from './provider-turn-prep.ts';
 import { buildSystem } from './system-text.ts';
 
@@ -27,9 +27,10 @@ export function requireKey(providerId: string, { name, local, apiUrl }: Provider
   const isAssistant = providerId === 'varnolt';
   if (!apiUrl) throw new TurnFailure(t(isAssistant ? 'main.varnolt.unset' : 'main.prov.badHost', { name }));
   const key = loadProviderKey(providerId);
-  if (!key) throw new TurnFailure(t(isAssistant ? 'main.varnolt.signIn' : 'main.prov.noKey', { name }));
+  if (!key && isAssistant) throw new TurnFailure(t('main.varnolt.signIn'));
+  if (!key) throw new KeyFailure(t('main.prov.noKey', { name }));
   // No header could carry it, and the platform's own complaint would quote it.
-  if (/[^\x20-\x7e]/.test(key)) throw new TurnFailure(t('main.prov.badKeyText', { name }));
+  if (/[^\x20-\x7e]/.test(key)) throw new KeyFailure(t('main.prov.badKeyText', { name }));
   return key;
 }
 

@@ -85,6 +85,7 @@ test.each([
   const { ask, service } = await openProviderWindow();
   const { events, error, notes } = await ask('deepseek', marks);
   expect(error).toMatch(words);
+  expect(events.some((event) => 'connect' in event)).toBe(marks.includes('401'));
   expect(events.map(({ type }) => type).filter((type) => !['answer', 'note'].includes(type))).toEqual([
     'error',
     'done',

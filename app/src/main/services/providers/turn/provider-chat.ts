@@ -20,6 +20,7 @@ import { perplexityAgentTurn } from './agent-turn.ts';
 import { createIdleWatch } from './idle-watch.ts';
 import { prepareTurn, requireKey } from './prepare-turn.ts';
 import {
+  KeyFailure,
   type ProviderTurn,
   refuseTurn,
   STOP_MARK,
@@ -77,6 +78,7 @@ export async function runProviderChat(
         text: failureText(cfg, error, idle.hasFired()),
         ...(usage && { usage }),
         ...(refused && { refused }),
+        ...(error instanceof KeyFailure && { connect: true }),
       });
   }
   idle.end();

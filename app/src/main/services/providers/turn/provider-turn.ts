@@ -67,6 +67,9 @@ export class TurnFailure extends Error {
   }
 }
 
+/** The key is missing or was refused. */
+export class KeyFailure extends TurnFailure {}
+
 export function usageOf({
   lastUsage,
   capabilities,

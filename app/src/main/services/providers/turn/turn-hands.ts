@@ -32,11 +32,11 @@ const TASK_TOOLS_MIN_WINDOW = 32_000;
 const toldOfTools = new Set<string>();
 
 function tellLeftOut({ chatId, cfg: { name }, send }: ProviderTurn, servers: readonly string[]): void {
-  const text = t('main.prov.toolsLeftOut', { name, servers: servers.join(', ') });
-  const told = `${chatId} ${text}`;
+  const list = servers.join(', ');
+  const told = `${chatId} ${name} ${list}`;
   if (toldOfTools.has(told)) return;
   toldOfTools.add(told);
-  send({ type: 'note', text });
+  send({ type: 'note', text: t('main.prov.toolsLeftOut', { name, servers: list }) });
 }
 
 const leftOutPicture = (cfg: ProviderRecord, mime: string) =>
