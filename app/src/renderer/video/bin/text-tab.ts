@@ -152,7 +152,7 @@ export function binText(host: VideoHost): Node[] {
   const add = binButton('mvideo.text.add', () => addCaption(host), 'mvideo.text.addHint');
   add.classList.add('primary');
   return [
-    binSec(t(caption ? 'mvideo.text.edit' : 'mvideo.text.new')),
+    binSec(caption ? 'mvideo.text.edit' : 'mvideo.text.new'),
     area,
     binLine('mvideo.text.pos', binPlaces(form, set), 'mvideo.text.dragHint'),
     binSize(host, form, set),

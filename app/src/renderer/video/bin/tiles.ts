@@ -93,10 +93,10 @@ export function binMedia(host: VideoHost): (Node | string)[] {
   ];
   const pictures = el('div', 'thumbs', ...photos.toReversed().map((item) => photoTile(host, item)));
   return [
-    binSec(t('mvideo.bin.clips', { n: items.length })),
+    binSec('mvideo.bin.clips', { n: items.length }),
     clips.length ? el('div', 'thumbs', ...clips) : binHint(t('mvideo.bin.noClips')),
-    ...(photos.length ? [binSec(t('mvideo.bin.photos', { n: photos.length })), pictures] : []),
-    binSec(t('mvideo.bin.sound', { n: music.length })),
+    ...(photos.length ? [binSec('mvideo.bin.photos', { n: photos.length }), pictures] : []),
+    binSec('mvideo.bin.sound', { n: music.length }),
     music.length ? '' : binHint(t('mvideo.bin.noSound')),
     ...music.toReversed().map((item) => binSound(host, item)),
   ];

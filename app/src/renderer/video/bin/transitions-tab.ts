@@ -35,11 +35,9 @@ export function binTrans(host: VideoHost): Node[] {
   });
   const dur = oneOf(CUT_TRANS_DURS, targets[0]?.tr.dur, 0.5);
   return [
-    binSec(
-      chosen
-        ? t('mvideo.tr.one', { n: clips.indexOf(chosen) + 1 })
-        : t('mvideo.tr.all', { n: joints.length }),
-    ),
+    chosen
+      ? binSec('mvideo.tr.one', { n: clips.indexOf(chosen) + 1 })
+      : binSec('mvideo.tr.all', { n: joints.length }),
     el('div', 'bin-cards is-pairs', ...types),
     binLine(
       'mvideo.tr.dur',

@@ -90,11 +90,11 @@ function aiButtons(host: VideoHost, clip: Clip): HTMLElement[] {
 function clipRows(host: VideoHost, sel: Selection, clip: Clip): HTMLElement[] {
   const { fx } = clip;
   const motion = () => [
-    binSec(t('mvideo.fx.gMove')),
+    binSec('mvideo.fx.gMove'),
     fxSlider(host, 'mvideo.move.amt', { list: VIDEO_MOTION_AMTS }, fx, 'moveAmt', percent),
   ];
   const ofVideo = () => [
-    binSec(t('mvideo.fx.gSpeed')),
+    binSec('mvideo.fx.gSpeed'),
     ...binSpeed(host, clip),
     // An unlinked sound has its own volume on its own track.
     ...(clip.alink ? [] : [binVolume(host, clip)]),
@@ -107,7 +107,7 @@ function clipRows(host: VideoHost, sel: Selection, clip: Clip): HTMLElement[] {
     ...binColorFx(host, clip),
     ...binGrade(host, sel, clip),
     ...(clip.image ? [] : ofVideo()),
-    binSec(t('mvideo.fx.gTime')),
+    binSec('mvideo.fx.gTime'),
     binLength(host, clip),
     ...binTimeFx(host, clip, changeOf(host)),
     binFade(host, 'fadeIn', BIN_FADES, fx, 'fadeIn'),
@@ -124,9 +124,7 @@ const binOverFx = (host: VideoHost, sel: Selection, clip: OverClip): HTMLElement
   ...binColorFx(host, clip),
   binGradeBlend(host, clip),
   ...binGrade(host, sel, clip),
-  ...(clip.image
-    ? []
-    : [...binFixActs(host, sel, clip), binSec(t('mvideo.fx.gSpeed')), binVolume(host, clip)]),
+  ...(clip.image ? [] : [...binFixActs(host, sel, clip), binSec('mvideo.fx.gSpeed'), binVolume(host, clip)]),
 ];
 
 function soundRows(host: VideoHost, sel: Selection, piece: AudioPiece): HTMLElement[] {
@@ -147,19 +145,19 @@ function soundRows(host: VideoHost, sel: Selection, piece: AudioPiece): HTMLElem
 }
 
 /** A closed group says what is set inside. */
-function group({ open }: VideoState, title: string, rows: readonly HTMLElement[]): HTMLElement {
+function group({ open }: VideoState, key: string, rows: readonly HTMLElement[]): HTMLElement {
   const note = el('span', 'side-note', rows.flatMap(({ dataset }) => dataset.set ?? []).join(', '));
-  const head = focusKey(el('summary', '', el('span', 'cut', title), note), `group-${title}`);
+  const head = focusKey(el('summary', '', el('span', 'cut', t(key)), note), `group-${key}`);
   const made = el('details', 'props', head, ...rows);
-  made.open = open[title] ?? FIRST_OPEN.some((key) => t(key) === title);
-  head.addEventListener('click', () => Object.assign(open, { [title]: !made.open }));
+  made.open = open[key] ?? FIRST_OPEN.includes(key);
+  head.addEventListener('click', () => Object.assign(open, { [key]: !made.open }));
   return made;
 }
 
 function grouped(film: VideoState, rows: readonly HTMLElement[]): HTMLElement[] {
   const starts = rows.flatMap((row, at) => (row.matches('.list-title') ? [at] : []));
   const groups = starts.map((at, n) =>
-    group(film, rows[at]?.textContent ?? '', rows.slice(at + 1, starts[n + 1])),
+    group(film, rows[at]?.dataset.group ?? '', rows.slice(at + 1, starts[n + 1])),
   );
   return [...rows.slice(0, starts[0]), ...groups];
 }

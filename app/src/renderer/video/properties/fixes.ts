@@ -73,7 +73,7 @@ function binNobg(host: VideoHost, sel: Selection, { name }: Stretch): void {
 }
 
 export const binFixActs = (host: VideoHost, sel: Selection, clip: Stretch): HTMLElement[] => [
-  binSec(t('mvideo.fix.sec')),
+  binSec('mvideo.fix.sec'),
   binActs(
     ...FIX_MODES.map((mode) => fixButton(host, sel, clip, mode, `mvideo.fix.${mode}Hint`)),
     sel.track === 'v' ? vtlSilenceBtn(host, sel) : '',

@@ -104,16 +104,16 @@ export function binGrade(host: VideoHost, sel: Selection, clip: Picture): HTMLEl
   const crop = { max: VIDEO_CROP_MAX };
   return [
     fxSlider(host, 'mvideo.gr.tint', LEVEL, fx, 'tint', signed),
-    binSec(t('mvideo.gr.curve')),
+    binSec('mvideo.gr.curve'),
     ...(['s', 'm', 'h'] as const).map((k) =>
       fxSlider(host, `mvideo.gr.curve.${k}`, LEVEL, fx.curve, k, signed),
     ),
     binLutPick(host, sel, clip),
-    binSec(t('mvideo.gr.crop')),
+    binSec('mvideo.gr.crop'),
     ...(['l', 'r', 't', 'b'] as const).map((k) =>
       fxSlider(host, `mvideo.gr.crop.${k}`, crop, fx.crop, k, percent),
     ),
-    binSec(t('mvideo.gr.key')),
+    binSec('mvideo.gr.key'),
     ...binGradeKey(host, sel, clip),
   ];
 }

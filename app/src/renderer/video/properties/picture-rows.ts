@@ -73,7 +73,7 @@ export function binKfSlider(
 
 /** Below 100 % an overlay is a window inside the frame. */
 export const binPosFx = (host: VideoHost, clip: Picture, zoomMin: number): HTMLElement[] => [
-  binSec(t('mvideo.fx.gPos')),
+  binSec('mvideo.fx.gPos'),
   binKfSlider(host, clip, 'zoom', percent, { min: zoomMin }),
   binKfSlider(host, clip, 'px', signed),
   binKfSlider(host, clip, 'py', signed),
@@ -86,7 +86,7 @@ export const binPosFx = (host: VideoHost, clip: Picture, zoomMin: number): HTMLE
 ];
 
 export const binColorFx = (host: VideoHost, { fx }: Picture): HTMLElement[] => [
-  binSec(t('mvideo.fx.gColor')),
+  binSec('mvideo.fx.gColor'),
   ...(['bright', 'warm', 'sat', 'contrast'] as const).map((k) =>
     fxSlider(host, `mvideo.fx.${k}`, LEVEL, fx, k, signed),
   ),

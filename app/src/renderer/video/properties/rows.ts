@@ -1,6 +1,7 @@
 // The controls that the Properties column and the tabs are made of. Each change is one undo step.
 import { cutHold, LOCKED } from '../../../shared/montage/history.ts';
 import { cutLocked } from '../../../shared/montage/lanes.ts';
+import type { Params } from '../../../shared/strings/entry.ts';
 import { clamp } from '../../../shared/video/numbers.ts';
 import { button, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
@@ -45,8 +46,12 @@ export const signed = (value: number): string => (value > 0 ? `+${value}` : Stri
 export const seconds = (value: number): string =>
   t('mvideo.sec', { n: (Math.round(value * 10) / 10).toLocaleString(uiLocale()) });
 
-/** In the Properties column the rows up to the next title become a group that folds. */
-export const binSec = (text: string): HTMLElement => el('div', 'list-title', text);
+/** A title by its dictionary key. In the Properties column the rows up to the next one become a group that folds. */
+export function binSec(key: string, params?: Params): HTMLElement {
+  const title = el('div', 'list-title', t(key, params));
+  title.dataset.group = key;
+  return title;
+}
 export const binTitle = (text: string): HTMLElement =>
   Object.assign(el('h2', 'pane-title cut', text), { title: text });
 export const binHint = (text: string): HTMLElement => el('p', 'side-note bin-hint', text);
