@@ -1,5 +1,6 @@
 // The person's own account page. All of it lives in the account service.
 import type { AccountAnswer } from '../../shared/channels/account.ts';
+import { STRINGS } from '../../shared/strings-dict.ts';
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { ownerTable } from '../base/data-table.ts';
@@ -117,7 +118,7 @@ function ledgerRow(entry: unknown): string[] {
   const dollars = Number(amount) || 0;
   const key = `vcab.ledger.${textOf(kind)}`;
   const sum = (dollars > 0 ? '+' : '−') + mediaCredits(Math.abs(dollars));
-  return [vadmDate(at), t(key) === key ? textOf(kind) : t(key), sum, textOf(note)];
+  return [vadmDate(at), key in STRINGS ? t(key) : textOf(kind), sum, textOf(note)];
 }
 
 function balanceBlock({ balance, ledger }: AccountAnswer): HTMLElement {

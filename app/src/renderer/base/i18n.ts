@@ -47,7 +47,7 @@ const warned = new Set<string>();
 
 export function t(key: string, params?: Params): string {
   const text = pickString(STRINGS, key, uiLang(), params);
-  if (text === key && !STRINGS[key] && !warned.has(key)) {
+  if (!(key in STRINGS) && !warned.has(key)) {
     warned.add(key);
     // biome-ignore lint/suspicious/noConsole: a missing text is a fault of the build, seen in the developer tools
     console.warn(`[i18n] нет строки для ключа: ${key}`);

@@ -83,8 +83,8 @@ export function turnOf(
 export function noteEmptyTurn({ agent, chatId }: Extract<OutboxEvent, { kind: 'turnEmpty' }>): void {
   for (const col of windowsOfChat(agent, chatId)) {
     const feed = feedOf(col);
-    const shown = [...(feed?.querySelectorAll('.bubble-row.bot .answer') ?? [])].at(-1)?.textContent;
+    const last = [...(feed?.querySelectorAll('.bubble-row.bot .answer') ?? [])].at(-1);
     // The bubble of the turn itself may say it already.
-    if (feed && shown !== t('answer.empty')) addSysNote(feed, t('queue.turnEmpty'));
+    if (feed && !last?.matches('[data-empty]')) addSysNote(feed, t('queue.turnEmpty'));
   }
 }

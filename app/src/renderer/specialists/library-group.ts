@@ -1,4 +1,5 @@
 import type { LibraryEntry } from '../../shared/channels/brain.ts';
+import { STRINGS } from '../../shared/strings-dict.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -36,7 +37,7 @@ function checkRow(check: boolean): HTMLElement {
 function specialistCard(entry: LibraryEntry): HTMLElement {
   const textOf = (field: 'name' | 'about') => {
     const key = `appset.specLib.${field}.${entry.id}`;
-    return t(key) === key ? entry[field] : t(key);
+    return key in STRINGS ? t(key) : entry[field];
   };
   const count = countOf(t('appset.specLib.skills', { n: entry.skills.length }));
   const rows = entry.skills.map((id) => el('div', 'spec-skill', id));

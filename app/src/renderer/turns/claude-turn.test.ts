@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { el } from '../base/el.ts';
 import { closeFeedFold } from '../feed/fold.ts';
+import { noteEmptyTurn } from '../send/turn-display.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
@@ -124,14 +125,16 @@ test.each([
   );
 });
 
-test('an answer that quotes the stop text was not stopped; an empty one says so', () => {
+test('an answer that quotes the stop text was not stopped; an empty one says so once', () => {
   page.event({ type: 'done', text: 'It says "⏹ Остановлено"' });
   vi.advanceTimersByTime(1000);
   expect(cInst().chat?.messages[0]?.cut).toBeUndefined();
   page = runTurn();
   page.event({ type: 'done', text: '' });
   vi.advanceTimersByTime(1000);
-  expect(textOf('.answer')).toEqual(['The agent finished without an answer']);
+  const chatId = cInst().chat?.id ?? '';
+  noteEmptyTurn({ kind: 'turnEmpty', agent: 'claude', chatId, appTurnId: 'turn' });
+  expect(textOf('.answer, .sys-note')).toEqual(['The agent finished without an answer']);
 });
 
 test('a failure stands under what was written, and the window is free', () => {

@@ -1,4 +1,5 @@
 // The fixed words of a system's file, and their titles.
+import { STRINGS } from '../strings-dict.ts';
 import { t } from '../t.ts';
 import { recordOf, textOf } from '../values.ts';
 import type { Fields } from './document.ts';
@@ -9,10 +10,8 @@ export const DS_META_STATUS = ['draft', 'beta', 'stable'];
 export const DS_PAT_COLS = ['from', 'event', 'to', 'visible', 'allowed', 'kept'];
 
 /** The dictionary's text for a word of the file; one that it doesn't know stands as it is. */
-export function dsWord(prefix: string, word: string): string {
-  const text = t(`${prefix}.${word}`);
-  return text === `${prefix}.${word}` ? word : text;
-}
+export const dsWord = (prefix: string, word: string): string =>
+  `${prefix}.${word}` in STRINGS ? t(`${prefix}.${word}`) : word;
 
 /** The rules for accessibility, then those for texts. */
 export const dsGuideRules = (guide: Readonly<Fields>) =>
