@@ -8,11 +8,11 @@ import { createTurnTools, type TurnBinding } from './tools/turn-tools.ts';
 
 export type TaskRuntime = ReturnType<typeof createTaskRuntime>;
 
-/** Nothing is read before the first turn needs it. */
+/** Nothing is read before the first turn. */
 export function createTaskRuntime(options: TaskStoreOptions & { readonly specialists?: SpecialistLibrary }) {
   const store = createTaskAggregateStore(options);
   const openTurn = (binding: TaskTurnBinding) => openTaskTurn(store, binding);
-  const deps = { openSession: openTurn, specialists: options.specialists };
+  const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists: options.specialists };
   return {
     openTurn,
     /** For an engine that hands the calls over itself. */

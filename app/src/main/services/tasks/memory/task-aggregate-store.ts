@@ -97,6 +97,7 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
     ...evidenceOperations(port, held, options),
     ...createMethods({ ...port, ...held.receiptView, readSourceDeliveryReceipt, isAttemptOver }),
     read,
+    loadInPieces: journal.loadInPieces,
     /** False for a task of an earlier journal. */
     knows(taskId: string): boolean {
       load();

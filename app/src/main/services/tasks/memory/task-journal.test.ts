@@ -150,6 +150,33 @@ test('killed at any step of an append, the memory opens again with the event who
   expect(kept.map(Number).join('')).toMatch(/^0{4,}1{3,}$/);
 });
 
+test('a long journal is read in pieces between which others work; whoever cannot wait gets the rest at once', async () => {
+  const onTrouble = vi.fn();
+  const { directory, journal, reopen } = openStore({ onTrouble });
+  writeLongJournal(directory, 12 * 2 ** 20);
+  const { taskId } = JSON.parse(readFileSync(journal, 'utf8').trim().split('\n').at(-1) ?? '').event;
+  const others = vi.fn();
+  const timer = setInterval(others, 0);
+  const store = reopen();
+  await store.loadInPieces();
+  clearInterval(timer);
+  expect([store.knows(taskId), others.mock.calls.length > 0]).toEqual([true, true]);
+
+  const hurried = reopen();
+  const reading = hurried.loadInPieces();
+  expect(hurried.knows(taskId)).toBe(true);
+  await reading;
+
+  appendFileSync(journal, '{}\n');
+  const damaged = reopen();
+  await damaged.loadInPieces();
+  expect([1, 2].map(() => refusalOf(() => damaged.knows(taskId)))).toEqual([
+    'TASK_CONTRACT_FIELDS',
+    'TASK_STORE_RECOVERY_REQUIRED',
+  ]);
+  expect(onTrouble.mock.calls.map(([trouble]) => trouble)).toEqual(['closed']);
+});
+
 test('a full journal makes room at the next start, also when that start is killed, and nothing of it is lost', async () => {
   const confirm = vi.fn<ConfirmDangerous>();
   const onTrouble = vi.fn();

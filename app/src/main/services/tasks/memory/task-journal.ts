@@ -1,7 +1,8 @@
 // The tasks on disk: one chained line for each event. Any doubt closes the memory until the next start.
 import { isUtf8 } from 'node:buffer';
-import { fsyncSync, openSync, readFileSync, unlinkSync } from 'node:fs';
+import { fsyncSync, openSync, readSync, unlinkSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { ZERO_DIGEST } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
@@ -28,6 +29,10 @@ import {
   statOf,
 } from './journal-marker.ts';
 
+/** How long a piece of the reading may hold everything else up. */
+const PIECE_MS = 8;
+const PIECE_BYTES = 1024 * 1024;
+
 export type MemoryTrouble = 'closed' | 'full';
 
 interface JournalOptions {
@@ -42,6 +47,9 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
   const file = join(directory, 'tasks.jsonl');
   const markerFile = join(directory, 'tasks.pending');
   let state: 'unread' | 'serving' | 'quarantined' = 'unread';
+  let reading: Generator<undefined, void> | undefined;
+  /** A doubt that no caller has heard of yet. */
+  let untold: unknown;
   let end: JournalEnd = { sequence: 0, previousHash: ZERO_DIGEST, hash: ZERO_DIGEST, bytes: 0 };
 
   function quarantine(cause: unknown): never {
@@ -50,21 +58,47 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
     throw cause;
   }
 
-  function load(): void {
+  /** Reads what is still unread, or only until `isEnough`. */
+  function load(isEnough = () => false): void {
     if (state === 'serving') return;
-    if (state === 'quarantined') fail('TASK_STORE_RECOVERY_REQUIRED');
+    if (state === 'quarantined') {
+      const cause = untold;
+      untold = undefined;
+      if (cause) throw cause;
+      fail('TASK_STORE_RECOVERY_REQUIRED');
+    }
     try {
-      if (!intact(file)) fail('TASK_STORE_CHANGED');
-      const marker = readMarker(markerFile);
-      if (isLong()) beginAnew(marker);
-      else {
-        replayAll(readWhole(marker));
-        if (marker) dropStale(marker);
+      reading ??= readAll();
+      while (!isEnough()) {
+        if (!reading.next().done) continue;
+        state = 'serving';
+        return;
       }
-      state = 'serving';
     } catch (error) {
       quarantine(error);
     }
+  }
+
+  /** A long journal takes seconds on a busy machine, so it is read in pieces. `load` never has to wait for it. */
+  async function loadInPieces(): Promise<void> {
+    while (state === 'unread') {
+      const end = performance.now() + PIECE_MS;
+      try {
+        load(() => performance.now() > end);
+      } catch (error) {
+        untold = error;
+      }
+      await nextTurn();
+    }
+  }
+
+  /** Stops after each piece of the file, and then after each event. */
+  function* readAll(): Generator<undefined, void> {
+    if (!intact(file)) fail('TASK_STORE_CHANGED');
+    const marker = readMarker(markerFile);
+    if (isLong()) return beginAnew(marker);
+    yield* replayAll(yield* readWhole(marker));
+    if (marker) dropStale(marker);
   }
 
   function isLong(): boolean {
@@ -79,14 +113,25 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
     stamp(file);
   }
 
-  function readWhole(marker: PendingMarker | 'cut-off' | undefined): Buffer {
+  function* readWhole(marker: PendingMarker | 'cut-off' | undefined): Generator<undefined, Buffer> {
     const stats = statOf(file);
     if (!stats) return Buffer.alloc(0);
     if (!isPlainFile(stats) || stats.size > MAX_JOURNAL_BYTES) fail('TASK_STORE_SIZE');
-    const bytes = readFileSync(file);
-    const whole = bytes.length > 0 && bytes.at(-1) !== 10 ? withoutTornLine(bytes, marker) : bytes;
-    if (!isUtf8(whole)) fail('TASK_STORE_ENCODING');
-    return whole;
+    const room = Buffer.alloc(stats.size);
+    const fd = openSync(file, 'r');
+    let filled = 0;
+    try {
+      while (filled < room.length) {
+        const taken = readSync(fd, room, filled, Math.min(PIECE_BYTES, room.length - filled), filled);
+        if (taken === 0) break;
+        filled += taken;
+        yield;
+      }
+    } finally {
+      closeQuietly(fd);
+    }
+    const bytes = room.subarray(0, filled);
+    return bytes.length > 0 && bytes.at(-1) !== 10 ? withoutTornLine(bytes, marker) : bytes;
   }
 
   /** A death or a power cut may leave half of the line that the marker announces. No caller was told of that event. */
@@ -96,14 +141,17 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
     return isAnnounced ? bytes.subarray(0, marker.beforeBytes) : fail('TASK_STORE_TORN_RECORD');
   }
 
-  function replayAll(bytes: Buffer): void {
+  function* replayAll(bytes: Buffer): Generator<undefined, void> {
     let last: Omit<JournalEnd, 'bytes'> = end;
     for (let start = 0; start < bytes.length; ) {
       const stop = bytes.indexOf(10, start);
-      const line = readLine(bytes.toString('utf8', start, stop), last);
+      const text = bytes.subarray(start, stop);
+      if (!isUtf8(text)) fail('TASK_STORE_ENCODING');
+      const line = readLine(text.toString(), last);
       replay(line.event, line.sequence);
       last = line;
       start = stop + 1;
+      yield;
     }
     end = { sequence: last.sequence, previousHash: last.previousHash, hash: last.hash, bytes: bytes.length };
   }
@@ -178,5 +226,5 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
     }
   }
 
-  return { load, append, nextSequence: () => end.sequence + 1 };
+  return { load, loadInPieces, append, nextSequence: () => end.sequence + 1 };
 }

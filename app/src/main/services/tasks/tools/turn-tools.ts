@@ -65,14 +65,20 @@ export interface TurnLifecycle {
 
 export interface TurnToolsDeps {
   openSession(binding: TaskTurnBinding): TaskSession;
+  /** Begins with the turn, so that the memory is read by the time of the first call. */
+  readMemory?(): Promise<void>;
   readonly specialists?: SpecialistLibrary | undefined;
 }
 
 export type TurnTools = ReturnType<typeof createTurnTools>;
 
-export function createTurnTools(binding: TurnBinding, { openSession, specialists }: TurnToolsDeps) {
+export function createTurnTools(
+  binding: TurnBinding,
+  { openSession, readMemory, specialists }: TurnToolsDeps,
+) {
   const { engineId, permissionAgent, projectRef, userSource, wc, instanceId, fileRead, fileTools } = binding;
   const { callLimit = MAX_CALLS } = binding;
+  const memoryRead = readMemory?.();
   const calls = new Map<string, { readonly fingerprint: string; readonly result: Promise<TaskToolResult> }>();
   let lifecycle: TurnLifecycle | undefined;
   let opened: TaskSession | undefined;
@@ -176,7 +182,7 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
     capabilities().messageTask ? TOOL_WORDS.notInMessageTask : TOOL_WORDS.notGranted;
 
   async function run(name: string, args: unknown, signal: AbortSignal | undefined): Promise<TaskToolResult> {
-    await settleProjects();
+    await Promise.all([settleProjects(), memoryRead]);
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
     lifecycle?.suspendIdle();
@@ -222,6 +228,7 @@ export function createTurnTools(binding: TurnBinding, { openSession, specialists
 
     /** For the roads of the agent's own tools. It never fails: without a task the door holds the step. */
     async ensureMessageTask(): Promise<void> {
+      await memoryRead;
       try {
         if (fileTools) await live()?.ensureMessageTask();
       } catch {}
