@@ -1,11 +1,21 @@
 import { offer } from '../state/calls/index.ts';
 import { onProjectsChanged } from '../state/projects.ts';
 import { setupFileChipOpen } from './file-chip-open.ts';
+import { closeFeedFold } from './fold.ts';
+import { startLivePhase } from './live-phase.ts';
+import { addBotText } from './saved-answer.ts';
 import { setupScrollDownBtn } from './scroll-down-btn.ts';
 import { buildWelcomeInto, refreshWelcome } from './welcome.ts';
 
 export function startFeed(): void {
-  offer({ buildWelcomeInto, refreshWelcome, setupScrollDownBtn });
+  offer({
+    addBotText,
+    buildWelcomeInto,
+    closeFeedFold,
+    refreshWelcome,
+    setupScrollDownBtn,
+    startLivePhase,
+  });
   onProjectsChanged(refreshWelcome);
   setupFileChipOpen();
 }

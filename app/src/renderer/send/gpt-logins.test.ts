@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { forgetStores } from '../chats/agent-store.ts';
 import { startChats } from '../chats/start-chats.ts';
 import { codexCfg } from '../composer/defaults.ts';
 import { startComposer } from '../composer/start.ts';
+import { startFeed } from '../feed/start.ts';
 import { setAgentLoginMode } from '../state/agents.ts';
 import { chatsOf } from '../state/chats.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
@@ -58,7 +60,7 @@ beforeEach(() => {
       stopProviderWin: () => {},
     },
   });
-  for (const start of [startComposer, startTurns, startSend, startChats]) start();
+  for (const start of [startFeed, startComposer, startTurns, startSend, startChats]) start();
   col = drawAgentWindow('gpt', 'gpt-1');
   document.body.replaceChildren(col);
   return () => void vi.useRealTimers();

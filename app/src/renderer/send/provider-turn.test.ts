@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProviderAsk } from '../../shared/channels/providers.ts';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
@@ -6,6 +7,7 @@ import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
 import { startChats } from '../chats/start-chats.ts';
 import { startComposer } from '../composer/start.ts';
+import { startFeed } from '../feed/start.ts';
 import { chatsOf } from '../state/chats.ts';
 import { setFileSwitch } from '../state/file-switches.ts';
 import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
@@ -55,7 +57,7 @@ function loadPage(bridge: object = {}): void {
       ...bridge,
     },
   });
-  for (const start of [startComposer, startTurns, startSend, startChats]) start();
+  for (const start of [startFeed, startComposer, startTurns, startSend, startChats]) start();
   col = drawAgentWindow(AGENT, ID);
   document.querySelector('.gbody')?.append(col);
 }

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
+
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CodexStreamData } from '../../shared/codex-stream.ts';
 import { setUiLang } from '../base/i18n.ts';
+import { startFeed } from '../feed/start.ts';
 import { setRightDrawer } from '../frame/side-drawers.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { stopColumn } from '../send/stop.ts';
@@ -37,6 +39,7 @@ beforeEach(() => {
   });
   setUiLang('en');
   forgetCalls();
+  startFeed();
   startTurns();
   col = drawAgentWindow('codex', 'codex-1');
   document.body.replaceChildren(col);

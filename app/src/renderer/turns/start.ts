@@ -1,7 +1,4 @@
 import { sundrel } from '../base/sundrel.ts';
-import { closeFeedFold } from '../feed/fold.ts';
-import { startLivePhase } from '../feed/live-phase.ts';
-import { addBotText } from '../feed/saved-answer.ts';
 import { onRightDrawerMode } from '../frame/side-drawers.ts';
 import { forgetClaudeLimits } from '../limits/claude-limit-banner.ts';
 import { offer } from '../state/calls/index.ts';
@@ -18,15 +15,12 @@ import { startThinking } from './timer-line.ts';
 /** From here on running turns are drawn, and saved answers as they looked at their end. */
 export function startTurns(): void {
   offer({
-    addBotText,
     agentsPanelReset,
     closeAnswerSegment,
-    closeFeedFold,
     dropThinking,
     dropThinkingInWindow,
     retellTurns,
     failTurn: (id, text) => receiveCodex({ id, type: 'error', text }),
-    startLivePhase,
     startThinking,
   });
   onRightDrawerMode(agentsDrawerRender);

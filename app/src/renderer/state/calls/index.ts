@@ -1,10 +1,10 @@
 import type { AccountCalls } from './account.ts';
-import type { BrainCalls } from './brain.ts';
 import type { ChatsCalls } from './chats.ts';
 import type { ComposerCalls } from './composer.ts';
 import type { DesignCalls } from './design.ts';
 import type { FeedCalls } from './feed.ts';
 import type { FilesCalls } from './files.ts';
+import type { FirstRunCalls } from './first-run.ts';
 import type { GitCalls } from './git.ts';
 import type { PermissionsCalls } from './permissions.ts';
 import type { PlanCalls } from './plan.ts';
@@ -16,12 +16,12 @@ import type { VoiceCalls } from './voice.ts';
 
 /** One line for each room that offers something. */
 export type Calls = AccountCalls &
-  BrainCalls &
   ChatsCalls &
   ComposerCalls &
   DesignCalls &
   FeedCalls &
   FilesCalls &
+  FirstRunCalls &
   GitCalls &
   PermissionsCalls &
   PlanCalls &

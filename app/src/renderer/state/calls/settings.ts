@@ -7,7 +7,4 @@ export interface SettingsOptions {
 export interface SettingsCalls {
   /** The event's current target gets the focus back; without one, the account menu's line. */
   openAppSettings(event?: Pick<Event, 'currentTarget'> | null, options?: SettingsOptions): void;
-  /** `trigger` gets the focus back when the window closes. */
-  openFirstSetup(options: { readonly trigger?: HTMLElement | null }): void;
-  openOnboarding(options: { readonly trigger?: HTMLElement | null }): void;
 }

@@ -1,4 +1,0 @@
-export interface BrainCalls {
-  maybeSuggestThenSend(col: HTMLElement): void;
-  removeRouteSuggest(col: HTMLElement): void;
-}
