@@ -1,15 +1,15 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PolicyAnswer, PolicyChange } from '../../../shared/channels/access.ts';
 import type { Method } from '../../../shared/channels/contract.ts';
-import { isMissing, messageOf } from '../../../shared/errors.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page } from '../../core/shell-types.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { recordFile } from '../files/index.ts';
 import type { ConfirmDangerous, DangerousQuestion } from './native-confirm.ts';
 import type { Seal } from './seal.ts';
 
@@ -53,22 +53,22 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
   const { agents, values } = config;
   const safeValue = values[0];
   const onScale = (value: unknown): Value => values.find((known) => known === value) ?? safeValue;
-  const file = () => join(userDataDir(), config.fileName);
   const log = (words: string, error: unknown) =>
     warn(`[${config.tag}] ${words}: ${redactSecrets(messageOf(error))}`);
 
-  let seal: Seal | undefined;
+  const open = (seal?: Seal) =>
+    recordFile(() => join(userDataDir(), config.fileName), {
+      damaged: 'setAside',
+      mode: 0o600,
+      seal,
+      tellDamage: (error) => log(config.logRead, error),
+    });
+  let file = open();
   let cache: Record<string, Value> | undefined;
 
   function load(): Record<string, Value> {
     if (cache) return cache;
-    let stored: Record<string, unknown> = {};
-    try {
-      if (seal && !seal.intact(file())) throw new Error('changed outside the app after the seal check');
-      stored = JSON.parse(readFileSync(file(), 'utf8'))[config.storeKey] ?? {};
-    } catch (error) {
-      if (!isMissing(error)) log(config.logRead, error);
-    }
+    const stored = recordOf(file.read()[config.storeKey]);
     cache = Object.fromEntries(agents.map((agent) => [agent, onScale(stored[agent])]));
     return cache;
   }
@@ -80,8 +80,7 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
     if (get(agent) === value) return { ok: true, value };
     const next = { ...load(), [agent]: value };
     try {
-      writeFileAtomic(file(), JSON.stringify({ version: 1, [config.storeKey]: next }), { mode: 0o600 });
-      seal?.stamp(file());
+      file.write({ version: 1, [config.storeKey]: next });
     } catch (error) {
       log(config.logWrite, error);
       return { ok: false, value: get(agent), error: messageOf(error) };
@@ -107,7 +106,7 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
   return {
     get,
     init(deps: { seal?: Seal } = {}): void {
-      seal = deps.seal;
+      file = open(deps.seal);
       cache = undefined;
     },
     register<Event extends PolicyEvent>(registry: Registry<Event>, { confirmDangerous }: PolicyDeps): void {

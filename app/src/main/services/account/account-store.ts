@@ -2,12 +2,13 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { AccountWho } from '../../../shared/channels/account.ts';
 import { headOf } from '../../../shared/utils-text.ts';
-import { isRecord, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
+import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { recordFile, writeFileAtomic } from '../files/index.ts';
 import { box } from '../settings/secret-box.ts';
 import { accountAddress } from './account-call.ts';
 
@@ -17,10 +18,11 @@ const AVATAR_MAX_CHARS = 200_000;
 const NAME_MAX_CHARS = 80;
 const PRIVATE = { mode: 0o600 };
 
-const deviceFile = () => join(userDataDir(), 'varnolt-account.json');
+const deviceFile = recordFile(() => join(userDataDir(), 'varnolt-account.json'), {
+  damaged: 'setAside',
+  ...PRIVATE,
+});
 const tokenFile = () => join(userDataDir(), 'varnolt-account-token.enc');
-const storedText = () => orElse(() => readFileSync(deviceFile(), 'utf8'), '');
-const stored = () => parseRecord(storedText()) ?? {};
 
 export const randomId = (): string => randomBytes(24).toString('base64url');
 export const isUnset = (): boolean => accountAddress('/') === '';
@@ -41,30 +43,30 @@ export function dropSession(): void {
 }
 
 export function deviceId(): string {
-  const known = textOf(stored().device);
+  const known = textOf(deviceFile.read().device);
   if (DEVICE.test(known)) return known;
   const device = randomId();
-  writeFileAtomic(deviceFile(), JSON.stringify({ device }), PRIVATE);
+  deviceFile.write({ device });
   return device;
 }
 
 /** A full disk costs only the memory of this answer. */
 export function remember(email: string, owner: boolean, media?: unknown, profile?: object): void {
   attempt('[account] remember', () => {
-    const before = stored();
-    const text = JSON.stringify({
+    const before = deviceFile.read();
+    const next = {
       device: deviceId(),
       email,
       owner,
       media: [media, before.media].find(isRecord) ?? null,
       profile: profile ?? ((email !== '' && email === before.email && before.profile) || null),
-    });
-    if (text !== storedText()) writeFileAtomic(deviceFile(), text, PRIVATE);
+    };
+    if (!isDeepStrictEqual(next, before)) deviceFile.write(next);
   });
 }
 
 export function rememberProfile(profile: unknown): void {
-  const { email, owner } = stored();
+  const { email, owner } = deviceFile.read();
   const name = headOf(textOf(recordOf(profile).name), NAME_MAX_CHARS);
   const given = textOf(recordOf(profile).avatar);
   const avatar = AVATAR.test(given) && given.length < AVATAR_MAX_CHARS ? given : '';
@@ -72,11 +74,11 @@ export function rememberProfile(profile: unknown): void {
 }
 
 /** The price multipliers, the providers' switches and the list `served`, as the service last gave them. */
-export const mediaMarkup = (): Readonly<Record<string, unknown>> => recordOf(stored().media);
+export const mediaMarkup = (): Readonly<Record<string, unknown>> => recordOf(deviceFile.read().media);
 
 export function who(): AccountWho {
   const signed = sessionToken() !== '';
-  const { email, owner, profile } = signed ? stored() : recordOf(null);
+  const { email, owner, profile } = signed ? deviceFile.read() : recordOf(null);
   const { name, avatar } = recordOf(profile);
   return {
     signed,

@@ -6,6 +6,7 @@ import { dsFileText, isDesignSystemFile } from '../../../shared/design/document.
 import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { recordFile } from '../files/index.ts';
 import { colorScale, validBrand } from './colour-scale.ts';
 import { BUILT_IN, readFields, readShipped, shippedFile } from './design-data.ts';
 import { digestOf } from './design-digest.ts';
@@ -42,7 +43,10 @@ function createOwnSystem(store: string, writeNew: DesignDeps['writeNew']): strin
 
 export function createDesignDefault(deps: DesignDeps) {
   const store = join(deps.getUserDataDir(), 'design');
-  const stateFile = join(deps.getUserDataDir(), 'design-default.json');
+  const stateFile = recordFile(() => join(deps.getUserDataDir(), 'design-default.json'), {
+    damaged: 'setAside',
+    mode: 0o600,
+  });
   const copy = join(store, BUILT_IN);
   let current: string | null = null;
   let hasCopy = false;
@@ -51,7 +55,7 @@ export function createDesignDefault(deps: DesignDeps) {
   /** When the write fails, the choice holds until the workspace quits. */
   function choose(path: string | null) {
     current = path;
-    attempt('[design] default', () => deps.writeWhole(stateFile, JSON.stringify({ path, v: STATE_VERSION })));
+    attempt('[design] default', () => stateFile.write({ path, v: STATE_VERSION }));
   }
 
   function readDigest(path: string): string {
@@ -71,7 +75,7 @@ export function createDesignDefault(deps: DesignDeps) {
   }
 
   function restore(): void {
-    const { path, v } = orElse(() => readFields(stateFile), {});
+    const { path, v } = stateFile.read();
     current = isAccepted(path) ? path : null;
     // An earlier version made the built-in system the default without asking.
     if (v !== STATE_VERSION) choose(hasCopy && current === copy ? null : current);

@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { readPlainFile } from '../../core/safe/index.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { recordFile } from '../files/index.ts';
 
 const KEY_CHARS = 64;
 
@@ -14,10 +14,9 @@ type Windows = Readonly<Record<string, number>>;
 
 /** The context windows that the engine reported in earlier turns, by model. */
 export function load(home: string): Windows {
-  const stored = readJson(observedFile(home)) as { byModel?: unknown; window?: unknown } | undefined;
+  const { byModel, window } = observedFile(home).read();
   // The oldest form holds one number for every model.
-  const byModel = stored?.byModel ?? { '': stored?.window };
-  const entries = Object.entries(byModel as Record<string, unknown>).filter(([, tokens]) => isWindow(tokens));
+  const entries = Object.entries(byModel ?? { '': window }).filter(([, tokens]) => isWindow(tokens));
   return Object.fromEntries(entries.map(([key, tokens]) => [key.slice(0, KEY_CHARS), tokens as number]));
 }
 
@@ -26,7 +25,7 @@ export function save(home: string, key: string, tokens: unknown): void {
   if (!isWindow(tokens)) return;
   try {
     const byModel = { ...load(home), [key.slice(0, KEY_CHARS)]: tokens };
-    writeFileAtomic(observedFile(home), JSON.stringify({ byModel }), { mode: 0o600 });
+    observedFile(home).write({ byModel });
   } catch {
     // The next report of another value writes it.
   }
@@ -70,12 +69,5 @@ function readCatalogue(file: string): ReadonlyMap<string, ModelWindow> {
   return windows;
 }
 
-const observedFile = (home: string) => join(home, 'observed-context-window.json');
-
-function readJson(file: string): unknown {
-  try {
-    return JSON.parse(readPlainFile(file).toString()) ?? undefined;
-  } catch {
-    return undefined;
-  }
-}
+const observedFile = (home: string) =>
+  recordFile(() => join(home, 'observed-context-window.json'), { damaged: 'replace', mode: 0o600 });

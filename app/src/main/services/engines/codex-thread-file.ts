@@ -1,45 +1,22 @@
-import { renameSync } from 'node:fs';
 import { join } from 'node:path';
-import { isMissing } from '../../../shared/errors.ts';
-import { readPlainFile } from '../../core/safe/index.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { orElse } from '../../core/attempt.ts';
+import { recordFile } from '../files/index.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
 /** A small file of the Codex home that keeps one fact for each thread, in the order in which they came. */
 export function createThreadFile<Fact>(name: string) {
+  const file = recordFile(() => join(codexHomeDir(), name), { damaged: 'setAside', mode: 0o600 });
   let facts: Map<string, Fact> | undefined;
-  const file = () => join(codexHomeDir(), name);
   return {
-    /** Read once; an unreadable file counts as empty. */
     read(): Map<string, Fact> {
-      facts ??= stored<Fact>(file());
+      facts ??= new Map(Object.entries(file.read() as Record<string, Fact>));
       return facts;
     },
     write(): boolean {
-      try {
-        writeFileAtomic(file(), JSON.stringify(Object.fromEntries(facts ?? [])), { mode: 0o600 });
+      return orElse(() => {
+        file.write(Object.fromEntries(facts ?? []));
         return true;
-      } catch {
-        return false;
-      }
+      }, false);
     },
   };
-}
-
-function stored<Fact>(file: string): Map<string, Fact> {
-  try {
-    const facts = JSON.parse(readPlainFile(file).toString()) as Record<string, Fact> | null;
-    return new Map(Object.entries(facts ?? {}));
-  } catch (error) {
-    if (!isMissing(error)) setAside(file);
-    return new Map();
-  }
-}
-
-function setAside(file: string): void {
-  try {
-    renameSync(file, `${file}.unreadable`);
-  } catch {
-    // It stays where it is until the next write.
-  }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -102,7 +102,8 @@ test('of 501 threads the one that came first is forgotten, and a broken record i
   writeFileSync(join(home, '.thread-rules.json'), '{"t1":');
   ({ rules } = await restart());
   expect(rules.forTurn('t500', 'A')).toBe('A');
-  expect(readFileSync(join(home, '.thread-rules.json.unreadable'), 'utf8')).toBe('{"t1":');
+  const aside = readdirSync(home).find((name) => name.startsWith('.thread-rules.json.unreadable')) ?? '';
+  expect(readFileSync(join(home, aside), 'utf8')).toBe('{"t1":');
 });
 
 const MODEL = 'gpt-6.2-sol';

@@ -41,7 +41,7 @@ export {
 } from './places.ts';
 export { createProjectList, type OpenRoot } from './project-list.ts';
 export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
-export { recordFile } from './record-file.ts';
+export { indented, recordFile } from './record-file.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { safeName } from './safe-name.ts';
 export { AI_FILE_MAX_BYTES } from './text-file.ts';

@@ -13,14 +13,16 @@ export interface RecordFileOptions {
    */
   readonly damaged: 'setAside' | 'replace';
   readonly mode?: number;
-  /** For a file that people or agents read too. */
-  readonly indent?: number;
+  readonly toText?: (record: object) => string;
   /** Any other record counts as damaged. */
   readonly isKnownShape?: (record: StoredRecord) => boolean;
   /** A file that was changed behind the workspace's back counts as damaged. */
   readonly seal?: { intact(file: string): boolean; stamp(file: string): void } | undefined;
   readonly tellDamage?: (error: unknown) => void;
 }
+
+/** For a file that people or agents read too. */
+export const indented = (record: object): string => JSON.stringify(record, null, 2);
 
 /** The file is not to blame for these, and may be read the next time. */
 const PASSING = ['EMFILE', 'ENFILE', 'EIO', 'ENOMEM'];
@@ -30,7 +32,7 @@ const PASSING = ['EMFILE', 'ENFILE', 'EIO', 'ENOMEM'];
  * its owner takes every field for what is safe when it isn't there.
  */
 export function recordFile(path: () => string, options: RecordFileOptions) {
-  const { damaged, mode, indent, isKnownShape, seal, tellDamage } = options;
+  const { damaged, mode, toText = JSON.stringify, isKnownShape, seal, tellDamage } = options;
   /** Not known before the first read. */
   let isDamaged: boolean | undefined;
 
@@ -50,9 +52,11 @@ export function recordFile(path: () => string, options: RecordFileOptions) {
   }
 
   function write(record: object): void {
-    if (isDamaged === undefined) load();
-    if (isDamaged && damaged === 'setAside') setAside(path());
-    writeFileAtomic(path(), JSON.stringify(record, null, indent), { mode });
+    if (damaged === 'setAside') {
+      if (isDamaged === undefined) load();
+      if (isDamaged) setAside(path());
+    }
+    writeFileAtomic(path(), toText(record), { mode });
     isDamaged = false;
     seal?.stamp(path());
   }

@@ -6,7 +6,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { warn } from '../../core/log.ts';
 import { isFolder, namesIn } from '../../core/look-up.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { recordFile } from './record-file.ts';
+import { indented, recordFile } from './record-file.ts';
 
 /** Folder names that the providers' own programs give, with or without "-account" behind. */
 const PROVIDERS = [
@@ -23,7 +23,10 @@ interface Choice {
   readonly path?: string;
 }
 
-const choiceFile = recordFile(() => join(userDataDir(), 'storage.json'), { damaged: 'setAside', indent: 2 });
+const choiceFile = recordFile(() => join(userDataDir(), 'storage.json'), {
+  damaged: 'setAside',
+  toText: indented,
+});
 
 /** The shell's answer to where the person's documents lie. */
 let documentsDir = (): string => join(homedir(), 'Documents');

@@ -4,9 +4,9 @@ import { messageOf } from '../../../shared/errors.ts';
 import type { Section, SpendLimits } from '../../../shared/media/runs.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
-import { recordToChange, storedRecord } from './media-index.ts';
+import { indented, recordFile } from '../files/index.ts';
 import { bySection } from './media-prices.ts';
-import { money, num, writeJson } from './media-util.ts';
+import { money, num } from './media-util.ts';
 import { lookedUp } from './one-look.ts';
 
 const LIMITS_DEFAULT: SpendLimits = { threshold: 0.3, daily: 5, sections: { photo: 0, video: 0, sound: 0 } };
@@ -43,16 +43,22 @@ function add(days: Days, day: string, section: string, dollars: number): void {
 }
 
 export function createSpendBook(folder: () => string) {
-  const limitsFile = () => join(folder(), 'media-limits.json');
-  const spendFile = () => join(folder(), 'media-spend.json');
+  const limitsFile = recordFile(() => join(folder(), 'media-limits.json'), {
+    damaged: 'setAside',
+    toText: indented,
+  });
+  const spendFile = recordFile(() => join(folder(), 'media-spend.json'), {
+    damaged: 'setAside',
+    toText: indented,
+  });
   /** Paid, but not on disk yet. It counts all the same. */
   let unwritten: Days = {};
   let writeAgain: NodeJS.Timeout | undefined;
 
   const readLimits = (): SpendLimits =>
-    lookedUp('limits', () => limitsFrom(storedRecord(limitsFile()), LIMITS_DEFAULT));
+    lookedUp('limits', () => limitsFrom(limitsFile.read(), LIMITS_DEFAULT));
 
-  function withUnwritten(stored: Record<string, unknown> = {}): Days {
+  function withUnwritten(stored: Readonly<Record<string, unknown>>): Days {
     const days: Days = {};
     const older = typeof stored.day === 'string' ? { [stored.day]: { other: stored.spent } } : {};
     for (const source of [recordOf(stored.days ?? older), unwritten])
@@ -67,9 +73,10 @@ export function createSpendBook(folder: () => string) {
     clearTimeout(writeAgain);
     if (Object.keys(unwritten).length === 0) return;
     try {
-      const days = Object.entries(withUnwritten(recordToChange(spendFile())));
-      const latest = days.sort(([a], [b]) => (a < b ? -1 : 1)).slice(-HISTORY_DAYS);
-      writeJson(spendFile(), { days: Object.fromEntries(latest) });
+      spendFile.change((stored) => {
+        const days = Object.entries(withUnwritten(stored)).sort(([a], [b]) => (a < b ? -1 : 1));
+        return { days: Object.fromEntries(days.slice(-HISTORY_DAYS)) };
+      });
       unwritten = {};
     } catch (error) {
       warn('[media] the spending waits to be written:', messageOf(error));
@@ -79,8 +86,8 @@ export function createSpendBook(folder: () => string) {
 
   return {
     readLimits,
-    writeLimits: (next: unknown): void => writeJson(limitsFile(), limitsFrom(next, readLimits())),
-    readDays: (): Days => lookedUp('days', () => withUnwritten(storedRecord(spendFile()))),
+    writeLimits: (next: unknown): void => limitsFile.write(limitsFrom(next, readLimits())),
+    readDays: (): Days => lookedUp('days', () => withUnwritten(spendFile.read())),
     addSpent(section: Section, dollars: number): void {
       add(unwritten, localDay(), section, dollars);
       flush();

@@ -1,10 +1,10 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import type { ChatIndexEntry } from '../../../../shared/chat-records.ts';
-import { isMissing, messageOf } from '../../../../shared/errors.ts';
-import { isRecord } from '../../../../shared/values.ts';
+import { messageOf } from '../../../../shared/errors.ts';
+import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { namesIn } from '../../../core/look-up.ts';
-import { writeFileAtomic } from '../../files/index.ts';
+import { recordFile } from '../../files/index.ts';
 import { applySnapshot } from './chat-fields.ts';
 import { validId } from './ids.ts';
 import { entryFromJournal } from './index-entry.ts';
@@ -30,7 +30,7 @@ const behind = new Set<string>();
 export function loadIndex(agent: string): ChatIndex {
   const cached = cache.get(agent);
   if (cached) return cached;
-  const index = readIndex(agent) ?? { migratedAt: null, chats: new Map() };
+  const index = readIndex(agent);
   cache.set(agent, index);
   const isRepaired = reconcileAll(agent, index);
   try {
@@ -41,21 +41,22 @@ export function loadIndex(agent: string): ChatIndex {
   return index;
 }
 
-/** Nothing when the file is missing or damaged: the journals alone are enough to make it anew. */
-function readIndex(agent: string): ChatIndex | undefined {
-  try {
-    const stored: unknown = JSON.parse(readFileSync(indexPath(agent), 'utf8'));
-    if (!isRecord(stored) || !isRecord(stored.chats)) return undefined;
-    const entries = Object.entries(stored.chats).filter(([, entry]) => isRecord(entry));
-    return {
-      migratedAt: typeof stored.migratedAt === 'number' ? stored.migratedAt : null,
-      chats: new Map(entries as [string, ChatIndexEntry][]),
-    };
-  } catch (error) {
-    if (!isMissing(error))
-      warn(`[chat-store] index ${agent} повреждён — пересобираю из журналов:`, messageOf(error));
-    return undefined;
-  }
+/** The journals alone are enough to make it anew. */
+const indexFile = (agent: string) =>
+  recordFile(() => indexPath(agent), {
+    damaged: 'replace',
+    isKnownShape: ({ chats }) => isRecord(chats),
+    tellDamage: (error) =>
+      warn(`[chat-store] index ${agent} повреждён — пересобираю из журналов:`, messageOf(error)),
+  });
+
+function readIndex(agent: string): ChatIndex {
+  const { migratedAt, chats } = indexFile(agent).read();
+  const entries = Object.entries(recordOf(chats)).filter(([, entry]) => isRecord(entry));
+  return {
+    migratedAt: typeof migratedAt === 'number' ? migratedAt : null,
+    chats: new Map(entries as [string, ChatIndexEntry][]),
+  };
 }
 
 export function saveIndex(agent: string): void {
@@ -63,10 +64,7 @@ export function saveIndex(agent: string): void {
   if (!index) return;
   ensureAgentDir(agent);
   const chats = Object.fromEntries(index.chats);
-  writeFileAtomic(
-    indexPath(agent),
-    JSON.stringify({ version: SCHEMA_VERSION, migratedAt: index.migratedAt, chats }),
-  );
+  indexFile(agent).write({ version: SCHEMA_VERSION, migratedAt: index.migratedAt, chats });
   behind.delete(agent);
 }
 

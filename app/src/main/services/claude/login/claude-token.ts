@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
@@ -8,7 +8,7 @@ import { namesIn } from '../../../core/look-up.ts';
 import { encryptionTrusted, redactSecrets } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { claudeConfigDir } from '../../engines/engine-homes.ts';
-import { writeFileAtomic } from '../../files/index.ts';
+import { recordFile, writeFileAtomic } from '../../files/index.ts';
 import { box } from '../../settings/secret-box.ts';
 import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
 
@@ -27,7 +27,9 @@ export interface ClaudeTokenMeta {
 }
 
 const tokenFile = () => join(userDataDir(), 'claude-oauth.token.enc');
-const metaFile = () => join(userDataDir(), 'claude-oauth.meta.json');
+const metaPath = () => join(userDataDir(), 'claude-oauth.meta.json');
+/** The service tells these facts anew. */
+const metaFile = recordFile(metaPath, { damaged: 'replace', mode: 0o600 });
 
 // A refreshed login that the disk refused: the old one is void by now, so it serves from here until it can be stored.
 let unstored: ClaudeBundle | undefined;
@@ -90,11 +92,7 @@ export function normalizeBundle(raw: string): ClaudeBundle | null {
 }
 
 export function claudeTokenMeta(): ClaudeTokenMeta | null {
-  try {
-    return parseRecord(readFileSync(metaFile(), 'utf8')) ?? {};
-  } catch {
-    return null;
-  }
+  return existsSync(metaPath()) ? metaFile.read() : null;
 }
 
 /** Adds facts to the stored ones. It never throws: a refresh depends on it. */
@@ -104,7 +102,7 @@ export function saveTokenMeta(fields: ClaudeTokenMeta): void {
 
 function writeMeta(meta: ClaudeTokenMeta): void {
   try {
-    writeFileAtomic(metaFile(), JSON.stringify(meta), { mode: 0o600 });
+    metaFile.write(meta);
   } catch {
     // The facts only decorate the login.
   }
@@ -118,7 +116,7 @@ export function deleteClaudeToken(): void {
   const tails = namesIn(userDataDir()).filter(
     (file) => file.startsWith(name) && tail.test(file.slice(name.length)),
   );
-  const files = [tokenFile(), metaFile(), ...tails.map((rest) => join(userDataDir(), rest))];
+  const files = [tokenFile(), metaPath(), ...tails.map((rest) => join(userDataDir(), rest))];
   const steps = [...files.map((file) => () => rmSync(file, { force: true })), removeCredsFile];
   for (const step of steps) attempt('[claude] a part of the login could not be removed', step);
 }

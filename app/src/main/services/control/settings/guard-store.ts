@@ -4,11 +4,11 @@ import type { JudgeChoice } from '../../../../shared/channels/guards.ts';
 import { type GuardId, isGuardId } from '../../../../shared/guard-ids.ts';
 import { isValidOllamaModelName } from '../../../../shared/ollama-model-name.ts';
 import { ollamaBaseUrl } from '../../../../shared/ollama-url.ts';
-import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
-import { PATH_MAX_LEN, readPlainFile } from '../../../core/safe/index.ts';
+import { PATH_MAX_LEN } from '../../../core/safe/index.ts';
 import type { Seal } from '../../access/seal.ts';
-import { writeFileAtomic } from '../../files/index.ts';
+import { indented, recordFile } from '../../files/index.ts';
 
 const STORE_VERSION = 1;
 const ZONES_MAX = 200;
@@ -43,20 +43,17 @@ export function cleanZones(zones: unknown): string[] {
 }
 
 export function openGuardStore(getUserDataDir: () => string, seal: Seal) {
-  const file = () => join(getUserDataDir(), 'control-guards.json');
+  const file = recordFile(() => join(getUserDataDir(), 'control-guards.json'), {
+    damaged: 'setAside',
+    mode: 0o600,
+    toText: (record) => `${indented(record)}\n`,
+    isKnownShape: ({ version }) => version === STORE_VERSION,
+    seal,
+  });
   let settings: GuardSettings | undefined;
 
-  function stored(): Readonly<Record<string, unknown>> {
-    try {
-      const record = seal.intact(file()) ? parseRecord(readPlainFile(file()).toString()) : undefined;
-      return record?.version === STORE_VERSION ? record : {};
-    } catch {
-      return {};
-    }
-  }
-
   function read(): GuardSettings {
-    settings ??= cleanSettings(stored());
+    settings ??= cleanSettings(file.read());
     return settings;
   }
 
@@ -70,8 +67,7 @@ export function openGuardStore(getUserDataDir: () => string, seal: Seal) {
       ...(next.projectZones.length > 0 && { projectZones: next.projectZones }),
     };
     attempt('[control-guards] not saved', () => {
-      writeFileAtomic(file(), `${JSON.stringify(record, null, 2)}\n`, { mode: 0o600 });
-      seal.stamp(file());
+      file.write(record);
       settings = next;
     });
     return settings === next;

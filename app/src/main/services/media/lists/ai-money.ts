@@ -6,21 +6,23 @@ import { fetchWithTimeout, readJsonCapped } from '../../../core/net.ts';
 import { outsideAddress } from '../../../core/outside-services.ts';
 import { type Registry, serve } from '../../../core/serve.ts';
 import { userDataDir } from '../../../core/user-data.ts';
-import { writeFileAtomic } from '../../files/index.ts';
+import { recordFile } from '../../files/index.ts';
 import { loadProviderKey } from '../../providers/provider-keys.ts';
 import { costOf } from '../../usage/pricing.ts';
 import { normalizeUsage } from '../../usage/usage-record.ts';
-import { recordToChange, storedRecord } from '../media-index.ts';
 import { num } from '../media-util.ts';
 
 const KEEP_DAYS = 62;
 const BALANCE_TIMEOUT_MS = 8000;
 
-const spendFile = () => join(userDataDir(), 'ai-spend.json');
+const spendFile = recordFile(() => join(userDataDir(), 'ai-spend.json'), {
+  damaged: 'setAside',
+  mode: 0o600,
+});
 const utcDay = (now: number): string => new Date(now).toISOString().slice(0, 10);
 const dollarsOf = (day: unknown, engine: string): number => num(recordOf(day)[engine]);
 
-const countFrom = ({ since, days }: Record<string, unknown> = {}, today: string) =>
+const countFrom = ({ since, days }: Readonly<Record<string, unknown>>, today: string) =>
   isRecord(days)
     ? { since: textOf(since) || today, days }
     : { since: today, days: {} as Record<string, unknown> };
@@ -31,16 +33,18 @@ export function addSpend(row: unknown, now = Date.now()): number {
   const usd = costOf(record, now);
   if (!record.engine || !(usd > 0 && Number.isFinite(usd))) return 0;
   const today = utcDay(now);
-  const { since, days } = countFrom(recordToChange(spendFile()), today);
-  days[today] = { ...recordOf(days[today]), [record.engine]: dollarsOf(days[today], record.engine) + usd };
-  for (const day of Object.keys(days).sort().slice(0, -KEEP_DAYS)) delete days[day];
-  writeFileAtomic(spendFile(), JSON.stringify({ since, days }), { mode: 0o600 });
+  spendFile.change((stored) => {
+    const { since, days } = countFrom(stored, today);
+    days[today] = { ...recordOf(days[today]), [record.engine]: dollarsOf(days[today], record.engine) + usd };
+    for (const day of Object.keys(days).sort().slice(0, -KEEP_DAYS)) delete days[day];
+    return { since, days };
+  });
   return usd;
 }
 
 export function spendOf(engine: string, now = Date.now()): AiSpend {
   const today = utcDay(now);
-  const { since, days } = countFrom(storedRecord(spendFile()), today);
+  const { since, days } = countFrom(spendFile.read(), today);
   const month = Object.keys(days)
     .filter((day) => day.startsWith(today.slice(0, 7)))
     .reduce((sum, day) => sum + dollarsOf(days[day], engine), 0);
