@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { clampPopupToViewport, keyActivate, makeSwitch } from './elements.ts';
 import { atBottom, type Feed, scrollDown, stickToBottom } from './stick-to-bottom.ts';
+import { drawWave } from './wave.ts';
 
 /** An element whose sizes are given: nothing is laid out here. */
 const sized = (sizes: Record<string, number>): Feed => {
@@ -93,4 +94,17 @@ test('Enter and space work on what is no button, and space does not scroll', () 
     0,
     'button',
   ]);
+});
+
+test('the wave draws its bars while the microphone is on', () => {
+  const bars: number[][] = [];
+  const surface = { clearRect() {}, fillRect: (...bar: number[]) => bars.push(bar) };
+  const canvas = { width: 280, height: 20, getContext: () => surface } as unknown as HTMLCanvasElement;
+  const analyser = {
+    frequencyBinCount: 56,
+    getByteFrequencyData: (levels: Uint8Array) => levels.fill(255, 0, 2),
+  } as unknown as AnalyserNode;
+  let frames = 1;
+  drawWave(canvas, analyser, () => frames-- > 0);
+  expect([bars.length, bars[0], bars[1]]).toEqual([28, [1, 0, 8, 20], [11, 9, 8, 2]]);
 });
