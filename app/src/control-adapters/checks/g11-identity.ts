@@ -20,7 +20,15 @@ const CONTENT_FIELDS = ['contentRef', 'contentKind', 'contentHash'] as const;
 const SNAPSHOTS = ['actionSnapshot', 'evidenceSnapshot', 'claimMapSnapshot'] as const;
 const SNAPSHOT_FIELDS = ['snapshotRef', 'snapshotRevision', 'snapshotHash'] as const;
 
+/** The schema lets only candidates pass that are sealed throughout: proven once, one stays proven. */
+const proven = new WeakSet<ResponseCandidate>();
+
 export function candidateSelfIdentityIsValid(candidate: ResponseCandidate): boolean {
+  if (!proven.has(candidate) && provesItself(candidate)) proven.add(candidate);
+  return proven.has(candidate);
+}
+
+function provesItself(candidate: ResponseCandidate): boolean {
   const { content, declaredTargetSinkRefs: sinks, candidateRef, candidateRevision } = candidate;
   return (
     content.byteLength === Buffer.byteLength(content.text) &&
