@@ -42,13 +42,20 @@ export const onePartAtStart = (page) => ({
   },
 });
 
-/** The dictionary is most of what a start reads, and as JSON it is read several times faster than as code. */
+/**
+ * The dictionary is most of what a start reads, and as JSON it is read several times faster than as code. A page that
+ * has told its language gets the file of that language in the place of the whole.
+ */
 export async function writeDictionary(bundle) {
-  const entryPoints = ['app/src/shared/strings/areas.ts'];
+  const entryPoints = ['app/src/shared/strings-dict.ts'];
   const { outputFiles } = await bundle({ entryPoints, bundle: true, format: 'cjs', write: false });
   const module = {};
   new Function('module', outputFiles[0].text)(module);
-  writeFileSync('dist/renderer/strings.json', JSON.stringify(module.exports.AREAS));
+  const { STRINGS: strings, inOneLanguage } = module.exports;
+  const write = (name, content) => writeFileSync(`dist/renderer/${name}.json`, JSON.stringify(content));
+  write('strings', { strings });
+  for (const lang of ['ru', 'en', 'hy'])
+    write(`strings-${lang}`, { lang, strings: inOneLanguage(strings, lang) });
 }
 
 const areasFrom = (contents) => ({
@@ -61,7 +68,9 @@ const areasFrom = (contents) => ({
 
 /** How the page's parts, and the programs beside the page's folder, read that file. */
 export const dictionary = {
-  page: areasFrom(`export { default as AREAS } from '../strings.json' with { type: 'json' };`),
+  page: areasFrom(`import dictionary from '../strings.json' with { type: 'json' };
+    export const AREAS = [dictionary.strings];
+    export const ONLY_LANG = dictionary.lang;`),
   node: areasFrom(`import { createRequire } from 'node:module';
-    export const AREAS = createRequire(import.meta.url)('./renderer/strings.json');`),
+    export const AREAS = [createRequire(import.meta.url)('./renderer/strings.json').strings];`),
 };

@@ -10,7 +10,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join, relative, resolve } from 'node:path';
+import { relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { dictionary, onePartAtStart, RENDERER, styleSheets, writeDictionary } from './build-plugins.mjs';
 import { needWriting } from './need-writing.mjs';
@@ -62,11 +62,15 @@ function writePage({ outputs }) {
 }
 
 const changedAt = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-const sourcePaths = () =>
-  SOURCES.flatMap((folder) => [
-    folder,
-    ...readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
-  ]).filter((path) => path !== PASSPORT);
+/** The folder and all that is in it. */
+const pathsIn = (folder) => [
+  folder,
+  ...readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = `${folder}/${entry.name}`;
+    return entry.isDirectory() ? pathsIn(path) : path;
+  }),
+];
+const sourcePaths = () => SOURCES.flatMap(pathsIn).filter((path) => path !== PASSPORT);
 
 export async function buildIfChanged() {
   if (Math.max(...sourcePaths().map(changedAt)) > changedAt('dist/main.mjs')) await build();

@@ -6,10 +6,12 @@ import { setup } from './setup.mjs';
 setup();
 await buildIfChanged();
 
-// Asked from a script, Electron answers where its program lies, and fetches it at the first start.
-const program = process.platform === 'darwin' ? (await import('electron')).default : process.execPath;
 // Reading the source maps doubles what the start costs Node. For stack traces that name the sources, set
 // NODE_OPTIONS=--enable-source-maps.
-const child = spawn(program, ['dist/main.mjs', ...process.argv.slice(2)], { stdio: 'inherit' });
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));
-child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)));
+if (process.platform === 'darwin') {
+  // Asked from a script, Electron answers where its program lies, and fetches it at the first start.
+  const { default: program } = await import('electron');
+  const child = spawn(program, ['dist/main.mjs', ...process.argv.slice(2)], { stdio: 'inherit' });
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));
+  child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)));
+} else await import('../dist/main.mjs');

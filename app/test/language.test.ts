@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from './temp-folder.ts';
-import { startWorkspace } from './workspace.ts';
+import { openSettings, startWorkspace } from './workspace.ts';
 
-test("the window speaks the system's language", async () => {
+test("the window speaks the system's language until the person chooses another", async () => {
   const folder = tempFolder();
   const workspace = await startWorkspace({
     home: join(folder, 'home'),
@@ -11,5 +11,22 @@ test("the window speaks the system's language", async () => {
     env: { LANGUAGE: '', LC_ALL: '', LC_MESSAGES: '', LANG: 'ru_RU.UTF-8' },
   });
   onTestFinished(() => workspace.stop());
-  expect(await workspace.page.locator('.drawer-title').first().innerText()).toBe('Проекты');
+  const { page } = workspace;
+  expect(await page.locator('.drawer-title').first().innerText()).toBe('Проекты');
+
+  const servedLanguage = () => page.evaluate(async () => (await (await fetch('strings.json')).json()).lang);
+  const title = page.locator('.settings-title');
+  await openSettings(page, 'common');
+  await title.getByText('Общие').waitFor();
+  expect(await servedLanguage()).toBe('ru');
+  // The window loads anew, and the settings come back by themselves.
+  for (const [list, name, lang, shown] of [
+    ['Язык интерфейса', 'Հայերեն', 'hy', 'Ընդհանուր'],
+    ['Միջերեսի լեզու', 'English', 'en', 'General'],
+  ] as const) {
+    await page.getByRole('button', { name: list }).click();
+    await page.getByRole('menuitemradio', { name }).click();
+    await title.getByText(shown).waitFor();
+    expect(await servedLanguage()).toBe(lang);
+  }
 });

@@ -83,10 +83,10 @@ test('a browser that ends at once is named, and the workspace does not vanish wi
   ]);
 });
 
-test.each(['', ':987', 'localhost:987.0'])('without a screen (DISPLAY=%s) the start says so', (DISPLAY) => {
+test.each(['', ':987', 'localhost:987.0'])('without a screen (DISPLAY=%s) `npm start` says so', (DISPLAY) => {
   const places = { HOME: folder, VARNOLT_USER_DATA: join(folder, 'unseen'), VARNOLT_HEADLESS: undefined };
   const env = { ...process.env, ...places, DISPLAY, WAYLAND_DISPLAY: undefined, LANGUAGE: 'en' };
-  const { status, stderr } = spawnSync(process.execPath, ['dist/main.mjs'], { env, encoding: 'utf8' });
+  const { status, stderr } = spawnSync(process.execPath, ['scripts/start.mjs'], { env, encoding: 'utf8' });
   const text = `No screen was found (DISPLAY="${DISPLAY}")`;
   expect([status, stderr]).toEqual([1, expect.stringContaining(text)]);
 });

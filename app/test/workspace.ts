@@ -45,6 +45,23 @@ export interface Workspace {
 /** Where a workspace with this data folder looks for its bot. Node cuts a socket's path after about 100 bytes. */
 export const botSocketIn = (data: string): string => resolve(data, 'bot.sock');
 
+/** Keeps a workspace to these two folders, without a window on the screen. */
+export function envOf({ home, data }: Pick<WorkspaceOptions, 'home' | 'data'>): NodeJS.ProcessEnv {
+  mkdirSync(home, { recursive: true });
+  mkdirSync(data, { recursive: true });
+  return {
+    ...process.env,
+    HOME: home,
+    XDG_DATA_HOME: undefined,
+    XDG_CONFIG_HOME: undefined,
+    VARNOLT_USER_DATA: data,
+    // Never the person's real bot, whose chats and reminders a test would replace.
+    VARNOLT_LIVE_SESSION_SOCKET: botSocketIn(data),
+    VARNOLT_HEADLESS: '1',
+    VARNOLT_DEVTOOLS: '1',
+  };
+}
+
 /** Starts the built workspace as a person would and answers when its window is ready. */
 export async function startWorkspace({
   home,
@@ -54,23 +71,9 @@ export async function startWorkspace({
   switches = [],
   firstRun = false,
 }: WorkspaceOptions): Promise<Workspace> {
-  mkdirSync(home, { recursive: true });
-  mkdirSync(data, { recursive: true });
   const child = spawn(process.execPath, [join(dist, 'main.mjs')], {
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: {
-      ...process.env,
-      HOME: home,
-      XDG_DATA_HOME: undefined,
-      XDG_CONFIG_HOME: undefined,
-      VARNOLT_USER_DATA: data,
-      // Never the person's real bot, whose chats and reminders a test would replace.
-      VARNOLT_LIVE_SESSION_SOCKET: botSocketIn(data),
-      VARNOLT_HEADLESS: '1',
-      VARNOLT_DEVTOOLS: '1',
-      VARNOLT_SWITCHES: JSON.stringify(switches),
-      ...env,
-    },
+    env: { ...envOf({ home, data }), VARNOLT_SWITCHES: JSON.stringify(switches), ...env },
   });
   const exited = new Promise<void>((resolve) => child.once('exit', () => resolve()));
   const lines: string[] = [];

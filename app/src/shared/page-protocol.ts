@@ -1,5 +1,7 @@
 // What crosses between a window's page, the world beside it that holds the bridge, and the desktop shell.
 
+import type { UiLang } from './ui-lang.ts';
+
 /** Longer lines take a road beside the browser's pipe, which is slow for them and breaks at a hundred megabytes. */
 export const LONG_LINE = 256 * 1024;
 
@@ -29,6 +31,8 @@ export type MenuLine = { readonly label: string; readonly enabled: boolean } | n
 export type ToShell =
   | { readonly kind: 'invoke'; readonly id: number; readonly channel: string; readonly args: unknown }
   | { readonly kind: 'send'; readonly channel: string; readonly args: unknown }
+  /** The page will speak this language. */
+  | { readonly kind: 'language'; readonly lang: UiLang }
   /** The page has loaded, and hears from now on what it has subscribed to. */
   | { readonly kind: 'loaded' }
   | { readonly kind: 'focus' | 'blur' | 'visibility' | 'held-press' }

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import { AREAS } from './strings/areas.ts';
-import { formatDuration, formatTurnDuration, pickPlural, pickString, STRINGS } from './strings-dict.ts';
+import {
+  formatDuration,
+  formatTurnDuration,
+  inOneLanguage,
+  pickPlural,
+  pickString,
+  STRINGS,
+} from './strings-dict.ts';
 
 const placeholders = (text: string) => [...new Set(text.match(/\{[A-Za-z0-9_]+\}/g))].sort().join();
 
@@ -41,6 +48,24 @@ test('a missing translation falls back to English, then Russian, then the key', 
     'a',
     'constructor',
   ]);
+});
+
+test.each(['ru', 'en', 'hy'] as const)('a page that speaks only %s finds the same texts', (lang) => {
+  const gaps = {
+    a: { ru: 'да', en: 'yes' },
+    b: { ru: 'да', hy: 'այո' },
+    c: { en: 'yes' },
+    d: { ru: ['шаг', 'шага', 'шагов'] },
+  } as const;
+  for (const dict of [STRINGS, gaps]) {
+    const alone = inOneLanguage(dict, lang);
+    const shown = (from: typeof alone) =>
+      Object.keys(dict).map((key) => [pickString(from, key, lang), pickPlural(from, key, lang, 3)]);
+    expect(shown(alone)).toEqual(shown(dict));
+  }
+  const alone = inOneLanguage(STRINGS, lang);
+  expect(pickString(alone, 'lang.switched', 'hy')).toBe(pickString(STRINGS, 'lang.switched', 'hy'));
+  expect(Object.keys(alone['lang.busy'] ?? {})).toEqual([lang]);
 });
 
 test('placeholders are filled once; a missing value stays visible', () => {

@@ -13,6 +13,22 @@ function servingLang(entry: Entry, lang: string, fits: (member: Member) => boole
   return fits(entry.ru) ? 'ru' : undefined;
 }
 
+/** What a page reads in other languages than its own. */
+const IN_EVERY_LANGUAGE = ['chat.branchPrefix', 'lang.switched'];
+
+/** The dictionary of a page that speaks one language: of each entry only what serves there. */
+export function inOneLanguage(dict: Strings, lang: UiLang): Strings {
+  const servingPart = (entry: Entry): Entry => {
+    const serving = servingLang(entry, lang, (member) => member !== undefined);
+    return (serving ? { [serving]: entry[serving] } : {}) as Entry;
+  };
+  const entries = Object.entries(dict).map(([key, entry]) => [
+    key,
+    IN_EVERY_LANGUAGE.includes(key) ? entry : servingPart(entry),
+  ]);
+  return Object.fromEntries(entries);
+}
+
 const isText = (member: Member) => typeof member === 'string';
 
 export function pickString(dict: Strings | undefined, key: string, lang: string, params?: Params): string {

@@ -1,3 +1,4 @@
+import { ONLY_LANG } from '../../shared/strings/areas.ts';
 import type { Params } from '../../shared/strings/entry.ts';
 import { pickPlural, pickString, STRINGS } from '../../shared/strings-dict.ts';
 import { isUiLang, setCurrentLang, sysUiLang, UI_LOCALES, type UiLang } from '../../shared/ui-lang.ts';
@@ -18,7 +19,10 @@ const systemDefault = (): UiLang => {
   return systemLang;
 };
 
-export function uiLang(): UiLang {
+/** A page whose dictionary has one language speaks that one to its end: a change of language loads it anew. */
+export const uiLang = (): UiLang => ONLY_LANG ?? chosenLang();
+
+function chosenLang(): UiLang {
   const stored = readStored(STORED_AS);
   return isUiLang(stored) ? stored : systemDefault();
 }
@@ -37,7 +41,7 @@ export function setUiLang(lang: unknown): UiLang {
 }
 
 function report(lang: UiLang): void {
-  setCurrentLang(lang);
+  setCurrentLang(uiLang());
   void sundrel()
     ?.setUiLang(lang)
     .catch(() => undefined);

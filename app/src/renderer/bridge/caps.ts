@@ -1,4 +1,5 @@
 // Requests too large for the chat store are refused before they cross. The caps are twice the store's own.
+import { pageLang } from './page-lang.ts';
 
 const CHAT_MSG_CHARS_CAP = 4 * 1024 * 1024;
 const CHAT_LIST_CHARS_CAP = 400 * 1024 * 1024;
@@ -78,13 +79,4 @@ function jsonLength(value: unknown): number {
 const TOO_BIG = { ru: 'запрос больше потолка канала', en: 'the request exceeds the channel cap' };
 
 /** The bridge can't reach the dictionary, so these two texts live here. */
-export const chatCapError = () => ({ ok: false as const, error: TOO_BIG[russian() ? 'ru' : 'en'] });
-
-function russian(): boolean {
-  try {
-    const chosen = localStorage.getItem('ui:lang');
-    return chosen === null ? /^ru/i.test(navigator.language) : chosen === 'ru';
-  } catch {
-    return true;
-  }
-}
+export const chatCapError = () => ({ ok: false as const, error: TOO_BIG[pageLang() === 'ru' ? 'ru' : 'en'] });

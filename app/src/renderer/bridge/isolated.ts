@@ -8,6 +8,7 @@ import { guardWindow, holdPage } from './guard-window.ts';
 import { createReceiver, createSender } from './lines.ts';
 import { showMessageBox } from './message-box.ts';
 import { bridgeMethods } from './methods.ts';
+import { pageLang } from './page-lang.ts';
 import { LOADED, NO_ANSWER, OPEN, type PageAnswer, type PageCall } from './port.ts';
 import type { Methods } from './wire.ts';
 
@@ -38,6 +39,8 @@ function start(setup: PageSetup, toShell: (line: string) => void): void {
   guardWindow(tell, setup.bridge);
   reportContextMenu(tell);
   if (!setup.bridge || location.origin !== setup.origin) return;
+  // Now, before the page asks for its texts.
+  void tell({ kind: 'language', lang: pageLang() });
 
   const takePort = (event: Event) => {
     event.stopImmediatePropagation();

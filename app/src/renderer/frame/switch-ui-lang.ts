@@ -1,3 +1,4 @@
+import { pickString, STRINGS } from '../../shared/strings-dict.ts';
 import type { UiLang } from '../../shared/ui-lang.ts';
 import { setUiLang, t, uiLang } from '../base/i18n.ts';
 import { writeStored } from '../base/stored.ts';
@@ -17,7 +18,7 @@ export function switchUiLang(lang: UiLang, reopenSettings: boolean): void {
     return;
   }
   setUiLang(lang);
-  flashStatus(t('lang.switched'));
+  flashStatus(pickString(STRINGS, 'lang.switched', lang));
   if (reopenSettings) writeStored('sundrel.reopenSettings', '1');
   setTimeout(() => location.reload(), RELOAD_AFTER_MS);
 }

@@ -1,3 +1,4 @@
+import type { UiLang } from '../ui-lang.ts';
 import { accessStrings } from './access.ts';
 import { accountStrings } from './account.ts';
 import { accountOwnerStrings } from './account-owner.ts';
@@ -97,6 +98,9 @@ import { voiceStrings } from './voice.ts';
 import { voiceSettingsStrings } from './voice-settings.ts';
 import { welcomeStrings } from './welcome.ts';
 import { windowsStrings } from './windows.ts';
+
+/** Set in a page whose dictionary speaks one language alone. */
+export const ONLY_LANG: UiLang | undefined = undefined;
 
 /** One file for each service or window area: a key belongs to the area that shows it. */
 export const AREAS: readonly Strings[] = [

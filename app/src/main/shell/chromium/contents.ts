@@ -1,5 +1,6 @@
 import { EventEmitter, once } from 'node:events';
 import { LONG_LINE, type MessageBox, type ToPage, type ToShell } from '../../../shared/page-protocol.ts';
+import type { UiLang } from '../../../shared/ui-lang.ts';
 import type { EditCommand } from '../../core/device-types.ts';
 import type { OpenAnswer, OpenRequest, Page } from '../../core/shell-types.ts';
 import type { BigLines } from './big-lines.ts';
@@ -31,6 +32,8 @@ export class Contents extends EventEmitter implements Page {
   /** The browser's page; another one after the browser has crashed. */
   target: Promise<Target> = new Promise(() => undefined);
   lastMenuSpot = { x: 0, y: 0 };
+  /** What the page that loads now will speak, once it has said so. */
+  language: UiLang | undefined;
   readonly session: Page['session'];
   openHandler: (details: OpenRequest) => OpenAnswer = () => ({ action: 'deny' });
   readonly navigation: Navigation;
@@ -102,6 +105,9 @@ export class Contents extends EventEmitter implements Page {
       case 'menu':
         this.lastMenuSpot = message;
         this.emit('context-menu', cancellable(), message);
+        break;
+      case 'language':
+        this.language = message.lang;
         break;
       case 'loaded':
         this.navigation.finish();
@@ -185,6 +191,7 @@ export class Contents extends EventEmitter implements Page {
       const { frameId } = (context.auxData ?? {}) as { frameId?: string };
       if (context.name !== WORLD || frameId !== id) return;
       this.#world = context.id;
+      this.language = undefined;
       this.#broken = false;
       this.emit('alive');
     });

@@ -214,7 +214,7 @@ export class Host {
     const { media, origin } = this.#parts;
     const { status, headers, body } = await (request.url.startsWith(MEDIA)
       ? media.answer(request.url, request.headers.Range ?? request.headers.range)
-      : origin.answer(request.url));
+      : origin.answer(request.url, open?.contents?.language));
     if (status === 404 && open && resourceType === 'Document') {
       await root?.send('Fetch.failRequest', { requestId, errorReason: 'Failed' });
       open.contents?.fail(NO_FILE, 'ERR_FILE_NOT_FOUND');

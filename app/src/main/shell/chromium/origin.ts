@@ -1,9 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, relative, sep } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import type { UiLang } from '../../../shared/ui-lang.ts';
 
 /** The page's address inside the browser. It never leaves the machine: every request to it is answered here. */
 export const ORIGIN = 'https://varnolt.invalid';
+
+const DICTIONARY = `${ORIGIN}/strings.json`;
 
 /** Pages of the shell itself: the start of every window, and message boxes. */
 export const EMPTY = `${ORIGIN}/.empty/`;
@@ -44,7 +47,8 @@ export interface Origin {
   addressOf(file: string): string;
   /** The file address behind a private one; any other address stays as it is. */
   fileAddress(address: string): string;
-  answer(address: string): Promise<Answer>;
+  /** A page that has told its language gets the dictionary of that one alone. */
+  answer(address: string, lang?: UiLang): Promise<Answer>;
 }
 
 /** `icon` stands for every page: the browser asks for it by itself and puts it on the window. */
@@ -61,7 +65,8 @@ export function createOrigin(folder: string, icon: string, change: (html: string
       const { pathname, search, hash } = new URL(address);
       return pathToFileURL(folder).href + pathname + search + hash;
     },
-    async answer(address) {
+    async answer(asked, lang) {
+      const address = lang && asked === DICTIONARY ? `${ORIGIN}/strings-${lang}.json` : asked;
       if (address.startsWith(EMPTY)) return found('text/html', Buffer.from(EMPTY_PAGE));
       try {
         // The address parser has removed every step up, so the file stays inside the folder.
