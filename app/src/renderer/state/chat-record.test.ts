@@ -19,6 +19,7 @@ test.each([
   [NEW_CHAT_SENTINEL, 'New chat'],
   ['Ветка: Сад', 'Branch: Сад'],
   ['Branch: Garden', 'Branch: Garden'],
+  ['Ճյուղ՝ Այգի', 'Branch: Այգի'],
   ['Ветка: ', 'Ветка: '],
   ['Garden', 'Garden'],
 ])('a chat stored as %j is shown as %j', (title, shown) => {

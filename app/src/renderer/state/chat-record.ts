@@ -68,7 +68,7 @@ export function chatDisplayTitle({ customTitle, title }: Chat): string {
   if (!shown) return t('chat.untitled');
   if (shown === NEW_CHAT_SENTINEL) return t('agent.newChat');
   // A branch keeps the prefix of the language it was made in.
-  const prefix = (['ru', 'en'] as const)
+  const prefix = ['ru', 'en', 'hy']
     .map((lang) => pickString(STRINGS, 'chat.branchPrefix', lang))
     .find((made) => shown.startsWith(made) && shown.length > made.length);
   return prefix ? t('chat.branchPrefix') + shown.slice(prefix.length) : shown;
