@@ -6,7 +6,7 @@ import { type ClaudeOptions, createClaude } from '../../src/main/services/claude
 import type { ClaudePorts } from '../../src/main/services/claude/claude-core.ts';
 import type { OutboxRecord } from '../../src/main/services/outbox/outbox-types.ts';
 import { openRun } from '../../src/main/services/outbox/testing/outbox-run-fixture.ts';
-import type { ClaudeStreamData } from '../../src/shared/claude-stream.ts';
+import type { ClaudeStreamData } from '../../src/shared/turn-events.ts';
 import type { SceneStep } from './claude-program.ts';
 
 export const SESSION = 'session-1';

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { performSend } from '../send/perform-send.ts';
 import { offer } from '../state/calls/index.ts';
 import { cInst, xInst } from '../state/windows.ts';
-import { receiveCodex } from '../turns/codex-receiver.ts';
+import { receiveTurnEvent } from '../turns/receiver.ts';
 import { codexCfg } from './defaults.ts';
 import { claudeSendChoice, codexSendChoice } from './send-choice.ts';
 import { open, press, settled, startBar, texts } from './testing/bar.ts';
@@ -106,7 +106,7 @@ test('a media window sends in the stored mode, one message after the other', asy
   await press(col, '.slash');
   await press(document, '.acc-row', 'Music');
   expect(col.querySelector('textarea')?.placeholder).toContain('Describe the music');
-  receiveCodex({ id: providerAsk.mock.calls[0]?.[0].id, type: 'done' } as never);
+  receiveTurnEvent({ id: providerAsk.mock.calls[0]?.[0].id, type: 'done' } as never);
   await settled();
   expect(providerAsk.mock.calls.map(([{ prompt, opts }]) => [prompt, opts])).toEqual([
     ['one', {}],

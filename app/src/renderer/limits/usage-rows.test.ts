@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import type { CodexStreamData } from '../../shared/turn-events.ts';
 import type { PendingClaude, UsageMeta } from '../state/turns.ts';
 import { buildSendUsageMeta, recordUsage, recordUsageFromPending } from './usage-rows.ts';
 

@@ -1,6 +1,6 @@
 import type { UsageCounts, UsageRow } from '../../shared/channels/usage.ts';
-import type { CodexStreamData, ProviderBill, ProviderUsage } from '../../shared/codex-stream.ts';
 import { messageOf } from '../../shared/errors.ts';
+import type { CodexStreamData, ProviderBill, ProviderUsage } from '../../shared/turn-events.ts';
 import { readStored, readStoredList, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { getEnabledProfiles } from '../brain/brain-selections.ts';

@@ -5,8 +5,8 @@ import { addBotText } from '../feed/saved-answer.ts';
 import { performSend } from '../send/perform-send.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
-import { receiveClaude } from '../turns/claude-receiver.ts';
 import { runTurn } from '../turns/fixture.ts';
+import { receiveTurnEvent } from '../turns/receiver.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { newTurn } from '../windows/new-turn.ts';
 import { planDocLink, planDocNew, planDocSave } from './plan-doc.ts';
@@ -33,7 +33,7 @@ function open() {
     const id = `turn-${++turns}`;
     pending.set(id, newTurn(page.feed, 'claude-1', page.turn.chat));
     const items = (names: string[]) => names.map((text) => ({ text, status: 'todo' as const }));
-    return { list: (...names: string[]) => receiveClaude({ id, type: 'todo', items: items(names) }) };
+    return { list: (...names: string[]) => receiveTurnEvent({ id, type: 'todo', items: items(names) }) };
   };
   return { ...page, col, list, next };
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetStores } from '../chats/agent-store.ts';
 import { startChats } from '../chats/start-chats.ts';
 import { codexCfg } from '../composer/defaults.ts';

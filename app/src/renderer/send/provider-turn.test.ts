@@ -2,7 +2,7 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProviderAsk } from '../../shared/channels/providers.ts';
-import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
 import { startChats } from '../chats/start-chats.ts';

@@ -1,5 +1,5 @@
 import type { BrainState } from '../../shared/brain-state.ts';
-import type { CodexBill } from '../../shared/codex-stream.ts';
+import type { CodexBill } from '../../shared/turn-events.ts';
 import type { Chat } from './windows.ts';
 
 /** What the timer line reads: the last sign of life, and how many steps are open. */

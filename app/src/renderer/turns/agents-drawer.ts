@@ -1,4 +1,5 @@
 // The helpers of all windows in the right drawer, their number in the top bar and in each window's head.
+import type { TurnEvent } from '../../shared/turn-events.ts';
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -15,7 +16,6 @@ import {
   agentsByInst,
   agentsRunning,
   noteSubAgentEvent,
-  type StreamEvent,
 } from './sub-agents.ts';
 import { subAgentDotClass } from './subagent-dots.ts';
 import './agents-drawer.css';
@@ -27,7 +27,7 @@ let tickers: (() => void)[] = [];
 
 const everyRecord = () => [...agentsByInst.values()].flatMap((records) => [...records.values()]);
 
-export function agentsPanelFeed(data: StreamEvent): void {
+export function agentsPanelFeed(data: TurnEvent): void {
   const instanceId = noteSubAgentEvent(data);
   if (!instanceId) return;
   // A pulse draws no rows anew: that would lose a click between press and release.

@@ -1,4 +1,4 @@
-import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
+import type { ClaudeStreamData } from '../../shared/turn-events.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';

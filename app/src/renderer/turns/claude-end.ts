@@ -1,4 +1,4 @@
-import { type ClaudeStreamData, STOP_MARK, type TurnUsage } from '../../shared/claude-stream.ts';
+import { type ClaudeStreamData, STOP_MARK, type TurnUsage } from '../../shared/turn-events.ts';
 import { t } from '../base/i18n.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetRefused, shareLine } from '../chats/chat-lines.ts';
 import { recordProviderAnswer } from '../chats/provider-records.ts';
 import { clearRunning, keepWords } from '../chats/running-turns.ts';

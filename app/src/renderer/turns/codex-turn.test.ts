@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { startFeed } from '../feed/start.ts';
 import { setRightDrawer } from '../frame/side-drawers.ts';
@@ -13,7 +13,7 @@ import { forgetCalls } from '../state/testing/play-calls.ts';
 import { codexPending } from '../state/turns.ts';
 import { codexInstances, xInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
-import { receiveCodex } from './codex-receiver.ts';
+import { receiveTurnEvent } from './receiver.ts';
 import { startTurns } from './start.ts';
 
 let col: HTMLElement;
@@ -59,7 +59,7 @@ beforeEach(() => {
 });
 
 type Sent = CodexStreamData extends infer E ? (E extends { id: string } ? Omit<E, 'id'> : never) : never;
-const event = (data: Sent) => receiveCodex({ id: 't', ...data } as CodexStreamData);
+const event = (data: Sent) => receiveTurnEvent({ id: 't', ...data } as CodexStreamData);
 const live = () => col.querySelector('.live-step')?.textContent;
 const notes = () => [...col.querySelectorAll('.sys-note')].map(({ textContent }) => textContent);
 const done = { type: 'done', threadId: 'th', acct: 'me' } as const;
@@ -156,8 +156,8 @@ test('an answer that a message of the person cut in two is saved whole, with the
 
 test('a message that was held back says why in its window, where no turn stands', () => {
   const text = 'Foreign settings in rules/a.rules';
-  receiveCodex({ id: 'never-started', type: 'error', text, instanceId: 'codex-1' });
-  receiveCodex({ id: 'long-over', type: 'error', text: 'late' });
+  receiveTurnEvent({ id: 'never-started', type: 'error', text, instanceId: 'codex-1' });
+  receiveTurnEvent({ id: 'long-over', type: 'error', text: 'late' });
   expect(notes()).toEqual([text]);
 });
 

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
-import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
+import type { ClaudeStreamData } from '../../shared/turn-events.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { compactClaude } from '../send/compact-claude.ts';
 import { openPage } from '../send/fixture.ts';
 import { pending } from '../state/turns.ts';
 import { cInst } from '../state/windows.ts';
-import { receiveClaude } from './claude-receiver.ts';
+import { receiveTurnEvent } from './receiver.ts';
 
 let page: ReturnType<typeof openPage>;
 let told: unknown[];
@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 const running = () => [...pending.keys()][0] ?? '';
 const end = (id: string, data: object) =>
-  receiveClaude({ id, type: 'done', ...data } as unknown as ClaudeStreamData);
+  receiveTurnEvent({ id, type: 'done', ...data } as unknown as ClaudeStreamData);
 
 test('a compaction holds the window until its end, which tells how it went and moves the queue on', () => {
   Object.assign(cInst('claude-1'), { session: 's1', cfg: { model: 'm', effort: 'low' } });

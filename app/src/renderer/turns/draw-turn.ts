@@ -1,4 +1,4 @@
-import type { PlanItem } from '../../shared/claude-stream.ts';
+import type { PlanItem, TurnEvent } from '../../shared/turn-events.ts';
 import { t } from '../base/i18n.ts';
 import { forgetMdImages } from '../base/md-images.ts';
 import { growMd } from '../base/set-md.ts';
@@ -18,7 +18,6 @@ import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { closeAnswerSegment } from './segments.ts';
-import type { StreamEvent } from './sub-agents.ts';
 import { pinToBottom } from './turn-place.ts';
 import { typeAnswer } from './type-answer.ts';
 import { appendLiftedNote, appendWorkNote } from './work-notes.ts';
@@ -26,7 +25,7 @@ import { appendLiftedNote, appendWorkNote } from './work-notes.ts';
 // What every engine's events do to the bubble of their turn.
 
 /** A turn that never began has no bubble: why it didn't stands in its window as a note. */
-export function noteRefusedTurn(data: StreamEvent): void {
+export function noteRefusedTurn(data: TurnEvent): void {
   if (data.type !== 'error' || !data.instanceId) return;
   const feed = feedOf(colOfInstance(data.instanceId));
   if (feed) addSysNote(feed, data.text);

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import type { TurnError } from '../../shared/claude-stream.ts';
 import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { answerCid } from '../../shared/turn-cid.ts';
+import type { TurnError } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { growMd } from '../base/set-md.ts';

@@ -1,11 +1,11 @@
-import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
+import type { ClaudeStreamData } from '../../shared/turn-events.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { startLivePhase } from '../feed/live-phase.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
 import { cInst, claudeInstances } from '../state/windows.ts';
 import { newTurn } from '../windows/new-turn.ts';
-import { receiveClaude } from './claude-receiver.ts';
+import { receiveTurnEvent } from './receiver.ts';
 import { startThinking } from './timer-line.ts';
 
 type Event = ClaudeStreamData extends infer E ? (E extends unknown ? Omit<E, 'id'> : never) : never;
@@ -23,5 +23,5 @@ export function runTurn(): { turn: FeedTurn; feed: HTMLElement; event: (data: Ev
   Object.assign(cInst('claude-1'), { chat, busy: true, currentId: 'turn' });
   const turn: FeedTurn = newTurn(feed, 'claude-1', chat);
   pending.set('turn', turn);
-  return { turn, feed, event: (data) => receiveClaude({ id: 'turn', ...data } as ClaudeStreamData) };
+  return { turn, feed, event: (data) => receiveTurnEvent({ id: 'turn', ...data } as ClaudeStreamData) };
 }

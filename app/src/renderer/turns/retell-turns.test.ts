@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import type { EndedTurn } from '../../shared/channels/outbox.ts';
-import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
+import type { ClaudeStreamData } from '../../shared/turn-events.ts';
 import { openClaudeChat } from '../chats/claude-chats.ts';
 import { answered, openPage } from '../send/fixture.ts';
 import { playCalls } from '../state/testing/play-calls.ts';

@@ -1,6 +1,7 @@
 import type { EndedTurn } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, OutboxEvent } from '../../shared/outbox-events.ts';
 import { answerCid } from '../../shared/turn-cid.ts';
+import type { TurnEvent } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -14,10 +15,8 @@ import { type Chat, findLoadedChat } from '../state/chats.ts';
 import { pendingOf } from '../state/turns.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { noteSavedBefore } from './answer-extras.ts';
-import { drawClaude } from './claude-receiver.ts';
-import { drawCodex } from './codex-receiver.ts';
+import { drawTurnEvent } from './receiver.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
-import type { StreamEvent } from './sub-agents.ts';
 
 /**
  * Turns that ended while the page was loaded anew. Only a page knows an answer's steps, plan and time: each turn is
@@ -55,10 +54,9 @@ function retell(agent: OutboxAgent, chat: Chat, { start, endedAt, events }: Ende
   feed.after(place);
   pendingOf(agent).set(appTurnId, turn);
   noteSavedBefore(appTurnId);
-  for (const event of events as readonly StreamEvent[]) {
+  for (const event of events as readonly TurnEvent[]) {
     if (event.type === 'subagent') renderSubAgentStatus(event);
-    else if (agent === 'claude') drawClaude(turn, event as Parameters<typeof drawClaude>[1]);
-    else drawCodex(turn, event as Parameters<typeof drawCodex>[1]);
+    else drawTurnEvent(turn, event);
   }
   // Nobody watches it being typed.
   turn._typed = turn.liveRaw.length;

@@ -4,10 +4,9 @@ import { forgetClaudeLimits } from '../limits/claude-limit-banner.ts';
 import { offer } from '../state/calls/index.ts';
 import { agentsDrawerRender, agentsPanelReset } from './agents-drawer.ts';
 import { noteAnswerSaved } from './answer-extras.ts';
-import { receiveClaude } from './claude-receiver.ts';
-import { receiveCodex } from './codex-receiver.ts';
 import { keepAllShown } from './keep-shown.ts';
 import { dropThinking, dropThinkingInWindow } from './live-end.ts';
+import { receiveTurnEvent } from './receiver.ts';
 import { retellSaved, retellTurns } from './retell-turns.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { startThinking } from './timer-line.ts';
@@ -20,12 +19,12 @@ export function startTurns(): void {
     dropThinking,
     dropThinkingInWindow,
     retellTurns,
-    failTurn: (id, text) => receiveCodex({ id, type: 'error', text }),
+    failTurn: (id, text) => receiveTurnEvent({ id, type: 'error', text }),
     startThinking,
   });
   onRightDrawerMode(agentsDrawerRender);
-  sundrel()?.onClaudeStream(receiveClaude);
-  sundrel()?.onCodexStream(receiveCodex);
+  sundrel()?.onClaudeStream(receiveTurnEvent);
+  sundrel()?.onCodexStream(receiveTurnEvent);
   sundrel()?.onOutboxEvent(noteAnswerSaved);
   sundrel()?.onOutboxEvent(retellSaved);
   sundrel()?.onConnectionsChanged?.(forgetClaudeLimits);

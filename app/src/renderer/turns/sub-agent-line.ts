@@ -1,3 +1,4 @@
+import type { TurnEvent } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { inputOf } from '../send/send-button.ts';
@@ -6,22 +7,15 @@ import { type Chat, knownInst } from '../state/windows.ts';
 import { colOfInstance, feedOf, focusInput, writeInto } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { agentsPanelFeed } from './agents-drawer.ts';
-import { agentsByInst, type StreamEvent } from './sub-agents.ts';
+import { agentsByInst } from './sub-agents.ts';
 import { updateSubAgentDots } from './subagent-dots.ts';
 import { pinToBottom } from './turn-place.ts';
 import { appendWorkNote } from './work-notes.ts';
 
-interface SubAgentEvent {
-  readonly id: string;
-  readonly status: 'running' | 'done' | 'failed' | 'stopped';
-  readonly label: string;
-  readonly reason?: string;
-  readonly unconfirmed?: true;
-  readonly instanceId: string;
-}
+type SubAgentEvent = Extract<TurnEvent, { type: 'subagent' }>;
 
 /** Before the turn is looked for: a helper may outlive it. */
-export function followSubAgents(data: StreamEvent): void {
+export function followSubAgents(data: TurnEvent): void {
   if (data.type !== 'subagent') {
     agentsPanelFeed(data);
     return;

@@ -1,6 +1,5 @@
 // What is known of every window's helpers. They stay after their turn, until a new chat starts in the window.
-import type { ClaudeStreamData } from '../../shared/claude-stream.ts';
-import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import type { TurnEvent } from '../../shared/turn-events.ts';
 import { codexPending, pending } from '../state/turns.ts';
 
 const AGENT_STEPS_MAX = 300;
@@ -21,8 +20,6 @@ export interface AgentRecord {
   readonly steps: AgentStep[];
 }
 
-export type StreamEvent = ClaudeStreamData | Extract<CodexStreamData, { id: string }>;
-
 /** By window, then by helper, each in the order of appearance. */
 export const agentsByInst = new Map<string, Map<string, AgentRecord>>();
 
@@ -30,7 +27,7 @@ export const agentsRunning = (records: Iterable<AgentRecord>): number =>
   [...records].filter(({ status }) => status === 'running').length;
 
 /** Takes an event of a helper, and names the window that it belongs to. */
-export function noteSubAgentEvent(data: StreamEvent): string | undefined {
+export function noteSubAgentEvent(data: TurnEvent): string | undefined {
   if (!('agentId' in data) || !data.agentId) return undefined;
   const instanceId =
     data.type === 'subagent'
@@ -46,7 +43,7 @@ export function noteSubAgentEvent(data: StreamEvent): string | undefined {
   return instanceId;
 }
 
-function apply(record: AgentRecord, data: StreamEvent): void {
+function apply(record: AgentRecord, data: TurnEvent): void {
   if (data.type === 'tool') record.steps.push({ toolId: data.toolId, text: data.label, state: 'run' });
   else if (data.type === 'note') record.steps.push({ text: data.text, state: 'note' });
   else if (data.type === 'tool_done') {

@@ -1,5 +1,5 @@
 import type { ClaudeUsageAnswer } from '../claude-limits.ts';
-import type { ClaudeStreamData } from '../claude-stream.ts';
+import type { ClaudeStreamData } from '../turn-events.ts';
 import { event, invoke, now, send } from './contract.ts';
 
 export interface ClaudeModelRow {

@@ -1,5 +1,5 @@
 import type { CodexLimitsAnswer } from '../codex-limits.ts';
-import type { CodexStreamData } from '../codex-stream.ts';
+import type { CodexStreamData } from '../turn-events.ts';
 import { BARE_NO, event, invoke, now, send } from './contract.ts';
 import type { CodexModelRow } from './engines.ts';
 

@@ -6,7 +6,7 @@ import { installRealClaude, realClaudeMayRun } from '../../../../test/doubles/cl
 import { type ClaudeService, startClaudeService } from '../../../../test/doubles/claude-service.ts';
 import { toolScript } from '../../../../test/doubles/tool-script.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import type { TurnUsage } from '../../../shared/claude-stream.ts';
+import type { TurnUsage } from '../../../shared/turn-events.ts';
 import { enabledProject } from '../evidence/project/testing/enabled-project.ts';
 import type { ClaudePorts, ToolQuestion } from './claude-core.ts';
 import { launchClaude } from './launch/claude-launch.ts';

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import type { TurnError } from '../../../shared/claude-stream.ts';
+import type { TurnError } from '../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type { ChatProject } from '../chats/chat-project.ts';

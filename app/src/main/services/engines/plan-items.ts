@@ -1,4 +1,4 @@
-import type { PlanItem } from '../../../shared/claude-stream.ts';
+import type { PlanItem } from '../../../shared/turn-events.ts';
 
 const STATUS: Readonly<Record<string, PlanItem['status']>> = {
   completed: 'done',

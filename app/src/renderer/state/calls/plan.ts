@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../shared/chat-records.ts';
-import type { PlanItem } from '../../../shared/claude-stream.ts';
+import type { PlanItem } from '../../../shared/turn-events.ts';
 import type { PendingClaude } from '../turns.ts';
 import type { Quote } from '../windows.ts';
 

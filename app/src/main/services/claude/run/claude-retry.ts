@@ -1,4 +1,4 @@
-import { STOP_MARK, type TurnError } from '../../../../shared/claude-stream.ts';
+import { STOP_MARK, type TurnError } from '../../../../shared/turn-events.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { type ClaudeCore, sendTo } from '../claude-core.ts';
 import type { ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';

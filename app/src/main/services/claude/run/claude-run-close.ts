@@ -1,4 +1,4 @@
-import type { TurnError } from '../../../../shared/claude-stream.ts';
+import type { TurnError } from '../../../../shared/turn-events.ts';
 import { t } from '../../../core/i18n.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
 import { answeredAttempts } from './claude-relay.ts';

@@ -1,4 +1,4 @@
-import { STOP_MARK, type TurnError } from '../../../../shared/claude-stream.ts';
+import { STOP_MARK, type TurnError } from '../../../../shared/turn-events.ts';
 import { t } from '../../../core/i18n.ts';
 import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';

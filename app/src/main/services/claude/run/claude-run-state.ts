@@ -1,4 +1,4 @@
-import type { TurnError } from '../../../../shared/claude-stream.ts';
+import type { TurnError } from '../../../../shared/turn-events.ts';
 import { makeStreamRedactor, type StreamRedactor } from '../../../core/safe/index.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { type ClaudeReadTracker, createClaudeReadTracker } from '../../evidence/reads/read-receipts.ts';

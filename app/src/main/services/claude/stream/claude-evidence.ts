@@ -1,5 +1,5 @@
 // What a run tells the guards' memory of its turn: every call with its end, what was read, what was said of a cause.
-import type { StepOutcome } from '../../../../shared/claude-stream.ts';
+import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
@@ -56,7 +56,7 @@ export function shownOutcome(run: ClaudeRun, block: Frame): StepOutcome {
 }
 
 /** A step that the person's Stop cut off has not failed: left open, the window marks it as stopped. */
-export const wasStopped = ({ proc }: ClaudeRun, { ok }: { readonly ok: boolean }): boolean =>
+export const wasStopped = ({ proc }: ClaudeRun, { ok }: { readonly ok?: boolean }): boolean =>
   proc.stoppedByUser && !ok;
 
 /** One frame of the main agent or of a sub-agent. */

@@ -1,4 +1,4 @@
-import type { PlanItem } from '../../../../shared/claude-stream.ts';
+import type { PlanItem } from '../../../../shared/turn-events.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { planItems } from '../../engines/plan-items.ts';

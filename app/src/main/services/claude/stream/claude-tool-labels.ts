@@ -1,4 +1,4 @@
-import type { ClaudeStreamData, StepOutcome } from '../../../../shared/claude-stream.ts';
+import type { ClaudeStreamData, StepOutcome } from '../../../../shared/turn-events.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { COMPUTER_SERVER, toolActKind, toolActName, toolLabel } from '../../engines/tool-labels.ts';
 import { blocksOf } from '../claude-types.ts';

@@ -1,4 +1,4 @@
-import type { TurnUsage } from '../../../../shared/claude-stream.ts';
+import type { TurnUsage } from '../../../../shared/turn-events.ts';
 import { countOf, isRecord, recordOf } from '../../../../shared/values.ts';
 import { CLAUDE_MODELS } from '../claude-models.ts';
 

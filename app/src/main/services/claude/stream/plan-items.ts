@@ -1,4 +1,4 @@
-import type { PlanItem } from '../../../../shared/claude-stream.ts';
+import type { PlanItem } from '../../../../shared/turn-events.ts';
 import { planItems } from '../../engines/plan-items.ts';
 
 interface Task {

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { StepOutcome } from '../../../../shared/claude-stream.ts';
+import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { outcomeOf } from '../stream/codex-item-outcomes.ts';

@@ -1,5 +1,5 @@
 import { isAbsolute } from 'node:path';
-import type { StepOutcome } from '../../../../shared/claude-stream.ts';
+import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { appAnswerOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { hidesFailedTests } from '../../evidence/turn/hidden-failure.ts';

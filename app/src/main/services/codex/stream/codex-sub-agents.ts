@@ -1,4 +1,4 @@
-import type { SubAgentStatus } from '../../../../shared/codex-stream.ts';
+import type { SubAgentStatus } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';

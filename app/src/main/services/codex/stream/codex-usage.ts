@@ -1,4 +1,4 @@
-import type { CodexBill, CodexUsage } from '../../../../shared/codex-stream.ts';
+import type { CodexBill, CodexUsage } from '../../../../shared/turn-events.ts';
 import { countOf, recordOf } from '../../../../shared/values.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import type { CodexTurn } from '../turn/codex-turn.ts';

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import type { CodexStreamData } from '../../../../shared/codex-stream.ts';
+import type { CodexStreamData } from '../../../../shared/turn-events.ts';
 import type { TurnEndReport } from '../../engines/engine-neighbours.ts';
 import type { QueuedMessage, TurnAttachment } from '../../engines/queued-message.ts';
 import type { ActionDoor, DoorCheck, PermissionCards } from '../approvals/codex-door.ts';

@@ -1,4 +1,4 @@
-import type { TurnError } from '../../../../shared/claude-stream.ts';
+import type { TurnError } from '../../../../shared/turn-events.ts';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';

@@ -1,4 +1,4 @@
-import type { CodexBill } from '../../../../shared/codex-stream.ts';
+import type { CodexBill } from '../../../../shared/turn-events.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import { eventTurnId, type Frame } from '../server/codex-frames.ts';

@@ -1,4 +1,4 @@
-import type { CodexBill } from '../../../../shared/codex-stream.ts';
+import type { CodexBill } from '../../../../shared/turn-events.ts';
 import { countOf, isRecord, recordOf } from '../../../../shared/values.ts';
 import type { Frame } from '../server/codex-frames.ts';
 

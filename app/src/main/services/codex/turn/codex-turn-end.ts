@@ -1,4 +1,4 @@
-import type { TurnError } from '../../../../shared/claude-stream.ts';
+import type { TurnError } from '../../../../shared/turn-events.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';

@@ -1,5 +1,5 @@
 import type { LevelId } from '../../../../shared/channels/access.ts';
-import type { CodexTurnEvent, SubAgentStatus } from '../../../../shared/codex-stream.ts';
+import type { CodexTurnEvent, SubAgentStatus } from '../../../../shared/turn-events.ts';
 import type { StreamRedactor } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import type { UserSource } from '../../tasks/contract/task-source.ts';

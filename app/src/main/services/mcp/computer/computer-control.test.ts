@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import type { MediaEvent } from '../../../../shared/claude-stream.ts';
+import type { MediaEvent } from '../../../../shared/turn-events.ts';
 import type { Point, WindowDriver } from '../../../core/device-types.ts';
 import { connectOne } from '../mcp-client.ts';
 import { createComputerControl } from './computer-control.ts';

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { MediaEvent } from '../../../../shared/claude-stream.ts';
+import type { MediaEvent } from '../../../../shared/turn-events.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { userDataDir } from '../../../core/user-data.ts';

@@ -1,6 +1,6 @@
 // The turns of the ElevenLabs and fal agent windows. One request gives one file, and every turn ends with one `done`.
 import type { ProviderAsk } from '../../../../shared/channels/providers.ts';
-import { STOP_MARK } from '../../../../shared/claude-stream.ts';
+import { STOP_MARK } from '../../../../shared/turn-events.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { formatDuration, t } from '../../../core/i18n.ts';
 import { deliverFeatureUnavailable } from '../../control/control-delivery-runtime.ts';

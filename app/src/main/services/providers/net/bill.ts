@@ -1,4 +1,4 @@
-import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
+import type { ProviderUsage } from '../../../../shared/turn-events.ts';
 import { countOf, isRecord, recordOf } from '../../../../shared/values.ts';
 
 /** The running sum of one turn's paid requests. */

@@ -1,5 +1,5 @@
 // A turn with web search: one request, the whole answer, and its sources listed under it.
-import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
+import type { ProviderUsage } from '../../../../shared/turn-events.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import type { ProviderRecord } from '../contract.ts';

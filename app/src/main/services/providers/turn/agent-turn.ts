@@ -1,5 +1,5 @@
 // Perplexity's agent address: the same rounds as a tool turn, in the Responses protocol and with its own web search.
-import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
+import type { ProviderUsage } from '../../../../shared/turn-events.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { addRoundUsage, readJsonCapped, type ToolCallSlot } from '../provider-net.ts';

@@ -1,9 +1,9 @@
 // One chat turn from its request to its `done`. Whichever road it takes and however that ends, it ends here, once.
 import type { AnswerPhase } from '../../../../control-core/routes/answer-routes.ts';
 import type { ProviderAsk } from '../../../../shared/channels/providers.ts';
-import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
 import { codeOf, messageOf } from '../../../../shared/errors.ts';
 import { providerAgent } from '../../../../shared/provider-agent.ts';
+import type { ProviderUsage } from '../../../../shared/turn-events.ts';
 import { t } from '../../../core/i18n.ts';
 import { warmControlGraphSoon } from '../../control/control-graph-lease.ts';
 import {

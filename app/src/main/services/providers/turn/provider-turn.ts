@@ -1,7 +1,10 @@
 // The record of one running turn, and how a turn talks to its window.
 import { codexBridge } from '../../../../shared/channels/codex.ts';
-import { STOP_MARK as STOPPED } from '../../../../shared/claude-stream.ts';
-import type { CodexStreamData, ProviderUsage } from '../../../../shared/codex-stream.ts';
+import {
+  type CodexStreamData,
+  type ProviderUsage,
+  STOP_MARK as STOPPED,
+} from '../../../../shared/turn-events.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { redactKnownSecret, redactSecrets } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';

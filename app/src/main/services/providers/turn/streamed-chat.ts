@@ -1,4 +1,4 @@
-import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
+import type { ProviderUsage } from '../../../../shared/turn-events.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { makeStreamRedactor, redactKnownSecret } from '../../../core/safe/index.ts';

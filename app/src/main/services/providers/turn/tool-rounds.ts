@@ -1,7 +1,7 @@
 // A turn with tools: rounds of one request and its calls, until an answer asks for none and passes the door.
 import { randomUUID } from 'node:crypto';
-import type { ProviderUsage } from '../../../../shared/codex-stream.ts';
 import { messageOf } from '../../../../shared/errors.ts';
+import type { ProviderUsage } from '../../../../shared/turn-events.ts';
 import { countOf, parseRecord, recordOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { longFromOf } from '../../usage/pricing.ts';

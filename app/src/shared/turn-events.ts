@@ -1,5 +1,126 @@
+// What a running turn tells its window. Saved turns hold these events too, so their names stay.
 import type { AnswerSource } from './chat-records.ts';
-import type { MediaEvent, PlanItem, StepOutcome, TurnError } from './claude-stream.ts';
+
+export type StepOutcome = 'SUCCEEDED' | 'FAILED' | 'DECLINED' | 'UNKNOWN';
+export type SubAgentStatus = 'running' | 'done' | 'failed' | 'stopped';
+
+export interface PlanItem {
+  readonly text: string;
+  readonly status: 'todo' | 'doing' | 'done';
+}
+
+/** A picture that comes as bytes. A screen shot has the id under which it was saved. */
+export interface MediaEvent {
+  readonly type: 'media';
+  readonly mediaKind: 'image';
+  readonly mime: string;
+  readonly dataBase64: string;
+  readonly caption?: string;
+  readonly shotId?: string;
+}
+
+/** The text of a stopped turn's end, in every language: the window knows a stop by it and shows its own words. */
+export const STOP_MARK = '⏹ Остановлено';
+
+/** Why a turn failed, in the person's words. */
+export interface TurnError {
+  readonly text: string;
+  /** A program, a login or a key is missing or was refused: the Connections tab mends it. */
+  readonly connect?: true;
+}
+
+/** What every agent's turn may tell, and the window draws alike. `agentId` names the helper that an event is of. */
+type CommonEvent =
+  | { readonly type: 'delta'; readonly text: string }
+  /** The last signs of the answer are written anew. */
+  | { readonly type: 'redraft'; readonly length: number }
+  /** A message of the person, by its id in the queue, has joined the turn above the last `late` signs. */
+  | { readonly type: 'joined'; readonly qid: string; readonly late: number }
+  | { readonly type: 'think' /** Only some engines name what they think about. */; readonly text?: string }
+  | {
+      readonly type: 'tool';
+      readonly toolId: string;
+      readonly label: string;
+      readonly actKind: string;
+      readonly actName: string;
+      readonly screen?: true;
+      readonly agentId?: string;
+    }
+  | {
+      readonly type: 'tool_done';
+      readonly toolId: string;
+      readonly outcome?: StepOutcome;
+      /** Missing when a command proved neither success nor failure. */
+      readonly ok?: boolean;
+      readonly agentId?: string;
+      /** A model by key read a file: how many of its characters it has had by now. */
+      readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
+    }
+  /**
+   * `aside`: the workspace's own word on the answer, which stands under it. `toPerson`: what the agent tells or asks the
+   * person while it works on; it stays in sight.
+   */
+  | {
+      readonly type: 'note';
+      readonly text: string;
+      readonly agentId?: string;
+      readonly aside?: true;
+      readonly toPerson?: true;
+    }
+  | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
+  | {
+      readonly type: 'subagent';
+      readonly agentId: string;
+      readonly status: SubAgentStatus;
+      readonly label: string;
+      readonly instanceId: string;
+      readonly model?: string;
+      readonly heartbeat?: true;
+      /** The turn ended without a word about this one. */
+      readonly unconfirmed?: true;
+      readonly reason?: string;
+    }
+  | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
+  | MediaEvent;
+
+/** What a finished turn of Claude cost and how full the model's memory is. */
+export interface TurnUsage {
+  readonly used: number;
+  /** 0 when nobody knows the model's window. */
+  readonly window: number;
+  readonly model: string;
+  readonly estimate?: boolean;
+  readonly cost: number;
+  readonly inputTokens: number;
+  readonly outputTokens: number;
+  readonly cacheRead: number;
+  readonly cacheCreation: number;
+}
+
+/** One event of a Claude turn on its way to the window; `id` is the turn. `done` or `error` comes once, last. */
+export type ClaudeStreamData = { readonly id: string } & (
+  | CommonEvent
+  | { readonly type: 'subwait'; readonly waitedMs: number; readonly live: number }
+  | { readonly type: 'ratelimit'; readonly info: unknown }
+  | {
+      readonly type: 'relay';
+      readonly steerId: string;
+      readonly instanceId: string;
+      readonly accepted: boolean;
+      readonly reason?: string;
+    }
+  | {
+      readonly type: 'done';
+      readonly text?: string;
+      readonly interrupted?: true;
+      readonly steer?: true;
+      readonly sessionId?: string;
+      readonly usage?: TurnUsage;
+      readonly compact?: { readonly ok: boolean; readonly postTokens?: number; readonly error?: string };
+    }
+  /** `instanceId`: the window to be told when the turn has not begun. */
+  | ({ readonly type: 'error'; readonly instanceId?: string } & TurnError)
+);
 
 /** Tokens of a whole turn; `reasoning` is part of `output`, `cached` part of `input`. */
 export interface CodexBill {
@@ -20,55 +141,11 @@ export interface CodexUsage {
   readonly window?: number;
 }
 
-export type SubAgentStatus = 'running' | 'done' | 'failed' | 'stopped';
-
 export type CodexTurnEvent =
+  | CommonEvent
   | { readonly type: 'thread'; readonly threadId: string; readonly acct: string }
   | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' }
-  | { readonly type: 'delta'; readonly text: string }
-  /** The last signs of the answer are written anew. */
-  | { readonly type: 'redraft'; readonly length: number }
-  /** A message of the person, by its id in the queue, has joined the turn above the last `late` signs. */
-  | { readonly type: 'joined'; readonly qid: string; readonly late: number }
-  | { readonly type: 'think' /** Only some engines name what they think about. */; readonly text?: string }
-  | {
-      readonly type: 'tool';
-      readonly toolId: string;
-      readonly label: string;
-      readonly actKind: string;
-      readonly actName: string;
-      readonly screen?: true;
-    }
-  | {
-      readonly type: 'tool_done';
-      readonly toolId: string;
-      /** Commands only. */
-      readonly outcome?: StepOutcome;
-      /** Missing when a command proved neither success nor failure. */
-      readonly ok?: boolean;
-      /** A model by key read a file: how many of its characters it has had by now. */
-      readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
-    }
-  | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
-  | { readonly type: 'compaction'; readonly phase: 'start' | 'done' | 'failed' }
-  | MediaEvent
   | { readonly type: 'usage'; readonly usage: CodexUsage }
-  /**
-   * `aside`: the workspace's own word on the answer, which stands under it. `toPerson`: what the agent tells or asks the
-   * person while it works on; it stays in sight.
-   */
-  | { readonly type: 'note'; readonly text: string; readonly aside?: true; readonly toPerson?: true }
-  | {
-      readonly type: 'subagent';
-      readonly agentId: string;
-      readonly status: SubAgentStatus;
-      readonly label: string;
-      readonly instanceId: string;
-      readonly heartbeat?: true;
-      /** The turn ended without a word about this one. */
-      readonly unconfirmed?: true;
-      readonly reason?: string;
-    }
   | {
       readonly type: 'done';
       readonly threadId: string;
@@ -142,3 +219,6 @@ interface SteerSignal {
 
 /** One event of a running turn of any agent but Claude on its way to the window; `id` is the turn. */
 export type CodexStreamData = ({ readonly id: string } & (CodexTurnEvent | ProviderTurnEvent)) | SteerSignal;
+
+/** Any event that names its turn. */
+export type TurnEvent = ClaudeStreamData | Extract<CodexStreamData, { id: string }>;

@@ -1,11 +1,18 @@
-import { STOP_MARK } from '../../shared/claude-stream.ts';
-import type { CodexStreamData } from '../../shared/codex-stream.ts';
+import {
+  type ClaudeStreamData,
+  type CodexStreamData,
+  STOP_MARK,
+  type TurnEvent,
+} from '../../shared/turn-events.ts';
 import { growMd } from '../base/set-md.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
-import { codexPending, isCompaction } from '../state/turns.ts';
+import { codexPending, isCompaction, pending } from '../state/turns.ts';
+import { endClaudeCompaction } from './claude-compaction.ts';
+import { endClaudeTurn } from './claude-end.ts';
 import { endCodexTurn, noteThread } from './codex-end.ts';
 import {
   addAnswerText,
@@ -23,9 +30,10 @@ import { placeJoined } from './joined-message.ts';
 import { keepShownSoon } from './keep-shown.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { followSubAgents } from './sub-agent-line.ts';
+import { applySubWait } from './sub-wait.ts';
 import { pinToBottom } from './turn-place.ts';
 
-type Events = { readonly [E in Extract<CodexStreamData, { id: string }> as E['type']]: E };
+type Events = { readonly [E in TurnEvent as E['type']]: E };
 
 /** The connection that was lost works again. */
 const PROVES_CONNECTION: ReadonlySet<string> = new Set(['delta', 'answer', 'think', 'tool', 'tool_done']);
@@ -33,13 +41,20 @@ const PROVES_CONNECTION: ReadonlySet<string> = new Set(['delta', 'answer', 'thin
 /** A model by key tells of a stop in the answer itself. */
 const STOP_ANSWER = `\n\n${STOP_MARK}`;
 
-/** Draws an event of any agent but Claude into the bubble of the turn that it names. */
-export function receiveCodex(data: CodexStreamData): void {
+/** Draws an event of any agent into the bubble of the turn that it names, whichever chat the window shows. */
+export function receiveTurnEvent(data: ClaudeStreamData | CodexStreamData): void {
   // What became of a message sent into the turn is told by the queue.
   if (!('id' in data)) return;
   followSubAgents(data);
-  const turn: FeedTurn | undefined = liveTurn(data.id);
-  if (!turn) {
+  if (data.type === 'ratelimit') void updateClaudeLimitBanner(data.info);
+  const known = pending.get(data.id) ?? codexPending.get(data.id);
+  if (known && isCompaction(known)) {
+    endClaudeCompaction(known, data as ClaudeStreamData);
+    return;
+  }
+  const turn: FeedTurn | undefined = known;
+  // A turn that has ended is only typed to its end: an `error` may be followed by a `done`.
+  if (!turn || turn._afterType) {
     noteRefusedTurn(data);
     return;
   }
@@ -48,52 +63,57 @@ export function receiveCodex(data: CodexStreamData): void {
     setLivePhase(turn);
   }
   turn.live.lastBeat = Date.now();
-  drawCodex(turn, data);
-  if (turn.agent !== 'codex') keepShownSoon(data.id, turn);
+  drawTurnEvent(turn, data);
+  if (codexPending.has(data.id) && turn.agent !== 'codex') keepShownSoon(data.id, turn);
 }
 
-export const drawCodex = (turn: FeedTurn, data: Events[keyof Events]): void =>
-  (DRAW[data.type] as ((turn: FeedTurn, data: CodexStreamData) => void) | undefined)?.(turn, data);
-
-/** A turn that has ended is only typed to its end: an `error` may be followed by a `done`. */
-function liveTurn(id: string): FeedTurn | undefined {
-  const turn = codexPending.get(id);
-  if (!turn || isCompaction(turn)) return undefined;
-  return (turn as FeedTurn)._afterType ? undefined : turn;
-}
+export const drawTurnEvent = (turn: FeedTurn, data: TurnEvent): void =>
+  (DRAW[data.type] as ((turn: FeedTurn, data: TurnEvent) => void) | undefined)?.(turn, data);
 
 const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Type]) => void } = {
-  thread: noteThread,
   delta: (turn, { text }) => addAnswerText(turn, text),
   redraft: (turn, { length }) => dropAnswerEnd(turn, length),
-  joined: (turn, { qid, late }) => placeJoined('codex', turn, qid, late),
-  answer(turn, { text }) {
-    if (text === STOP_ANSWER) turn.interrupted = true;
-    else addAnswerText(turn, text);
-  },
+  joined: (turn, { id, qid, late }) => placeJoined(pending.has(id) ? 'claude' : 'codex', turn, qid, late),
   think: (turn, { text }) => thinkingLiveAction(turn, text),
-  phase(turn, { phase }) {
-    if (phase === 'writing') return beginMessage(turn);
-    turn._reconnecting = true;
-    setLivePhase(turn);
-  },
   tool: openStep,
   tool_done: endStep,
   todo: showPlan,
   note: showNote,
   media: showPicture,
-  audio: showSound,
+  compaction: applyContextCompaction,
+  done: endTurnOfAgent,
+  error: endTurnOfAgent,
+
+  // Of Claude alone.
+  subwait: applySubWait,
+
+  // Of Codex alone.
+  thread: noteThread,
+  phase(turn, { phase }) {
+    if (phase === 'writing') return beginMessage(turn);
+    turn._reconnecting = true;
+    setLivePhase(turn);
+  },
+  usage: noteUsage,
+
+  // Of the models by key.
+  answer(turn, { text }) {
+    if (text === STOP_ANSWER) turn.interrupted = true;
+    else addAnswerText(turn, text);
+  },
   sources(turn, { list }) {
     turn.sources = list;
     const shown = turn.liveRaw.slice(0, turn._typed);
     if (shown) pinToBottom(turn, () => growMd(turn.answerEl, shown, list));
   },
-  usage: noteUsage,
-  compaction: applyContextCompaction,
+  audio: showSound,
   billing: recordUsageFromPending,
-  done: endCodexTurn,
-  error: endCodexTurn,
 };
+
+function endTurnOfAgent(turn: FeedTurn, data: Events['done'] | Events['error']): void {
+  if (pending.has(data.id)) endClaudeTurn(turn, data as Parameters<typeof endClaudeTurn>[1]);
+  else endCodexTurn(turn, data as Parameters<typeof endCodexTurn>[1]);
+}
 
 /** The chat keeps the last message of a Codex turn as its answer: those before it go into the feed. */
 function beginMessage(turn: FeedTurn): void {
