@@ -1,11 +1,15 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
-import { startBrowser } from '../src/main/shell/chromium/browser.ts';
+import { chromium } from 'playwright-core';
+import { findBrowser, startBrowser } from '../src/main/shell/chromium/browser.ts';
+import { serve } from '../test/loopback-service.ts';
 import { openTestShell } from '../test/open-shell.ts';
-import { startWorkspace } from '../test/workspace.ts';
+import { envOf, startWorkspace } from '../test/workspace.ts';
 import { figure, median } from './figure.ts';
 import { memoryOfChildren } from './memory.ts';
 
@@ -48,11 +52,21 @@ async function timeOf(start: () => Promise<void>): Promise<number> {
   await start();
   return (shown.at(-1) ?? 0) - begin;
 }
-async function ourWindow(whileOpen?: () => Promise<void>): Promise<void> {
-  const workspace = await startWorkspace({ home: join(folder, 'home'), data: join(folder, 'data') });
+const places = { home: join(folder, 'home'), data: join(folder, 'data') };
+async function ourWindow(): Promise<void> {
+  const child = spawn('npm', ['start'], {
+    env: envOf(places),
+    stdio: ['ignore', 'pipe', 'inherit'],
+    detached: true,
+  });
+  const exited = once(child, 'exit');
+  // The workspace names its channels at the moment at which its window has loaded.
+  for await (const line of createInterface({ input: child.stdout })) if (line.startsWith('channels ')) break;
   shown.push(performance.now());
-  await whileOpen?.();
-  await workspace.stop();
+  child.stdout.resume();
+  // As Ctrl+C in a terminal: to npm and to all that it has started.
+  process.kill(-Number(child.pid), 'SIGINT');
+  await exited;
 }
 
 // In turns, so that other work on the machine weighs on both alike.
@@ -60,7 +74,7 @@ const pairs: [number, number][] = [];
 for (let run = 0; run < 8; run += 1)
   pairs.push([await timeOf(ourWindow), await timeOf(() => emptyPage(run))]);
 const [ours = 0, bare = 0] = pairs.slice(1).sort(([a, b], [c, d]) => a / b - c / d)[3] ?? [];
-figure('start to the window, beside Chromium on an empty page', ours, bare);
+figure('npm start to the loaded window, beside a bare Chromium', ours, bare);
 
 const megabytes: number[] = [];
 async function weighAtRest(): Promise<void> {
@@ -68,7 +82,9 @@ async function weighAtRest(): Promise<void> {
   megabytes.push(memoryOfChildren());
 }
 if (process.platform === 'linux') {
-  await ourWindow(weighAtRest);
+  const workspace = await startWorkspace(places);
+  await weighAtRest();
+  await workspace.stop();
   const node = spawn(process.execPath, ['-e', 'process.stdin.resume()']);
   await emptyPage(8, weighAtRest);
   node.kill();
@@ -99,9 +115,35 @@ const roundTrip = (runs: number, size: number) =>
     [runs, size] as const,
   );
 figure('bridge, there and back, beside one bare browser command', await roundTrip(1_000, 2), ping);
-const copy = (size: number) => median(5, () => structuredClone('x'.repeat(size)));
-figure('5 MB there and back, beside copying them once', await roundTrip(5, 5_000_000), await copy(5_000_000));
-
+const throughBridge = await roundTrip(5, 5_000_000);
 await open.close();
+
+/** A text sent to this process by one request and fetched back by another. */
+async function plainRequests(size: number): Promise<number> {
+  let kept = '';
+  const service = await serve((request, response, body) => {
+    if (request.method === 'POST') kept = body;
+    response.writeHead(200, { 'content-type': 'text/html' }).end(request.url === '/kept' ? kept : '');
+  });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
+  const plain = await browser.newPage();
+  await plain.goto(service.url);
+  const took = await plain.evaluate(async (length) => {
+    const text = 'x'.repeat(length);
+    const times: number[] = [];
+    for (let run = 0; run < 5; run += 1) {
+      const start = performance.now();
+      await fetch('/', { method: 'POST', body: text });
+      await (await fetch('/kept')).text();
+      times.push(performance.now() - start);
+    }
+    return times.sort((x, y) => x - y)[2] ?? 0;
+  }, size);
+  await browser.close();
+  service.close();
+  return took;
+}
+figure('5 MB there and back, beside two plain requests', throughBridge, await plainRequests(5_000_000));
+
 rmSync(folder, { recursive: true, force: true });
 process.exit();
