@@ -137,7 +137,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   const service = await serve(async (request, response, text) => {
     if (logins.answer(request, response, text)) return undefined;
     if (request.url?.startsWith('/v1/messages/count_tokens'))
-      return json(response, 200, { input_tokens: 100 });
+      return json(response, 200, { input_tokens: Math.ceil(text.length / 4) });
     if (!request.url?.startsWith('/v1/messages')) {
       return json(response, 404, { type: 'error', error: { type: 'not_found_error', message: 'not here' } });
     }

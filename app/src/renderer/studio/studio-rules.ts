@@ -3,7 +3,7 @@ import { studioKinds, studioMedia } from './studio-table.ts';
 
 const OPENING = [
   '- A plan, text, design or page the user asks for is a Studio document: write it as a file, a plan or checklist tool does not replace the file.',
-  '- Put every document you make for this chat into the Studio folder, one file per document: plans and texts as .md (tasks as "- [ ] item"), a design system as .design.json, a page or landing as one self-contained .html (inline CSS; no scripts, no external links, fonts or images; images only as data: URLs, photos shrunk first, so that the whole file stays under 2 MB).',
+  '- Put every document you make for this chat into the Studio folder, one file per document: plans and texts as .md (tasks as "- [ ] item"), a design system as .design.json, a page or landing as one self-contained .html (inline CSS; no scripts, no external links, fonts or images; images only as data: URLs, each on a line of its own; a command puts photos in, shrunk first, so that the whole file stays under 8 MB).',
   '- Before you create a file there, list the Studio folder once (the app checks that you looked before you write).',
   '- To change a document, edit its file in place: the Studio shows every save at once. A new file becomes the next document in the Studio.',
 ];
@@ -15,7 +15,7 @@ const CLOSING = [
 
 /** No guard is switched off for a studio: this is how a file gets past them. */
 const THROUGH_THE_GUARDS = [
-  '- Write Studio files only with the varnolt_file_ tools: other edit tools and shell commands do not reach the folder.',
+  '- Write Studio files with the varnolt_file_ tools, and put photos into a page with varnolt_command: your own edit tools and shell do not reach the folder.',
   "- The first new file or folder in a folder that you have not listed is held once, with that folder's names: read them, then make the same call again.",
   '- Read a document before you change it, and read one document of its kind before you add another.',
   '- Keep a page under 800 lines. When an edit would take a text past 500 words, go on in a new document instead.',

@@ -10,7 +10,7 @@ import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { noteVerdict } from '../evidence/project/read-map-upkeep.ts';
-import { isWritablePath } from '../files/index.ts';
+import { isWritablePath, shortPictures } from '../files/index.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import type { CheckPhase } from './controlled-executor.ts';
@@ -133,7 +133,8 @@ export function followFileChange(
       mutationTarget: path,
       wordTarget: path,
       taskFactsForMutation: () => taskFacts,
-      text: throat.proposalText(kind.toLowerCase(), oldTexts?.[0] ?? '', newText),
+      // The guards judge the words of a page, and take no text as long as its photos.
+      text: throat.proposalText(kind.toLowerCase(), oldTexts?.[0] ?? '', shortPictures(newText).shown),
       // A command was allowed by an exact word of its own, and nobody asks it to know its surroundings.
       contextFacts: staging ? { ...contextFacts, areaBriefServed: null } : contextFacts,
       userText: staging ? null : turn.userText,

@@ -20,13 +20,20 @@ export interface CopyChange {
 /** A copy of the changes; nothing unless they can be published as one batch. */
 export function checkedManifest(given: unknown): CopyChange[] | undefined {
   if (!Array.isArray(given) || given.length < 1 || given.length > PENDING_MAX) return undefined;
-  // A text past the limits of exact JSON is past those of the writer too.
-  const changes = orElse<CopyChange[]>(() => given.map((change) => copy(change)), []);
+  const changes = orElse<CopyChange[]>(() => given.map(copyOf), []);
   const isSound =
     changes.length > 0 &&
     changes.every(isSoundChange) &&
     new Set(changes.map(({ path }) => path)).size === changes.length;
   return isSound ? changes.map(closedToOthers) : undefined;
+}
+
+/** Exact JSON takes no page full of photos. A text needs no copy. */
+function copyOf(change: unknown): CopyChange {
+  const { content } = recordOf(change);
+  return typeof content === 'string'
+    ? ({ ...copy({ ...recordOf(change), content: '' }), content } as CopyChange)
+    : copy(change as CopyChange);
 }
 
 /** Nothing that a command made may be written by the machine's other users. */

@@ -1,7 +1,7 @@
 // What the agent hears when the changes of its command are held: which files, why, and what to do next.
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { doorWordForAll } from '../control/control-door-word.ts';
-import { PENDING_MAX, WRITE_TEXT_LIMIT } from '../edits/provider-edits.ts';
+import { PENDING_MAX, wholeTextLimit } from '../edits/provider-edits.ts';
 import type { Hold } from './file-change.ts';
 
 const NOTHING_APPLIED = 'nothing that the command changed was applied';
@@ -14,10 +14,10 @@ export function sizeWord(changes: readonly unknown[]): string | undefined {
     return `The command changed ${changes.length} files and folders, and at most ${PENDING_MAX} reach the project at once, so ${NOTHING_APPLIED}. Repeat it for fewer of them at a time.`;
   const long = changes
     .map(recordOf)
-    .filter(({ content }) => textOf(content).length > WRITE_TEXT_LIMIT)
+    .filter(({ path, content }) => textOf(content).length > wholeTextLimit(textOf(path)))
     .map(({ path }) => path);
   return long.length > 0
-    ? `The command wrote more than 256 KiB into ${long.join(', ')}, which no tool can do, so ${NOTHING_APPLIED}. Keep the text shorter, or give the user the command.`
+    ? `The command wrote more than 256 KiB into ${long.join(', ')}, which no tool can do (in a page of the Studio it may be 8 MiB), so ${NOTHING_APPLIED}. Keep the text shorter, or give the user the command.`
     : undefined;
 }
 

@@ -2,11 +2,14 @@
 import { lstatSync } from 'node:fs';
 import { basename } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
-import { AI_TEXT_LIMIT } from '../files/index.ts';
+import { AI_TEXT_LIMIT, isStudioPage, namesPicture, textMaxBytes } from '../files/index.ts';
 import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
 
 export const WRITE_TEXT_LIMIT = 262_144;
+/** Of a whole file. A command can put photos into a page. */
+export const wholeTextLimit = (path: string): number =>
+  isStudioPage(path) ? textMaxBytes(path) : WRITE_TEXT_LIMIT;
 
 const WORDS = {
   needOld: '`old_text` is missing: give the exact piece of the file that is to be replaced.',
@@ -14,6 +17,8 @@ const WORDS = {
   same: '`old_text` and `new_text` are the same, so nothing would change.',
   longPiece: (limit: number) =>
     `A piece of an edit has at most ${limit} characters. Make the change in smaller pieces.`,
+  picture:
+    'A picture that read_file left out cannot stand in an edit: its note is not the picture. Change the text before it and the text behind it, each with a call of its own.',
   notFound:
     '`old_text` does not stand in the file. Read the file again, and copy the piece character for character, without line numbers.',
   notUnique: (count: number) =>
@@ -83,6 +88,7 @@ export function createProposers(table: ProposalTable, checkHouse: (path: string,
     if (asked === wanted) return no(WORDS.same);
     if (wanted.length > WRITE_TEXT_LIMIT) return no(WORDS.longPiece(WRITE_TEXT_LIMIT));
     if (asked.length > AI_TEXT_LIMIT) return no(WORDS.longPiece(AI_TEXT_LIMIT));
+    if (namesPicture(asked + wanted)) return no(WORDS.picture);
     const current = readCurrent(belt.real);
     if (!current.ok) return no(current.error);
 
@@ -103,7 +109,8 @@ export function createProposers(table: ProposalTable, checkHouse: (path: string,
     if (!belt.ok) return no(belt.error);
     if (mode !== null && !isMode(mode)) return no();
     if (typeof content !== 'string') return no(WORDS.needContent);
-    if (content.length > WRITE_TEXT_LIMIT) return no(WORDS.longContent);
+    if (content.length > wholeTextLimit(belt.real)) return no(WORDS.longContent);
+    if (namesPicture(content)) return no(WORDS.picture);
     if (exists(belt.real)) return no(WORDS.exists);
     return register(
       { kind: 'create', real: belt.real, oldText: '', newText: content, hash: null, mode: mode ?? undefined },
@@ -124,7 +131,7 @@ export function createProposers(table: ProposalTable, checkHouse: (path: string,
     const { path, content, beforeRevision } = recordOf(args);
     const belt = checkPath(path);
     if (!belt.ok) return no(belt.error);
-    if (typeof content !== 'string' || content.length > WRITE_TEXT_LIMIT) return no();
+    if (typeof content !== 'string' || content.length > wholeTextLimit(belt.real)) return no();
     const current = readCurrent(belt.real);
     if (!current.ok || current.hash !== beforeRevision || current.content === content) return no();
     const { content: oldText, hash } = current;

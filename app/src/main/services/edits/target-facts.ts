@@ -15,7 +15,7 @@ import { changedLines, changedPart } from '../evidence/project/changed-part.ts';
 import { namesakes, proposalDuplicates } from '../evidence/project/project-snapshot.ts';
 import type { TargetContext } from '../evidence/project/proposal-context-facts.ts';
 import { lineEndOffset } from '../evidence/reads/agent-read-map.ts';
-import { AI_FILE_MAX_BYTES } from '../files/index.ts';
+import { textMaxBytes } from '../files/index.ts';
 import { readCurrent } from './write-belt.ts';
 
 export type TargetFacts = TargetContext;
@@ -32,7 +32,7 @@ export function targetFacts(
   change: ChangeForm,
 ): TargetFacts {
   if (kind === 'CREATE_DIRECTORY') return { ...UNREAD, siblings: scanSiblings(real) };
-  if (kind === 'CREATE') return newFileFacts(real, resultingText(change, '', AI_FILE_MAX_BYTES));
+  if (kind === 'CREATE') return newFileFacts(real, resultingText(change, '', textMaxBytes(real)));
   const current = readCurrent(real);
   if (!current.ok) return { ...UNREAD, duplicates: proposalDuplicates(real, null, null) };
   const { content, hash } = current;
@@ -89,13 +89,13 @@ function editFacts(
   ranges: readonly Range[] | null,
   hasLanded: boolean,
 ) {
-  const after = resultingText(change, before, AI_FILE_MAX_BYTES);
+  const after = resultingText(change, before, textMaxBytes(real));
   return {
     fragmentEnd: ranges && Math.max(0, ...ranges.map(([, end]) => end)),
     fragmentRanges: ranges,
     siblings: null,
     lines: lineCountOf(before),
-    lineGrowth: lineChange(change, before, AI_FILE_MAX_BYTES),
+    lineGrowth: lineChange(change, before, textMaxBytes(real)),
     quality: qualityFacts(real, before, after),
     document: documentEditFacts(real, before, after, hasLanded),
     duplicates: proposalDuplicates(real, before, after),

@@ -8,7 +8,7 @@ import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
 import { agent } from '../../core/i18n.ts';
 import { resolveSafe, withExact } from '../../core/safe/index.ts';
-import { AI_FILE_MAX_BYTES, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
+import { textMaxBytes, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 
 const BINARY_HEAD_BYTES = 1_000;
@@ -53,7 +53,7 @@ export function readCurrent(
   }
   if (stat.isDirectory()) return refused('main.pe.isDir');
   if (!stat.isFile()) return refused('main.pe.binary');
-  if (stat.size > AI_FILE_MAX_BYTES) return refused('main.pe.tooBig');
+  if (stat.size > textMaxBytes(real)) return refused('main.pe.tooBig');
   const bytes = withExact(real, constants.O_RDONLY, (fd) => readFileSync(fd));
   if (bytes.subarray(0, BINARY_HEAD_BYTES).includes(0) || !isUtf8(bytes)) return refused('main.pe.binary');
   return { ok: true, content: bytes.toString(), hash: sha256Hex(bytes) };

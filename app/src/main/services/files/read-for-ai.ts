@@ -6,7 +6,7 @@ import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk, sourceTextCoverage } from '../../core/text.ts';
 import { isAllowedPath } from './path-belt.ts';
-import { AI_FILE_MAX_BYTES, openTextFile } from './text-file.ts';
+import { openTextFile, textMaxBytes } from './text-file.ts';
 
 export interface AiChunk {
   readonly ok: true;
@@ -50,9 +50,9 @@ export function readTextForAi(
     }
     if (!Number.isSafeInteger(offset) || offset < 0) return refuse('main.files.badOffset');
     // Two units always hold one whole character.
-    if (!Number.isSafeInteger(maxChars) || maxChars < 2 || maxChars > AI_FILE_MAX_BYTES) {
-      return refuse('main.files.badChunk', { max: AI_FILE_MAX_BYTES });
-    }
+    const max = textMaxBytes(path);
+    if (!Number.isSafeInteger(maxChars) || maxChars < 2 || maxChars > max)
+      return refuse('main.files.badChunk', { max });
     const file = openTextFile(path);
     if (file.closed) return refuse(CLOSED_TEXTS[file.closed]);
 

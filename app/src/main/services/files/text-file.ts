@@ -1,14 +1,23 @@
 import { closeSync, openSync, readFileSync, readSync, type Stats, statSync } from 'node:fs';
-import { extname } from 'node:path';
-import { IMG_MIME } from '../../../shared/file-types.ts';
+import { basename, extname, sep } from 'node:path';
+import { IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
+import { kindOf } from '../../../shared/studio-docs.ts';
 import { multiNamed } from '../../core/safe/index.ts';
 import { closedByName } from './path-belt.ts';
 
-/** The largest file that is read as text, for a model or for the viewer. */
 export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
+/** A page holds its pictures itself. */
+export const PAGE_MAX_BYTES = 8 * 1024 * 1024;
 const BINARY_HEAD_BYTES = 1000;
 /** A PDF may begin with a page of plain signs, and is no text all the same. */
 const PDF_MARK = '%PDF-';
+
+export const isStudioPage = (path: string): boolean =>
+  kindOf(basename(path)) === 'page' && path.split(sep).includes(STUDIO_DIR);
+
+/** The most that a file may have to be read as text, by a model or in the viewer. */
+export const textMaxBytes = (path: string): number =>
+  isStudioPage(path) ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES;
 
 type TextFile =
   | { readonly closed: 'serviceFolder' | 'secret' }
@@ -16,7 +25,7 @@ type TextFile =
   | { readonly closed?: undefined; readonly stat: Stats; readonly bytes: Buffer };
 
 /** Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. */
-export function openTextFile(path: string, maxBytes = AI_FILE_MAX_BYTES): TextFile {
+export function openTextFile(path: string): TextFile {
   const closed = closedByName(path);
   if (closed) return { closed };
   const stat = statSync(path);
@@ -25,7 +34,7 @@ export function openTextFile(path: string, maxBytes = AI_FILE_MAX_BYTES): TextFi
   // A pipe or a device would hold the process for good.
   if (!stat.isFile()) return { closed: 'binary', stat };
   if (imageMime(path)) return { closed: 'image', stat };
-  if (stat.size > maxBytes) return { closed: 'tooBig', stat };
+  if (stat.size > textMaxBytes(path)) return { closed: 'tooBig', stat };
   const bytes = readFileSync(path);
   const head = bytes.subarray(0, BINARY_HEAD_BYTES);
   if (head.includes(0) || head.indexOf(PDF_MARK) === 0) return { closed: 'binary', stat };

@@ -1,25 +1,18 @@
 import { isUtf8 } from 'node:buffer';
 import { readFileSync, type Stats, statSync } from 'node:fs';
-import { basename, sep } from 'node:path';
+import { basename } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
-import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
-import { kindOf } from '../../../shared/studio-docs.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
 import { isChatAttachment, isDesignStore, isInUploads } from './places.ts';
-import { AI_FILE_MAX_BYTES, imageMime, openTextFile } from './text-file.ts';
+import { imageMime, isStudioPage, openTextFile, PAGE_MAX_BYTES } from './text-file.ts';
 
 export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
 const VIEW_TEXT_MAX = 200_000;
-/** A page holds its pictures itself. */
-const PAGE_MAX_BYTES = 8 * 1024 * 1024;
-
-const isStudioPage = (path: string): boolean =>
-  kindOf(basename(path)) === 'page' && path.split(sep).includes(STUDIO_DIR);
 
 const NOTES = {
   secret: 'main.files.secretHidden',
@@ -35,7 +28,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
   try {
     if (!places.some((admits) => admits(path))) return refuse('main.files.fileOutOfAccess');
     const isPage = isStudioPage(path);
-    const file = openTextFile(path, isPage ? PAGE_MAX_BYTES : AI_FILE_MAX_BYTES);
+    const file = openTextFile(path);
     if (file.closed === 'serviceFolder') return refuse('main.files.serviceFolder');
     if (file.closed === 'folder') return refuse('main.files.isDir');
     if (file.closed === 'image') {

@@ -5,7 +5,7 @@ import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isMissing } from '../../../../shared/errors.ts';
 import { resolveSafe, withExact } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
-import { AI_FILE_MAX_BYTES } from '../../files/index.ts';
+import { textMaxBytes } from '../../files/index.ts';
 
 export type EntryKind = 'FILE' | 'DIRECTORY';
 
@@ -62,7 +62,7 @@ function observeFolder(target: string): TargetObservation | null {
 
 function observeFile(target: string, fd: number, namesMax: number): TargetObservation {
   const stat = fstatSync(fd, { bigint: true });
-  if (!stat.isFile() || stat.nlink > namesMax || stat.size > AI_FILE_MAX_BYTES)
+  if (!stat.isFile() || stat.nlink > namesMax || stat.size > textMaxBytes(target))
     fail('TASK_BATCH_TARGET_UNSAFE');
   const bytes = readFileSync(fd);
   const named = lookAt(target);

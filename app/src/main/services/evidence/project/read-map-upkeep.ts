@@ -4,7 +4,7 @@ import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { agent } from '../../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
-import { AI_FILE_MAX_BYTES } from '../../files/index.ts';
+import { textMaxBytes } from '../../files/index.ts';
 import { type ChangeForm, resultingText } from '../changes/agent-change-facts.ts';
 import { noteHeldBrief } from '../changes/area-brief.ts';
 import { lineAt } from '../changes/text-findings.ts';
@@ -47,7 +47,7 @@ function expectOwnWrite(readMap: ReadMap, real: string, change: OwnChange): void
 
 function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
   const before = change.kind === 'CREATE' ? { text: '', revision: null } : fileSnapshot(real);
-  const after = before && resultingText(change, before.text, AI_FILE_MAX_BYTES);
+  const after = before && resultingText(change, before.text, textMaxBytes(real));
   if (!before || typeof after !== 'string') return null;
   const { confirmedRead } = readMap.readStateOf(real);
   const carried = confirmedRead && confirmedRead.revision === before.revision ? confirmedRead.ranges : [];

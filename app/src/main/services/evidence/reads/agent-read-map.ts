@@ -4,6 +4,7 @@ import { isDigest } from '../../../../control-core/records/digests.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
+import { isStudioPage, pictureLines } from '../../files/index.ts';
 import {
   type FileSnapshot,
   fileRevision,
@@ -141,7 +142,12 @@ export function createReadMap() {
   function compareWithFile(target: unknown, portionOf: (file: FileSnapshot) => Portion | null): void {
     const real = realPathOf(target);
     const file = real && fileSnapshot(real);
-    if (file) addPortion(real, portionOf(file));
+    const portion = file && portionOf(file);
+    if (!portion) return;
+    addPortion(real, portion);
+    const known = { total: file.text.length, revision: file.revision, delivered: true };
+    const pictures = isStudioPage(real) ? pictureLines(file.text) : [];
+    for (const [start, end] of pictures) addPortion(real, { ...known, start, end });
   }
 
   function noteRead(target: unknown, read: GeneralRead = {}): void {

@@ -4,7 +4,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { STUDIO_ORDER_FILE } from '../../../../shared/file-types.ts';
 import { isSkippedName } from '../../files/path-belt.ts';
-import { AI_FILE_MAX_BYTES } from '../../files/text-file.ts';
+import { textMaxBytes } from '../../files/text-file.ts';
 
 export interface FileSnapshot {
   readonly text: string;
@@ -29,11 +29,11 @@ function bytesOf(real: string, maxBytes: number): Buffer | null {
 }
 
 export function fileRevision(real: string): string | null {
-  const bytes = bytesOf(real, AI_FILE_MAX_BYTES);
+  const bytes = bytesOf(real, textMaxBytes(real));
   return bytes && sha256Hex(bytes);
 }
 
-export function fileSnapshot(real: string, maxBytes = AI_FILE_MAX_BYTES): FileSnapshot | null {
+export function fileSnapshot(real: string, maxBytes = textMaxBytes(real)): FileSnapshot | null {
   const bytes = bytesOf(real, maxBytes);
   if (!bytes || bytes.subarray(0, BINARY_HEAD_BYTES).includes(0) || !isUtf8(bytes)) return null;
   return { text: bytes.toString(), revision: sha256Hex(bytes) };

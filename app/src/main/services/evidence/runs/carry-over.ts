@@ -4,7 +4,7 @@ import { stat } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isSecretFile, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
-import { AI_FILE_MAX_BYTES } from '../../files/index.ts';
+import { textMaxBytes } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { fileState, isText } from './project-files.ts';
 
@@ -133,7 +133,7 @@ async function haveSameBytes(one: string, other: string): Promise<boolean> {
 }
 
 function textIn(path: string, size: number): string | { readonly why: string } {
-  if (size > AI_FILE_MAX_BYTES) return { why: `over ${AI_FILE_MAX_BYTES / 1024} KiB` };
+  if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
   const bytes = readPlainFile(path);
   const content = bytes.toString();
   if (!isText(bytes)) return { why: 'no text' };

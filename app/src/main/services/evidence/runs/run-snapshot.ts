@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { ownTemp, removeFolder } from '../../../core/own-temp.ts';
 import { isSecretFile, readPlainFile } from '../../../core/safe/index.ts';
-import { AI_FILE_MAX_BYTES, isWritablePath } from '../../files/index.ts';
+import { isWritablePath, textMaxBytes } from '../../files/index.ts';
 import {
   CLONE_BYTES_MAX,
   type FileState,
@@ -88,7 +88,7 @@ async function rememberKept(
     const state = await fileState(real);
     if (!state) return;
     kept.set(name, { ...state, clone: null });
-    if (isSecretFile(real) || state.size > AI_FILE_MAX_BYTES) return;
+    if (isSecretFile(real) || state.size > textMaxBytes(real)) return;
     if (bytes + state.size > CLONE_BYTES_MAX) return void notes.add('CLONE_LIMIT');
     bytes += state.size;
     clones += 1;
@@ -141,7 +141,7 @@ export interface ChangeTexts {
 
 /** "SAME" when only times or permission bits changed; null when the change can't be read as text. */
 export function textsOf({ real, before, after }: RunChange): ChangeTexts | 'SAME' | null {
-  if (!after || after.size > AI_FILE_MAX_BYTES || !isWritablePath(real)) return null;
+  if (!after || after.size > textMaxBytes(real) || !isWritablePath(real)) return null;
   const now = readPlainFile(real);
   const old = before?.clone ? readPlainFile(before.clone) : null;
   if (old?.equals(now)) return 'SAME';

@@ -130,6 +130,9 @@ test('the runner counts what left the folders, also past the last step that it k
     externalFactMarks: [0],
     scopeBoundary,
   });
+  // The agent read it after all, such as a long file in portions.
+  call('read_file', '/out', { ok: true });
+  expect(recorder.snapshot().failedReadCount).toBe(0);
 });
 
 const LEFT_OUT = {

@@ -88,7 +88,8 @@ export function createTraceRecorder(
   const factMarks = new Set<number>();
   const publications: PublishedChange[] = [];
   const outside = { refused: 0, performed: 0, unknown: 0 };
-  let failedReads = 0;
+  /** By file: one that was read after all, such as a long one in portions, did not fail. */
+  const failedReads = new Set<string>();
   let truncated = false;
   let outsideToolWorked = false;
   let call = newCall('', '');
@@ -110,7 +111,11 @@ export function createTraceRecorder(
     outsideToolWorked ||= outcome === 'SUCCEEDED' && OUTSIDE_TOOL.test(call.name);
     if (!toolRef) return;
     if (result.humanAnswer === true) factMarks.add(steps.length);
-    if (outcome === 'FAILED' && FILE_READS.includes(toolRef) && !result.noSuchFile) failedReads++;
+    if (FILE_READS.includes(toolRef)) {
+      if (outcome === 'SUCCEEDED') failedReads.delete(call.target);
+      else if (outcome === 'FAILED' && !result.noSuchFile)
+        failedReads.add(call.target || `step ${steps.length}`);
+    }
     if (!isInsideScope(toolRef)) outside[OUTSIDE_COUNTS[outcome]]++;
     if (steps.length >= MAX_STEPS) {
       truncated = true;
@@ -133,7 +138,7 @@ export function createTraceRecorder(
     return structuredClone({
       recorder,
       steps: outsideToolWorked ? steps.map(({ leftDeeds: _, ...step }) => step) : steps,
-      failedReadCount: capped(failedReads),
+      failedReadCount: capped(failedReads.size),
       truncated,
       scopeBoundary: {
         refusedOutsideScope: capped(outside.refused),

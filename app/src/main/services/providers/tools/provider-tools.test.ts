@@ -64,6 +64,19 @@ test('portions of two revisions are never glued, and a portion never splits a ch
   expect(runner.executionTrace(false, '').partialReadCount).toBe(0);
 });
 
+test('a page with large photos is read whole, with a note for each photo', async () => {
+  const photo = (signs: number) => `<img src="data:image/jpeg;base64,${'A'.repeat(signs)}">`;
+  const page = `<h1>Fair</h1>\n${photo(3_000_000)}\n<p>Open daily</p>\n${photo(900_000)}\n`;
+  const { read } = openRunner({ 'Студия/Fair/index.html': page });
+  const { text, progress } = await read('Студия/Fair/index.html');
+  expect(text.split('\n').slice(1, 4)).toEqual([
+    '<h1>Fair</h1>',
+    '<img src="data:image/jpeg;base64,[2198 KB left out]">',
+    '<p>Open daily</p>',
+  ]);
+  expect(progress).toMatchObject({ fullFile: true });
+});
+
 test('the list of paths ends at its limit, and says so', () => {
   enabledProject(Object.fromEntries(Array.from({ length: FALLBACK_TREE_LINES }, (_, n) => [`${n}.txt`, ''])));
   const lines = buildFsTree().split('\n');

@@ -4,12 +4,13 @@ import { textOf } from '../../../../shared/values.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { mergeRanges, type ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import {
-  AI_FILE_MAX_BYTES,
   type AiChunk,
   enabledRoots,
   folderWithRules,
   listDirSafe,
   readTextForAi,
+  shortPictures,
+  textMaxBytes,
 } from '../../files/index.ts';
 import { sliceToolContentForBudget } from './tool-budget.ts';
 import type { FunctionTool, ReadProgress, ToolInput, ToolResult } from './tool-types.ts';
@@ -36,7 +37,7 @@ export const READ_TOOL_SPECS: readonly FunctionTool[] = [
     function: {
       name: 'read_file',
       description:
-        'Read a text file of the enabled projects. The last line of the answer says that the file has ended, or names the offset at which to go on. A file counts as read only when you have reached its end. Secrets in it are masked.',
+        'Read a text file of the enabled projects. The last line of the answer says that the file has ended, or names the offset at which to go on. A file counts as read only when you have reached its end. Secrets in it are masked, and the photos inside a page are left out.',
       parameters: {
         type: 'object',
         properties: {
@@ -83,17 +84,18 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
     const path = textOf(input.path).trim();
     if (!isAbsolute(path)) return needsFullPath('path');
     const asked = Number(input.offset ?? 0);
-    const size = Math.min(room - WRAPPER_CHARS, AI_FILE_MAX_BYTES);
-    const file = readTextForAi(path, asked, Math.max(2, size), outsideOk);
+    const size = Math.max(2, room - WRAPPER_CHARS);
+    const file = readTextForAi(path, asked, textMaxBytes(path), outsideOk);
     if (!file.ok) return { ok: false, text: file.error };
     const real = resolveSafe(path);
     const before = reads.get(real);
     if (asked > 0 && before && !before.fullFile && before.revision !== file.revision)
       return { ok: false, text: 'The file has changed since its last portion. Read it again from offset 0.' };
 
-    const { content } = sliceToolContentForBudget(file.content, size);
+    const short = shortPictures(file.content);
+    const { content, length } = short.start(sliceToolContentForBudget(short.shown, size).end);
     const { offset, totalChars } = file;
-    const end = offset + content.length;
+    const end = offset + length;
     const truncated = end < totalChars;
     readMap.noteReadSlice(real, file, {
       offset,
