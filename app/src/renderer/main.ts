@@ -2,7 +2,7 @@ import { startAccount } from './account/start.ts';
 import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startLastEdits } from './base/last-edits.ts';
-import { startChats } from './chats/start-chats.ts';
+import { startChats } from './chats/start.ts';
 import { startComposer } from './composer/start.ts';
 import { startDesign } from './design/start.ts';
 import { startFeed } from './feed/start.ts';

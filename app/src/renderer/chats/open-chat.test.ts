@@ -8,7 +8,7 @@ import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
 import { newChatInProject } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
-import { startChats } from './start-chats.ts';
+import { startChats } from './start.ts';
 
 beforeEach(() => {
   localStorage.setItem('ui:lang', 'en');

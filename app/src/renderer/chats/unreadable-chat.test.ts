@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { startWindows } from '../windows/start.ts';
-import { startChats } from './start-chats.ts';
+import { startChats } from './start.ts';
 
 test('a chat that cannot be read says so instead of looking empty', async () => {
   localStorage.setItem('ui:lang', 'en');

@@ -3,7 +3,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetStores } from '../chats/agent-store.ts';
-import { startChats } from '../chats/start-chats.ts';
+import { startChats } from '../chats/start.ts';
 import { codexCfg } from '../composer/defaults.ts';
 import { startComposer } from '../composer/start.ts';
 import { startFeed } from '../feed/start.ts';

@@ -5,7 +5,7 @@ import type { ProviderAsk } from '../../shared/channels/providers.ts';
 import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
-import { startChats } from '../chats/start-chats.ts';
+import { startChats } from '../chats/start.ts';
 import { startComposer } from '../composer/start.ts';
 import { startFeed } from '../feed/start.ts';
 import { chatsOf } from '../state/chats.ts';
