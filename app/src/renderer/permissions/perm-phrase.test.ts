@@ -107,6 +107,13 @@ test.each([
   expect(permStepsLine(command(line), permDeed(command(line)))).toBe(steps),
 );
 
+test('the steps are those of the line that the card shows', () => {
+  const line = 'make test 2>&1 | tail -n 30';
+  const argv = ['bash', '-c', line];
+  const card = command(argv.join(' '), { argv, typed: { line, project: '/p', folder: '' } });
+  expect(permStepsLine(card, permDeed(card))).toBe('Step by step: make → take part of a text');
+});
+
 test.each<[Partial<PermissionCard>, string]>([
   [{}, 'Change the file b.md?'],
   [{ creates: 'file' }, 'Create the file b.md?'],

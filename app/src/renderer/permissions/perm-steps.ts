@@ -91,8 +91,9 @@ export const permBaseName = (path: string): string => path.split('/').findLast(B
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
 const unquoted = (word: string) => word.replace(/^["']|["']$/g, '');
 const packagesIn = (words: string[]) => words.filter((word) => !/^-|[<>]/.test(word)).map(unquoted);
-const commandText = (card: PermissionCard) =>
-  Array.isArray(card.argv) ? card.argv.join(' ') : card.detail || card.label || '';
+/** The line as the card shows it; its words alone would begin with the shell that runs it. */
+const commandText = ({ typed, argv, detail, label }: PermissionCard) =>
+  typed?.line ?? (argv ? argv.join(' ') : detail || label || '');
 
 /** The links of a chain, as the shell parts them. A quote in a comment or a here-document hides no link after it. */
 export function permStepSplit(text: string): string[] {

@@ -116,6 +116,12 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
   };
 }
 
+/** For somebody who can't see the card: its name, and the goal or result that it is about. */
+export function cardInBrief({ label, parts = [] }: PermissionCard): string {
+  const subject = parts.find(({ look }) => look === 'main' || look === 'prose')?.values?.join(', ') ?? '';
+  return [label, cut(subject.replace(/\s+/g, ' ').trim(), LABEL_MAX)].filter(Boolean).join(': ');
+}
+
 const placeText = ({ folder }: TypedCommand, project: string) =>
   t('perm.card.folder', { name: folder ? `${project}/${folder}` : project });
 

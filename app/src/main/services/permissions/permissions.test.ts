@@ -207,9 +207,12 @@ test('the phone reads what it allows to be written, masked; what it has not got 
   expect(shown[0]?.text.split('\n')[0]).not.toBe(shown[1]?.text.split('\n')[0]);
   expect(shown.map(({ warnings }) => warnings)).toEqual([[], [], ['text-cut']]);
   expect([JSON.stringify(centre.card()).includes('short'), callToDesk.mock.calls]).toEqual([false, []]);
-  void centre.ask(question);
+  const parts = [{ name: 'Goal', values: ['Mend the\ntests'], look: 'main' }] as const;
+  void centre.ask({ ...question, label: 'The plan', reviewText: 'Goal: Mend the tests', parts });
   const { permId } = centre.card();
-  expect(callToDesk.mock.calls).toMatchObject([[{ permId, agent: 'claude', instanceId: 'claude-1' }]]);
+  expect(callToDesk.mock.calls).toEqual([
+    [{ permId, agent: 'claude', instanceId: 'claude-1', label: 'The plan: Mend the tests' }],
+  ]);
   centre.cancelFor('claude-1', 'stop');
   expect(endCall.mock.calls).toEqual([[permId]]);
 });

@@ -12,7 +12,7 @@ import { agent, t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
-import { type BuiltCard, buildCard, refusalOf, remoteCardOf } from './card.ts';
+import { type BuiltCard, buildCard, cardInBrief, refusalOf, remoteCardOf } from './card.ts';
 import { logCard } from './card-log.ts';
 import { answerOf, closed, refusalWith } from './card-reply.ts';
 import type {
@@ -74,12 +74,17 @@ export function createPermissions() {
     const who = asked.principal ?? asked.agent;
     logCard(who, built.card);
     // A phone's answer to a question would reach the model unmasked.
-    const { permId, label } = built.card;
+    const { permId } = built.card;
     if (asked.kind !== 'question' && cards.has(permId))
       publish(open, remoteCardOf(built.card, who, asked.changes));
     if (open.phone === 'none' && cards.has(permId))
       attempt('[permissions] nobody was called to the desk', () =>
-        phone.callToDesk?.({ permId, agent: asked.agent, instanceId: asked.instanceId, label }),
+        phone.callToDesk?.({
+          permId,
+          agent: asked.agent,
+          instanceId: asked.instanceId,
+          label: cardInBrief(built.card),
+        }),
       );
   }
 

@@ -97,8 +97,9 @@ export function wire(deps: AppDeps) {
     onEvent(event) {
       if (!CHANGES_CHATS.includes(event.kind)) return;
       attempt(NOTICE_LOST, remote.desktop.chatsChanged);
-      if (event.kind === 'answerSaved' && tasks.wasFromPhone(event.msg.sourceQids ?? []))
-        attempt(NOTICE_LOST, remote.desktop.answerReady);
+      // What a crash left of an answer is no answer yet: its task waits for a decision.
+      if (event.kind !== 'answerSaved' || event.msg.cut === 'died') return;
+      if (tasks.wasFromPhone(event.msg.sourceQids ?? [])) attempt(NOTICE_LOST, remote.desktop.answerReady);
     },
     onWatchersChanged(rows) {
       if (openTabs.replace(rows)) attempt(NOTICE_LOST, remote.desktop.chatsChanged);

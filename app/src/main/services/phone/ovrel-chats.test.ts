@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../../shared/utils-text.ts';
-import { setUiLang } from '../../core/i18n.ts';
+import { setUiLang, t } from '../../core/i18n.ts';
 import { pairedPhone, SECRET } from './testing/remote-fixture.ts';
 
 test('the list holds sixty masked chats, the open and the watched one first', async () => {
@@ -55,6 +55,27 @@ test('a chat comes as its newest messages that fit, with names in place of paths
     attachments: ['a.png'],
   });
   expect((await phone.call('phone-chat', { agent: 'claude', chatId: '../x' })).reason).toBe('unknown-chat');
+});
+
+test('an answer comes without the talk between its steps, which would push it out, and says that it was cut off', async () => {
+  const { phone, run } = await pairedPhone();
+  const talk = 'Now the next file. '.repeat(200);
+  const items = [
+    { k: 'note', text: talk },
+    { k: 'step', text: 'Read a.ts' },
+    { k: 'note', text: '| a | table |', l: 1 },
+    { k: 'note', text: 'Yes, go on', l: 1, p: 1 },
+  ];
+  const save = (text: string, work: object, cut = {}) =>
+    run.chatStore.appendMessage('claude', 'c1', { role: 'bot', text, work, ...cut }, {});
+  save(`${talk}All tests pass.`, { items, from: talk.length });
+  save('word '.repeat(600), { items: items.slice(0, 2), from: 3000 }, { cut: 'died' });
+  const { messages } = await phone.call('phone-chat', { agent: 'claude', chatId: 'c1' });
+  expect(messages).toMatchObject([
+    { text: '| a | table |\n\nAll tests pass.' },
+    { text: expect.stringMatching(new RegExp(`^(word )+.*\\*${t('chat.diedMark')}\\*$`, 's')) },
+  ]);
+  expect(messages[1].text).toHaveLength(2000);
 });
 
 test("a folder is chosen by its key, out of the panel's own", async () => {

@@ -1,7 +1,9 @@
 // What the phone sees of the chats: masked texts, a folder as its key, an attachment as its name.
 import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.ts';
+import { withCutMark } from '../../../shared/cut-mark.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
 import type * as chatStore from '../chats/chat-store/index.ts';
 import { maskedCut, maskedSnippet, maskedTitle } from './masked.ts';
 import {
@@ -120,13 +122,25 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
   };
 }
 
-function messageRow({ role, text, ts, attachments }: ChatMessage) {
+/** What the desk shows of a message without a click: the words between the steps would leave no room for the answer. */
+function shownText({ text, work }: ChatMessage): string {
+  const { items, from } = recordOf(work);
+  const inSight = listOf(items)
+    .map(recordOf)
+    .filter(({ k, l, p }) => k === 'note' && l === 1 && p !== 1);
+  const last = textOf(text).slice(finite(from));
+  return [...inSight.map((note) => textOf(note.text)), last].filter((part) => part.trim()).join('\n\n');
+}
+
+function messageRow(message: ChatMessage) {
+  const { role, text, ts, attachments } = message;
+  const cutMark = withCutMark({ ...message, text: '' }, t);
   const names = listOf(attachments)
     .map(recordOf)
     .map(({ name, att }) => maskedCut(name || att, LIMITS.CHAT_TITLE_MAX_CHARS));
   return {
     role,
-    text: maskedCut(text, LIMITS.CHAT_MESSAGE_MAX_CHARS),
+    text: maskedCut(shownText(message) || text, LIMITS.CHAT_MESSAGE_MAX_CHARS - cutMark.length) + cutMark,
     ts: finite(ts),
     ...(names.length > 0 && { attachments: names }),
   };

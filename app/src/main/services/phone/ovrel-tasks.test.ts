@@ -52,12 +52,13 @@ test('a task that the phone repeats after a restart is queued once', async () =>
   expect((await records()).map(({ text }) => text)).toEqual(['hello', 'other']);
 });
 
-test('the phone hears of the answer to its own message, not of the one that ran before it', async () => {
-  const { phone, run, events } = await pairedPhone();
+test('the phone hears of the answer to its own message, not of the one before it, also after a restart', async () => {
+  const { phone, run, events, restart } = await pairedPhone();
   run.submit('typed');
   await settled();
   run.engine.inject = () => ({ ok: false, reason: 'refused' });
   await phone.call('submit-request', TASK);
+  restart();
   const heard = () => events.filter(({ type }) => type === 'answer-ready').length;
   const after: number[] = [];
   for (const at of [0, 1]) {

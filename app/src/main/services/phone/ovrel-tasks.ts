@@ -1,7 +1,6 @@
 // The one road from the phone into the workspace's work. The right to take it was proven by the gateway.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
-import { dropOldest } from '../../core/drop-oldest.ts';
 import type * as liveTurns from '../chats/live-turns.ts';
 import type { FitPicture } from '../files/index.ts';
 import type * as outbox from '../outbox/outbox.ts';
@@ -28,7 +27,7 @@ export interface Speech {
 }
 
 export interface TasksDeps extends NewChatDeps {
-  readonly outbox: Pick<typeof outbox, 'submit' | 'remotePayload' | 'cancelChat'>;
+  readonly outbox: Pick<typeof outbox, 'submit' | 'remotePayload' | 'cancelChat' | 'clientRequestIdOf'>;
   readonly liveTurns: Pick<typeof liveTurns, 'liveAddress' | 'chatOfLiveInstance' | 'hasLive'>;
   /** Each engine's stop of a column: whether anything ran there. */
   readonly stops: Readonly<Record<WritableAgent, (instanceId: string) => boolean>>;
@@ -40,12 +39,9 @@ export interface TasksDeps extends NewChatDeps {
 
 /** The queue's label of a message from the phone begins so. */
 export const PHONE_LABEL = 'phone-';
-const FROM_PHONE_MAX = 20;
 
 export function createOvrelTasks(deps: TasksDeps) {
   const { outbox, liveTurns, openTabs, speech } = deps;
-  /** The questions that the phone sent. */
-  const fromPhone = new Set<string>();
   let blobs: Pick<Blobs, 'pathOf'> | undefined;
 
   /** Where the chat's turn runs. Its tab serves for a turn that is still starting, unless another chat's turn runs there. */
@@ -70,9 +66,7 @@ export function createOvrelTasks(deps: TasksDeps) {
       // A phone that was restarted, too, may give a new task an old key.
       const label = sha256Hex(JSON.stringify([key, agent, chatId, text]));
       const answer = outbox.submit(PHONE_LABEL + label, outbox.remotePayload(column, text, atts));
-      if (!answer.ok) return answer;
-      dropOldest(fromPhone.add(answer.qid), FROM_PHONE_MAX);
-      return { ok: true };
+      return answer.ok ? { ok: true } : answer;
     },
 
     /** Catches its own errors: the gateway would report a throw as success. */
@@ -93,9 +87,9 @@ export function createOvrelTasks(deps: TasksDeps) {
 
     newChatTask: createNewChatTask(deps),
 
-    /** Whether an answer to these questions is one that the phone waits for. True once for each of its messages. */
+    /** Whether an answer to these questions is one that the phone waits for, also when it was asked before a restart. */
     wasFromPhone: (qids: readonly string[]): boolean =>
-      qids.filter((qid) => fromPhone.delete(qid)).length > 0,
+      qids.some((qid) => outbox.clientRequestIdOf(qid)?.startsWith(PHONE_LABEL)),
 
     useBlobs(store: Pick<Blobs, 'pathOf'>): void {
       blobs = store;

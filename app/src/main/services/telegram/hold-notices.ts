@@ -27,6 +27,9 @@ interface Waiting {
   accepted(): void;
 }
 
+/** Why a message waits, in the person's words; empty when nobody has to come. */
+export const holdWords = (hold: string): string => HOLD_WORDS.get(hold) ?? hold;
+
 /** A card that only the desk can answer, in the chat of a task from outside. */
 export interface CardNotice {
   readonly permId: string;
@@ -84,7 +87,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
     tellHold(link: PendingOutcome, hold: string): void {
       if (link.outcome || link.holdTold === hold || link.holdNotice?.hold === hold) return;
       if (link.holdTold) dropHoldNotice(link);
-      const words = HOLD_WORDS.get(hold) ?? hold;
+      const words = holdWords(hold);
       if (words) {
         link.holdNotice = { hold, round: link.holdRound, tries: 0, message: noticeOf(link, hold, words) };
         resendHoldNotices();
@@ -93,7 +96,12 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
 
     tellCard({ permId, agent, sessionId, label }: CardNotice): void {
       const text = `${TASK_WAITS}${label}\nРабота не отменена — она пойдёт дальше, когда решишь.`;
-      const message = messageOf(agent, sessionId, text, `card-${sha256Hex(permId).slice(0, 32)}`);
+      const message = messageOf(
+        agent,
+        sessionId,
+        text,
+        `card-${sha256Hex(`${permId}\n${label}`).slice(0, 32)}`,
+      );
       cards.set(permId, { key: permId, notice: { tries: 0, message }, accepted: () => cards.delete(permId) });
       resendHoldNotices();
     },

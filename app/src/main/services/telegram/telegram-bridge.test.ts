@@ -243,3 +243,29 @@ test.each([
     expect(readdirSync(dir).some((name) => name.includes('unreadable'))).toBe(!isBusy);
   },
 );
+
+test("a phone's task that waits at the desk after a crash brings a notice, until it is decided", async () => {
+  const { bot, run, drained, start } = await desk();
+  const message = { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'hello' };
+  run.outbox.submit('phone-k', message, run.page);
+  run.submit('typed', { chatId: CHAT });
+  await settled();
+  run.bridge.stop();
+  bot.mood = 'refuses';
+  const next = await start();
+  await drained();
+  bot.mood = 'well';
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  expect(bot.kept.told).toEqual([expect.stringContaining('пережило перезапуск')]);
+  next.bridge.stop();
+  bot.mood = 'refuses';
+  const last = await start();
+  const [task] = last.outbox.listLabelled('phone-');
+  last.outbox.decide('claude', task?.qid ?? '', 'discard');
+  bot.kept.delivered = [];
+  bot.mood = 'well';
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  expect(bot.kept.told).toHaveLength(1);
+});

@@ -11,7 +11,7 @@ import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { PHONE_LABEL } from '../phone/ovrel-tasks.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
 import { createBotWire } from './bot-wire.ts';
-import { type CardNotice, createHoldNotices } from './hold-notices.ts';
+import { type CardNotice, createHoldNotices, holdWords } from './hold-notices.ts';
 import { ownedConnection } from './owned-socket.ts';
 import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
 import { taskResult } from './task-result.ts';
@@ -112,8 +112,17 @@ export function createTelegramBridge() {
     write(taskResult(address, { error: `приложение не приняло задание: ${reason}` }));
   }
 
+  /** A phone's task gets its answer in its chat, but nobody there sees that it waits for the desk. */
+  function tellPhoneHold({ qid, crid, agent, chatId, state, hold }: QueuedMessage): void {
+    if (!crid?.startsWith(PHONE_LABEL)) return;
+    const label = state === 'needs_decision' ? holdWords('restart') : hold && holdWords(hold);
+    if (label) holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label });
+    else holds.dropCard(qid);
+  }
+
   const outboxPorts = {
     onEvent(event) {
+      if (event.kind === 'state') tellPhoneHold(event.rec);
       // The first answer gives a chat its engine's session.
       if (event.kind === 'answerSaved') refreshRoutes();
       tasks.onOutboxEvent(event);
@@ -155,7 +164,11 @@ export function createTelegramBridge() {
 
     outboxPorts,
     refreshRoutes,
-    tellRestartHolds: tasks.tellRestartHolds,
+    /** Once the queue is loaded. */
+    tellRestartHolds(): void {
+      tasks.tellRestartHolds();
+      for (const rec of deps().outbox.listLabelled(PHONE_LABEL)) tellPhoneHold(rec);
+    },
     sendOvrelEvent: remote.sendEvent,
   };
 }
