@@ -1,7 +1,6 @@
 import type { Decision } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
-import { needsConnecting, refusedAttachment, startWasRefused } from '../../shared/outbox-reasons.ts';
-import { STRINGS } from '../../shared/strings-dict.ts';
+import { type Problem, problemOf } from '../../shared/outbox-problem.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
@@ -37,7 +36,7 @@ export function drawUnsent(feed: HTMLElement, { id, messages }: Chat): void {
 
 function showState(rec: QueuedMessage, row: HTMLElement): void {
   if (rec.state === 'queued') row.dataset.queued = '1';
-  const problem = problemOf(rec);
+  const problem = problemOf(rec, t);
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued || !isKept(rec)))
     cancelQueueTagOnRow(row, 'queue.canceledUnsent');
@@ -55,52 +54,6 @@ function tellsItsEnd(row: HTMLElement): boolean {
   const next = row.nextElementSibling;
   const turn = next?.matches('.bubble-row.bot') ? next : row.closest('.bubble-row.bot');
   return Boolean(turn && !turn.querySelector('.turn-error'));
-}
-
-interface Problem {
-  readonly text: string;
-  /** Label of the button that sends again; without one the message can only be removed. */
-  readonly resend?: string;
-  /** The Connections tab mends it. */
-  readonly connect?: boolean;
-}
-
-const FAILED: Readonly<Record<string, string>> = {
-  noAnswer: 'queue.failedNoAnswer',
-  attachment: 'queue.failedAttachment',
-  attNoSpace: 'queue.failedNoSpace',
-  settings: 'queue.failedSettings',
-  'claude.settings': 'main.claude.settingsFail',
-};
-
-/** What only the person can settle. */
-function problemOf({ agent, state, hold, reason, restart }: QueuedMessage): Problem | undefined {
-  const ask = (key: string, resend = 'queue.sendAgain'): Problem => ({ text: t(key), resend: t(resend) });
-  const refused = refusedAttachment(reason);
-  if (refused) return { text: t('queue.failedPicture', { name: refused }), resend: t('queue.sendAgain') };
-  if (state === 'failed')
-    return ask(FAILED[`${agent}.${reason}`] ?? FAILED[reason ?? ''] ?? 'queue.failedTurn');
-  if (state === 'needs_decision') {
-    return reason === 'restart' ? ask('queue.restartCut', 'queue.continue') : ask('queue.needsDecision');
-  }
-  if (state !== 'queued') return undefined;
-  if (hold === 'restart' || restart) return ask('queue.restartUnsent');
-  if (hold === 'mode') return ask('queue.blockedMode');
-  if (hold === 'acct') return { text: t('queue.waitingAcct') };
-  if (!startWasRefused(reason)) return undefined;
-  return {
-    text: whyRefused(agent, reason),
-    resend: t('queue.sendAgain'),
-    connect: needsConnecting(reason),
-  };
-}
-
-/** An engine gives one of its words, or a sentence for the person. */
-function whyRefused(agent: string, reason: string): string {
-  if (STRINGS[`main.${agent}.${reason}`]) return t(`main.${agent}.${reason}`);
-  if (/\s/.test(reason)) return reason;
-  const why = STRINGS[`queue.why.${reason}`] ? reason : 'other';
-  return t('queue.startRefused', { why: t(`queue.why.${why}`) });
 }
 
 const isInFlight = ({ state }: QueuedMessage): boolean =>

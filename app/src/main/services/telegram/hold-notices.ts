@@ -27,10 +27,7 @@ interface Waiting {
   accepted(): void;
 }
 
-/** Why a message waits, in the person's words; empty when nobody has to come. */
-export const holdWords = (hold: string): string => HOLD_WORDS.get(hold) ?? hold;
-
-/** A card that only the desk can answer, in the chat of a task from outside. */
+/** A card or a message that only the desk can settle, of a task from outside. */
 export interface CardNotice {
   readonly permId: string;
   readonly agent: string;
@@ -87,7 +84,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
     tellHold(link: PendingOutcome, hold: string): void {
       if (link.outcome || link.holdTold === hold || link.holdNotice?.hold === hold) return;
       if (link.holdTold) dropHoldNotice(link);
-      const words = holdWords(hold);
+      const words = HOLD_WORDS.get(hold) ?? hold;
       if (words) {
         link.holdNotice = { hold, round: link.holdRound, tries: 0, message: noticeOf(link, hold, words) };
         resendHoldNotices();

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startBot } from '../../../../test/doubles/bot.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
 import { openRun, settled } from '../outbox/testing/outbox-run-fixture.ts';
 import { createTelegramBridge } from './telegram-bridge.ts';
 
@@ -244,28 +245,22 @@ test.each([
   },
 );
 
-test("a phone's task that waits at the desk after a crash brings a notice, until it is decided", async () => {
+test("a phone's task that only the desk can bring on is told", async () => {
   const { bot, run, drained, start } = await desk();
   const message = { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'hello' };
   run.outbox.submit('phone-k', message, run.page);
-  run.submit('typed', { chatId: CHAT });
+  await settled();
+  run.end(run.engine.started[0], { clean: false });
+  await drained();
+  const [task] = run.outbox.listLabelled('phone-');
+  const decide = (action: string) => run.outbox.decide('claude', task?.qid ?? '', action);
+  decide('resend');
   await settled();
   run.bridge.stop();
-  bot.mood = 'refuses';
-  const next = await start();
+  await start();
   await drained();
-  bot.mood = 'well';
-  vi.advanceTimersByTime(15_000);
-  await drained();
-  expect(bot.kept.told).toEqual([expect.stringContaining('пережило перезапуск')]);
-  next.bridge.stop();
-  bot.mood = 'refuses';
-  const last = await start();
-  const [task] = last.outbox.listLabelled('phone-');
-  last.outbox.decide('claude', task?.qid ?? '', 'discard');
-  bot.kept.delivered = [];
-  bot.mood = 'well';
-  vi.advanceTimersByTime(15_000);
-  await drained();
-  expect(bot.kept.told).toHaveLength(1);
+  expect(bot.kept.told).toEqual([
+    expect.stringContaining(t('queue.failedNoAnswer')),
+    expect.stringContaining(t('queue.restartCut')),
+  ]);
 });

@@ -1,8 +1,10 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
 import type { Socket } from 'node:net';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
+import { problemOf } from '../../../shared/outbox-problem.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
+import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isInFlight } from '../outbox/dispatch/save-hold.ts';
 import { maskedMessage } from '../phone/masked.ts';
@@ -11,7 +13,7 @@ import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { PHONE_LABEL } from '../phone/ovrel-tasks.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
 import { createBotWire } from './bot-wire.ts';
-import { type CardNotice, createHoldNotices, holdWords } from './hold-notices.ts';
+import { type CardNotice, createHoldNotices } from './hold-notices.ts';
 import { ownedConnection } from './owned-socket.ts';
 import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
 import { taskResult } from './task-result.ts';
@@ -112,17 +114,19 @@ export function createTelegramBridge() {
     write(taskResult(address, { error: `приложение не приняло задание: ${reason}` }));
   }
 
-  /** A phone's task gets its answer in its chat, but nobody there sees that it waits for the desk. */
-  function tellPhoneHold({ qid, crid, agent, chatId, state, hold }: QueuedMessage): void {
+  /** A phone's task gets its answer in its chat, but there nobody sees that it waits for the desk. */
+  function tellPhoneProblem(rec: QueuedMessage): void {
+    const { qid, crid, agent, chatId } = rec;
     if (!crid?.startsWith(PHONE_LABEL)) return;
-    const label = state === 'needs_decision' ? holdWords('restart') : hold && holdWords(hold);
-    if (label) holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label });
+    const problem = problemOf(rec, t);
+    if (problem)
+      holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label: problem.text });
     else holds.dropCard(qid);
   }
 
   const outboxPorts = {
     onEvent(event) {
-      if (event.kind === 'state') tellPhoneHold(event.rec);
+      if (event.kind === 'state') tellPhoneProblem(event.rec);
       // The first answer gives a chat its engine's session.
       if (event.kind === 'answerSaved') refreshRoutes();
       tasks.onOutboxEvent(event);
@@ -167,7 +171,7 @@ export function createTelegramBridge() {
     /** Once the queue is loaded. */
     tellRestartHolds(): void {
       tasks.tellRestartHolds();
-      for (const rec of deps().outbox.listLabelled(PHONE_LABEL)) tellPhoneHold(rec);
+      for (const rec of deps().outbox.listLabelled(PHONE_LABEL)) tellPhoneProblem(rec);
     },
     sendOvrelEvent: remote.sendEvent,
   };
