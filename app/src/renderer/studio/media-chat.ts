@@ -1,4 +1,3 @@
-import { ensureProviderChat } from '../chats/provider-records.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
@@ -6,16 +5,12 @@ import { chatProjectPath, projectAt } from '../state/projects.ts';
 import { agentLabel } from '../windows/agents.ts';
 import { renderAllTabs } from '../windows/tabs.ts';
 import { MEDIA_NAME, MEDIA_OLD_NAME } from './media-entries.ts';
-
-function newChat(agent: string, instanceId: string) {
-  if (agent === 'claude') return calls.ensureClaudeChat(instanceId);
-  return agent === 'codex' ? calls.ensureCodexChat(instanceId) : ensureProviderChat(agent, instanceId);
-}
+import { beginChat } from './studio-folder.ts';
 
 /** Media opens in an empty window too: it gets a chat, in the project that the right drawer shows. */
 export function mediaNewChat(col: HTMLElement): void {
   const { agent, chat: known } = planChatOf(col);
-  const chat = known ?? newChat(agent, col.dataset.instanceId ?? '');
+  const chat = known ?? beginChat(col);
   if (!chat) return;
   const project = chatProjectPath(chat) ? undefined : projectAt(currentFoldersProject());
   if (project) chat.project = project.path;

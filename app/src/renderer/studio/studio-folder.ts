@@ -4,11 +4,12 @@ import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { ensureProviderChat } from '../chats/provider-records.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
-import { projects } from '../state/projects.ts';
+import { birthProjects, projects } from '../state/projects.ts';
 
 const bare = (path: string) => path.replace(/[/\\]+$/, '');
 const liesIn = (path: string, folder: string) =>
@@ -25,11 +26,18 @@ export function studioRebase(col: HTMLElement): string | undefined {
   return chat.studio;
 }
 
+export function beginChat({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Chat | undefined {
+  if (agent === 'claude') return calls.ensureClaudeChat(instanceId);
+  return agent === 'codex' ? calls.ensureCodexChat(instanceId) : ensureProviderChat(agent, instanceId);
+}
+
 /** A second press while the folder is being made must not make a second one. */
 const making = new WeakMap<Chat, Promise<string | undefined>>();
 
 /** The studio's folder, made at first need. A refusal is told to the person. */
 export async function studioEnsure(col: HTMLElement): Promise<string | undefined> {
+  // "New chat" in a project's row leaves the chat itself to the first message.
+  if (!planChatOf(col).chat && birthProjects.has(col.dataset.instanceId ?? '')) beginChat(col);
   const { agent, chat, project } = planChatOf(col);
   const refuse = (key: string) => void flashStatus(t(key));
   if (!chat) return refuse('studio.needChat');

@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { t } from '../base/i18n.ts';
+import { ensureChat } from '../chats/ensure-chat.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
 import { chatsOf } from '../state/chats.ts';
-import { projects } from '../state/projects.ts';
+import { birthProjects, projects } from '../state/projects.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
@@ -169,6 +171,17 @@ test('what is done in a studio brings its own chat back, when the window shows a
   one('[data-section="design"]').click();
   await expect.poll(() => studio.view).toBe('media');
   expect(inst.chat).toBe(chat);
+});
+
+test('a new chat of a project has a studio before its first message; one without a project is told why not', async () => {
+  const { col } = openStudioPage({ studioCreate: async () => ({ ok: true, dir: STUDIO }) });
+  playCalls({ ensureClaudeChat: (id) => ensureChat('claude', id) });
+  const inst = cInst('claude-1');
+  inst.chat = null;
+  expect([await openStudio(col), textsOf('.toast')]).toEqual([undefined, [t('studio.needChat')]]);
+  birthProjects.set('claude-1', '/shop');
+  expect(await openStudio(col)).toMatchObject({ folder: STUDIO });
+  expect(inst.chat).toMatchObject({ project: '/shop', studio: STUDIO });
 });
 
 test('the rules go once, and again after a refused send or a move of the project', async () => {
