@@ -3,8 +3,10 @@ import { orElse } from '../../core/attempt.ts';
 import type { TerminalPty } from '../../core/open-pty.ts';
 
 const FLUSH_MS = 8;
-/** A shell that is this far ahead of the page is paused: so much the page draws within a frame. */
-const AHEAD_MAX_CHARS = 16_384;
+/** So much the page takes in without missing a frame. */
+const BATCH_MAX_CHARS = 65_536;
+/** A shell that is this far ahead of the page is paused: the next batch is on its way while one is drawn. */
+const AHEAD_MAX_CHARS = 2 * BATCH_MAX_CHARS;
 /** A terminal gives no sign that a command is running, so recent activity stands for it. */
 const BUSY_MS = 60_000;
 
@@ -24,6 +26,7 @@ export function createSession(shell: TerminalPty, events: SessionEvents) {
   const ifAlive = (step: () => void) => orElse(step, undefined);
 
   function flush(): void {
+    clearTimeout(flushTimer);
     flushTimer = undefined;
     if (buffered) events.onOutput(buffered);
     buffered = '';
@@ -54,7 +57,8 @@ export function createSession(shell: TerminalPty, events: SessionEvents) {
     buffered += chunk;
     undrawn += chunk.length;
     if (undrawn > AHEAD_MAX_CHARS) shell.pause();
-    flushTimer ??= setTimeout(flush, FLUSH_MS).unref();
+    if (buffered.length >= BATCH_MAX_CHARS) flush();
+    else flushTimer ??= setTimeout(flush, FLUSH_MS).unref();
   });
   const ended = new Promise<void>((resolve) => {
     shell.onExit((exitCode) => {

@@ -56,12 +56,12 @@ test('a shell runs in the project with a clean UTF-8 environment, and its last l
 test('a shell waits for the page, and a reload ends it even if it ignores the hang-up', async () => {
   const { page, call, type, draw } = openTerminal();
   expect(call('create', 80, 24)).toMatchObject({ cwd: homedir() });
-  type('trap "" HUP; seq 30000; echo "do"ne');
+  type('trap "" HUP; seq 90000; echo "do"ne');
   await expect.poll(() => page.shown.length).toBeGreaterThan(16_000);
   // Nothing may come, so there is no fact to wait for.
   await new Promise((resolve) => setTimeout(resolve, 200));
-  expect(page.shown.length).toBeLessThan(100_000);
-  await vi.waitUntil(() => draw() || page.shown.includes('30000\r\ndone'), 60_000);
+  expect(page.shown.length).toBeLessThan(200_000);
+  await vi.waitUntil(() => draw() || page.shown.includes('90000\r\ndone'), 60_000);
   page.reload();
   await expect.poll(() => page.exits.length).toBe(1);
 });
