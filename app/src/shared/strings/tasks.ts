@@ -79,6 +79,12 @@ export const tasksStrings: Strings = {
       'Գործակալը չի կարող կատարել այս պահանջը։ Փակե՞լ այն այս պատճառով՝ առանց արդյունքի։',
     ],
     blockReason: ['Причина', 'Reason', 'Պատճառ'],
+    reviewAsk: [
+      'Агент сам проверил свою работу и не нашёл ничего серьёзного. Засчитать эту проверку?',
+      'The agent reviewed its own work and found nothing serious. Shall this review count?',
+      'Գործակալն ինքն է ստուգել իր աշխատանքը և լուրջ բան չի գտել։ Հաշվե՞լ այս ստուգումը։',
+    ],
+    remarks: ['Мелкие замечания', 'Small remarks', 'Մանր դիտողություններ'],
   }),
   'ep.acceptMarked': { ru: 'Принять отмеченное', en: 'Accept the marked', hy: 'Ընդունել նշվածը' },
   'main.control.acceptanceCard': {

@@ -53,3 +53,10 @@ export function named(name: string, value: string | readonly string[], prefix = 
 
 export const field = (name: string, value: string | readonly string[], prefix = '  ', look: Look = {}) =>
   named(label(name), value, prefix, look);
+
+/** What comes in an order, each on a line of its own. */
+export const numbered = (name: string, values: readonly string[], prefix = '  '): Piece =>
+  lines(
+    { text: `${prefix}${label(name)}:`, parts: [{ name: label(name) }] },
+    ...values.map((value, index) => named(String(index + 1), value, `${prefix}  `, { isInner: true })),
+  );

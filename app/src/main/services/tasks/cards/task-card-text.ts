@@ -1,4 +1,4 @@
-// What the person reads on the plan card and the block card.
+// What the person reads on the cards of a plan, of a block and of an agent's own review.
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { requirementChanges } from '../../task-policy/task-plan-diff.ts';
@@ -11,7 +11,7 @@ import type {
   TaskPlan,
   TaskSource,
 } from '../contract/task-contract.ts';
-import { blocks, field, hang, heading, label, lines, named, type Piece, words } from './card-text.ts';
+import { blocks, field, hang, heading, label, lines, numbered, type Piece, words } from './card-text.ts';
 
 export interface LedgerView {
   /** The plan that the person confirmed last. */
@@ -81,6 +81,15 @@ export const blockCardText = (requirement: Requirement, reason: string): Piece =
     field('blockReason', reason, '', { look: 'main' }),
   );
 
+/** An agent that did the work found nothing in it that must be mended. */
+export const reviewCardText = (goal: string, remarks: readonly string[], proposalHash: string): Piece =>
+  blocks(
+    heading(label('reviewAsk')),
+    field('objective', goal, '', { look: 'main' }),
+    remarks.length > 0 ? numbered('remarks', remarks, '') : field('remarks', remarks, ''),
+    words(`proposalHash: ${proposalHash}`, { look: 'small' }),
+  );
+
 /** An answer to an agent's question is kept as a record, with the question in it. */
 function saidIn({ messageRef, text }: TaskSource): string {
   const { question, answer } = messageRef.startsWith('question:') ? (parseRecord(text) ?? {}) : {};
@@ -127,11 +136,7 @@ function requirementText(
     field('checks', one.checkRefs, '  ', one.checkRefs.length > 0 ? {} : aside),
     marks.length > 0 && field('marks', marks.map(markName), '  ', aside),
     livePath &&
-      lines(
-        { text: `  ${label('livePath')}:`, parts: [{ name: label('livePath') }] },
-        ...livePath.steps.map((step, index) => named(String(index + 1), step, '    ', inner)),
-        field('expected', livePath.expected, '    ', inner),
-      ),
+      lines(numbered('livePath', livePath.steps), field('expected', livePath.expected, '    ', inner)),
     one.note && field('note', one.note),
     before &&
       lines(field('confirmedBefore', before.text), field('criterion', before.acceptance, '    ', inner)),

@@ -146,11 +146,13 @@ test('an engine that did the work may open a finding, but only the person calls 
   ]);
   expect(person.cards).toEqual([]);
   person.reactions.push({ option: 1 }, { option: 0 }, { words: 'Still slow' });
-  expect([await review([]), await review([]), await review([])]).toEqual([
+  const small = [{ severity: 'LOW', text: 'A long name' }];
+  expect([await review([]), await review(small), await review([])]).toEqual([
     'NOT_RECORDED',
     'CLEAN',
     'FINDINGS_OPEN',
   ]);
+  expect(person.cards[1]?.reviewText).toMatch(/\n {2}1: A long name\n/);
   act(task);
   expect(reopen().latestReview(taskId)).toEqual({
     findings: [{ severity: 'HIGH', text: 'Still slow' }],

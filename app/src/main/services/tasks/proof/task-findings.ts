@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { t } from '../../../core/i18n.ts';
 import { type AskHuman, askHuman, assertPresentable, isLive } from '../cards/ask-human.ts';
-import { words } from '../cards/card-text.ts';
+import { reviewCardText } from '../cards/task-card-text.ts';
 import { holdsSecret, ownWords } from '../contract/exact-text.ts';
 import {
   confirmedProposal,
@@ -86,15 +86,11 @@ export function createTaskReviews({ read, append, changers, ask = askHuman }: Re
     const contractHash = proposal.hash;
     const reviewer = clearsOwnWork(taskId, engineId, findings) ? 'HUMAN' : 'ENGINE';
     if (reviewer === 'HUMAN') {
-      const shown = {
-        independentReview: { reviewer: engineId, findings },
-        objective: proposal.plan.objective,
-        contractHash,
-      };
+      const remarks = findings.map((finding) => finding.text);
       const answer = await ask(
         presentation,
         t('guard.G08_VERIFICATION_COMPLETION.name'),
-        words(JSON.stringify(shown, null, 2), { look: 'code' }),
+        reviewCardText(proposal.plan.objective, remarks, contractHash),
       );
       if (!answer || answer.outcome === 'FAIL' || !isLive(presentation))
         return replyOf(read(taskId), 'NOT_RECORDED');
