@@ -1,7 +1,9 @@
 // Looks at folders without waiting for their disks. A dead network share never answers: whoever asks for it hangs, and
 // Node has only four threads for files. So a small shell asks, and each of its looks is a process that may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { setTimeout as after } from 'node:timers/promises';
+import { orElse } from './attempt.ts';
 import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
 
 /** What takes longer counts as away: all that goes through the projects would wait for it. */
@@ -72,9 +74,26 @@ async function look(folder: string): Promise<string | undefined> {
 
 /** A folder that hangs is asked once, however many wait for it. */
 function ask(folder: string): Promise<string | undefined> {
-  const answer = asked.get(folder) ?? askShell(folder).finally(() => asked.delete(folder));
+  const answer = asked.get(folder) ?? askWhole(folder).finally(() => asked.delete(folder));
   asked.set(folder, answer);
   return answer;
+}
+
+/** Whoever walks through a folder meets the disks that hang inside it too, so they have to answer as well. */
+async function askWhole(folder: string): Promise<string | undefined> {
+  const real = await askShell(folder);
+  if (real) await Promise.all(disksIn(real).map(askShell));
+  return real;
+}
+
+/** By the system's own list: no disk is asked. */
+function disksIn(folder: string): string[] {
+  const disks = orElse(() => readFileSync('/proc/self/mountinfo', 'utf8'), '').split('\n');
+  return disks
+    .map((disk) =>
+      (disk.split(' ')[4] ?? '').replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8))),
+    )
+    .filter((place) => place.startsWith(`${folder}/`));
 }
 
 function askShell(folder: string): Promise<string | undefined> {

@@ -32,6 +32,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
     },
     getRoots: workspace.getOpenRoots,
     setRoots: workspace.setOpenRoots,
+    onLooked: workspace.tellRoots,
     onSilence: (root) => workspace.tellPage('fs:changed', { root, all: true }),
   });
   entryChannels.register(registry, {

@@ -21,7 +21,8 @@ export interface Workspace {
   /** Also those that are left out there. */
   getOpenRoots(): readonly OpenRoot[];
   setOpenRoots(roots: readonly OpenRoot[]): void;
-  /** Runs after every change of the enabled projects. */
+  tellRoots(): void;
+  /** Runs after every change of the enabled projects, as soon as their disks have answered. */
   onRootsChanged(listener: (roots: readonly string[]) => void): void;
   isQuitting(): boolean;
   beginQuit(): void;
@@ -52,6 +53,8 @@ export function createWorkspace(shell: Shell): Workspace {
     getOpenRoots: () => openRoots,
     setOpenRoots(roots) {
       openRoots = roots;
+    },
+    tellRoots() {
       for (const listener of rootListeners) listener(getEnabledRoots());
     },
     onRootsChanged: (listener) => void rootListeners.push(listener),

@@ -22,9 +22,9 @@ export const projectsStrings: Strings = {
   'files.projOn': { ru: 'Включить доступ', en: 'Switch access on', hy: 'Միացնել հասանելիությունը' },
   'files.notFound': { ru: 'нет папки', en: 'not found', hy: 'չի գտնվել' },
   'files.pathMissing': {
-    ru: 'Папка {path} не найдена: её переместили, удалили или диск не подключён',
-    en: 'The folder {path} was not found: it was moved or deleted, or its disk is not connected',
-    hy: '{path} պանակը չի գտնվել. այն տեղափոխվել է, ջնջվել, կամ սկավառակը միացված չէ',
+    ru: 'Папка {path} не найдена: её переместили, удалили или не подключён диск, который ей нужен',
+    en: 'The folder {path} was not found: it was moved or deleted, or a disk that it needs is not connected',
+    hy: '{path} պանակը չի գտնվել. այն տեղափոխվել է, ջնջվել, կամ դրան անհրաժեշտ սկավառակը միացված չէ',
   },
   'files.elsewhere': { ru: 'выбрать снова', en: 'choose again', hy: 'ընտրել նորից' },
   'files.pathElsewhere': {

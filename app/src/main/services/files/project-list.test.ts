@@ -18,6 +18,7 @@ function open() {
     gate: (paths, _all, realOf) => paths.filter((path) => !realOf(path).endsWith('other')),
     getRoots: () => roots,
     setRoots: (given) => (roots = given),
+    onLooked: () => undefined,
     onSilence: (root) => heard.push(root),
   });
   const realRootOf = (path: string) => roots.find(({ root }) => root === path)?.real ?? path;
@@ -51,9 +52,11 @@ test.runIf(canKillDisks())(
     const { at, list, heard, on } = open();
     const dead = ['a', 'b', 'c', 'd', 'e', 'f'].map((name) => at(name));
     const all = [at('shop'), ...dead];
-    for (const folder of dead) mkdirSync(folder);
+    // The last one holds a dead disk: whoever reads all of it would hang there.
+    const mounts = [...dead.slice(0, -1), at('f/the server')];
+    for (const folder of mounts) mkdirSync(folder, { recursive: true });
     await list.set(all, all);
-    const disks = dead.map(killDisk);
+    const disks = mounts.map(killDisk);
     await list.settle();
     // The second time nobody waits for them any more.
     await list.set(all, all);

@@ -20,6 +20,8 @@ export interface ProjectListDeps {
   getRoots(): readonly OpenRoot[];
   /** Folders whose disk doesn't answer are among them, and hidden until it does. */
   setRoots(roots: readonly OpenRoot[]): void;
+  /** The list may have changed, and its disks have just answered: whoever follows it may look into the folders. */
+  onLooked(): void;
   /** A folder has ceased to answer, or answers again. */
   onSilence(folder: string): void;
 }
@@ -48,15 +50,17 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
     );
     const seen = new Map(found);
     const stay = getRoots().filter(({ root, real }) => (seen.get(root) ?? real) === real);
-    if (stay.length < getRoots().length) setRoots(stay);
     lookedAt = Date.now();
+    if (stay.length === getRoots().length) return;
+    setRoots(stay);
+    deps.onLooked();
   }
 
   const refresh = oneAtATime(async () => {
     // Whoever hears of the change looks at every project that is left: the others of a dead share must be known too.
     // And one that answers again may have become another folder meanwhile.
     await lookAgain();
-    setRoots(getRoots());
+    deps.onLooked();
   });
   onSilence(async (folder) => {
     await refresh();
@@ -78,6 +82,7 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
         if (givenAll) rememberProjects(all, realOf);
         const open = gate(paths, all, realOf).filter((path) => there.has(path));
         setRoots(open.map((root) => ({ root, real: realOf(root) })));
+        deps.onLooked();
       });
       newest = mine;
       return mine;

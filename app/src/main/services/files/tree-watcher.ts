@@ -111,6 +111,8 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
     const queue = [start];
     for (const folder of queue) {
       try {
+        // The system looks at a folder before it watches it, and holds this process up meanwhile.
+        await lstat(join(root, folder));
         if (closed) return;
         if (!watchers.has(folder)) open(folder);
         if (isSkipped(folder)) continue;

@@ -1,7 +1,9 @@
 // A commit changes no file of a project, only its repository, which may lie above the project or somewhere else.
 import { existsSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { oneAtATime } from '../../../shared/one-at-a-time.ts';
 import { orElse } from '../../core/attempt.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
 import { repoRootOf } from './repo-lock.ts';
 
 /** What a commit, a push or a switch of the branch writes. Objects come by the thousand and say nothing. */
@@ -34,11 +36,12 @@ function gitFolderOf(project: string): string | undefined {
 /** Gives the function that takes the projects that are on. One watcher serves all projects of a repository. */
 export function createRepoWatch({ watchTree, onChange }: RepoWatchPorts) {
   const watchers = new Map<string, { project: string; watcher: Watcher }>();
+  let projects: readonly string[] = [];
 
-  return (projects: readonly string[]): void => {
+  const follow = oneAtATime(async () => {
     const wanted = new Map<string, string>();
     for (const project of projects) {
-      const folder = gitFolderOf(project);
+      const folder = (await lookAtFolder(project)) && gitFolderOf(project);
       if (folder && !wanted.has(folder)) wanted.set(folder, project);
     }
     for (const [folder, { project, watcher }] of watchers) {
@@ -59,5 +62,9 @@ export function createRepoWatch({ watchTree, onChange }: RepoWatchPorts) {
       );
       if (watcher) watchers.set(folder, { project, watcher });
     }
+  });
+  return (given: readonly string[]): void => {
+    projects = given;
+    void follow();
   };
 }
