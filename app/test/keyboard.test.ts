@@ -47,6 +47,12 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   await keyboard.type('!');
   expect(await field.inputValue()).toMatch(/!$/);
 
+  await page.locator('.acct-line').press('Enter');
+  await page.locator('#github-row').press('Enter');
+  await keyboard.type('ghp_a');
+  expect(await page.locator('.github-window input').inputValue()).toBe('ghp_a');
+  await keyboard.press('Escape');
+
   await openSettings(page, 'schedule');
   const add = page.getByRole('button', { name: 'Add', exact: true });
   const task = page.locator('.sched-form textarea');
@@ -78,4 +84,7 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   await keyboard.press('Tab');
   await keyboard.type('# end');
   expect(await page.locator('.viewer-editor').inputValue()).toBe('def total():\n  return 1\n  # end');
+  // What is typed into the terminal can be seen, whatever floats there.
+  await keyboard.press('Control+Backquote');
+  await page.locator('.xterm').click({ trial: true });
 });

@@ -47,7 +47,7 @@ test.runIf(AGENTS.length === 2)(
     const onDisk = () => readFileSync(plan, 'utf8');
 
     await enter('claude', '/студия');
-    await page.locator('.toast', { hasText: 'Start a chat first' }).waitFor();
+    await page.locator('.toast', { hasText: 'Write to the agent first' }).waitFor();
     await newChatInProject(page, 'Claude');
     await say('claude', 'Мой сайт');
     await enter('claude', '/студия');

@@ -10,10 +10,11 @@ import { calls } from '../state/calls/index.ts';
 
 const NEW_TOKEN_PAGE = 'https://github.com/settings/tokens/new?scopes=repo&description=VARNOLT';
 
-const readStatus = () => ask(() => sundrel().githubStatus());
+let isSignedIn = false;
 
 export async function refreshGithubSidebar(): Promise<void> {
-  const status = await readStatus();
+  const status = await ask(() => sundrel().githubStatus());
+  isSignedIn = status.ok;
   const row = document.getElementById('github-row');
   if (!row) return;
   row
@@ -25,8 +26,9 @@ export async function refreshGithubSidebar(): Promise<void> {
   row.querySelector('.dot')?.classList.toggle('is-on', status.ok);
 }
 
-export async function openGithubPanel(trigger: HTMLElement): Promise<void> {
-  if ((await readStatus()).ok) calls.openAppSettings({ currentTarget: trigger }, { tab: 'connections' });
+/** Opens at once: what is typed right after the press belongs in its field. */
+export function openGithubPanel(trigger: HTMLElement): void {
+  if (isSignedIn) calls.openAppSettings({ currentTarget: trigger }, { tab: 'connections' });
   else openGithubLoginModal(trigger);
 }
 

@@ -8,9 +8,9 @@ export const studioStrings: Strings = {
   },
   'studio.title': { ru: 'Студия', en: 'Studio', hy: 'Ստուդիա' },
   'studio.needChat': {
-    ru: 'Сначала начните чат: у каждого чата своя студия',
-    en: 'Start a chat first: each chat has a studio of its own',
-    hy: 'Նախ սկսեք զրույց․ յուրաքանչյուր զրույց ունի իր ստուդիան',
+    ru: 'Сначала напишите агенту: студия появляется у начатого чата',
+    en: 'Write to the agent first: a chat gets its studio once it has begun',
+    hy: 'Նախ գրեք գործակալին․ ստուդիան հայտնվում է սկսված զրույցում',
   },
   'studio.needProject': {
     ru: 'Студия хранится в папке проекта. Добавьте чат в проект',
