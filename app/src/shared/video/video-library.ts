@@ -37,7 +37,7 @@ export interface VideoEntry {
   /** The file name of an edit's source, or of a singing portrait's song. */
   source?: string;
   duration?: number;
-  /** The file's size and time when its length was measured. */
+  /** The file's size when its length was measured. */
   measured?: string;
   /** How many clips a montage has. */
   clips?: number;

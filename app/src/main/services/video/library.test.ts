@@ -59,6 +59,11 @@ test('the listing measures its videos, waits for a file being copied in, and tru
   makeMedia(join(s.d.video, 'b.mp4'), { picture: 'color=s=16x16:r=5', seconds: 3 });
   const savedAnew = (await okOf(s.videoList(s.dir))).items.find(({ name }) => name === 'b.mp4');
   expect(savedAnew?.meta.duration).toBe(3);
+  // Git writes a file anew with each switch of the branch, and an index that changed by that would bar the next one.
+  const index = readFileSync(s.d.index, 'utf8');
+  aged(join(s.d.video, 'b.mp4'));
+  await okOf(s.videoList(s.dir));
+  expect(readFileSync(s.d.index, 'utf8')).toBe(index);
   expect(await s.videoList(join(outside, 'Студия', 'Чат'))).toEqual({
     ok: false,
     error: t('studio.projectOff'),

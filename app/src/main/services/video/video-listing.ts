@@ -19,6 +19,9 @@ import { readEntries, setMeta } from './video-index.ts';
 /** A file without an entry that changed this recently is still being copied in. */
 const SETTLE_MS = 5000;
 
+/** When each file was changed last. On disk that would change the index with every switch of a git branch. */
+const timeOf = new Map<string, number>();
+
 export const soundIndexOf = (d: VideoDirs): string => join(d.sound, '.sound.json');
 
 export async function listVideos(d: VideoDirs): Promise<{ items: VideoListItem[]; pending: boolean }> {
@@ -30,16 +33,19 @@ export async function listVideos(d: VideoDirs): Promise<{ items: VideoListItem[]
     .filter(({ name, mtimeMs }) => entries.has(name) || Math.abs(Date.now() - mtimeMs) >= SETTLE_MS)
     .map((file) => ({ ...file, meta: entries.get(file.name) ?? {} }));
 
-  const versionOf = ({ size, mtimeMs }: VideoListItem) => `${size} ${mtimeMs}`;
+  const isMeasured = ({ path, size, mtimeMs, meta }: VideoListItem) =>
+    meta.duration && meta.measured === String(size) && (timeOf.get(path) ?? mtimeMs) === mtimeMs;
   const unmeasured = items
-    .filter((item) => !item.meta.duration || item.meta.measured !== versionOf(item))
+    .filter((item) => !isMeasured(item))
     .map((item) => ({ ...item, duration: mp4Seconds(item.path) }));
+  for (const { path, mtimeMs } of items) timeOf.set(path, mtimeMs);
   // The header of a fragmented file tells no length.
   if (has()) await withDurations(unmeasured);
   const measured: Record<string, VideoEntry> = {};
-  for (const item of unmeasured.filter(({ duration }) => duration)) {
-    measured[item.name] = { duration: item.duration, measured: versionOf(item) };
-    Object.assign(item.meta, measured[item.name]);
+  for (const { name, size, duration, meta } of unmeasured) {
+    const isNews = duration !== meta.duration || meta.measured !== String(size);
+    if (duration && isNews) measured[name] = { duration, measured: String(size) };
+    Object.assign(meta, measured[name]);
   }
   if (Object.keys(measured).length) setMeta(d, measured);
   return { items, pending: items.length < files.length };
