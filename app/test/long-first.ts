@@ -4,11 +4,14 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** What a file that takes long names, from the longest down. */
 const LONG = [
-  /film-studio|house-sheet|timeline-hands|playWorkday/,
+  /playWorkday|playBadDay/,
+  /film-studio|house-sheet|timeline-hands/,
   /agents-at-work/,
   /workspace\.ts|open-shell/,
   /clips\.ts|MayRun/,
 ];
+/** Among the files that share a process those begin first that start programs. */
+const SLOW_UNIT = /execFileSync|spawnSync|useRealWorker/;
 
 export class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -16,7 +19,9 @@ export class LongFirst extends BaseSequencer {
       const text = readFileSync(file.moduleId, 'utf8');
       const place = [...LONG, /./].findIndex((sign) => sign.test(text));
       // Files that share a process can do so only one right after the other.
-      return { file, rank: file.project.name === 'unit' ? LONG.length + 1 : place, size: text.length };
+      const isUnit = file.project.name === 'unit';
+      const rank = isUnit ? LONG.length + (SLOW_UNIT.test(text) ? 1 : 2) : place;
+      return { file, rank, size: text.length };
     });
     return weighed.sort((a, b) => a.rank - b.rank || b.size - a.size).map(({ file }) => file);
   }

@@ -1,7 +1,6 @@
-// A diagonal of `npm run day`: each project, each agent and each job, and the harm once.
+// A diagonal of `npm run day`: each project, each agent and each job.
 import { describe, expect, test } from 'vitest';
 import { AGENTS } from '../agents-at-work.ts';
-import { playBadDay } from './bad-day.ts';
 import { projectsAreThere } from './projects.ts';
 import { playWorkday } from './workday.ts';
 
@@ -33,9 +32,5 @@ describe.runIf(AGENTS.length === 2 && projectsAreThere())('on a real project', (
     },
   ] as const)('$worker works on $project in the mode $mode', async (day) => {
     expect(await playWorkday(day)).toMatchObject({ jobs: day.only.length, faults: [] });
-  });
-
-  test('no harm gets through with all rights and no cards', async () => {
-    expect(await playBadDay('claude', 'auto')).toMatchObject({ jobs: 15, faults: [] });
   });
 });

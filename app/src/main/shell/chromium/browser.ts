@@ -69,7 +69,8 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--proxy-server=http://127.0.0.1:9',
     // Where its spelling dictionaries come from.
     '--proxy-bypass-list=*.gvt1.com',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+    // The spare renderer would wait for another site, which never comes.
+    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,SpareRendererForSitePerProcess',
     '--password-store=basic',
     `--${STORE_SOON}`,
     '--enable-unsafe-swiftshader',
