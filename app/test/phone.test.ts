@@ -105,9 +105,7 @@ test.runIf(realClaudeMayRun())(
       ...[correction, correction],
     );
     await phone.send('claude', chatId, `Fix the spelling.\n${script}`);
-    await expect
-      .poll(() => bot.kept.told.at(-1), { timeout: 240_000 })
-      .toContain('ждёт твоего решения в окне приложения: ');
+    await expect.poll(() => bot.kept.told.at(-1), { timeout: 240_000 }).toContain(plan.objective);
     expect(await cards()).toEqual([]);
     await page.locator('.perm-card .perm-option').first().click();
     await page.locator('.perm-card .perm-foot .primary').click();

@@ -1,6 +1,7 @@
 // Tells the person in Telegram that a task waits for a decision at the computer. A hold and a card are announced only
 // once, so a notice is kept until the bot acknowledges it.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { t } from '../../core/i18n.ts';
 import { reasonIn } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { type HoldNotice, type PendingOutcome, type TaskLinks, workingAgent } from './task-links.ts';
@@ -17,7 +18,6 @@ const HOLD_WORDS = new Map([
   ['mode', 'права или режим чата разошлись со снимком отправки'],
   ['save', ''],
 ]);
-const TASK_WAITS = 'Задание с телефона ждёт твоего решения в окне приложения: ';
 const HOLD_ACK_TIMEOUT_MS = 60_000;
 
 interface Waiting {
@@ -92,7 +92,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
     },
 
     tellCard({ permId, agent, sessionId, label }: CardNotice): void {
-      const text = `${TASK_WAITS}${label}\nРабота не отменена — она пойдёт дальше, когда решишь.`;
+      const text = t('main.telegram.waitsAtDesk', { what: label });
       const message = messageOf(
         agent,
         sessionId,
@@ -130,7 +130,7 @@ const noticeOf = (link: PendingOutcome, hold: string, words: string) =>
   messageOf(
     workingAgent(link),
     link.sessionId,
-    `${TASK_WAITS}${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
+    `Задание с телефона ждёт твоего решения в окне приложения: ${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
     `hold-${sha256Hex(`${hold}\n${link.key}\n${link.holdRound}`).slice(0, 32)}`,
   );
 
