@@ -6,10 +6,11 @@ import { text } from 'node:stream/consumers';
 import type { Bot, Line } from './bot.ts';
 import { createPhone } from './phone.ts';
 
-const PAGE = `<!doctype html><meta charset="utf-8"><title>The bot's double</title>
+const PAGE = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>The bot's double</title>
 <style>
-  body { display: flex; gap: 3em; margin: 2em; font: 15px system-ui } section { flex: 1; min-width: 0 }
-  p, li, pre { white-space: pre-wrap; overflow-wrap: anywhere } input, select, button { margin: 2px; font: inherit }
+  body { display: flex; flex-wrap: wrap; gap: 1em 3em; margin: 1em; font: 16px system-ui }
+  section { flex: 1 1 20em; min-width: 0 } p, li, pre { white-space: pre-wrap; overflow-wrap: anywhere }
+  input, select, button { margin: 2px; max-width: 100%; min-height: 2.2em; font: inherit }
 </style>
 <section><h2>Telegram</h2>
   <form id="task"><select name="sessionId" id="routes"></select><input name="text" placeholder="Task">
@@ -17,24 +18,31 @@ const PAGE = `<!doctype html><meta charset="utf-8"><title>The bot's double</titl
   <form id="mood"><select name="mood"><option>well<option>refuses<option>silent</select><button>Set the bot's mood</button></form>
   <form id="drop"><button>Drop the line</button></form><form id="hush"><button>Answer the alarms</button></form>
   <ol id="told"></ol></section>
-<section><h2>Phone</h2><pre id="state"></pre>
+<section><h2>Phone</h2><p id="state"></p>
   <form id="pair"><input name="code" placeholder="Code"><input name="pin" placeholder="New PIN"><input name="label" value="My phone"><button>Pair</button></form>
-  <form id="unlock"><input name="pin" placeholder="PIN"><button>Unlock</button></form><form id="lock"><button>Lock</button></form>
-  <div id="cards"></div>
+  <form id="unlock"><input name="pin" placeholder="PIN"><button>Unlock</button></form>
+  <div id="open"><form id="lock"><button>Lock</button></form><div id="cards"></div>
   <form id="fresh"><select name="agent"><option>claude<option>codex</select><button>New chat</button></form>
   <form id="send"><select name="chat" id="chats"></select><input name="text" placeholder="Message"><input name="file" type="file"><button>Send</button></form>
-  <form id="stop"><button>Stop</button></form>
+  <form id="stop"><button>Stop</button></form></div>
   <pre id="reply"></pre><div id="messages"></div></section>
 <script type="module">
 const $ = (id) => document.getElementById(id);
 const make = (tag, textContent, more) => Object.assign(document.createElement(tag), { textContent }, more);
 const post = async (what, body) => (await fetch(what, { method: 'POST', body: JSON.stringify({ chat: $('chats').value, ...body }) })).json();
 const act = async (what, body) => { $('reply').textContent = JSON.stringify(await post(what, body)); };
+const reasons = {
+  'unknown-device': 'Not paired. Type the code that Settings → Remote shows',
+  'remote-disabled': 'Switched off under Settings → Remote',
+  'desktop-offline': 'VARNOLT is not running', 'no-reply': 'The computer does not answer',
+};
 const drawn = {};
+/** A list is empty while the line is down: the same chat is chosen afterwards. */
+const picked = {};
 function draw(id, items, nodesOf) {
   if (drawn[id] === JSON.stringify(items)) return;
   drawn[id] = JSON.stringify(items);
-  const chosen = $(id).value;
+  const chosen = (picked[id] = $(id).value || picked[id]);
   $(id).replaceChildren(...items.flatMap(nodesOf));
   if (items.some(([value] = []) => chosen && value === chosen)) $(id).value = chosen;
 }
@@ -52,7 +60,10 @@ for (;; await new Promise((done) => setTimeout(done, 700))) {
   if (!board) continue;
   draw('routes', routes.map((route) => [route.sessionId, route.agent + ': ' + (route.title || route.chatId)]), option);
   draw('told', told.map((line) => [line]), ([line]) => make('li', line));
-  $('state').textContent = board.reason ?? (board.locked ? 'Locked: enter the PIN' : board.presence);
+  $('state').textContent = board.reason ? reasons[board.reason] ?? board.reason : board.locked ? 'Locked: enter the PIN' : board.presence;
+  $('pair').hidden = !/unknown-device|revoked/.test(board.reason);
+  $('unlock').hidden = !board.locked;
+  $('open').hidden = !board.presence;
   draw('chats', (board.chats ?? []).map((row) => [row.agent + ' ' + row.id, row.agent + ': ' + row.title + (row.open ? ' (open)' : '')]), option);
   draw('messages', (chat?.messages ?? []).map(({ role, text, attachments = [] }) => [role + ':', text, ...attachments]), (words) => make('p', words.join(' ')));
   draw('cards', (board.confirms ?? []).map((card) => [card]), ([card]) => [

@@ -161,6 +161,17 @@ test('a work log is bounded, and holds no piece of an entry', () => {
   expect([log?.items.length, log?.cut, log?.items[0]?.text]).toEqual([300, true, `${'x'.repeat(2000)}…`]);
 });
 
+test.each([
+  ['failed', '✕'],
+  ['died', '⏹'],
+  ['stopped', '✓'],
+] as const)('the work above an answer that was cut as %s has the mark %s', (cut, sign) => {
+  const feed = document.querySelector('.agent-history') as HTMLElement;
+  feed.replaceChildren();
+  addBotText(feed, 'One', { role: 'bot', work: { items: [{ k: 'note', text: 'Before' }] }, cut });
+  expect(textOf('.works-summary .sign')).toEqual([sign]);
+});
+
 test('a saved answer looks as it did at its end', () => {
   const feed = document.querySelector('.agent-history') as HTMLElement;
   feed.replaceChildren();

@@ -28,7 +28,7 @@ export function appendSavedFeed(
   let lifted: HTMLElement[] = [];
   const closePart = (isLast = false) => {
     const cut = isLast && work?.cut;
-    const works = buildSavedWorks({ items: part, ...(cut && { cut }) }, isLast && reason === 'failed');
+    const works = buildSavedWorks({ items: part, ...(cut && { cut }) }, isLast ? reason : undefined);
     bubble.append(...(works ? [works] : []), ...lifted);
     part = [];
     lifted = [];
@@ -64,7 +64,7 @@ function savedStep(item: WorkItem): HTMLElement {
 }
 
 /** One folded piece of saved work, or null when nothing in it can be shown. */
-function buildSavedWorks(work: WorkLog, isFailed: boolean): HTMLElement | null {
+function buildSavedWorks(work: WorkLog, reason: ChatMessage['cut']): HTMLElement | null {
   const shown = work.items.filter((item) => item?.text && item.k !== 'think');
   if (shown.length === 0) return null;
   const part = makeWorksPart();
@@ -74,6 +74,6 @@ function buildSavedWorks(work: WorkLog, isFailed: boolean): HTMLElement | null {
     ),
   );
   if (work.cut) part.timeline.append(el('div', 'work-note service', t('works.cut')));
-  foldWorks(part, isFailed);
+  foldWorks(part, reason);
   return part.works;
 }

@@ -33,7 +33,7 @@ function finalizeWorks(turn: FeedTurn, failed: boolean): void {
   for (const part of parts) {
     // A message before the first action, or words that stand outside, may leave nothing to fold.
     if (part === first ? hasWorkFeed(turn) : part.timeline.hasChildNodes())
-      foldWorks(part, failed && part === parts.at(-1));
+      foldWorks(part, failed && part === parts.at(-1) ? 'failed' : undefined);
     else part.works.hidden = true;
   }
 }

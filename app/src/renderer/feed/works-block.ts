@@ -1,3 +1,4 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
 import { el } from '../base/el.ts';
 import { t, tp } from '../base/i18n.ts';
 import { type StepRow, stepsWeight, worksSummaryMark } from './step-row.ts';
@@ -10,6 +11,9 @@ const SIGNS: Readonly<Record<string, string>> = {
   '⏹': 'aborted',
 };
 
+/** No tick stands above an answer that failed, or that the workspace's end cut off. */
+const CUT_SIGNS: Readonly<Record<string, string>> = { failed: '✕', died: '⏹', reloaded: '⏹' };
+
 /** A step that was refused, failed or stopped is not told as done. */
 export function worksSummaryLabel(weight: number, mark = '✓'): string {
   if (!(weight > 0)) return t('works.summaryBare');
@@ -18,13 +22,10 @@ export function worksSummaryLabel(weight: number, mark = '✓'): string {
   return weight === 1 ? t('works.summaryUndone') : t('works.summaryPartly', count);
 }
 
-/**
- * Folds the piece under its head, which tells the number of its steps and the worst of their ends. No tick stands above
- * an answer that failed.
- */
-export function foldWorks({ works, summary, timeline }: WorksPart, isFailed = false): void {
+/** Folds the piece under its head, which tells the number of its steps and the worst of their ends. */
+export function foldWorks({ works, summary, timeline }: WorksPart, cut: ChatMessage['cut']): void {
   const mark = worksSummaryMark(timeline);
-  const sign = isFailed && mark === '✓' ? '✕' : mark;
+  const sign = (cut && mark === '✓' && CUT_SIGNS[cut]) || mark;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
   summary.replaceChildren(
     el('span', `sign ${SIGNS[sign]}`, sign),

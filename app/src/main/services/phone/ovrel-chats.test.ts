@@ -68,7 +68,7 @@ test('an answer comes without the talk between its steps, which would push it ou
   ];
   const save = (text: string, work: object, cut = {}) =>
     run.chatStore.appendMessage('claude', 'c1', { role: 'bot', text, work, ...cut }, {});
-  save(`${talk}All tests pass.`, { items, from: talk.length });
+  save(`${talk}\n\nAll tests pass.`, { items, from: talk.length });
   save('word '.repeat(600), { items: items.slice(0, 2), from: 3000 }, { cut: 'died' });
   const { messages } = await phone.call('phone-chat', { agent: 'claude', chatId: 'c1' });
   expect(messages).toMatchObject([

@@ -129,7 +129,10 @@ function shownText({ text, work }: ChatMessage): string {
     .map(recordOf)
     .filter(({ k, l, p }) => k === 'note' && l === 1 && p !== 1);
   const last = textOf(text).slice(finite(from));
-  return [...inSight.map((note) => textOf(note.text)), last].filter((part) => part.trim()).join('\n\n');
+  return [...inSight.map((note) => textOf(note.text)), last]
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join('\n\n');
 }
 
 function messageRow(message: ChatMessage) {
