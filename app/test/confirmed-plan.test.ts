@@ -152,15 +152,21 @@ test.runIf(AGENTS.includes('codex'))(
     await setMode('auto');
     person.answer = () => ({ allow: false });
     const reads = ['rg -n apple', 'sed -n 1p app/f', 'cd app && git diff | head'];
-    // A package that the person's message names is allowed by it, and the script stands in the message.
-    const install = "npm install --offline left-'pad'";
-    const held = ['git push', 'rm -rf src', 'sudo cat ~/x', 'sed --in s/a/b/ app/f'];
-    const told = await turn('folder', ...[...reads, install, ...held].map(shell));
+    const launch = "npm run dev -- left-'pad'";
+    // An install that was allowed on a card could only fail: the shell sees the project read-only.
+    const held = [
+      'git push',
+      'rm -rf src',
+      'sudo cat ~/x',
+      'sed --in s/a/b/ app/f',
+      'npm install --offline left-pad',
+    ];
+    const told = await turn('folder', ...[...reads, launch, ...held].map(shell));
     expect(told).toMatchObject([
       ...[saying('app/f:1:apple'), saying('apple'), saying('exited with code 0')],
-      ...[install, ...held].map(() => saying('Rejected')),
+      ...[launch, ...held].map(() => saying('Rejected')),
     ]);
-    expect(person.cards.map(({ label }) => label)).toEqual([install]);
+    expect(person.cards.map(({ label }) => label)).toEqual([launch]);
     const journal = readFileSync(join(data, 'control-delivery-journal.log'), 'utf8');
     expect(journal.match(/TASK_COMMAND_ROUTE_REQUIRED/g)).toHaveLength(held.length);
     expect([text('app/f'), text('src/a.txt')]).toEqual(['apple\n', 'one\n']);

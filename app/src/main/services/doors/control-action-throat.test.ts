@@ -82,8 +82,7 @@ test.each<[string, boolean, RegExp | null, boolean]>([
   ['curl -s localhost:3000/health', true, null, false],
   ['npm run dev', true, null, true],
   ['npx playwright test', true, null, true],
-  ['npm install', true, null, true],
-  ['npm install left-pad', true, null, true],
+  ['npm install left-pad', true, /no agent can .*install packages/, true],
 ])('the line "%s" (under a task: %s)', (command, hasTask, word, needsPerson) => {
   const { fields, intent } = openTurn(TREE, 'auto');
   if (!hasTask) Object.assign(intent, NO_TASK);

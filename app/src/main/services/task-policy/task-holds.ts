@@ -115,7 +115,10 @@ export function holdPatchBounds(fields: StepFields): string | null {
 /** The cage lets no agent's own shell write a project, so under a task a line that isn't a proven read goes to our command. */
 export function holdCommandRoute(fields: StepFields, effectState: string, runKind: RunKind): string | null {
   if (fields.callName?.startsWith('mcp__')) return holdOutsideToolInProject(fields);
-  const staysInShell = effectState === 'READ_ONLY' || runKind === 'LAUNCH' || runKind === 'OTHER';
+  const line = fields.effectCommand ?? fields.command ?? '';
+  const isLeft = onlyFor((words) => isLeftToUser(words) || takesAway(words), line);
+  const staysInShell =
+    effectState === 'READ_ONLY' || runKind === 'LAUNCH' || (runKind === 'OTHER' && !isLeft);
   if (!isShellStep(fields) || staysInShell) return null;
   const intent = currentIntent(fields.readTaskIntent);
   if (!intent) return null;
@@ -123,9 +126,8 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   // What the person excluded is refused by the door itself, not sent down another road.
   if (scopeTargetOf(fields, 'EXCLUDED') !== null) return null;
   rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_COMMAND_ROUTE_REQUIRED' });
-  const line = fields.effectCommand ?? fields.command ?? '';
-  // What our command could only refuse is not sent there.
-  if (onlyFor((words) => isLeftToUser(words) || takesAway(words), line)) return doorText('commandRouteLeft');
+  // What our command could only refuse is not sent there, and no yes on a card could carry it out.
+  if (isLeft) return doorText('commandRouteLeft');
   if (intent.scope?.operations.includes('command') === false) return doorText('commandOutsideScope');
   const hasNoRoad = intent.commandNetwork !== true && requestReach(line) === 'OUTSIDE';
   return doorText(hasNoRoad ? 'commandRouteOutside' : 'commandRoute');
