@@ -1,5 +1,5 @@
 // Makes a fresh clone ready: packages, then the programs the workspace drives. Needs nothing but Node and npm.
-import { spawnSync } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   accessSync,
@@ -155,13 +155,20 @@ const SWITCHES = [
   { name: 'user.max_user_namespaces', closed: '0', open: '15000' },
 ];
 
-/** Agents run only in a cage. Where the system allows none, the person reads it here and not as their first answer. */
+/**
+ * Agents run only in a cage. Where the system allows none, the person reads it here and not as their first answer.
+ * Nothing waits for it.
+ */
 function checkCage() {
   if (process.platform !== 'linux') return;
   const args = ['--ro-bind', '/', '/', '--unshare-pid', '--proc', '/proc', 'true'];
-  const { status, stderr } = spawnSync('bwrap', args, { encoding: 'utf8' });
-  if (status === 0) return;
-  console.error(`Agents can't start: the system allows them no cage (${stderr.trim()}).`);
+  execFile('bwrap', args, (error, _output, complaint) => {
+    if (error) tellClosedCage(complaint.trim() || error.message);
+  });
+}
+
+function tellClosedCage(reason) {
+  console.error(`Agents can't start: the system allows them no cage (${reason}).`);
   const settingOf = (name) => {
     const file = join('/proc/sys', ...name.split('.'));
     return existsSync(file) ? readFileSync(file, 'utf8').trim() : undefined;
