@@ -69,8 +69,9 @@ const areasFrom = (contents) => ({
 /** How the page's parts, and the programs beside the page's folder, read that file. */
 export const dictionary = {
   page: areasFrom(`import dictionary from '../strings.json' with { type: 'json' };
-    export const AREAS = [dictionary.strings];
+    export const STRINGS = Object.freeze(Object.setPrototypeOf(dictionary.strings, null));
     export const ONLY_LANG = dictionary.lang;`),
   node: areasFrom(`import { createRequire } from 'node:module';
-    export const AREAS = [createRequire(import.meta.url)('./renderer/strings.json').strings];`),
+    const { strings } = createRequire(import.meta.url)('./renderer/strings.json');
+    export const STRINGS = Object.freeze(Object.setPrototypeOf(strings, null));`),
 };

@@ -1,8 +1,8 @@
-import { AREAS } from './strings/areas.ts';
+import { STRINGS } from './strings/areas.ts';
 import type { Entry, Params, Strings } from './strings/entry.ts';
 import type { UiLang } from './ui-lang.ts';
 
-export const STRINGS: Strings = Object.freeze(Object.assign(Object.create(null), ...AREAS) as Strings);
+export { STRINGS };
 
 type Member = Entry[keyof Entry];
 

@@ -203,3 +203,5 @@ export const AREAS: readonly Strings[] = [
   voiceSettingsStrings,
   windowsStrings,
 ];
+
+export const STRINGS: Strings = Object.freeze(Object.assign(Object.create(null), ...AREAS) as Strings);
