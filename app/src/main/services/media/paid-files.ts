@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
@@ -11,7 +11,6 @@ import { keepTrying } from './keep-trying.ts';
 import { listFiles, saveFile } from './media-files.ts';
 import { changeIndex, entryOf } from './media-index.ts';
 import { addResult } from './media-job-files.ts';
-import { readJson, writeJson } from './media-util.ts';
 
 export interface PaidFile {
   /** Where it belongs in the library. */
@@ -24,41 +23,46 @@ export interface PaidFile {
 }
 
 const folder = () => join(userDataDir(), 'paid-results');
-const bytesOf = (note: string) => note.replace(/json$/, 'bin');
 
-/** Answers its note; the empty text when there is no room here either. */
+/** One file: a line that says where the result belongs, and behind it the result. Answers its path, if there is room. */
 export function storePaid({ bytes, ...paid }: PaidFile, job: string): string {
-  const note = join(folder(), `${randomUUID()}.json`);
-  try {
+  const path = join(folder(), `${randomUUID()}.paid`);
+  const head = Buffer.from(`${JSON.stringify({ ...paid, job })}\n`);
+  return orElse(() => {
     mkdirSync(folder(), { recursive: true, mode: 0o700 });
-    writeFileAtomic(bytesOf(note), bytes);
-    writeJson(note, { ...paid, job });
-    return note;
-  } catch {
-    dropPaid(note);
-    return '';
-  }
+    writeFileAtomic(path, Buffer.concat([head, Buffer.from(bytes)]));
+    return path;
+  }, '');
 }
 
-export function dropPaid(note: string): void {
-  for (const path of [note, bytesOf(note)]) orElse(() => rmSync(path, { force: true }), undefined);
+export const dropPaid = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);
+
+function read(path: string) {
+  const stored = readFileSync(path);
+  const headEnd = stored.indexOf('\n');
+  const head = recordOf(parseRecord(stored.toString('utf8', 0, headEnd)));
+  return { head, file: textOf(head.file), bytes: stored.subarray(headEnd + 1) };
 }
 
-function bringHome(note: string): boolean {
-  const { file, index, entry, entryName, job } = recordOf(readJson(note, {}));
-  const [path, name] = [textOf(file), basename(textOf(file))];
-  if (writeDenyReason(path) || !saveFile(path, readFileSync(bytesOf(note)))) return false;
+function bringHome(path: string): boolean {
+  const { head, file, bytes } = read(path);
+  const { index, entry, entryName, job } = head;
+  const name = basename(file);
+  if (!saveFile(file, bytes)) return false;
   changeIndex<object>(textOf(index), (known) => {
     const described = textOf(entryName) || name;
     known.items[described] = { ...entryOf(known, described), ...recordOf(entry) };
   });
   if (job) addResult(textOf(job), name);
-  dropPaid(note);
+  dropPaid(path);
   return true;
 }
 
 /** Each as soon as its project is on and has room. */
 export function bringPaidHome(): void {
-  for (const { path } of listFiles(folder(), /\.json$/))
-    void keepTrying(() => orElse(() => bringHome(path), false));
+  for (const { path } of listFiles(folder(), /\.paid$/)) {
+    const { file } = read(path);
+    // A project may stay off for weeks.
+    void keepTrying(() => !writeDenyReason(file) && orElse(() => bringHome(path), false));
+  }
 }

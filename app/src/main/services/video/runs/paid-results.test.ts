@@ -85,7 +85,7 @@ test('what still waits for the disk when the workspace ends comes home at the ne
   put(library, '');
   polls.release();
   const kept = join(s.data, 'paid-results');
-  await expect.poll(() => readdirSync(kept).length).toBe(6);
+  await expect.poll(() => readdirSync(kept).filter((name) => name.endsWith('.paid'))).toHaveLength(3);
   s.quitAll();
   await Promise.all(running);
   rmSync(library);
