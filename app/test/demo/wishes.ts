@@ -95,8 +95,8 @@ export const WISHES = {
     line: { en: 'Make a page for the shop', ru: 'Сделай страницу магазина' },
     words: /\b(page|landing|site)|страниц|лендинг|сайт/i,
     work: document({ en: 'shop.html', ru: 'магазин.html' }, shopPage, {
-      en: 'The rail beside it moves its parts and lets you type in it.',
-      ru: 'Панель рядом с ней двигает её части и даёт править текст.',
+      en: 'The list beside it moves its parts, and lets you type in the page.',
+      ru: 'Список рядом двигает её части и даёт править текст прямо на странице.',
     }),
   },
   plan: {
