@@ -9,6 +9,7 @@ import { onLoopback } from './loopback.mjs';
 /** Whether every test passed. With `whole`, none may have been skipped because its program is missing. */
 export function vitest(args, { whole = false } = {}) {
   const list = join(tmpdir(), `varnolt-missing-programs-${process.pid}`);
+  rmSync(list, { force: true });
   const { command, env } = onLoopback([process.execPath, 'node_modules/vitest/vitest.mjs', 'run', ...args]);
   const { status } = spawnSync(command[0], command.slice(1), {
     stdio: 'inherit',

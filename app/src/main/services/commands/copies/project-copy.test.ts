@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, realpathSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -27,7 +27,7 @@ const TREE = {
 };
 
 /** A committed project with libraries, a login in its git settings, and secrets that only the person has. */
-function project(): string {
+function makeProject(): string {
   const root = gitProject(TREE);
   const git = (...args: string[]) =>
     execFileSync('git', ['-c', 'user.name=x', '-c', 'user.email=x@x', ...args], { cwd: root });
@@ -42,6 +42,15 @@ function project(): string {
     'docs/deep/er/still/id_rsa': 's3cretword',
     'node_modules/lib/index.js': 'lib\n',
   });
+  return root;
+}
+
+let made: string | undefined;
+/** A copy of it, which costs a fraction of seven runs of git. */
+function project(): string {
+  made ??= makeProject();
+  const root = tempFolder();
+  cpSync(made, root, { recursive: true, preserveTimestamps: true });
   return root;
 }
 
