@@ -1,5 +1,6 @@
 // The montage lies in two places: at once in the window's storage, and a moment later in the studio's folder.
 import { cutNormalize } from '../../shared/montage/normalize.ts';
+import type { Cut } from '../../shared/montage/record.ts';
 import { parseRecord } from '../../shared/values.ts';
 import { toNumber } from '../../shared/video/numbers.ts';
 import { ask } from '../base/ask.ts';
@@ -21,7 +22,10 @@ const isOwnCopy = (film: VideoState) => film.cutLocal || film.hist.length > 0;
  * The browser writes its storage down up to a minute later, so that after a crash the file may be the newer copy.
  */
 function storedCut(film: VideoState) {
-  const cut = film.listen ? { ...film.cut, solo: film.listen.solo } : film.cut;
+  const { jobs, solo } = film.cut;
+  // A drag under way may still be taken back.
+  const record: Cut = film.held ? { ...JSON.parse(film.held.before), jobs, solo } : film.cut;
+  const cut = film.listen ? { ...record, solo: film.listen.solo } : record;
   const text = JSON.stringify(cut);
   if (text !== film.cutChanged.text) film.cutChanged = { text, at: Date.now() };
   return { ...cut, changedAt: film.cutChanged.at };

@@ -2,6 +2,7 @@
 // Which copy of the montage wins, and that a reload drops nothing from it. The section is not shown: nothing is painted.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cutAddClip } from '../../shared/montage/edits.ts';
+import { cutHold } from '../../shared/montage/history.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
 import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import type { StudioState } from '../studio/studio-state.ts';
@@ -59,6 +60,19 @@ test('a press on a tab before the file was read stores no empty montage', async 
     ['a.mp4', 'old.png'],
     ['a.mp4', 'old.png'],
   ]);
+});
+
+test('what a drag under way shows is not written with an edit that comes in between', async () => {
+  const { film, videoReload, videoCutChanged } = openStudio();
+  await videoReload();
+  const drag = cutHold(film, () => {});
+  cutAddClip(film, { name: 'b.mp4' }, 'video');
+  drag.goOn();
+  Object.assign(film.cut.clips[0] ?? {}, { gap: 7 });
+  videoCutChanged();
+  await vi.runAllTimersAsync();
+  expect(JSON.parse(disk.file).clips).toMatchObject([{ gap: 0 }, {}, { name: 'b.mp4' }]);
+  expect([drag.end(false), film.cut.clips[0]?.gap]).toEqual([false, 0]);
 });
 
 test('while the file can’t be read it is left alone; the edits made meanwhile win at the next opening', async () => {
