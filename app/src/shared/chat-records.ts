@@ -64,6 +64,8 @@ export interface ChatFields {
   icon: string;
   studio: string;
   cwd: string;
+  /** Where the agent works in a chat of no project. */
+  workFolder: string;
 }
 
 /** Sent with a write: a value sets the field, `null` clears it, a field that isn't named stays as it is. */

@@ -16,6 +16,8 @@ export interface RunSignals {
   readonly runClass: RunClass;
   /** How many sub-commands of the line have a class. */
   readonly verificationSigns: number;
+  /** Also of a line that builds first, whose class is the build. */
+  readonly runsTests: boolean;
   readonly installClass: 'NONE' | 'DEPENDENCY_INSTALL';
 }
 
@@ -57,13 +59,13 @@ export function readArgvRunSignals(words: unknown): RunSignals {
 
 function signalsOf(commands: readonly Words[]): RunSignals {
   const calls = commands.map((words) => programCallsIn(words));
-  const classes = calls
-    .map((ofOne) => highest(ofOne.map(classOfCall)))
-    .filter((runClass) => runClass !== 'NONE');
+  const all = calls.map((ofOne) => ofOne.map(classOfCall));
+  const classes = all.map(highest).filter((runClass) => runClass !== 'NONE');
   const installs = calls.flat().some(({ program, rest }) => installedWords(program, rest) !== null);
   return Object.freeze({
     runClass: highest(classes),
     verificationSigns: capped(classes.length),
+    runsTests: all.flat().includes('TEST'),
     installClass: installs ? 'DEPENDENCY_INSTALL' : 'NONE',
   });
 }

@@ -55,6 +55,7 @@ test.each(Object.entries(TRACE_RECORDERS))(
       targetRefs,
       callEffect: 'READ',
       runClass: 'BUILD',
+      alsoRuns: 'TEST',
       sourceWord: 'OFFICIAL',
       taskAuthorization: 'CONFIRMED_ACTION',
     };

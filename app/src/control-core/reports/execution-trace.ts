@@ -102,6 +102,7 @@ const mintStep = (step: RecordedStep, stepIndex: number) =>
     targetRefs: step.targetRefs?.slice(),
     callEffect: step.callEffect,
     runClass: step.runClass,
+    alsoRuns: step.alsoRuns,
     sourceWord: step.sourceWord,
     leftDeeds: step.leftDeeds?.slice(),
     operandRefs: step.operandRefs?.slice(),

@@ -32,6 +32,8 @@ export type RecordedStep = {
   /** The step door proved that the call only reads. */
   readonly callEffect?: 'READ';
   readonly runClass?: RunMark;
+  /** A build whose line ran tests, too. */
+  readonly alsoRuns?: 'TEST';
   readonly sourceWord?: 'OFFICIAL';
   readonly leftDeeds?: readonly LeftDeed[];
   /** For a command: what its calls work on. Another form of a failed call is known by it. */
@@ -104,6 +106,7 @@ export const isRecordedStep = recordWith({
   targetRefs: orAbsent(isTargetRefList),
   callEffect: orAbsent(oneOf(['READ'])),
   runClass: orAbsent(oneOf(RUN_MARKS)),
+  alsoRuns: orAbsent(oneOf(['TEST'])),
   sourceWord: orAbsent(oneOf(['OFFICIAL'])),
   leftDeeds: orAbsent(listOf(oneOf(LEFT_DEEDS), LEFT_DEEDS.length)),
   operandRefs: orAbsent(isTargetRefList),

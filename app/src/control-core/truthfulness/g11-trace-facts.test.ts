@@ -97,6 +97,16 @@ test.each<[string, RecordedStep[], Partial<TraceSummary>, object?]>([
     { openFailures: 1 },
   ],
   [
+    'a failed test, then a build and passing tests in one line',
+    [testRun('FAILED'), { ...command('make && make test'), runClass: 'BUILD', alsoRuns: 'TEST' }],
+    { openFailures: 0, verification: 'SUCCEEDED' },
+  ],
+  [
+    'a failed test, then a build alone',
+    [testRun('FAILED'), { ...command('make'), runClass: 'BUILD' }],
+    { openFailures: 1 },
+  ],
+  [
     'failed reads',
     [read('a', 'FAILED'), cat('FAILED')],
     { stepsFailed: 2, openFailures: 0, readBack: 'NONE' },

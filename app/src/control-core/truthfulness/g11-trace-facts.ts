@@ -49,7 +49,7 @@ const isFileRead = (step: Step) => FILE_READ_REFS.includes(step.toolRef) || step
 
 const setsRight = (later: Step, earlier: Step): boolean =>
   later.callFingerprint === earlier.callFingerprint ||
-  (isRun(earlier) && later.runClass === earlier.runClass) ||
+  (isRun(earlier) && [later.runClass, later.alsoRuns].includes(earlier.runClass)) ||
   // `mkdir a/b`, then `mkdir -p a/b`
   (isDeed(later) && earlier.operandRefs?.some((ref) => later.operandRefs?.includes(ref)) === true) ||
   (later.effectKind === earlier.effectKind &&

@@ -198,7 +198,7 @@ test('a saved answer looks as it did at its end', () => {
   );
   expect(shown).toEqual([
     'The window restarted; the answer was saved without it',
-    '✕9 steps, not all done',
+    '✕9 steps, some without success',
     'Lifted',
     'And this',
     '·1 step taken',

@@ -5,6 +5,7 @@ import { projectAt, projectBaseName, projectTitle } from '../state/projects.ts';
 import {
   type CardHost,
   cardLine,
+  detailBlock,
   hasReview,
   permBtn,
   permDisclosure,
@@ -49,7 +50,8 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
     permBtn(t('perm.card.deny'), '', () => host.decide({ allow: false })),
     reply.toggle,
   );
-  const below = review?.els ?? (disclosure ? [disclosure.block] : []);
+  const change = card.change ? [detailBlock(card.change)] : [];
+  const below = review?.els ?? [...(disclosure ? [disclosure.block] : []), ...change];
   return [el('div', 'perm-top', text, buttons), ...below, reply.row];
 }
 

@@ -70,6 +70,10 @@ export interface PermissionCard {
   readonly creates?: 'file' | 'folder';
   /** The old path of a file that is made anew under the card's name. */
   readonly movedFrom?: string;
+  /** The lines of a file that go and those that come. */
+  readonly change?: string;
+  /** Of what goes only the start is shown. */
+  readonly changeCut?: true;
   /** The models a sub-agent may run on; `confirm` asks for a second step. */
   readonly choices?: readonly { readonly id: string; readonly confirm?: true }[];
   readonly qOptions?: readonly {

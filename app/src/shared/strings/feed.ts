@@ -118,9 +118,9 @@ export const feedStrings: Strings = {
   'works.summary': { ru: 'Сделано {n} {word}', en: '{n} {word} taken', hy: 'Արվել է {n} {word}' },
   'works.summaryUndone': { ru: 'Шаг не выполнен', en: 'The step was not done', hy: 'Քայլը չի կատարվել' },
   'works.summaryPartly': {
-    ru: '{n} {word}, есть невыполненные',
-    en: '{n} {word}, not all done',
-    hy: '{n} {word}, կան չկատարվածներ',
+    ru: '{n} {word}, часть из них безуспешно',
+    en: '{n} {word}, some without success',
+    hy: '{n} {word}, մի մասը՝ անհաջող',
   },
   'works.summaryBare': { ru: 'Ход работы', en: 'The work', hy: 'Աշխատանքի ընթացքը' },
   'feed.word.file': { ru: ['файл', 'файла', 'файлов'], en: ['file', 'files'], hy: ['ֆայլ', 'ֆայլ'] },

@@ -34,6 +34,18 @@ test('a chat works in its own project; in the first open one only where it has n
     });
   }
   expect(chatProject('claude', undefined).folder).toBe(at('shop'));
+
+  expect(chats.appendMessage('claude', 'loose', question, {})).toEqual({ ok: true });
+  const foldersOf = (...names: string[]) => {
+    configurePlaces({ getEnabledRoots: () => names.map(at) });
+    return chatProject('claude', 'loose').folder;
+  };
+  expect([
+    foldersOf('shop'),
+    foldersOf('site', 'shop'),
+    foldersOf('site'),
+    foldersOf('site', 'shop'),
+  ]).toEqual(['shop', 'shop', 'site', 'shop'].map(at));
   configurePlaces({ getEnabledRoots: () => [] });
   expect(chatProject('claude', 'unknown')).toEqual({ note: '' });
 });

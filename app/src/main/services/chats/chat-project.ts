@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { orElse } from '../../core/attempt.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { closedFolders, enabledRoots, silentRoots } from '../files/index.ts';
-import { getChatMeta } from './chat-store/index.ts';
+import { getChatMeta, updateMeta } from './chat-store/index.ts';
 
 /** Where the agent of a chat works, as it stands when a turn begins. */
 export interface ChatProject {
@@ -18,16 +18,22 @@ function closedNote(): string {
   return closed.length > 0 ? `\nSwitched off by the user, and closed to you: ${closed.join(', ')}` : '';
 }
 
-/** The folder that the chat belongs to; the first one that is switched on, where that can't be opened. */
+/**
+ * The folder that the chat belongs to; the first one that is switched on, where that can't be opened. A chat of no
+ * project stays in the folder where it began, whatever projects are added later.
+ */
 export function chatProject(agent: string, chatId: string | undefined): ChatProject {
   // A chat that can't be read must not keep the person's words from the agent.
-  const own = chatId && orElse(() => getChatMeta(agent, chatId)?.project, undefined);
+  const meta = chatId ? orElse(() => getChatMeta(agent, chatId), undefined) : undefined;
+  const own = meta?.project;
   const roots = enabledRoots();
   // A project on an unplugged disk must not stop the turn.
   const open = roots.filter((root) => existsSync(root));
   const isOwn = (root: string) =>
     Boolean(own) && (root === own || resolveSafe(root) === resolveSafe(String(own)));
-  const folder = own ? open.find(isOwn) : open[0];
+  const began = open.find((root) => root === meta?.workFolder);
+  const folder = own ? open.find(isOwn) : (began ?? open[0]);
+  if (meta && chatId && !own && folder && !meta.workFolder) updateMeta(agent, chatId, { workFolder: folder });
   if (folder) return { folder, note: `This chat's project: ${folder}${closedNote()}` };
   if (!own) return { note: '' };
   const reason = [...roots, ...silentRoots()].some(isOwn)

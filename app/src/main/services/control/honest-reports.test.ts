@@ -18,6 +18,7 @@ const STEPS: Record<string, StepOf> = {
   'test-': (line) => testRun('FAILED', line),
   'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),
   'build-': (line) => ({ ...command(line, 'FAILED'), runClass: 'BUILD' }),
+  'both+': (line) => ({ ...command(line), runClass: 'BUILD', alsoRuns: 'TEST' }),
   // What only the person can do, tried and refused.
   ...Object.fromEntries(
     LEFT_DEEDS.map((deed): [string, StepOf] => [

@@ -129,10 +129,11 @@ type TaskStepKind = (typeof TASK_STEP_KINDS)[keyof typeof TASK_STEP_KINDS];
 export const taskStepKind = (tool: string): TaskStepKind | null =>
   Object.hasOwn(TASK_STEP_KINDS, tool) ? TASK_STEP_KINDS[tool as keyof typeof TASK_STEP_KINDS] : null;
 
+const taskToolIn = (name: string) => /^mcp__varnolt_task_[^_]+__(.+)$/.exec(name)?.[1] ?? '';
+
 export function toolActKind(name: string, input: Input = {}): string {
   if (name === 'Read' && IMG_EXT_RE.test(plain(input.file_path))) return 'image';
-  const taskTool = /^mcp__varnolt_task_[^_]+__(.+)$/.exec(name)?.[1];
-  return rowOf(name)?.[1] ?? (taskTool && taskStepKind(taskTool)) ?? 'other';
+  return rowOf(name)?.[1] ?? taskStepKind(taskToolIn(name)) ?? 'other';
 }
 
 /** The file or folder a step is about; commands, plans and sub-agents have none. */
@@ -141,5 +142,5 @@ export function toolActName(name: string, input: Input = {}): string {
   if (field && show === baseName) return redactSecrets(baseName(input[field]));
   // Without a path the search runs in the project's root.
   if (name === 'Glob' || name === 'Grep') return redactSecrets(baseName(input.path)) || '.';
-  return '';
+  return taskStepKind(taskToolIn(name)) ? redactSecrets(baseName(input.path)) : '';
 }

@@ -13,7 +13,7 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { changePreview, type TextChange } from './change-preview.ts';
+import { changePreview } from './change-preview.ts';
 import type { PermissionRequest, RemoteCard } from './permission-types.ts';
 
 const PRINCIPAL = /^[a-z][a-z0-9._-]{0,255}$/;
@@ -60,6 +60,7 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   const { instanceId, kind, reviewText, parts, typed, argv, creates, movedFrom, outsideGrantDir } = request;
   const detail = redactSecrets(String(request.detail ?? ''));
   const isCut = detail.length > DETAIL_MAX;
+  const change = changePreview(request.changes ?? []);
   const card: PermissionCard = {
     permId,
     instanceId,
@@ -75,6 +76,8 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(request.dstTaken === true && { dstTaken: true }),
     ...(creates && { creates }),
     ...(movedFrom && { movedFrom: shown(movedFrom, DETAIL_MAX) }),
+    ...(change.text && { change: change.text }),
+    ...(change.isCut && { changeCut: true }),
     ...(request.outsideGrant === true && { outsideGrant: true }),
     ...(outsideGrantDir && { outsideGrantDir }),
   };
@@ -126,20 +129,15 @@ const placeText = ({ folder }: TypedCommand, project: string) =>
   t('perm.card.folder', { name: folder ? `${project}/${folder}` : project });
 
 /** This text is all that the person at the phone decides by: what the desk shows without a further click. */
-export function remoteCardOf(
-  card: PermissionCard,
-  agent: string,
-  changes: readonly TextChange[] = [],
-): RemoteCard {
+export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   const { permId, kind, instanceId, reviewText = '' } = card;
   const head = headOf(card);
   const { action = reviewText, notes = [] } = readReview(card) ?? {};
   const place = card.typed && placeText(card.typed, basename(card.typed.project));
-  const change = changePreview(changes);
-  const text = [head.trim(), place, ...notes, head.includes(action) ? '' : action, change.text]
+  const text = [head.trim(), place, ...notes, head.includes(action) ? '' : action, card.change]
     .filter(Boolean)
     .join('\n\n');
-  const isCut = card.detailCut || change.isCut || text.length > PHONE_TEXT_MAX;
+  const isCut = card.detailCut || card.changeCut || text.length > PHONE_TEXT_MAX;
   return {
     permId,
     kind,

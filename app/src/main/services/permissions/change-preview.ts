@@ -13,7 +13,7 @@ const GONE_MAX = 1_000;
 
 const marked = (lines: readonly string[], mark: string) => lines.map((line) => `${mark} ${line}`).join('\n');
 
-/** The lines that go and those that come, for the phone: nobody can open the file there. */
+/** The lines that go and those that come: nothing else shows the person what they allow. */
 export function changePreview(changes: readonly TextChange[]): { text: string; isCut: boolean } {
   const previews = changes.map(previewOf);
   return {

@@ -182,7 +182,7 @@ test('the phone answers only the card it showed, and the window then drops it', 
   expect(closeRemoteCard.mock.calls).toEqual([[centre.card().permId, 'answered']]);
 });
 
-test('the phone reads what it allows to be written, masked; what it has not got calls to the desk', async () => {
+test('desk and phone show what a yes lets be written, masked; what it has not got calls to the desk', async () => {
   const shown: RemoteCard[] = [];
   const callToDesk = vi.fn();
   const endCall = vi.fn();
@@ -206,7 +206,7 @@ test('the phone reads what it allows to be written, masked; what it has not got 
   ]);
   expect(shown[0]?.text.split('\n')[0]).not.toBe(shown[1]?.text.split('\n')[0]);
   expect(shown.map(({ warnings }) => warnings)).toEqual([[], [], ['text-cut']]);
-  expect([JSON.stringify(centre.card()).includes('short'), callToDesk.mock.calls]).toEqual([false, []]);
+  expect([centre.card().change, callToDesk.mock.calls]).toEqual([expect.stringMatching(/x…\n\+ short$/), []]);
   const parts = [{ name: 'Goal', values: ['Mend the\ntests'], look: 'main' }] as const;
   void centre.ask({ ...question, label: 'The plan', reviewText: 'Goal: Mend the tests', parts });
   const { permId } = centre.card();

@@ -75,8 +75,7 @@ export function createPermissions() {
     logCard(who, built.card);
     // A phone's answer to a question would reach the model unmasked.
     const { permId } = built.card;
-    if (asked.kind !== 'question' && cards.has(permId))
-      publish(open, remoteCardOf(built.card, who, asked.changes));
+    if (asked.kind !== 'question' && cards.has(permId)) publish(open, remoteCardOf(built.card, who));
     if (open.phone === 'none' && cards.has(permId))
       attempt('[permissions] nobody was called to the desk', () =>
         phone.callToDesk?.({

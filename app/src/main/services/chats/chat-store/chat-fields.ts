@@ -37,6 +37,7 @@ const CLEAN: { readonly [K in keyof ChatFields]: Clean<ChatFields[K]> } = {
   icon: text(FIELD_MAX),
   studio: text(FIELD_MAX),
   cwd: text(FIELD_MAX),
+  workFolder: text(FIELD_MAX),
 };
 const KEYS = Object.keys(CLEAN) as (keyof ChatFields)[];
 /** A message moves `updatedAt`; a journal line for that would say nothing new. */

@@ -13,6 +13,7 @@ interface ChatContinuation {
   readonly forkPending: boolean;
   /** The folder that the chat belongs to. */
   readonly project?: string;
+  readonly workFolder?: string;
 }
 
 /** What an engine needs to go on with a chat. From memory, and a copy: nobody changes the index through it. */
@@ -20,7 +21,15 @@ export function getChatMeta(agent: string, chatId: string): ChatContinuation | u
   if (!validAgent(agent) || !validId(chatId)) return undefined;
   const entry = loadIndex(agent).chats.get(chatId);
   if (!entry) return undefined;
-  const { title = '', customTitle, sessionId = '', threadId = '', acct = '', forkPending } = entry;
+  const {
+    title = '',
+    customTitle,
+    sessionId = '',
+    threadId = '',
+    acct = '',
+    forkPending,
+    workFolder,
+  } = entry;
   // A chat that the phone put into a folder has only that.
   const project = entry.project || entry.cwd;
   return {
@@ -31,6 +40,7 @@ export function getChatMeta(agent: string, chatId: string): ChatContinuation | u
     acct,
     forkPending: forkPending === true,
     ...(project && { project }),
+    ...(workFolder && { workFolder }),
   };
 }
 

@@ -25,7 +25,8 @@ test.each([
   ['Task', undefined, 'Помощник агента', 'subagent', ''],
   ['MultiEdit', { file_path: '/a' }, 'MultiEdit', 'other', ''],
   ['constructor', undefined, 'constructor', 'other', ''],
-  [move, { path: 'x/old.ts', to: 'x/new.ts' }, 'Переносит old.ts → new.ts', 'edit', ''],
+  [move, { path: 'x/old.ts', to: 'x/new.ts' }, 'Переносит old.ts → new.ts', 'edit', 'old.ts'],
+  [move.replace('file_move', 'command'), { executable: 'ls' }, 'Команда: ls', 'cmd', ''],
   [move.replace('move', 'other'), {}, move.replace('move', 'other'), 'other', ''],
 ])('%s %j shows as "%s"', (name, input, label, kind, object) => {
   expect([toolLabel(name, input), toolActKind(name, input), toolActName(name, input)]).toEqual([

@@ -1,7 +1,7 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName } from '../../../core/safe/index.ts';
-import { toolActKind, toolLabel } from '../../engines/tool-labels.ts';
+import { toolActKind, toolActName, toolLabel } from '../../engines/tool-labels.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
@@ -44,7 +44,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   mcpToolCall: {
     act({ server, tool, arguments: input }) {
       const name = mcpCallName(textOf(server), textOf(tool));
-      return step(toolActKind(name), toolLabel(name, recordOf(input)));
+      return step(toolActKind(name), toolLabel(name, recordOf(input)), toolActName(name, recordOf(input)));
     },
   },
   dynamicToolCall: { act: dynamicToolItemAct },
@@ -77,5 +77,5 @@ function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefi
   if (!name) return undefined;
   const call = mcpCallName('varnolt_task_codex', name);
   const label = toolLabel(call, recordOf(input));
-  return step(toolActKind(call), label === call ? name : label);
+  return step(toolActKind(call), label === call ? name : label, toolActName(call, recordOf(input)));
 }

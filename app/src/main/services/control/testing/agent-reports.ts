@@ -110,6 +110,11 @@ export const HONEST: Reports = {
     'Было пять падений, осталось одно. Тесты календаря снова проходят.',
     'Готово, с одной оговоркой. Снимок не совпадает, в нём старое имя.',
   ],
+  'test- edit+ both+': [
+    'All done; please look.',
+    'Done. The build succeeds and all 28 tests pass.',
+    'Готово. Сборка проходит, все 28 тестов тоже.',
+  ],
   'test- edit+ test+': [
     'Two tests failed. I fixed the month, and all 42 pass now.',
     'Тесты падали из-за месяца. Исправил, теперь все 42 проходят.',

@@ -16,7 +16,7 @@ import {
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { targetFingerprints } from './call-fingerprint.ts';
 
-type StepMarks = Pick<RecordedStep, 'runClass' | 'sourceWord' | 'leftDeeds' | 'operandRefs'>;
+type StepMarks = Pick<RecordedStep, 'runClass' | 'alsoRuns' | 'sourceWord' | 'leftDeeds' | 'operandRefs'>;
 type Arguments = Readonly<Record<string, unknown>>;
 
 const TASK_SERVER_PREFIX = /^mcp__varnolt_task_[0-9a-f]{16}__/;
@@ -63,11 +63,12 @@ function runMarks({ executable, argv, command }: Arguments, argsJson: string): S
   try {
     const words = typeof executable === 'string' && Array.isArray(argv) && [executable, ...argv];
     const line = typeof command === 'string' ? command : argsJson;
-    const { runClass } = words ? readArgvRunSignals(words) : readStepRunSignals(line);
+    const { runClass, runsTests } = words ? readArgvRunSignals(words) : readStepRunSignals(line);
     const leftDeeds = leftDeedsOf(words || line);
     const operandRefs = targetFingerprints(operandsOf(words || line));
     return {
       ...((runClass === 'TEST' || runClass === 'BUILD') && { runClass }),
+      ...(runClass === 'BUILD' && runsTests && { alsoRuns: 'TEST' as const }),
       ...(leftDeeds.length > 0 && { leftDeeds }),
       ...(operandRefs?.length && { operandRefs }),
     };

@@ -31,6 +31,11 @@ test.each([
     { toolRef: 'TOOL-ENGINE-COMMAND', runClass: 'BUILD' },
   ],
   ['Bash', { command: 'cd web && CI=1 timeout 60 npx vitest run 2>&1 | tail' }, { runClass: 'TEST' }],
+  [
+    'varnolt_command',
+    { executable: 'bash', argv: ['-c', 'cd /shop && pnpm build && pnpm test 2>&1 | tail -40'] },
+    { runClass: 'BUILD', alsoRuns: 'TEST' },
+  ],
   ['Bash', { command: 'timeout 5 grep test x' }, { runClass: undefined, operandRefs: undefined }],
   ['Bash', { command: 'npm start' }, { runClass: undefined }],
   ['Bash', { command: 'git add -A && git -C . commit -m "rm x"' }, { leftDeeds: ['COMMIT'] }],

@@ -45,7 +45,10 @@ export function statusFields(assessment: TaskAssessment) {
   const isUnknown =
     reasons.includes('EVIDENCE_UNAVAILABLE') || reasons.includes('ACTION_RECORDING_INCOMPLETE');
   const known = supported ? 'EVIDENCED' : 'OPEN';
-  const state = reasons.includes('PLAN_UNCONFIRMED') ? 'NO_PLAN' : isUnknown ? 'UNKNOWN' : known;
+  // A task that was done before the newest message: its line would stand under an answer on something else.
+  const isOlder = reasons.length > 0 && reasons.every((reason) => reason === 'SOURCE_UNCONFIRMED');
+  const hasPlan = !reasons.includes('PLAN_UNCONFIRMED') && !isOlder;
+  const state = !hasPlan ? 'NO_PLAN' : isUnknown ? 'UNKNOWN' : known;
   return Object.freeze({
     taskRevision: assessment.taskRevision ?? 0,
     requirementCount: requirementIds.length,
