@@ -37,6 +37,9 @@ const isPersons = ({ from, text }: Heard) =>
   text !== '' &&
   !/^<system-reminder>|The workspace (checked the|held your) answer/.test(text);
 
+/** How the Claude program passes on what is sent while it works. */
+const JOINED = /^The user sent a new message while you were working:\n(.*?)\n\nThis is how /s;
+
 /** The buttons that improve a text send it behind the rules for it. */
 const ROUGH = /^(?:Rewrite .*?\n---\n\n|Ты — РЕДАКТОР .*?"""\n)(.+?)(?:\n""")?$/s;
 
@@ -62,7 +65,8 @@ export const demoMind =
   (conversation, tools) => {
     const asked = conversation.findLastIndex(isPersons);
     // Rules and quotes stand in front of what was typed.
-    const typed = conversation[asked]?.text.trim().split('\n').at(-1) ?? '';
+    const said = conversation[asked]?.text ?? '';
+    const typed = (JOINED.exec(said)?.[1] ?? said).trim().split('\n').at(-1) ?? '';
     if (typed.includes('@@')) return undefined;
     const tongue = /[а-я]/i.test(typed) ? 'ru' : 'en';
     const wish = Object.values(WISHES).find(({ words }) => words.test(typed));
