@@ -97,9 +97,11 @@ export function wire(deps: AppDeps) {
     onEvent(event) {
       if (!CHANGES_CHATS.includes(event.kind)) return;
       attempt(NOTICE_LOST, remote.desktop.chatsChanged);
-      // What a crash left of an answer is no answer yet: its task waits for a decision.
-      if (event.kind !== 'answerSaved' || event.msg.cut === 'died') return;
-      if (tasks.wasFromPhone(event.msg.sourceQids ?? [])) attempt(NOTICE_LOST, remote.desktop.answerReady);
+      if (event.kind !== 'answerSaved') return;
+      // Half an answer is none yet: the owner is told that the task waits for a decision.
+      const isHalf = event.msg.cut === 'died' || event.msg.cut === 'failed';
+      if (!isHalf && tasks.wasFromPhone(event.msg.sourceQids ?? []))
+        attempt(NOTICE_LOST, remote.desktop.answerReady);
     },
     onWatchersChanged(rows) {
       if (openTabs.replace(rows)) attempt(NOTICE_LOST, remote.desktop.chatsChanged);

@@ -66,7 +66,11 @@ test('the phone hears of the answer to its own message, not of the one before it
     await settled();
     after.push(heard());
   }
-  expect(after).toEqual([0, 1]);
+  const again = { agent: 'claude', chatId: 'c1', instanceId: 'w1', text: 'again' };
+  run.outbox.submit('phone-again', again, run.page);
+  await settled();
+  run.end(run.engine.started[2], { clean: false, answer: 'half' });
+  expect([...after, heard()]).toEqual([0, 1, 1]);
 });
 
 test('what cannot be sent is refused with its own word, and nothing is queued', async () => {
