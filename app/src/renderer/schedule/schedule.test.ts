@@ -57,6 +57,15 @@ const toasts = () => [...document.querySelectorAll('.toast')].map(({ textContent
 const said = () =>
   JSON.parse(localStorage.getItem('vnt.schedule.say') ?? '[]').map(({ text }: ScheduleEntry) => text);
 
+test('a reminder stands until somebody comes and closes it', async () => {
+  scheduleSave([{ ...TASK, kind: 'remind', text: 'Water' }]);
+  await createScheduler(async () => 'sent').scheduleTick();
+  vi.advanceTimersByTime(3 * 3_600_000);
+  expect(toasts()).toEqual([expect.stringContaining('Reminder: Water')]);
+  document.querySelector<HTMLElement>('.toast button')?.click();
+  expect(toasts()).toEqual([]);
+});
+
 test("a refused send is the day's run and says so", async () => {
   scheduleSave([TASK]);
   const run = vi.fn(async () => 'refused' as const);

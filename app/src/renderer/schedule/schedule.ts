@@ -21,6 +21,9 @@ type Obstacle = Exclude<Outcome, 'sent' | 'refused'>;
 /** Of tasks for one minute the last ones wait for the first: only a longer wait is worth a word. */
 const PATIENCE_MS = 600_000;
 
+/** Nobody may be there to read it: it stands until it is closed. */
+const leaveWord = (text: string) => flashDismiss(text, 86_400_000, t('common.close'));
+
 export type Scheduler = ReturnType<typeof createScheduler>;
 
 function scheduleRemind({ text }: ScheduleEntry): void {
@@ -29,7 +32,7 @@ function scheduleRemind({ text }: ScheduleEntry): void {
   } catch {
     // The system refuses notifications: the toast remains.
   }
-  flashStatus(t('sched.remindNow', { text: text.slice(0, 80) }));
+  leaveWord(t('sched.remindNow', { text: text.slice(0, 80) }));
 }
 
 export function createScheduler(runTask: typeof scheduleRun) {
@@ -64,7 +67,8 @@ export function createScheduler(runTask: typeof scheduleRun) {
       changeEntry(entry.id, (stored) => Object.assign(stored, { toldDay }));
       if (entry.phone) schedulePhoneSay(isAway ? told : t('sched.phoneFailed', { text }));
     }
-    flashDismiss(told);
+    if (dueAt) leaveWord(told);
+    else flashDismiss(told);
   }
 
   async function fire(entry: ScheduleEntry, dueAt: Date | undefined): Promise<void> {
@@ -79,7 +83,7 @@ export function createScheduler(runTask: typeof scheduleRun) {
     );
     const text = entry.text.slice(0, 60);
     if (outcome === 'sent') flashStatus(t('sched.started', { text }));
-    if (outcome === 'refused') flashDismiss(t('sched.refused', { text }));
+    if (outcome === 'refused') leaveWord(t('sched.refused', { text }));
     scheduler.scheduleRepaint?.();
   }
 

@@ -116,7 +116,7 @@ export const feedStrings: Strings = {
     hy: 'Աշխատանքի շարունակությունը գրանցված չէ. չափազանց երկար է',
   },
   'works.summary': { ru: 'Сделано {n} {word}', en: '{n} {word} taken', hy: 'Արվել է {n} {word}' },
-  'works.summaryUndone': { ru: 'Шаг не выполнен', en: 'The step was not done', hy: 'Քայլը չի կատարվել' },
+  'works.summaryUndone': { ru: 'Шаг не удался', en: 'The step did not succeed', hy: 'Քայլը չհաջողվեց' },
   'works.summaryPartly': {
     ru: '{n} {word}, часть из них безуспешно',
     en: '{n} {word}, some without success',
