@@ -2,14 +2,13 @@
 import { basename } from 'node:path';
 
 export interface ReadPart {
-  /** As the line names it, or the mask of a loop. */
+  /** As the line names it, or a mask. */
   readonly file: string;
   readonly from: number;
   readonly to: number;
   readonly whole: boolean;
   /** The folder that the line changed into first. */
   readonly dir?: string;
-  readonly glob?: string;
   /** What a loop echoes before and after the name of each file. */
   readonly header?: { readonly pre: string; readonly post: string };
 }
@@ -101,15 +100,14 @@ function loopReads(line: string): ReadPart[] | null {
   const variable = [` "$${name}"`, ` "\${${name}}"`].find((form) => readStep.endsWith(form));
   if (more.length > 0 || (echoStep !== undefined && !header) || !variable) return null;
 
-  const glob = GLOB.test(list.trim()) ? list.trim() : undefined;
-  if (!glob && /[$*?[\]{}~]/.test(list.replace(/'[^']*'/g, ''))) return null;
+  if (!GLOB.test(list.trim()) && /[$*?[\]{}~]/.test(list.replace(/'[^']*'/g, ''))) return null;
   const files = quotedWords(list);
   const words = quotedWords(readStep.slice(0, -variable.length));
   if (!files?.length || !files.every(isOperand) || !words || words.some((word) => word.includes('$')))
     return null;
   const [read, ...others] = partReads([...words, name]) ?? [];
   if (!read || others.length > 0) return null;
-  return files.map((file) => ({ ...read, file, ...(glob && { glob }), ...(header && { header }) }));
+  return files.map((file) => ({ ...read, file, ...(header && { header }) }));
 }
 
 /** The parts before a closing loop, and that loop. */
@@ -144,5 +142,6 @@ export function readParts(command: unknown): ReadParts | null {
     }
   }
   const reads = [...printed.flat(), ...(looped ?? [])].map((read) => (dir ? { ...read, dir } : read));
-  return parts.length > 1 || loop !== null || reads.length > 1 ? Object.assign(reads, { listed }) : null;
+  const isLone = parts.length === 1 && loop === null && reads.length === 1 && !reads[0]?.file.includes('*');
+  return isLone ? null : Object.assign(reads, { listed });
 }

@@ -1,5 +1,6 @@
 // Which file or folder the output of a finished command is a receipt of. The read map compares each once more.
-import { isAbsolute } from 'node:path';
+import { existsSync } from 'node:fs';
+import { isAbsolute, resolve } from 'node:path';
 import { cmdParse, cmdSimpleForm } from '../../../../shared/cmd-parse.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
@@ -7,7 +8,7 @@ import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import { trimmedLikeClaude, withoutLeadingEmptyLines } from './claude-blocks.ts';
 import { printedPath, quotedWords, type ReadPart, type ReadParts, readParts } from './command-read-parts.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
-import { containedFiles, globFiles } from './printed-files.ts';
+import { containedFiles, maskedFiles } from './printed-files.ts';
 import { lineEndOffset } from './read-records.ts';
 
 export interface OutputReader {
@@ -44,7 +45,8 @@ function expectedPieces(reads: ReadParts, cwd: string, maxChars: number): Piece[
   for (const read of reads) {
     const base = read.dir ? claudeReadPath(read.dir, cwd) : cwd;
     if (base === null || read.from < 1) return null;
-    for (const name of read.glob ? globFiles(base, read.glob) : [read.file]) {
+    const isMask = read.file.includes('*') && !existsSync(resolve(base, read.file));
+    for (const name of isMask ? maskedFiles(base, read.file) : [read.file]) {
       const file = claudeReadPath(name, base);
       const snapshot = file && fileSnapshot(file);
       if (!file || !snapshot) return null;

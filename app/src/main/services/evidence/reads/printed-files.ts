@@ -1,18 +1,36 @@
 // The files on disk behind a command's output: those of a mask, and those that stand in it whole under their name.
-import { type Dirent, readdirSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import type { Dirent } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
 import { entriesOf, fileSnapshot, statOf } from './disk-snapshots.ts';
 
+/** Folders that one mask may go through. */
+const MASKED_MAX = 500;
 const CONTAINED = { dirs: 4, files: 40, bytes: 65_536 };
 
 const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith('.');
 
-/** In the order in which the shell expands the mask. Raises when the folder can't be read. */
-export const globFiles = (dir: string, glob: string): string[] =>
-  readdirSync(dir, { withFileTypes: true })
-    .filter((entry) => isPlainFile(entry) && entry.name.endsWith(glob.slice(1)))
-    .map((entry) => entry.name)
+// The files of a mask such as `src/*/*.go`, in the order in which the shell expands it.
+export function maskedFiles(base: string, mask: string): string[] {
+  let found = [''];
+  for (const part of mask.split('/')) {
+    const [start = '', end, ...more] = part.split('*');
+    if (more.length > 0 || found.length > MASKED_MAX) return [];
+    const fits = ({ name }: Dirent) =>
+      !name.startsWith('.') &&
+      name.length >= start.length + String(end).length &&
+      name.startsWith(start) &&
+      name.endsWith(String(end));
+    const namesIn = (folder: string) =>
+      end === undefined
+        ? [part]
+        : (entriesOf(resolve(base, folder)) ?? []).filter(fits).map(({ name }) => name);
+    found = found.flatMap((folder) => namesIn(folder).map((name) => `${folder}${name}/`));
+  }
+  return found
+    .map((path) => path.slice(0, -1))
+    .filter((path) => statOf(resolve(base, path))?.isFile())
     .sort((a, b) => Buffer.compare(Buffer.from(a), Buffer.from(b)));
+}
 
 function touchedFolders(command: string, cwd: string, resolve: (word: string) => string | null): Set<string> {
   const words = command
