@@ -1,9 +1,8 @@
 // Looks at folders without waiting for their disks. A dead network share never answers: whoever asks for it hangs, and
 // Node has only four threads for files. So a small shell asks, and each of its looks is a process that may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
 import { setTimeout as after } from 'node:timers/promises';
-import { orElse } from './attempt.ts';
+import { disksIn } from './mounts.ts';
 import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
 
 /** What takes longer counts as away: all that goes through the projects would wait for it. */
@@ -49,6 +48,18 @@ export async function whileAnswering<Result>(
   }
 }
 
+let lastFarWork: Promise<unknown> = Promise.resolve();
+
+/**
+ * Work of this process on a disk that may cease to answer, one piece after the other: a hanging one takes a single of
+ * Node's four threads for files. Nothing when the disk has ceased to answer.
+ */
+export function inFarTurn<Result>(folder: string, work: () => Promise<Result>): Promise<Result | undefined> {
+  const turn = lastFarWork.then(() => (isSilent(folder) ? undefined : whileAnswering(folder, work())));
+  lastFarWork = turn.catch(() => undefined);
+  return turn;
+}
+
 async function look(folder: string): Promise<string | undefined> {
   const answer = ask(folder);
   const limit = new AbortController();
@@ -84,16 +95,6 @@ async function askWhole(folder: string): Promise<string | undefined> {
   const real = await askShell(folder);
   if (real) await Promise.all(disksIn(real).map(askShell));
   return real;
-}
-
-/** By the system's own list: no disk is asked. */
-function disksIn(folder: string): string[] {
-  const disks = orElse(() => readFileSync('/proc/self/mountinfo', 'utf8'), '').split('\n');
-  return disks
-    .map((disk) =>
-      (disk.split(' ')[4] ?? '').replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8))),
-    )
-    .filter((place) => place.startsWith(`${folder}/`));
 }
 
 function askShell(folder: string): Promise<string | undefined> {

@@ -2,7 +2,9 @@ import { type FSWatcher, watch } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
+import { inFarTurn } from '../../core/folder-looks.ts';
 import { warn } from '../../core/log.ts';
+import { isFar } from '../../core/mounts.ts';
 import { isClosedName } from './closed-names.ts';
 
 export interface TreeWatcher {
@@ -46,6 +48,8 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
   /** The system had no watches left. */
   let isBlind = false;
   let closed = false;
+  const isSlow = isFar(root);
+  const ask = <Seen>(look: () => Promise<Seen>) => (isSlow ? inFarTurn(root, look) : look());
 
   const letGo = () => {
     for (const watcher of watchers.values()) watcher.close();
@@ -112,11 +116,12 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
     for (const folder of queue) {
       try {
         // The system looks at a folder before it watches it, and holds this process up meanwhile.
-        await lstat(join(root, folder));
-        if (closed) return;
+        const found = await ask(() => lstat(join(root, folder)));
+        if (closed || !found) return;
         if (!watchers.has(folder)) open(folder);
         if (isSkipped(folder)) continue;
-        for (const entry of await readdir(join(root, folder), { withFileTypes: true })) {
+        const entries = await ask(() => readdir(join(root, folder), { withFileTypes: true }));
+        for (const entry of entries ?? []) {
           const path = join(folder, entry.name);
           if (isNew && !closed) onChange(path);
           if (entry.isDirectory()) queue.push(path);

@@ -1,11 +1,12 @@
 // One record for each enabled project, kept fresh by the watcher's events.
 import { basename, join, sep } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { inFarTurn } from '../../../core/folder-looks.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import { type FsEvent, hasSkippedSegment } from '../../files/index.ts';
 import { ignoreRules } from './left-out.ts';
 import { below, newRecord, type SnapshotRecord } from './snapshot-record.ts';
-import { readText, step, takeChanges } from './snapshot-walk.ts';
+import { farStep, readText, step, takeChanges } from './snapshot-walk.ts';
 
 const records = new Map<string, SnapshotRecord>();
 /** The watcher names a root as the person gave it, which may be through a link. */
@@ -51,9 +52,11 @@ function startRecord(root: string): void {
 }
 
 function scheduleBuild(record: SnapshotRecord): Promise<void> {
+  const { root } = record;
+  const goOn = record.isFar ? () => inFarTurn(root, () => farStep(record)) : () => step(record);
   record.scheduled ??= (async () => {
     do await nextTurn();
-    while (records.get(record.root) === record && step(record));
+    while (records.get(root) === record && (await goOn()));
     record.scheduled = undefined;
   })();
   return record.scheduled;

@@ -1,6 +1,7 @@
 import { basename, sep } from 'node:path';
 import { foldName } from '../../../../control-core/words/names.ts';
 import type { ScanState } from '../../../../control-core/words/scan-states.ts';
+import { isFar } from '../../../core/mounts.ts';
 import type { IgnoreRule } from './left-out.ts';
 import { type FileFacts, kindOf } from './project-snapshot-facts.ts';
 
@@ -50,6 +51,8 @@ export function drop<Key>(index: Index<Key>, key: Key, real: string): void {
 /** The index of one enabled project. Only the snapshot writes it. */
 export interface SnapshotRecord {
   readonly root: string;
+  /** Its disk may take its time. */
+  readonly isFar: boolean;
   readonly ignore: readonly IgnoreRule[];
   readonly files: Map<string, SnapshotFile>;
   /** Each listed folder with the paths in it, so that forgetting a folder costs only what it held. */
@@ -66,6 +69,8 @@ export interface SnapshotRecord {
   readonly pending: Set<string>;
   /** What has changed on disk since the last question. */
   readonly dirty: Set<string>;
+  /** How often changes were taken in: what was read before may be old. */
+  changes: number;
   /** The background walk while it runs. */
   scheduled: Promise<void> | undefined;
   readonly names: Index<string>;
@@ -90,9 +95,11 @@ export function newRecord(root: string, ignore: readonly IgnoreRule[]): Snapshot
     limited: false,
     contentBytes: 0,
     contentLimited: false,
+    isFar: isFar(root),
     queue: new Set([root]),
     pending: new Set(),
     dirty: new Set(),
+    changes: 0,
     scheduled: undefined,
     names: new Map(),
     titles: new Map(),

@@ -1,4 +1,5 @@
 import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
+import { readdir, readFile, stat as statOfFile } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
@@ -19,19 +20,70 @@ const SCAN_MAX_DEPTH = 16;
 const READ_MAX_BYTES = 1024 * 1024;
 const CONTENT_MAX_BYTES = 64 * 1024 * 1024;
 
+/** What the walk asks of a disk. */
+interface Disk {
+  list(folder: string): Dirent[];
+  stat(path: string): Stats;
+  text(path: string): string;
+}
+
+const DISK: Disk = {
+  list: (folder) => readdirSync(folder, { withFileTypes: true }),
+  stat: statSync,
+  text: (path) => readFileSync(path, 'utf8'),
+};
+
 /** Indexes one file or lists one folder; false when nothing was left to do. */
-export function step(record: SnapshotRecord): boolean {
+export function step(record: SnapshotRecord, disk = DISK): boolean {
   const [file] = record.pending;
   const [folder] = record.queue;
-  if (file !== undefined) addFile(record, file);
-  else if (folder !== undefined) walkFolder(record, folder);
+  if (file !== undefined) addFile(record, file, disk);
+  else if (folder !== undefined) walkFolder(record, folder, disk);
   return (file ?? folder) !== undefined;
+}
+
+function nextOf({ pending, queue }: SnapshotRecord): string | undefined {
+  const [file] = pending;
+  const [folder] = queue;
+  return file ?? folder;
+}
+
+/** A step on a disk that may take its time: it is read first, and holds nobody up meanwhile. */
+export async function farStep(record: SnapshotRecord): Promise<boolean> {
+  const path = nextOf(record);
+  if (path === undefined) return false;
+  const { changes } = record;
+  const disk = await (record.pending.has(path) ? readAhead(record, path) : listAhead(path));
+  // Meanwhile a question may have walked on, or the file may have changed.
+  return changes !== record.changes || path !== nextOf(record) || step(record, disk);
+}
+
+const told = <Value>(work: Promise<Value>): Promise<() => Value> =>
+  work.then(
+    (value) => () => value,
+    (error) => () => {
+      throw error;
+    },
+  );
+
+const listAhead = async (folder: string): Promise<Disk> => ({
+  ...DISK,
+  list: await told(readdir(folder, { withFileTypes: true })),
+});
+
+async function readAhead(record: SnapshotRecord, path: string): Promise<Disk> {
+  const stat = await told(statOfFile(path));
+  const found = statusOf(path, stat);
+  const isLive = isLivePlace(below(record, path));
+  const isRead = found?.isFile() && !isCloudPlaceholder(found) && mayHoldFacts(path, isLive, found);
+  return { ...DISK, stat, ...(isRead && { text: await told(readFile(path, 'utf8')) }) };
 }
 
 /** Forgets what has changed and what has failed, and lines it up to be walked again. */
 export function takeChanges(record: SnapshotRecord): void {
   const changed = new Set([...record.dirty, ...record.failed].map((path) => firstUnlisted(record, path)));
   record.dirty.clear();
+  record.changes += 1;
   for (const path of changed) dropUnder(record, path);
   for (const path of changed) {
     if (path === record.root) record.queue.add(path);
@@ -62,9 +114,9 @@ function dropUnder(record: SnapshotRecord, path: string): void {
   record.dirs.get(dirname(path))?.delete(path);
 }
 
-function walkFolder(record: SnapshotRecord, folder: string): void {
+function walkFolder(record: SnapshotRecord, folder: string, disk: Disk): void {
   record.queue.delete(folder);
-  const entries = listing(record, folder);
+  const entries = listing(record, folder, disk);
   if (!entries) return;
   record.dirs.set(folder, new Set());
   for (const entry of entries) {
@@ -77,9 +129,9 @@ function walkFolder(record: SnapshotRecord, folder: string): void {
   }
 }
 
-function listing(record: SnapshotRecord, folder: string): Dirent[] | undefined {
+function listing(record: SnapshotRecord, folder: string, disk: Disk): Dirent[] | undefined {
   try {
-    return readdirSync(folder, { withFileTypes: true });
+    return disk.list(folder);
   } catch (error) {
     if (['ENOENT', 'ENOTDIR'].includes(codeOf(error))) return undefined;
     record.failed.add(folder);
@@ -102,29 +154,33 @@ function enter(record: SnapshotRecord, path: string, isFolder: boolean): void {
   (isFolder ? record.queue : record.pending).add(path);
 }
 
-function addFile(record: SnapshotRecord, real: string): void {
+function addFile(record: SnapshotRecord, real: string, disk: Disk): void {
   record.pending.delete(real);
-  const stat = statusOf(real, statSync);
+  const stat = statusOf(real, disk.stat);
   if (!stat?.isFile()) return;
   const file = withContent(
     record,
     { real, live: isLivePlace(below(record, real)), size: 0, facts: null },
     stat,
+    disk,
   );
   record.files.set(real, file);
   record.contentBytes += file.size;
   eachIndexEntry(record, file, put);
 }
 
-function withContent(record: SnapshotRecord, file: SnapshotFile, stat: Stats): SnapshotFile {
+const mayHoldFacts = (real: string, isLive: boolean, { size }: Stats): boolean =>
+  ((isLive && isCode(real)) || isDocument(real)) && size <= READ_MAX_BYTES;
+
+function withContent(record: SnapshotRecord, file: SnapshotFile, stat: Stats, disk: Disk): SnapshotFile {
   const { real, live } = file;
-  if (!((live && isCode(real)) || isDocument(real)) || stat.size > READ_MAX_BYTES) return file;
+  if (!mayHoldFacts(real, live, stat)) return file;
   if (isCloudPlaceholder(stat) || record.contentBytes + stat.size > CONTENT_MAX_BYTES) {
     record.contentLimited = true;
     return file;
   }
   try {
-    const text = readFileSync(real, 'utf8');
+    const text = disk.text(real);
     return { real, live: live && !isGenerated(text), size: stat.size, facts: fileFacts(real, text) };
   } catch {
     return file;
