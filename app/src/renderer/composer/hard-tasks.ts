@@ -12,19 +12,23 @@ const ANOTHER_LANGUAGE =
   '(?:another|different|new) (?:programming )?language|друг\\S+ язык|(?:այլ|ուրիշ) (?:ծրագրավորման )?լեզ' +
   '|(?:to|in|into|на) (?:rust|go|c\\+\\+|c#|java|kotlin|swift|python|typescript|php)(?![\\p{L}\\p{N}])' +
   '|(?:rust|go|c\\+\\+|c#|java|kotlin|swift|python|typescript|php)(?:-ի|-ով)';
+const PICTURES = 'image|picture|photo|картин|изображ|фото|նկար|պատկեր';
 const DATABASE =
   'database|schema|mysql|postgres|sqlite|mongodb|баз\\S* данных|(?<!\\p{L})бд(?!\\p{L})|схем|տվյալների (?:բազ|հենք|շտեմարան)|սխեմա';
 
 const HARD: readonly (readonly RegExp[])[] = [
   together(
-    'race condition|data race|thread.safe|deadlock|memory leak|leaks? memory' +
+    'race condition|data race|thread.safe|deadlock|memory.*leak|leaks? memory' +
       '|состояни\\S* гонк|гонк\\S* (?:данных|потоков|состояни)|д[еэ]длок|взаимн\\S* блокировк|взаимоблокировк' +
-      '|утечк\\S* памяти|теч[её]т память|память теч[её]т' +
+      '|утечк\\S* памяти|(?:теч[её]т|утекает) память|память (?:теч[её]т|утекает)' +
       '|մրցավիճակ|մրցակցային վիճակ|մրցավազքի վիճակ|փոխ(?:ադարձ )?արգելափակ|դեդլոք|հիշողության (?:արտա)?հոսք',
   ),
-  together('migrat|(?<!\\p{L})move|мигр|перенес|перенос|переведи|տեղափոխ|միգրաց', DATABASE),
   together(
-    '(?<!\\p{L})port(?!\\p{L})|rewrit|reimplement|convert|портир|перенес|перепи[сш]|տեղափոխ|վերաշարադր|վերագր',
+    'migrat|(?<!\\p{L})move|мигр|перенес|перенос|переведи|տեղափոխ|փոխադր|միգրաց',
+    `${DATABASE}|(?<!\\p{L})баз[ауы](?!\\p{L})`,
+  ),
+  together(
+    '(?<!\\p{L})port(?!\\p{L})|rewrit|reimplement|convert|портир|перенес|перепи[сш]|տեղափոխ|փոխադր|վերաշարադր|վերագր',
     CODE,
     ANOTHER_LANGUAGE,
   ),
@@ -34,7 +38,7 @@ const HARD: readonly (readonly RegExp[])[] = [
   ),
   together(
     'optimi[sz]|speed up|faster|оптимиз|ускор|быстрее|օպտիմալ|օպտիմիզ|արագացր',
-    `algorithm|quer(?:y|ies)|performance|алгоритм|запрос|производительност|ալգորիթմ|հարցում|արտադրողական|${CODE}`,
+    `algorithm|quer(?:y|ies)|performance|алгоритм|запрос|производительност|ալգորիթմ|հարցում|արտադրողական|^(?!.*(?:${PICTURES})).*(?:${CODE})`,
   ),
   together(
     'investigat|find out why|исследу|разберись|выясни|հետազոտ|պարզիր|պարզել',
