@@ -172,6 +172,14 @@ test.each([
   expect(textOf('.works-summary .sign')).toEqual([sign]);
 });
 
+test('a step that the person stopped is not told as a failure', () => {
+  const feed = document.querySelector('.agent-history') as HTMLElement;
+  feed.replaceChildren();
+  const items = [{ k: 'step', text: 'npm test', st: 'a' }];
+  addBotText(feed, '', { role: 'bot', work: { items }, cut: 'stopped' });
+  expect(textOf('.works-summary')).toEqual(['⏹1 step, stopped']);
+});
+
 test('a saved answer looks as it did at its end', () => {
   const feed = document.querySelector('.agent-history') as HTMLElement;
   feed.replaceChildren();

@@ -18,7 +18,8 @@ const CUT_SIGNS: Readonly<Record<string, string>> = { failed: '✕', died: '⏹'
 export function worksSummaryLabel(weight: number, mark = '✓'): string {
   if (!(weight > 0)) return t('works.summaryBare');
   const count = { n: weight, word: tp('works.stepN', weight) };
-  if (mark !== '✕' && mark !== '⏹') return t('works.summary', count);
+  if (mark === '⏹') return t('works.summaryStopped', count);
+  if (mark !== '✕') return t('works.summary', count);
   return weight === 1 ? t('works.summaryUndone') : t('works.summaryPartly', count);
 }
 

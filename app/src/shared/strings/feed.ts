@@ -122,6 +122,11 @@ export const feedStrings: Strings = {
     en: '{n} {word}, some without success',
     hy: '{n} {word}, մի մասը՝ անհաջող',
   },
+  'works.summaryStopped': {
+    ru: '{n} {word}, остановлено',
+    en: '{n} {word}, stopped',
+    hy: '{n} {word}, կանգնեցված է',
+  },
   'works.summaryBare': { ru: 'Ход работы', en: 'The work', hy: 'Աշխատանքի ընթացքը' },
   'feed.word.file': { ru: ['файл', 'файла', 'файлов'], en: ['file', 'files'], hy: ['ֆայլ', 'ֆայլ'] },
   'feed.word.image': {
