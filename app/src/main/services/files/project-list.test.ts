@@ -46,6 +46,13 @@ test('only approved folders that exist are opened, and what is switched off is c
   expect(on()).toEqual(['shop']);
 });
 
+test('a message sent right after a project was added has it', async () => {
+  const { at, list, on } = open();
+  void list.set([at('shop')], [at('shop')]);
+  await list.settle();
+  expect(on()).toEqual(['shop']);
+});
+
 test.runIf(canKillDisks())(
   'disks that never answer hold nothing up, and are back by themselves',
   async () => {

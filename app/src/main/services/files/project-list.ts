@@ -87,7 +87,13 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
       newest = mine;
       return mine;
     },
-    /** Before work that goes through the open projects: one that has ceased to answer is out of its way. */
-    settle: (): Promise<void> => (Date.now() - lookedAt < FRESH_MS ? Promise.resolve() : lookAgain()),
+    /**
+     * Before work that goes through the open projects: what the person has just switched on is there, and one that
+     * has ceased to answer is out of its way.
+     */
+    async settle(): Promise<void> {
+      await newest.catch(() => undefined);
+      if (Date.now() - lookedAt >= FRESH_MS) await lookAgain();
+    },
   };
 }
