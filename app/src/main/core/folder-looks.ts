@@ -1,7 +1,7 @@
 // Looks at folders without waiting for their disks. A dead network share never answers: whoever asks for it hangs, and
 // Node has only four threads for files. So a small shell asks, and each of its looks is a process that may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { setTimeout as after } from 'node:timers/promises';
+import { setTimeout as after, setImmediate as nextTurn } from 'node:timers/promises';
 import { disksIn } from './mounts.ts';
 import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
 
@@ -65,7 +65,10 @@ async function look(folder: string): Promise<string | undefined> {
   const limit = new AbortController();
   // The time begins when a folder that always answers has done so: a busy machine is no dead disk.
   const tooLate = ask('/')
-    .then(() => after(LIMIT_MS, 'late' as const, { signal: limit.signal }))
+    .then(() => after(LIMIT_MS, undefined, { signal: limit.signal }))
+    // This process may have stood still meanwhile, and the folder's answer may still wait to be read.
+    .then(() => askShell('/'))
+    .then(() => nextTurn('late' as const))
     .catch(() => 'late' as const);
   const found = await Promise.race([answer.then((real) => ({ real })), tooLate]);
   limit.abort();
