@@ -9,6 +9,9 @@ import { toolScript } from './doubles/tool-script.ts';
 import { tempFolder } from './temp-folder.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
 
+/** So long the workspace waits for a new token. */
+const RENEWAL_LIMIT_MS = 10_000;
+
 test.runIf(realClaudeMayRun())(
   'a login that the service refuses in mid-turn is renewed once; after it was ended the buttons lead to the next answer',
   async () => {
@@ -61,6 +64,17 @@ test.runIf(realClaudeMayRun())(
     await workspace.shot('claude-login-renewed');
     expect([await col.locator('.turn-error').count(), service.logins.given()]).toEqual([0, given + 1]);
 
+    // The laptop falls asleep before the answer with the new token is read. No other one would be given.
+    service.logins.hooks.onRenewal = () => {
+      process.kill(workspace.pid, 'SIGSTOP');
+      setTimeout(() => process.kill(workspace.pid, 'SIGCONT'), RENEWAL_LIMIT_MS + 1000);
+      service.logins.hooks.onRenewal = undefined;
+    };
+    service.logins.refuseAll();
+    await say('Good morning');
+    await expect.poll(answers).toBe(3);
+    expect([await col.locator('.turn-error').count(), service.logins.given()]).toEqual([0, given + 2]);
+
     service.logins.end();
     await say('And now?');
     await col.locator('.turn-error', { hasText: 'sign in' }).waitFor();
@@ -70,6 +84,6 @@ test.runIf(realClaudeMayRun())(
     await workspace.shot('claude-login-row');
     await signIn();
     await say('Once more');
-    await expect.poll(answers).toBe(3);
+    await expect.poll(answers).toBe(4);
   },
 );

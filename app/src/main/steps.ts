@@ -1,4 +1,5 @@
 import { messageOf } from '../shared/errors.ts';
+import { awakeLimit } from './core/awake-limit.ts';
 import { warn } from './core/log.ts';
 import type { Workspace } from './wiring/workspace.ts';
 
@@ -49,7 +50,7 @@ export async function stopInOrder(steps: readonly Step[], limitMs: number): Prom
   });
   let timer: NodeJS.Timeout | undefined;
   const limit = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, limitMs);
+    timer = awakeLimit(resolve, limitMs);
   });
   await Promise.race([Promise.all(endings), limit]);
   clearTimeout(timer);

@@ -8,6 +8,7 @@ export function createClaudeLogins() {
   const refreshTokens = new Map<string, boolean>();
   let isEnded = false;
   let count = 0;
+  const hooks: { onRenewal?: (() => void) | undefined } = {};
 
   function newLogin() {
     count += 1;
@@ -29,11 +30,14 @@ export function createClaudeLogins() {
     }
     const isSpent = refreshTokens.get(refresh_token) ?? true;
     refreshTokens.set(refresh_token, true);
+    hooks.onRenewal?.();
     if (isSpent) good.clear();
     return isEnded || isSpent ? undefined : newLogin();
   }
 
   return {
+    /** Called before a renewal is answered. */
+    hooks,
     /** The number of tokens given out. */
     given: () => count,
     /** The service takes no access token any more that it has given out so far. */

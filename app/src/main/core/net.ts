@@ -1,3 +1,4 @@
+import { awakeSignal } from './awake-limit.ts';
 import { t } from './i18n.ts';
 
 /** One web request under one time limit, from sending to the last byte of the body. The caller's own signal is not used. */
@@ -7,7 +8,7 @@ export function fetchWithTimeout(
   ms: number,
   fetchImpl: typeof fetch = fetch,
 ): Promise<Response> {
-  return fetchImpl(url, { ...options, signal: AbortSignal.timeout(ms) });
+  return fetchImpl(url, { ...options, signal: awakeSignal(ms) });
 }
 
 /** An abort counts too: who has a stop of its own asks for that first. */

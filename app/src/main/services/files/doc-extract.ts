@@ -6,6 +6,7 @@ import type { Refusal } from '../../../shared/channels/files.ts';
 import { codeOf } from '../../../shared/errors.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import type { Workers } from '../../core/workers.ts';
@@ -63,7 +64,7 @@ async function extractInWorker(
 
   const outcome = await new Promise<Outcome>((settle) => {
     timers.push(
-      setTimeout(() => settle({ reason: 'timeout' }), timeoutMs),
+      awakeLimit(() => settle({ reason: 'timeout' }), timeoutMs),
       setInterval(() => isTooHungry() && settle({ reason: 'memory' }), DOC_WORKER_MEM_POLL_MS).unref(),
     );
     worker.on('message', (message) => settle(outcomeOf(message)));

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import { t } from '../../core/i18n.ts';
 
 /** Long enough for a slow push; a hanging hook or a dead network never holds a channel for good. */
@@ -47,14 +48,14 @@ export function spawnGit(
         signalGroup(pid, 'SIGKILL');
         end(code, said);
       };
-      const lastTimer = setTimeout(finish, END_GRACE_MS);
+      const lastTimer = awakeLimit(finish, END_GRACE_MS);
       // It may have ended before, and only a helper still holds its output open.
       if (child.exitCode !== null || child.signalCode !== null) return finish();
       child.on('exit', finish);
       signalGroup(pid, 'SIGTERM');
     };
     const min = Math.round(GIT_TIMEOUT_MS / 60_000);
-    const timer = setTimeout(() => stop(1, t('main.git.timeout', { min })), GIT_TIMEOUT_MS);
+    const timer = awakeLimit(() => stop(1, t('main.git.timeout', { min })), GIT_TIMEOUT_MS);
     const stdout = gather(child.stdout, () => stop(NO_ANSWER));
     const stderr = gather(child.stderr, () => stop(NO_ANSWER));
     child.on('close', (code) => end(code ?? 1));

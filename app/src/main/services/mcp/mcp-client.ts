@@ -2,6 +2,7 @@
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { messageOf } from '../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { awakeLimit, awakeSignal } from '../../core/awake-limit.ts';
 import { warn } from '../../core/log.ts';
 import { bodyTooBigError } from '../../core/net.ts';
 import { redactKnownSecret, redactSecrets } from '../../core/safe/index.ts';
@@ -9,6 +10,8 @@ import { childTransport } from './child-transport.ts';
 import type { McpServerConfig } from './mcp-servers.ts';
 
 const CALL_TIMEOUT_MS = 120_000;
+/** The library's own limits would count the time in which this machine slept. */
+const NO_LIMIT = { timeout: 2 ** 31 - 1 };
 const STDERR_TAIL_CHARS = 600;
 const TOOL_PAGES_MAX = 20;
 const ANSWER_MAX_BYTES = 32 * 1024 * 1024;
@@ -61,7 +64,7 @@ async function httpTransport(url: string): Promise<Transport> {
 
 function within<Value>(waitMs: number, work: Promise<Value>): Promise<Value> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('timeout')), waitMs).unref();
+    const timer = awakeLimit(() => reject(new Error('timeout')), waitMs).unref();
     work.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
@@ -87,33 +90,33 @@ export function connectOne(name: string, server: McpServerConfig, waitMs: number
     if (isClosed || !transport) throw new Error('closed before its start');
     const client = new Client({ name: 'varnolt', version: '1' });
     // The library's own readers would refuse a whole list for one faulty tool.
-    const ask = (method: string, params: Answer, options: { timeout: number; signal?: AbortSignal }) =>
-      client.request({ method, params }, ResultSchema, options);
+    const ask = (method: string, params: Answer, options?: { readonly signal: AbortSignal }) =>
+      client.request({ method, params }, ResultSchema, { ...NO_LIMIT, ...options });
 
     async function listTools(): Promise<Answer[]> {
       const tools: Answer[] = [];
       let cursor = '';
       for (let page = 0; page < TOOL_PAGES_MAX && (page === 0 || cursor); page++) {
-        const answer = await ask('tools/list', cursor ? { cursor } : {}, { timeout: waitMs });
+        const answer = await ask('tools/list', cursor ? { cursor } : {});
         tools.push(...listOf(answer.tools).map(recordOf));
         cursor = textOf(answer.nextCursor);
       }
       return tools;
     }
 
-    await within(waitMs, client.connect(transport, { timeout: waitMs }));
+    await within(waitMs, client.connect(transport, NO_LIMIT));
     return {
       ...{ name, mask },
       tools: await within(waitMs, listTools()),
       isAlive: () => !isClosed && client.transport !== undefined,
-      call: (tool, input, signal) =>
-        ask('tools/call', { name: tool, arguments: input }, { timeout: CALL_TIMEOUT_MS, signal }).catch(
-          (error) => {
-            // An address that failed may have forgotten our session: the next turn opens a new one.
-            if (!child && !signal.aborted && !String(error).includes('McpError')) void close();
-            throw error;
-          },
-        ),
+      call(tool, input, stop) {
+        const signal = AbortSignal.any([stop, awakeSignal(CALL_TIMEOUT_MS)]);
+        return ask('tools/call', { name: tool, arguments: input }, { signal }).catch((error) => {
+          // An address that failed may have forgotten our session: the next turn opens a new one.
+          if (!child && !signal.aborted && !String(error).includes('McpError')) void close();
+          throw error;
+        });
+      },
     };
   }
 

@@ -3,6 +3,7 @@ import { codeOf } from '../../../shared/errors.ts';
 import type { RunFailure } from '../../../shared/media/runs.ts';
 import type { Params } from '../../../shared/strings/entry.ts';
 import { recordOf } from '../../../shared/values.ts';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import { t } from '../../core/i18n.ts';
 import { isTimeoutError } from '../../core/net.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -38,10 +39,15 @@ export async function within<Answer>(
   ac?.signal.throwIfAborted();
   const own = new AbortController();
   const stop = () => own.abort();
-  const deadline = setTimeout(() => own.abort(new DOMException('No answer in time', 'TimeoutError')), ms);
+  let deadline: NodeJS.Timeout | undefined;
+  const begin = () => {
+    clearTimeout(deadline);
+    deadline = awakeLimit(() => own.abort(new DOMException('No answer in time', 'TimeoutError')), ms);
+  };
+  begin();
   ac?.signal.addEventListener('abort', stop);
   try {
-    return await work(own.signal, () => void deadline.refresh());
+    return await work(own.signal, begin);
   } finally {
     clearTimeout(deadline);
     ac?.signal.removeEventListener('abort', stop);

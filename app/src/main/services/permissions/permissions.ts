@@ -8,6 +8,7 @@ import {
 } from '../../../shared/channels/permissions.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import { agent, t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -51,7 +52,7 @@ export function createPermissions() {
     raised += 1;
     const built = buildCard(`perm-${Date.now()}-${raised}`, asked);
     const stop = () => settle(open, closed('stop'));
-    const timer = setTimeout(() => settle(open, closed('timeout')), RESPONSE_TIMEOUT_MS).unref();
+    const timer = awakeLimit(() => settle(open, closed('timeout')), RESPONSE_TIMEOUT_MS).unref();
     const open: OpenCard = {
       ...built,
       page,

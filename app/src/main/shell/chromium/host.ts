@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import type { OpenRequest, WindowOptions } from '../../core/shell-types.ts';
 import type { Browser } from './browser.ts';
 import type { Contents } from './contents.ts';
@@ -110,7 +111,7 @@ export class Host {
     const browser = this.#browser;
     if (!browser) return;
     browser.pipe.root.send('Browser.close').catch(() => undefined);
-    const timer = setTimeout(() => browser.kill(), 2_000);
+    const timer = awakeLimit(() => browser.kill(), 2_000);
     await browser.exited;
     clearTimeout(timer);
   }

@@ -1,5 +1,6 @@
 import { connect, type NetConnectOpts } from 'node:net';
 import { join } from 'node:path';
+import { awakeLimit } from '../../core/awake-limit.ts';
 
 const WAIT_MS = 1000;
 /** The first screen of a machine listens here, the next one port higher. */
@@ -18,10 +19,11 @@ function answers(address: NetConnectOpts): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => end(true));
     const end = (isThere: boolean) => {
+      clearTimeout(limit);
       socket.destroy();
       resolve(isThere);
     };
-    socket.setTimeout(WAIT_MS, () => end(false));
+    const limit = awakeLimit(() => end(false), WAIT_MS);
     socket.on('error', () => end(false));
   });
 }

@@ -1,3 +1,4 @@
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { KILL_GRACE_MS, signal } from './claude-kill.ts';
 import { armGuard, type ClaudeRun, isOver } from './claude-run-state.ts';
 
@@ -14,7 +15,7 @@ export function clearIdle({ proc }: ClaudeRun): void {
 export function armIdle(run: ClaudeRun): void {
   const { proc } = run;
   clearIdle(run);
-  proc.idleTimer = setTimeout(() => {
+  proc.idleTimer = awakeLimit(() => {
     proc.idleTimer = undefined;
     if (isOver(run) || proc.stoppedByUser) return;
     run.idleTimeout = true;

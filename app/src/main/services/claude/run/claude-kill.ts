@@ -1,3 +1,4 @@
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { t } from '../../../core/i18n.ts';
 import type { ClaudeProc } from '../claude-types.ts';
 import { hasLiveSubAgents, stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
@@ -5,7 +6,8 @@ import { armGuard, type ClaudeRun } from './claude-run-state.ts';
 
 export const KILL_GRACE_MS = 4_000;
 const INSURANCE_DELAY_MS = 3_000;
-const SUBAGENT_SILENCE_CAP_MS = 600_000;
+/** Ten minutes. */
+const QUIET_LOOKS_MAX = 200;
 
 /** Told to end, and still there. */
 const ending = new Set<ClaudeProc>();
@@ -24,7 +26,7 @@ export function killProcSafely(proc: ClaudeProc | undefined, graceMs = KILL_GRAC
   if (!proc || exited(proc)) return Promise.resolve();
   ending.add(proc);
   return new Promise((gone) => {
-    const timer = setTimeout(() => {
+    const timer = awakeLimit(() => {
       if (!exited(proc)) signal(proc, 'SIGKILL');
     }, graceMs);
     timer.unref();
@@ -45,7 +47,8 @@ export const endStopping = (graceMs: number): Promise<unknown> =>
 export function graceKill(run: ClaudeRun): void {
   armGuard(run, INSURANCE_DELAY_MS, () => {
     if (hasLiveSubAgents(run)) {
-      if (Date.now() - run.lastSubAgentTs < SUBAGENT_SILENCE_CAP_MS) {
+      run.quietLooks += 1;
+      if (run.quietLooks < QUIET_LOOKS_MAX) {
         graceKill(run);
         return;
       }

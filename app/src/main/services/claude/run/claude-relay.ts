@@ -1,4 +1,5 @@
 import { orElse } from '../../../core/attempt.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { log } from '../../../core/log.ts';
 import { REQ_MAX_BYTES } from '../../../core/safe/index.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
@@ -117,7 +118,7 @@ export function holdForRelays(run: ClaudeRun, then: () => void): boolean {
 function armHold(run: ClaudeRun, { since, then }: { since: number; then: () => void }): void {
   endRelayHold(run);
   const left = Math.max(0, since + RELAY_HOLD_MAX_MS - Date.now());
-  const timer = setTimeout(
+  const timer = awakeLimit(
     () => {
       run.relayHold = undefined;
       for (const relay of run.relays.values()) relay.waited = true;

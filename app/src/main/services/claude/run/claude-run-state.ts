@@ -1,4 +1,5 @@
 import type { TurnError } from '../../../../shared/turn-events.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { makeStreamRedactor, type StreamRedactor } from '../../../core/safe/index.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { type ClaudeReadTracker, createClaudeReadTracker } from '../../evidence/reads/read-receipts.ts';
@@ -129,7 +130,8 @@ export interface ClaudeRun {
   subWait:
     | { cap: NodeJS.Timeout | undefined; readonly tick: NodeJS.Timeout; readonly then: () => void }
     | undefined;
-  lastSubAgentTs: number;
+  /** How often the end of the turn looked for sub-agents since one of them last said something. */
+  quietLooks: number;
   /** The one push of this turn is spent. */
   subAgentContinued: boolean;
   subSpawns: number;
@@ -199,7 +201,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     reports: new Map(),
     reportTimer: undefined,
     subWait: undefined,
-    lastSubAgentTs: 0,
+    quietLooks: 0,
     subAgentContinued: false,
     subSpawns: 0,
     subCapNoted: false,
@@ -217,7 +219,7 @@ export const isStopped = ({ proc }: ClaudeRun): boolean => proc.stoppedByUser ||
 
 /** A safety timer that goes with the process. */
 export function armGuard(run: ClaudeRun, delayMs: number, act: () => void): void {
-  const timer = setTimeout(() => {
+  const timer = awakeLimit(() => {
     run.guards.delete(timer);
     act();
   }, delayMs);

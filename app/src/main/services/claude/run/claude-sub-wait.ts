@@ -1,4 +1,5 @@
 import { recordOf } from '../../../../shared/values.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { t } from '../../../core/i18n.ts';
 import type { Frame } from '../claude-types.ts';
 import { buildUserFrame, ORIGIN_APP_CONTINUE } from '../launch/claude-user-frame.ts';
@@ -32,7 +33,6 @@ export function holdForSubAgents(run: ClaudeRun, then: () => void): boolean {
 function beginWait(run: ClaudeRun, then: () => void): void {
   endSubWait(run);
   const since = Date.now();
-  run.lastSubAgentTs = since;
   // The wait has its own guard: the two never race.
   clearIdle(run);
   const tick = setInterval(() => {
@@ -47,9 +47,10 @@ function armCap(run: ClaudeRun): void {
   const wait = run.subWait;
   if (!wait) return;
   clearTimeout(wait.cap);
-  wait.cap = setTimeout(() => {
+  const ms = silenceCapMs(run.openToolIds.size);
+  wait.cap = awakeLimit(() => {
     // A command opened since may take longer.
-    if (Date.now() - run.lastSubAgentTs < silenceCapMs(run.openToolIds.size)) {
+    if (silenceCapMs(run.openToolIds.size) > ms) {
       armCap(run);
       return;
     }
@@ -57,13 +58,13 @@ function armCap(run: ClaudeRun): void {
     stopLiveSubAgents(run, t('main.claude.subReasonSubagentSilent'));
     send(run, { type: 'note', text: t('main.claude.subWaitTimedOut') });
     wait.then();
-  }, silenceCapMs(run.openToolIds.size));
+  }, ms);
   wait.cap.unref();
 }
 
 /** After every sign of life of a sub-agent, its end included. */
 export function noteSubLife(run: ClaudeRun): void {
-  run.lastSubAgentTs = Date.now();
+  run.quietLooks = 0;
   const wait = run.subWait;
   if (!wait) return;
   if (hasLiveSubAgents(run)) {
@@ -78,7 +79,7 @@ export function noteSubLife(run: ClaudeRun): void {
 /** The program goes on by itself when a report comes in; only one that stays silent is pushed, once a turn. */
 function awaitReport(run: ClaudeRun, then: () => void, hasWaited = false): void {
   clearTimeout(run.reportTimer);
-  run.reportTimer = setTimeout(() => {
+  run.reportTimer = awakeLimit(() => {
     const hasFindings = hasWaited || [...run.reports.values()].includes(true);
     run.reports.clear();
     if (isOver(run) || (hasFindings && !run.subAgentContinued && push(run))) return;

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -102,7 +103,7 @@ export function createAppServer(ports: ServerPorts) {
   async function handshake(record: AppServerRecord): Promise<AppServer> {
     let watchdog: NodeJS.Timeout | undefined;
     const silence = new Promise<never>((_, reject) => {
-      watchdog = setTimeout(() => reject(new Error(t('main.codex.appSrvNoInit'))), HANDSHAKE_MS).unref();
+      watchdog = awakeLimit(() => reject(new Error(t('main.codex.appSrvNoInit'))), HANDSHAKE_MS).unref();
     });
     try {
       await Promise.race([rpcSend('initialize', INITIALIZE), silence]);
@@ -139,7 +140,7 @@ export function createAppServer(ports: ServerPorts) {
         reject(new Error(`RPC timeout: ${method}`));
         if (record.reads === reads && current === record) ports.onDown();
       };
-      const timer = method === 'initialize' ? undefined : setTimeout(giveUp, RPC_TIMEOUT_MS).unref();
+      const timer = method === 'initialize' ? undefined : awakeLimit(giveUp, RPC_TIMEOUT_MS).unref();
       const settled =
         <T>(settle: (value: T) => void) =>
         (value: T) => {

@@ -1,6 +1,7 @@
 import type { CompactAnswer } from '../../../../shared/channels/codex.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { t } from '../../../core/i18n.ts';
 import { isSafeArg, redactSecrets } from '../../../core/safe/index.ts';
@@ -95,7 +96,7 @@ function createWait(
       const left = wait.okAt + COMPACT_CTX_MAX_MS - Date.now();
       timer = wait.okAt
         ? setTimeout(() => finish(wait), Math.max(0, Math.min(COMPACT_CTX_WAIT_MS, left)))
-        : setTimeout(() => wait.resolve(refused('main.codex.compactTimeout')), TURN_IDLE_MS);
+        : awakeLimit(() => wait.resolve(refused('main.codex.compactTimeout')), TURN_IDLE_MS);
       timer.unref();
     },
   };

@@ -1,3 +1,4 @@
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { CodexTurn } from './codex-turn.ts';
 
@@ -17,7 +18,7 @@ export function clearTurnIdle(turn: CodexTurn): void {
 export function armTurnIdle(core: CodexCore, turn: CodexTurn): void {
   clearTurnIdle(turn);
   if (turn.finished || turn.permHold > 0) return;
-  turn.idleTimer = setTimeout(() => core.onTurnIdle(turn), turnIdleMs(turn)).unref();
+  turn.idleTimer = awakeLimit(() => core.onTurnIdle(turn), turnIdleMs(turn)).unref();
 }
 
 export function holdTurnIdle(turn: CodexTurn): void {

@@ -1,3 +1,4 @@
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { t } from '../../../core/i18n.ts';
 import { isSafeArg } from '../../../core/safe/index.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
@@ -34,7 +35,7 @@ export function requestTurnStop(core: CodexCore, turn: CodexTurn, nobodyWaits = 
     .catch(() => stopNotConfirmed(core, turn))
     .finally(() => endCommands(core, turn.threadId));
   if (turn.stopNoWaiter) applyTurnStatus(core, turn, { status: 'interrupted' });
-  else turn.stopTimer = setTimeout(() => stopNotConfirmed(core, turn), STOP_TERMINAL_MS).unref();
+  else turn.stopTimer = awakeLimit(() => stopNotConfirmed(core, turn), STOP_TERMINAL_MS).unref();
 }
 
 /** Nothing came from the server for the whole limit. */

@@ -1,6 +1,7 @@
 // The life of one worker, from its start to its exit. Every wait has a ceiling, but the one for the person's answer.
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import type { WorkerProcess } from '../../../core/workers.ts';
 import { CLEANUP_UNCONFIRMED, type CommandRunResult, type SandboxJob, unknownResult } from './job-types.ts';
 
@@ -23,7 +24,7 @@ export function leaseWorker(worker: WorkerProcess, job: SandboxJob, signal: Abor
 
   function arm(ms: number, act: () => void): void {
     clearTimeout(deadline);
-    deadline = setTimeout(act, ms);
+    deadline = awakeLimit(act, ms);
   }
 
   function end(value: CommandRunResult): void {

@@ -1,5 +1,6 @@
 // A program of its own: one sandbox, one command, one result. It has no way to run a command outside the sandbox.
 import { recordOf } from '../../../../shared/values.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { openParentChannel } from '../../../core/workers.ts';
 import {
   CLEANUP_UNCONFIRMED,
@@ -81,7 +82,7 @@ function start({ maxOutputBytes, timeoutMs, scratch }: SandboxJob, cage: Command
       },
     });
   });
-  setTimeout(stop, timeoutMs);
+  awakeLimit(stop, timeoutMs);
   if (scratch)
     watchDisk(scratch, () => {
       isFull = true;

@@ -32,7 +32,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, callTo
 
 export async function startHost(callTool: CallTool) {
   const headers = { Authorization: `Bearer ${randomBytes(32).toString('hex')}` };
-  const server = createServer((request, response) => {
+  const server = createServer({ keepAliveTimeout: 0 }, (request, response) => {
     if (!isAdmitted(request, headers.Authorization)) return void response.writeHead(401).end();
     answer(request, response, callTool).catch(() => {
       if (!response.headersSent) response.writeHead(500);

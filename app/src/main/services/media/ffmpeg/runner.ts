@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { attempt } from '../../../core/attempt.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { isExecutable, isExistingFile } from '../../../core/look-up.ts';
 import { buildEnv } from '../../../core/safe/index.ts';
 import { tiedToParent } from '../../../core/tied-to-parent.ts';
@@ -99,7 +100,12 @@ export function run(
       child.kill(signal);
       grace ??= setTimeout(() => child.kill('SIGKILL'), GRACE_MS);
     }
-    const limit = setTimeout(() => end(`${name} timed out`, onTime ? 'SIGKILL' : 'SIGTERM'), ms);
+    let limit: NodeJS.Timeout | undefined;
+    const begin = () => {
+      clearTimeout(limit);
+      limit = awakeLimit(() => end(`${name} timed out`, onTime ? 'SIGKILL' : 'SIGTERM'), ms);
+    };
+    begin();
     const onStop = () => end(`${name} was stopped`);
     stop?.addEventListener('abort', onStop);
 
@@ -114,7 +120,7 @@ export function run(
 
     child.stdout?.on('data', (chunk: Buffer) => {
       if (onTime) {
-        limit.refresh();
+        begin();
         const seconds = progressIn(chunk);
         if (seconds !== undefined) attempt('[ffmpeg] progress', () => onTime(seconds));
         return;

@@ -1,4 +1,5 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { awakeSignal } from '../../../core/awake-limit.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { type Message, postJson } from '../chat-messages.ts';
 import { PROVIDERS } from '../contract.ts';
@@ -36,7 +37,7 @@ export async function summarize({
   const { models, apiUrl } = PROVIDERS.deepseek;
   if (!models.some(({ id }) => id === model)) fail('MODEL');
   if (stop.aborted) fail('CANCELLED');
-  const deadline = AbortSignal.timeout(SUMMARY_TIMEOUT_MS);
+  const deadline = awakeSignal(SUMMARY_TIMEOUT_MS);
   const request = postJson(key, {
     model,
     stream: true,

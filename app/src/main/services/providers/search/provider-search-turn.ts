@@ -1,6 +1,7 @@
 // A turn with web search: one request, the whole answer, and its sources listed under it.
 import type { ProviderUsage } from '../../../../shared/turn-events.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { awakeSignal } from '../../../core/awake-limit.ts';
 import { t } from '../../../core/i18n.ts';
 import type { ProviderRecord } from '../contract.ts';
 import {
@@ -65,7 +66,7 @@ export async function providerSearchTurn(
 async function search(turn: ProviderTurn, mode: SearchMode): Promise<Readonly<Record<string, unknown>>> {
   const { name } = turn.cfg;
   const [url, init] = SEARCH_PROTOCOLS[mode].request(turn);
-  const deadline = AbortSignal.timeout(PROVIDER_SEARCH_TIMEOUT_MS);
+  const deadline = awakeSignal(PROVIDER_SEARCH_TIMEOUT_MS);
   const signal = AbortSignal.any([turn.signal, deadline]);
   try {
     const hooks = retryNotes(turn.cfg, turn.send, () => undefined, turn.retryDelays);

@@ -1,3 +1,5 @@
+import { awakeLimit } from '../../../core/awake-limit.ts';
+
 /** Ends a turn whose provider has fallen silent. It sleeps while a tool runs or the person is asked; holds may nest. */
 export function createIdleWatch(ms: number, onSilence: () => void) {
   let timer: NodeJS.Timeout | undefined;
@@ -11,8 +13,8 @@ export function createIdleWatch(ms: number, onSilence: () => void) {
 
   function reset(): void {
     if (holds > 0) return;
-    timer?.refresh();
-    timer ??= setTimeout(() => {
+    disarm();
+    timer = awakeLimit(() => {
       hasFired = true;
       onSilence();
     }, ms);

@@ -30,7 +30,8 @@ export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>) {
   let configPath: string | undefined;
 
   const server = createServer(
-    { headersTimeout: RECEIVE_MS, requestTimeout: RECEIVE_MS },
+    // Its connections stay open for the whole turn: one closed in the moment of a call would lose that call.
+    { headersTimeout: RECEIVE_MS, requestTimeout: RECEIVE_MS, keepAliveTimeout: 0 },
     (request, response) => {
       answer(request, response).catch((error) => {
         if (!response.headersSent) response.writeHead(error instanceof HttpRefusal ? error.status : 400);

@@ -1,0 +1,28 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { expect, onTestFinished, test } from 'vitest';
+import { fetchWithTimeout } from './net.ts';
+
+/** In a process of its own, it answers while this one stands still. */
+const SERVICE = `const service = require('http').createServer((request, response) => {
+  console.log('asked');
+  if (request.url === '/soon') setTimeout(() => response.end('here'), 200);
+}).listen(0, '127.0.0.1', () => console.log(service.address().port))`;
+
+async function startService() {
+  const service = spawn(process.execPath, ['-e', SERVICE], { stdio: ['ignore', 'pipe', 'inherit'] });
+  onTestFinished(() => void service.kill());
+  const hear = async () => String((await once(service.stdout, 'data'))[0]).trim();
+  return { url: `http://127.0.0.1:${await hear()}`, hear };
+}
+
+const standStill = (ms: number) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
+
+test('an answer that came while the workspace stood still counts; one that never comes is given up', async () => {
+  const { url, hear } = await startService();
+  const answer = fetchWithTimeout(`${url}/soon`, undefined, 1000).then((response) => response.text());
+  await hear();
+  standStill(1500);
+  expect(await answer).toBe('here');
+  await expect(fetchWithTimeout(`${url}/never`, undefined, 100)).rejects.toThrow('in time');
+});
