@@ -169,3 +169,31 @@ test.runIf(realClaudeMayRun() && realCodexMayRun())(
     }
   },
 );
+
+test.runIf(realClaudeMayRun())(
+  'whoever is away hears that a restart cut a scheduled task off, and later of its end',
+  async () => {
+    const { service, ...at } = await desk();
+    const first = await at.start();
+    const bot = await at.bot();
+    await openSettings(first.page, 'schedule');
+    await first.page.getByRole('button', { name: 'Add', exact: true }).click();
+    await first.page.locator('.sched-form textarea').fill('Check the tests @@slow');
+    await first.page.locator('.sched-form .switch:visible').click();
+    await first.page.getByRole('button', { name: 'Save', exact: true }).click();
+    await first.page.getByRole('button', { name: 'Run now', exact: true }).click();
+    await expect.poll(() => JSON.stringify(service.requests.at(-1)), SLOWLY).toContain('Check the tests');
+    await first.kill9();
+
+    const { page } = await at.start();
+    await expect
+      .poll(() => bot.kept.told, SLOWLY)
+      .toEqual([expect.stringContaining('A restart cut the work off')]);
+    service.hurry();
+    await page.locator('.chat-row').first().click();
+    await page.locator('.queue-btns .btn').first().click();
+    await expect
+      .poll(() => bot.kept.told.slice(1), SLOWLY)
+      .toEqual(['Scheduled task done: Check the tests @@slow']);
+  },
+);

@@ -132,7 +132,9 @@ async function playRound(world: World, number: number): Promise<boolean> {
   const before = journals();
   found.push(...brokenFiles(world, job), ...(await job.goOn()));
   if (journals() > before) count('the task memory began anew');
-  // What ffmpeg left unfinished goes when its folder is next used.
+  // What ffmpeg left unfinished goes when its folder is next used, which need not be part of the job.
+  if (unfinished.length > 0)
+    await world.page.evaluate((studio) => window.sundrel.videoList(studio), world.studio);
   found.push(...strayFiles(unfinished));
   await closeStudio(world);
 

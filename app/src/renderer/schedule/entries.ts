@@ -26,6 +26,8 @@ export interface ScheduleEntry {
   /** The day on which the person was told that it can't run. */
   toldDay?: string | undefined;
   lastRun?: number;
+  /** The message whose end the phone awaits. */
+  awaits?: { readonly requestId: string; readonly since: number } | undefined;
 }
 
 const SCHEDULE_KEY = 'vnt.schedule';

@@ -1,5 +1,5 @@
 // A scheduled task goes the way of a typed message, in its own chat and in a tab behind the person's.
-import { t } from '../base/i18n.ts';
+import { SCHEDULED_LABEL } from '../../shared/channels/outbox.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from '../chats/chat-loading.ts';
 import { findPoolChat } from '../chats/chat-pool.ts';
@@ -7,17 +7,19 @@ import { openChatInWindow, startNewChatInWindow } from '../chats/window-chat.ts'
 import { planStageOf } from '../plan/plan-stage.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { instFollowups } from '../send/follow-ups.ts';
+import { messageEnds } from '../send/message-end.ts';
 import { performSend } from '../send/perform-send.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
+import { hasQueue } from '../state/agents.ts';
 import type { Chat } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, enabledPaths } from '../state/projects.ts';
+import { nextReqId } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
 import { allGroups, feedOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
 import { frontOf, setActiveTab } from '../windows/tabs.ts';
-import { changeEntry, type ScheduleEntry, scheduleLoad, schedulePhoneSay } from './entries.ts';
-
-const NOTICE_MAX = 200;
+import { changeEntry, type ScheduleEntry, scheduleLoad } from './entries.ts';
+import { awaitEnd, tellEnd } from './phone-notices.ts';
 
 const chatIn = ({ dataset: { agent = '', instanceId = '' } }: HTMLElement) =>
   knownInst(agent, instanceId)?.chat;
@@ -41,20 +43,20 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
     (chat && openWindowsOf(agent).find((each) => chatIn(each)?.id === chat.id)) ?? openBehind(entry, chat);
   if (!col) return 'noWindow';
 
+  const { instanceId = '' } = col.dataset;
+  const requestId = nextReqId(entry.phone ? SCHEDULED_LABEL : 'm');
   let outcome: Outcome = 'sent';
   let chatId: string | undefined;
   const onEnd = (isAnswered: boolean) => {
     running.delete(chatId ?? '');
-    if (entry.phone)
-      schedulePhoneSay(
-        t(isAnswered ? 'sched.phoneDone' : 'sched.phoneFailed', { text: text.slice(0, NOTICE_MAX) }),
-      );
+    tellEnd(entry, isAnswered, instanceId);
   };
   const onRefused = () => {
     outcome = 'refused';
     onEnd(false);
   };
-  const sending = performSend(col, { text, atts: [], quotes: [], onEnd }, { onRefused });
+  awaitEnd(entry, instanceId, requestId);
+  const sending = performSend(col, { requestId, text, atts: [], quotes: [], onEnd }, { onRefused });
   // Read in the same step as the send: a moment later the window may show another chat.
   chatId = chatIn(col)?.id;
   if (chatId && outcome === 'sent') running.add(chatId);
@@ -64,6 +66,19 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
       if (stored.agent === agent) stored.chatId = chatId;
     });
   return outcome;
+}
+
+/** The phone may await the end of a run that began before this page was loaded. */
+export async function takeUpRuns(): Promise<void> {
+  for (const entry of scheduleLoad()) {
+    if (!entry.awaits) continue;
+    const { requestId, since } = entry.awaits;
+    const last = (await ownChat(entry))?.messages.at(-1);
+    const isAnswered = last?.role === 'bot' && !last.cut && (last.ts ?? 0) > since;
+    // The queue still has the message. If that waits for the person, it tells the phone itself.
+    if (!isAnswered && hasQueue(entry.agent)) messageEnds.set(requestId, (isDone) => tellEnd(entry, isDone));
+    else tellEnd(entry, isAnswered);
+  }
 }
 
 async function isThere(path: string): Promise<boolean> {

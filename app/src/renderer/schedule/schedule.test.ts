@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ScheduleEntry, scheduleDue, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
+import { awaitEnd, noteCardClosed, tellEnd } from './phone-notices.ts';
 import { createScheduler } from './schedule.ts';
 import { buildScheduleSection } from './schedule-settings.ts';
 
@@ -99,6 +100,18 @@ test('a task without its project or a window stays due, and says why once a day'
     10,
     ['2030-01-08', '2030-01-08'],
   ]);
+});
+
+test("a task that ended without an answer to its agent's question is not called done", () => {
+  scheduleSave([{ ...TASK, phone: true }]);
+  const [task] = scheduleLoad() as [ScheduleEntry];
+  for (const reason of ['turn-end', 'remote-expired', 'remote-answered'] as const) {
+    awaitEnd(task, 'claude-2', 'm1');
+    noteCardClosed({ permId: 'p1', instanceId: 'claude-2', reason });
+    tellEnd(task, true, 'claude-2');
+  }
+  const done = 'Scheduled task done: Check';
+  expect(said()).toEqual([done, expect.stringContaining('nobody answered'), done]);
 });
 
 test("a task sent around midnight leaves the next day's run alone", async () => {

@@ -1,6 +1,8 @@
+import { sundrel } from '../base/sundrel.ts';
 import { addSettingsTab } from '../state/settings.ts';
 import { schedulePhoneSync } from './entries.ts';
-import { scheduleRun } from './run-task.ts';
+import { noteCardClosed } from './phone-notices.ts';
+import { scheduleRun, takeUpRuns } from './run-task.ts';
 import { createScheduler } from './schedule.ts';
 
 const SCHEDULE_TICK_MS = 30_000;
@@ -12,5 +14,9 @@ export function startSchedule(): void {
     (await import('./schedule-settings.ts')).buildScheduleSection(scheduler),
   );
   setInterval(() => void scheduler.scheduleTick(), SCHEDULE_TICK_MS);
-  setTimeout(() => schedulePhoneSync(), FIRST_SYNC_MS);
+  setTimeout(() => {
+    schedulePhoneSync();
+    void takeUpRuns();
+  }, FIRST_SYNC_MS);
+  sundrel()?.onPermClosed(noteCardClosed);
 }

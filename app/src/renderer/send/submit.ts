@@ -17,6 +17,8 @@ import { cancelQueueTagOnRow, waitingRows } from './queue-row.ts';
 export interface Message {
   /** Of one that has waited: the id for its question. */
   readonly cid?: string;
+  /** By which the queue knows it, when its sender has to know it again after a restart. */
+  readonly requestId?: string;
   readonly text: string;
   readonly atts: readonly Attachment[];
   readonly quotes: readonly Quote[];
@@ -63,7 +65,7 @@ export async function submitToOutbox(
     : calls.codexSendChoice(instanceId, agent, text, atts, quotes);
   const modeNow = modeNowOf(agent, instanceId);
   const brainSel = buildBrainState(agent, extraProfiles);
-  const requestId = nextReqId('m');
+  const requestId = message.requestId ?? nextReqId('m');
   const row = options?.skipBubble ? null : drawWaiting(agent, instanceId, feed, message);
   // An event about the message may arrive before the answer to the call.
   if (row) row.dataset.crid = requestId;

@@ -14,6 +14,8 @@ export const TEXT_MAX = 262_144;
 export const QUOTES_MAX = 16;
 /** The most files that one message to Claude or Codex may carry. */
 export const ATTS_MAX = 8;
+/** The request id of a scheduled task begins so when the phone awaits its end. */
+export const SCHEDULED_LABEL = 'scheduled-';
 
 /** The copy of an `image` or `file` lies in the uploads folder; the text of a `text` comes along. */
 export type SentAttachment =

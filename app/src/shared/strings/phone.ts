@@ -7,9 +7,9 @@ export const phoneStrings: Strings = {
     hy: 'Պատասխանը չափազանց երկար է. մնացածը համակարգչի զրույցում է',
   },
   'main.telegram.waitsAtDesk': {
-    ru: 'Задание с телефона ждёт вашего решения на компьютере: {what}\nРабота не отменена: она продолжится, когда вы решите.',
-    en: 'Your task from the phone waits for your decision at the computer: {what}\nIt is not canceled and goes on once you decide.',
-    hy: 'Հեռախոսից տրված առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԱշխատանքը չեղարկված չէ. այն կշարունակվի, երբ որոշեք։',
+    ru: 'Ваше задание ждёт решения на компьютере: {what}\nРабота не отменена: она продолжится, когда вы решите.',
+    en: 'Your task waits for your decision at the computer: {what}\nIt is not canceled and goes on once you decide.',
+    hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԱշխատանքը չեղարկված չէ. այն կշարունակվի, երբ որոշեք։',
   },
   'ovrel.title': { ru: 'Пульт Ovrel', en: 'Ovrel remote', hy: 'Ovrel հեռակառավարում' },
   'ovrel.hint': {

@@ -82,6 +82,11 @@ export const scheduleStrings: Strings = {
     en: 'Scheduled task done: {text}',
     hy: 'Պլանավորված առաջադրանքը կատարված է՝ {text}',
   },
+  'sched.phoneUnanswered': {
+    ru: 'Задача по расписанию закончилась, но вопрос агента остался без ответа: {text}',
+    en: "Scheduled task ended, but nobody answered the agent's question: {text}",
+    hy: 'Պլանավորված առաջադրանքն ավարտվեց, բայց գործակալի հարցը մնաց անպատասխան՝ {text}',
+  },
   'sched.phoneFailed': {
     ru: 'Задача по расписанию не выполнена: {text}',
     en: 'Scheduled task failed: {text}',

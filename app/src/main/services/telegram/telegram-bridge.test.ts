@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startBot } from '../../../../test/doubles/bot.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
 import { t } from '../../core/i18n.ts';
 import { openRun, settled } from '../outbox/testing/outbox-run-fixture.ts';
 import { createTelegramBridge } from './telegram-bridge.ts';
@@ -245,22 +246,23 @@ test.each([
   },
 );
 
-test("a phone's task that only the desk can bring on is told", async () => {
+// The window itself tells that a scheduled task has failed.
+test.each([
+  ['phone-', ['queue.failedNoAnswer', 'queue.restartCut']],
+  [SCHEDULED_LABEL, ['queue.restartCut']],
+])('a task labelled %s that only the desk can bring on is told', async (label, told) => {
   const { bot, run, drained, start } = await desk();
   const message = { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'hello' };
-  run.outbox.submit('phone-k', message, run.page);
+  run.outbox.submit(`${label}k`, message, run.page);
   await settled();
   run.end(run.engine.started[0], { clean: false });
   await drained();
-  const [task] = run.outbox.listLabelled('phone-');
+  const [task] = run.outbox.listLabelled(label);
   const decide = (action: string) => run.outbox.decide('claude', task?.qid ?? '', action);
   decide('resend');
   await settled();
   run.bridge.stop();
   await start();
   await drained();
-  expect(bot.kept.told).toEqual([
-    expect.stringContaining(t('queue.failedNoAnswer')),
-    expect.stringContaining(t('queue.restartCut')),
-  ]);
+  expect(bot.kept.told).toEqual(told.map((key) => expect.stringContaining(t(key))));
 });

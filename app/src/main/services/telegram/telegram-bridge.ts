@@ -1,5 +1,6 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
 import type { Socket } from 'node:net';
+import { SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
 import { problemOf } from '../../../shared/outbox-problem.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
@@ -30,6 +31,8 @@ export interface BridgeDeps extends TaskPorts {
   createConnection?(path: string): Socket;
 }
 
+/** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
+const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
 export function createTelegramBridge() {
@@ -114,11 +117,12 @@ export function createTelegramBridge() {
     write(taskResult(address, { error: `приложение не приняло задание: ${reason}` }));
   }
 
-  /** A phone's task gets its answer in its chat, but there nobody sees that it waits for the desk. */
   function tellPhoneProblem(rec: QueuedMessage): void {
-    const { qid, crid, agent, chatId } = rec;
-    if (!crid?.startsWith(PHONE_LABEL)) return;
-    const problem = problemOf(rec, t);
+    const { qid, crid, agent, chatId, state } = rec;
+    if (!AWAY_LABELS.some((label) => crid?.startsWith(label))) return;
+    // The window itself tells how a scheduled task has ended.
+    const isTold = state === 'failed' && crid?.startsWith(SCHEDULED_LABEL);
+    const problem = isTold ? undefined : problemOf(rec, t);
     if (problem)
       holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label: problem.text });
     else holds.dropCard(qid);
@@ -161,7 +165,7 @@ export function createTelegramBridge() {
       const isRunning = (rec: QueuedMessage) =>
         rec.agent === card.agent && rec.chatId === chatId && isInFlight(rec);
       const { outbox } = deps();
-      if ([CRID_PREFIX, PHONE_LABEL].some((label) => outbox.listLabelled(label).some(isRunning)))
+      if ([CRID_PREFIX, ...AWAY_LABELS].some((label) => outbox.listLabelled(label).some(isRunning)))
         holds.tellCard({ ...card, sessionId: addressOrSay(chatId, log) });
     },
     endCall: holds.dropCard,
@@ -171,7 +175,7 @@ export function createTelegramBridge() {
     /** Once the queue is loaded. */
     tellRestartHolds(): void {
       tasks.tellRestartHolds();
-      for (const rec of deps().outbox.listLabelled(PHONE_LABEL)) tellPhoneProblem(rec);
+      for (const rec of AWAY_LABELS.flatMap(deps().outbox.listLabelled)) tellPhoneProblem(rec);
     },
     sendOvrelEvent: remote.sendEvent,
   };

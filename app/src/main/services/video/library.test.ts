@@ -70,13 +70,14 @@ test('the listing measures its videos, waits for a file being copied in, and tru
   });
 });
 
-test('what was made of a video goes once that has been gone for a week', async () => {
+test('what was made of a video goes once that has been gone for a week, and what a crash cut short at once', async () => {
   const s = openVideoStudio(service);
   const cache = join(s.d.video, '.posters');
   put(join(s.d.video, 'here.mp4'), CLIP);
   for (const name of ['here.mp4.play.mp4', 'gone.mp4.play.mp4', 'gone.mp4.strip.jpg', 'notes.txt'])
     aged(put(join(cache, name), 'x'));
-  put(join(cache, 'moved.mov.play.mp4'), 'x');
+  // No process ever has this number.
+  for (const name of ['moved.mov.play.mp4', '.vnt-part-999999999-ab.jpg']) put(join(cache, name), 'x');
   await okOf(s.videoList(s.dir));
   expect(readdirSync(cache).sort()).toEqual(['here.mp4.play.mp4', 'moved.mov.play.mp4', 'notes.txt']);
 });

@@ -20,11 +20,12 @@ const jpegAddress = (jpeg: Buffer) => `data:image/jpeg;base64,${jpeg.toString('b
 const WEEK_MS = 7 * 86_400_000;
 const swept = new Set<string>();
 
-/** Once for each folder, removes what was made of videos that have been gone for long. */
+/** Once for each folder, removes what a crash cut short, and what was made of videos that have been gone for long. */
 export function sweepCache(folder: string): void {
   const cache = join(folder, POSTER_DIR);
   if (swept.has(folder) || writeDenyReason(join(cache, 'any'))) return;
   swept.add(folder);
+  sweepLeftovers(cache);
   const videos = new Set(orElse(() => readdirSync(folder), []));
   for (const name of orElse(() => readdirSync(cache), [])) {
     const [, video = ''] = CACHE_NAME.exec(name) ?? [];
