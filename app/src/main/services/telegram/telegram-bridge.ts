@@ -8,7 +8,7 @@ import { botSocketPath } from '../../core/bot-socket.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isInFlight } from '../outbox/dispatch/save-hold.ts';
-import { maskedMessage } from '../phone/masked.ts';
+import { maskedCut, maskedMessage } from '../phone/masked.ts';
 import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { PHONE_LABEL } from '../phone/ovrel-tasks.ts';
@@ -33,6 +33,8 @@ export interface BridgeDeps extends TaskPorts {
 
 /** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
+/** So much of a task tells which one is meant. */
+const TASK_SHOWN_MAX = 80;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
 export function createTelegramBridge() {
@@ -118,14 +120,17 @@ export function createTelegramBridge() {
   }
 
   function tellPhoneProblem(rec: QueuedMessage): void {
-    const { qid, crid, agent, chatId, state } = rec;
+    const { qid, crid, agent, chatId, state, text } = rec;
     if (!AWAY_LABELS.some((label) => crid?.startsWith(label))) return;
     // The window itself tells how a scheduled task has ended.
     const isTold = state === 'failed' && crid?.startsWith(SCHEDULED_LABEL);
     const problem = isTold ? undefined : problemOf(rec, t);
-    if (problem)
-      holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label: problem.text });
-    else holds.dropCard(qid);
+    if (!problem) {
+      holds.dropCard(qid);
+      return;
+    }
+    const label = `“${maskedCut(text.trim(), TASK_SHOWN_MAX)}”. ${problem.text}`;
+    holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label });
   }
 
   const outboxPorts = {

@@ -33,19 +33,6 @@ test('a message is stored once, whoever repeats it, also after a restart', () =>
   expect(statSync(store.path('claude')).mode & 0o777).toBe(0o700);
 });
 
-test('a list shows what an agent answered, not what it said between its steps', () => {
-  openStore({ data: tempFolder() });
-  const said = 'I look at the tests first.\n\n';
-  for (const [id, text] of [
-    ['c1', `${said}All is well.`],
-    ['c2', said],
-  ] as const)
-    chats.appendMessage('claude', id, { role: 'bot', text, work: { items: [], from: said.length } });
-  expect(list().map(({ preview }) => preview)).toEqual(
-    expect.arrayContaining(['All is well.', 'I look at the tests first.']),
-  );
-});
-
 test.each([
   [{ text: 'no role' }],
   [{ role: 'user', __meta: undefined }],

@@ -1,5 +1,4 @@
 import type { ChatIndexEntry, ChatMessage } from '../../../../shared/chat-records.ts';
-import { countOf, recordOf } from '../../../../shared/values.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 import { sanitizeMeta } from './chat-fields.ts';
 import { fingerprintOf, type Journal, readJournal } from './journal.ts';
@@ -10,11 +9,10 @@ const TITLE_FROM_QUESTION_MAX = 60;
 
 const isBlank = (text: unknown): boolean => typeof text !== 'string' || text.trim() === '';
 
-/** One line of the last message that says something. What an agent said between its steps is no answer. */
+/** One line of the last message that says something. */
 export function previewOf(messages: readonly ChatMessage[]): string {
-  const { text = '', work } = messages.findLast((message) => !isBlank(message.text)) ?? {};
-  const answer = text.slice(countOf(Number(recordOf(work).from)));
-  return sliceUnicodeChunk((answer.trim() || text).replace(/\s+/g, ' ').trim(), 0, PREVIEW_MAX).content;
+  const text = messages.findLast((message) => !isBlank(message.text))?.text ?? '';
+  return sliceUnicodeChunk(text.replace(/\s+/g, ' ').trim(), 0, PREVIEW_MAX).content;
 }
 
 export function applyPreview(entry: ChatIndexEntry, messages: readonly ChatMessage[]): void {
