@@ -30,7 +30,7 @@ test('without the program a message says so; a crash keeps it, and the person de
   await workspace.kill9();
   await start();
   await workspace.page.locator('.chat-row').first().click();
-  await expect.poll(message).toBe('say hello\nNot sent: the application was restarted\nSend\nRemove');
+  await expect.poll(message).toBe('say hello\nNot sent: VARNOLT was restarted\nSend\nRemove');
   await workspace.page.locator('.queue-btns .btn').last().click();
   await expect.poll(message).toBe('say hello\nNot sent');
 });

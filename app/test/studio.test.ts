@@ -124,6 +124,20 @@ test.runIf(AGENTS.length === 2)(
     writeFileSync(plan, PLAN);
     await studio.locator('.studio-undo-btn').click();
     await expect.poll(onDisk).toBe('# Typed meanwhile\n');
+
+    // What is typed into a long text lands where it was being read, and stays in sight.
+    const lines = Array.from({ length: 40 }, (_, at) => `## Chapter number ${at}\n\nIts words.\n\n`);
+    writeFileSync(plan, lines.join(''));
+    const heading = studio.locator('.studio-md').getByText('Chapter number 25');
+    await heading.evaluate((heading) => heading.scrollIntoView());
+    await studio.locator('.studio-edit-btn').click();
+    await page.keyboard.type('Here ');
+    await expect.poll(onDisk).toContain('\n\nHere ## Chapter number 25\n');
+    await studio.locator('.studio-edit-btn').click();
+    const below = (element: Element) =>
+      element.getBoundingClientRect().top -
+      (element.closest('.studio-scroll')?.getBoundingClientRect().top ?? 0);
+    expect(await heading.evaluate(below)).toBeLessThan(200);
     writeFileSync(plan, PLAN);
 
     await studio.locator('[data-section="dev"]').click();

@@ -154,7 +154,7 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
     { state: 'needs_decision', reason: 'restart' },
     ['A restart cut the work off. Continue? | Continue | Remove'],
   ],
-  [{ restart: true }, ['Not sent: the application was restarted | Send | Remove']],
+  [{ restart: true }, ['Not sent: VARNOLT was restarted | Send | Remove']],
   [{ hold: 'mode' }, ['The agent’s rights have changed. Send? | Send | Remove']],
   [{ hold: 'acct' }, ['Waiting for the account it was written from | Remove']],
   [{ reason: 'missed' }, []],

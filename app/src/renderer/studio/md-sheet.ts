@@ -8,6 +8,7 @@ import { setMd } from '../base/set-md.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
+import { keepMdPlace } from './md-place.ts';
 import { studioCommentField } from './own-chat.ts';
 import { studioDraw } from './studio-head.ts';
 import { STUDIO_ICON } from './studio-icons.ts';
@@ -99,8 +100,11 @@ function studioMdEdit(studio: StudioState, f: StudioFile): HTMLElement {
 export const mdSheet: StudioSheet = {
   draw(studio, f) {
     const focused = studio.sheet.querySelector<HTMLElement>('[data-focus]:focus')?.dataset.focus;
-    const view = studio.edit && !f.truncated ? studioMdEdit : studioMdView;
+    const isEdited = studio.edit && !f.truncated;
+    const view = isEdited ? studioMdEdit : studioMdView;
+    const comeBack = keepMdPlace(studio.sheet, f, isEdited);
     studioDraw(studio, f, f.path ? view(studio, f) : studioEmpty(studio));
+    comeBack();
     const find = (name: string) => studio.sheet.querySelector<HTMLElement>(`[data-focus="${name}"]`);
     if (focused) (find(focused) ?? find('add'))?.focus({ preventScroll: true });
   },

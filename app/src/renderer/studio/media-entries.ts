@@ -5,8 +5,6 @@ import { t } from '../base/i18n.ts';
 import { calls } from '../state/calls/index.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 
-export const MEDIA_NAME = 'Media';
-export const MEDIA_OLD_NAME = 'Медиа';
 /** The agents that can write job files, and so run the Media view themselves. */
 const MEDIA_AGENTS = ['claude', 'codex', 'gpt', 'deepseek', 'gemini', 'grok', 'varnolt'];
 
@@ -33,7 +31,7 @@ export function mediaHeadButton(col: HTMLElement): HTMLElement {
     if (MEDIA_AGENTS.includes(col.dataset.agent ?? '')) openMedia(col);
     else mediaOpenInHands();
   };
-  const made = button('btn small quiet media-head-btn', open, icon('film'), el('span', '', MEDIA_NAME));
+  const made = button('btn small quiet media-head-btn', open, icon('film'), el('span', '', t('media.name')));
   made.title = t('media.open');
   return made;
 }

@@ -3,7 +3,7 @@ import { t } from '../base/i18n.ts';
 import { offer } from '../state/calls/index.ts';
 import { allGroups, winsInGroup } from '../windows/lookups.ts';
 import { colAround, studioCardTag, studioCommand, studioQuoteLabel, studioSendQuotes } from './chat-link.ts';
-import { MEDIA_NAME, mediaHeadButton, openMediaFromTop } from './media-entries.ts';
+import { mediaHeadButton, openMediaFromTop } from './media-entries.ts';
 import { studioHas } from './studio-folder.ts';
 import { addStudioKind } from './studio-table.ts';
 
@@ -31,5 +31,5 @@ export function startStudio(): void {
     studioSendQuotes,
   });
   const mark = document.querySelector<HTMLElement>('.media-top-mark');
-  if (mark) named(mark, `${MEDIA_NAME}: ${t('media.open')}`).addEventListener('click', openMediaFromTop);
+  if (mark) named(mark, `${t('media.name')}: ${t('media.open')}`).addEventListener('click', openMediaFromTop);
 }

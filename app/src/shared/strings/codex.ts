@@ -17,9 +17,9 @@ export const codexStrings: Strings = {
     hy: 'Codex-ը վերագործարկվեց հարցման կեսին',
   },
   'main.codex.appSrvStopped': {
-    ru: 'Codex остановлен: приложение закрывается',
-    en: 'Codex was stopped because the app is closing',
-    hy: 'Codex-ը կանգնեցված է․ հավելվածը փակվում է',
+    ru: 'Codex остановлен: VARNOLT закрывается',
+    en: 'Codex was stopped because VARNOLT is closing',
+    hy: 'Codex-ը կանգնեցված է․ VARNOLT-ը փակվում է',
   },
   'main.codex.serverBusy': {
     ru: 'Codex сейчас работает с более широким доступом. Отправьте сообщение, когда он закончит.',
@@ -38,7 +38,7 @@ export const codexStrings: Strings = {
   },
   'main.codex.idleCommand': {
     ru: 'Команда или помощник Codex полчаса не подавали признаков работы, и ход остановлен. Показанная часть ответа сохранена.',
-    en: 'A command or sub-agent of Codex gave no sign of work for half an hour, so the turn was stopped. The part of the answer shown is saved.',
+    en: 'A command or helper of Codex gave no sign of work for half an hour, so the turn was stopped. The part of the answer shown is saved.',
     hy: 'Codex-ի հրամանը կամ օգնականը կես ժամ աշխատանքի նշան ցույց չտվեց, և քայլը կանգնեցվեց։ Պատասխանի ցուցադրված մասը պահպանված է։',
   },
   'main.codex.limitBase': {
@@ -71,12 +71,12 @@ export const codexStrings: Strings = {
   },
   'main.codex.subagentStopSent': {
     ru: 'Ход закончился, помощнику отправлена остановка',
-    en: 'The turn ended; the sub-agent was told to stop',
+    en: 'The turn ended; the helper was told to stop',
     hy: 'Քայլն ավարտվեց, օգնականին ուղարկվեց կանգառի հրաման',
   },
   'main.codex.subagentTurnEnded': {
     ru: 'Ход закончился раньше, чем помощник доложил о результате',
-    en: 'The turn ended before the sub-agent reported its result',
+    en: 'The turn ended before the helper reported its result',
     hy: 'Քայլն ավարտվեց, մինչև օգնականը կհայտներ իր արդյունքը',
   },
   'main.codex.compactNoThread': {

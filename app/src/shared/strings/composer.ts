@@ -31,9 +31,9 @@ export const composerStrings: Strings = {
   },
   'perm.edits.name': { ru: 'Правит сам', en: 'Edits by itself', hy: 'Ինքն է խմբագրում' },
   'perm.edits.sub': {
-    ru: 'О командах и планах спрашивает',
-    en: 'Asks about commands and plans',
-    hy: 'Հրամանների և պլանների մասին հարցնում է',
+    ru: 'Спрашивает только о командах',
+    en: 'Asks about commands only',
+    hy: 'Հարցնում է միայն հրամանների մասին',
   },
   'perm.auto.name': { ru: 'Работает сам', en: 'Works by itself', hy: 'Աշխատում է ինքնուրույն' },
   'perm.auto.sub': {

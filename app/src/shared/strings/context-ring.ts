@@ -69,13 +69,13 @@ export const contextRingStrings: Strings = {
     hy: 'Զրույցը սեղմված է. վաղ հաղորդագրությունների փոխարեն մոդելը կստանա դրանց ամփոփումը։',
   },
   'conn.agentDown': {
-    ru: 'Нет связи с агентом. Перезапустите приложение.',
-    en: 'The agent can’t be reached. Restart the app.',
-    hy: 'Գործակալի հետ կապ չկա։ Վերագործարկեք հավելվածը։',
+    ru: 'Нет связи с агентом. Перезапустите VARNOLT.',
+    en: 'The agent can’t be reached. Restart VARNOLT.',
+    hy: 'Գործակալի հետ կապ չկա։ Վերագործարկեք VARNOLT-ը։',
   },
   'err.noAppResponse': {
-    ru: 'приложение не ответило',
-    en: 'the app did not answer',
-    hy: 'հավելվածը չպատասխանեց',
+    ru: 'VARNOLT не ответил',
+    en: 'VARNOLT did not answer',
+    hy: 'VARNOLT-ը չպատասխանեց',
   },
 };

@@ -8,8 +8,8 @@ export const doorStrings: Strings = {
     hy: 'Պատասխանը կանգնեցվել է ստուգմամբ և չի ցուցադրվում։',
   },
   'main.control.answerRetry': {
-    ru: 'Сбой произошёл в самой проверке. Отправьте сообщение ещё раз; если это повторится, перезапустите программу.',
-    en: 'The check itself failed. Send your message again; if this happens again, restart the app.',
+    ru: 'Сбой произошёл в самой проверке. Отправьте сообщение ещё раз; если это повторится, перезапустите VARNOLT.',
+    en: 'The check itself failed. Send your message again; if this happens again, restart VARNOLT.',
     hy: 'Խափանվել է հենց ստուգումը։ Կրկին ուղարկեք հաղորդագրությունը, իսկ կրկնվելու դեպքում վերագործարկեք ծրագիրը։',
   },
   'main.control.heldBy': {

@@ -104,7 +104,7 @@ export const frameStrings: Strings = {
     hy: 'Հայտնել խնդրի կամ գաղափարի մասին',
   },
   'help.feedback.sub': {
-    ru: 'Опишите, что случилось, и приложите снимок экрана',
+    ru: 'Опишите, что случилось, и приложите скриншот',
     en: 'Describe what happened and attach a screenshot',
     hy: 'Նկարագրեք, թե ինչ է պատահել, և կցեք էկրանի նկարը',
   },

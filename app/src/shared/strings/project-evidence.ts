@@ -109,7 +109,7 @@ export const projectEvidenceStrings: Strings = {
     hy: 'Գործարկման ընթացքում ֆայլեր են փոխվել։ Հետ բերե՞լ։',
   },
   'main.perm.runChangedReview': {
-    ru: 'Эти файлы изменились, пока шла команда агента, и стражи этого не пропустили. «Принять» — откатить: файлы станут такими, как до запуска, а новые будут удалены; нынешнее содержимое сохранится в папке edit-backups/reverted среди данных приложения. «Отклонить» — оставить всё как есть. Если в это время файлы правили вы сами, выберите «Отклонить».',
+    ru: 'Эти файлы изменились, пока шла команда агента, и стражи этого не пропустили. «Принять» — откатить: файлы станут такими, как до запуска, а новые будут удалены; нынешнее содержимое сохранится в папке edit-backups/reverted среди данных VARNOLT. «Отклонить» — оставить всё как есть. Если в это время файлы правили вы сами, выберите «Отклонить».',
     en: 'These files changed while a command of the agent ran, and the guards did not pass that. Accept reverts them: the files become what they were before the run and new ones are deleted; what they hold now is kept in edit-backups/reverted of the application’s data folder. Reject leaves everything as it is. If you edited these files yourself meanwhile, choose Reject.',
     hy: 'Այս ֆայլերը փոխվել են գործակալի հրամանի ընթացքում, և պահապանները դա բաց չեն թողել։ «Ընդունել»-ը հետ է բերում դրանք. ֆայլերը կդառնան այնպիսին, ինչպիսին էին գործարկումից առաջ, իսկ նորերը կջնջվեն։ Ներկա բովանդակությունը կպահվի հավելվածի տվյալների edit-backups/reverted պանակում։ «Մերժել»-ը թողնում է ամեն ինչ անփոփոխ։ Եթե այդ ընթացքում ֆայլերը դուք եք խմբագրել, ընտրեք «Մերժել»։',
   },

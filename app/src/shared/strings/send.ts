@@ -49,9 +49,9 @@ export const sendStrings: Strings = {
     hy: 'Հայտնի չէ՝ հաղորդագրությունը հասե՞լ է։ Ուղարկե՞լ նորից',
   },
   'queue.restartUnsent': {
-    ru: 'Не отправлено: приложение перезапускалось',
-    en: 'Not sent: the application was restarted',
-    hy: 'Չի ուղարկվել. հավելվածը վերագործարկվել է',
+    ru: 'Не отправлено: VARNOLT перезапускался',
+    en: 'Not sent: VARNOLT was restarted',
+    hy: 'Չի ուղարկվել. VARNOLT-ը վերագործարկվել է',
   },
   'queue.startRefused': {
     ru: 'Не отправлено: {why}',

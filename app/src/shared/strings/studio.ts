@@ -121,6 +121,7 @@ export const studioStrings: Strings = {
     en: 'Page "{doc}", element <{tag}>: "{text}"',
     hy: '«{doc}» էջ, <{tag}> տարր՝ «{text}»',
   },
+  'media.name': { ru: 'Медиа', en: 'Media', hy: 'Մեդիա' },
   'media.open': {
     ru: 'Открыть студию: документы, дизайн, фото, видео и звук',
     en: 'Open the studio: documents, design, photo, video and sound',

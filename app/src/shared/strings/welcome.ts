@@ -54,7 +54,7 @@ export const welcomeStrings: Strings = {
     hy: 'Grok-ը քննարկում է գաղափարներ, գրում տեքստեր և օգնում կոդի ու փաստաթղթերի հարցում։',
   },
   'welcome.sub.varnolt': {
-    ru: 'VARNOLT помогает с текстами, идеями и кодом через вашу учётную запись, без своего ключа.',
+    ru: 'VARNOLT помогает с текстами, идеями и кодом через ваш аккаунт, без своего ключа.',
     en: 'VARNOLT helps with texts, ideas and code through your account, with no key of your own.',
     hy: 'VARNOLT-ն օգնում է տեքստերի, գաղափարների և կոդի հարցում ձեր հաշվի միջոցով՝ առանց սեփական բանալու։',
   },
