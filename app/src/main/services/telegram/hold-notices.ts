@@ -24,6 +24,7 @@ interface Waiting {
   /** For the log. */
   readonly key: string;
   readonly notice: Pick<HoldNotice, 'message' | 'tries'>;
+  readonly notBefore?: number;
   accepted(): void;
 }
 
@@ -60,9 +61,9 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
       awaiting = undefined;
     }
     // A notice that the bot keeps refusing yields to the others.
-    const [next] = [...[...links.all()].flatMap(waitingOf), ...cards.values()].sort(
-      (a, b) => a.notice.tries - b.notice.tries,
-    );
+    const [next] = [...[...links.all()].flatMap(waitingOf), ...cards.values()]
+      .filter(({ notBefore = 0 }) => Date.now() >= notBefore)
+      .sort((a, b) => a.notice.tries - b.notice.tries);
     if (!next || !write(next.notice.message)) return;
     next.notice.tries += 1;
     awaiting = { ...next, at: Date.now() };
@@ -91,7 +92,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
       } else log(`удержание снимет сама очередь, владельца не зову: ${hold} · ${link.key}`);
     },
 
-    tellCard({ permId, agent, sessionId, label }: CardNotice): void {
+    tellCard({ permId, agent, sessionId, label }: CardNotice, notBefore = 0): void {
       const text = t('main.telegram.waitsAtDesk', { what: label });
       const message = messageOf(
         agent,
@@ -99,7 +100,12 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
         text,
         `card-${sha256Hex(`${permId}\n${label}`).slice(0, 32)}`,
       );
-      cards.set(permId, { key: permId, notice: { tries: 0, message }, accepted: () => cards.delete(permId) });
+      cards.set(permId, {
+        key: permId,
+        notice: { tries: 0, message },
+        notBefore,
+        accepted: () => cards.delete(permId),
+      });
       resendHoldNotices();
     },
 

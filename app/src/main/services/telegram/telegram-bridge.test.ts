@@ -198,7 +198,7 @@ test('a hold is told once for each round, and again until the bot takes it', asy
   expect([ids.length, ids[0] === ids[1], bot.kept.told.length]).toEqual([4, true, 3]);
 });
 
-test('a card that only the desk can answer brings one notice, kept until the bot takes it or the card closes', async () => {
+test('a card that nobody answers at the desk brings one notice, kept until the bot takes it or the card closes', async () => {
   const { bot, run, drained, heard } = await desk();
   const raise = async (permId: string) => {
     run.bridge.callToDesk({ permId, agent: 'claude', chatId: CHAT, label: `Plan ${permId}` });
@@ -210,14 +210,18 @@ test('a card that only the desk can answer brings one notice, kept until the bot
   run.end(run.engine.started[0], { clean: true, answer: 'done' });
   bot.sendTask(ADDRESS, 'hello', 'k');
   await drained();
-  bot.mood = 'refuses';
-  for (const permId of ['p1', 'p2']) await raise(permId);
-  run.bridge.endCall('p2');
-  bot.mood = 'well';
-  for (const _tick of [1, 2]) {
+  const tick = async () => {
     vi.advanceTimersByTime(15_000);
     await drained();
-  }
+  };
+  await raise('soon answered');
+  run.bridge.endCall('soon answered');
+  bot.mood = 'refuses';
+  for (const permId of ['p1', 'p2']) await raise(permId);
+  await tick();
+  run.bridge.endCall('p2');
+  bot.mood = 'well';
+  for (const _tick of [1, 2]) await tick();
   expect(bot.kept.told).toEqual([expect.stringContaining('Plan p1')]);
   expect(heard('enqueue-notification').map(({ payload }) => payload.sessionId)).not.toContain(undefined);
 });

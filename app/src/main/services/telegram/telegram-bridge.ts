@@ -33,6 +33,8 @@ export interface BridgeDeps extends TaskPorts {
 
 /** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
+/** Whoever sits at the desk has answered a card by then, and needs no call. */
+const CALL_AFTER_MS = 10_000;
 /** So much of a task tells which one is meant. */
 const TASK_SHOWN_MAX = 80;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
@@ -171,7 +173,7 @@ export function createTelegramBridge() {
         rec.agent === card.agent && rec.chatId === chatId && isInFlight(rec);
       const { outbox } = deps();
       if ([CRID_PREFIX, ...AWAY_LABELS].some((label) => outbox.listLabelled(label).some(isRunning)))
-        holds.tellCard({ ...card, sessionId: addressOrSay(chatId, log) });
+        holds.tellCard({ ...card, sessionId: addressOrSay(chatId, log) }, Date.now() + CALL_AFTER_MS);
     },
     endCall: holds.dropCard,
 
