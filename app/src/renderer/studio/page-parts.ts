@@ -3,6 +3,7 @@ import { t } from '../base/i18n.ts';
 
 const PART_SKIP = new Set(['style', 'script', 'link', 'meta', 'title', 'noscript', 'template', 'base']);
 const NAMED = new Set(['header', 'footer', 'nav']);
+const HEADINGS = 'h1, h2, h3, h4';
 const NAME_MAX = 48;
 
 /** The parser would take a byte order mark for the body's first letter, and drop the doctype and the head behind it. */
@@ -37,5 +38,6 @@ export function studioPartsOf(page: Document): Element[] {
 
 export function studioPartName(part: Element, at: number): string {
   if (NAMED.has(part.localName)) return t(`studio.part.${part.localName}`);
-  return wordsOf(part.querySelector('h1, h2, h3, h4'), NAME_MAX) || t('studio.part.n', { n: at + 1 });
+  const heading = part.matches(HEADINGS) ? part : part.querySelector(HEADINGS);
+  return wordsOf(heading, NAME_MAX) || t('studio.part.n', { n: at + 1 });
 }

@@ -204,6 +204,14 @@ test('a save goes through a link and spoils no foreign letters', async () => {
   writeFileSync(project('old.txt'), koi8);
   expect(await ask('readFile', project('old.txt'))).toMatchObject({ ok: true, kind: 'text' });
   expect(await ask('readFile', project('old.txt'))).toMatchObject({ notUtf8: true });
+  const shown = async (bytes: Buffer) => {
+    writeFileSync(project('export.csv'), bytes);
+    return ask('readFile', project('export.csv'));
+  };
+  // "Дата;Ёж" as Russian office programs write it, and a UTF-8 text with one broken sign.
+  expect(await shown(Buffer.from('c4e0f2e03ba8e6', 'hex'))).toMatchObject({ content: 'Дата;Ёж' });
+  expect(await shown(Buffer.from('Müller', 'latin1'))).toMatchObject({ content: 'Müller' });
+  expect(await shown(Buffer.from('d0b4d0', 'hex'))).toMatchObject({ content: 'д\ufffd' });
   expect(await ask('writeFile', project('old.txt'), 'x')).toEqual({
     ok: false,
     error: t('main.files.notUtf8'),

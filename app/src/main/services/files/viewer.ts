@@ -38,7 +38,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
     }
     if (file.closed === 'tooBig' && isPage) return note('main.files.tooBigPage');
     if (file.closed) return note(NOTES[file.closed]);
-    const text = file.bytes.toString('utf8');
+    const text = readableText(file.bytes);
     // Nobody can work on the beginning of a house or of a page.
     const most = isPage || archIsHouseFile(path) ? text.length : VIEW_TEXT_MAX;
     return {
@@ -53,6 +53,21 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
   } catch (error) {
     return { ok: false, error: messageOf(error) };
   }
+}
+
+const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
+
+/**
+ * An export of an office program is often no UTF-8. Outside ASCII, Russian letters stand in whole words, and those of
+ * Western languages one by one.
+ */
+function readableText(bytes: Buffer): string {
+  const text = bytes.toString('utf8');
+  const lost = countOf(text, /\ufffd/g);
+  // A single broken sign in a long text says nothing.
+  if (lost <= countOf(text, /[^\0-\x7f\ufffd]/g)) return text;
+  const isRussian = /[\xc0-\xff]{3}/.test(bytes.toString('latin1'));
+  return new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252').decode(bytes);
 }
 
 /** Saves over the file only if it is still the one that was read; without a mark, over whatever is there. */
