@@ -259,7 +259,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   return Object.freeze({
     policy,
     /** What a command leaves in /tmp is there for the next one, until the turn is closed. */
-    places: turnPlaces(),
+    places: turnPlaces(root),
     nativeShell: fields.nativeShell === true,
     available: () => orElse(currentResources, false),
     check,

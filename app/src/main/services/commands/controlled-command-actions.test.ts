@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -84,6 +84,13 @@ test('a script that imports its neighbour lands what it wrote, without the cache
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
   expect([text('out.json'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
+});
+
+test('a program is named by its way from the folder, as for a shell', async () => {
+  const { run, at } = openCommands('edits');
+  mkdirSync(at('tools'));
+  writeFileSync(at('tools/hello'), '#!/bin/sh\necho hello\n', { mode: 0o755 });
+  expect(await run('tools/hello')).toMatchObject({ ok: true, value: { stdout: 'hello\n' } });
 });
 
 test('changes that were held land without a second run, unless something else has changed meanwhile', async () => {

@@ -1,8 +1,8 @@
 // One call of the command tool: copy, sandbox, card, door, run, publication. Nothing ever runs in the project itself.
 import { randomUUID } from 'node:crypto';
-import { dirname } from 'node:path';
+import { dirname, isAbsolute, join } from 'node:path';
 import { isWordList } from '../../../control-core/commands/command-input.ts';
-import { listOf, recordOf } from '../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { fail, frozen, hash } from '../../core/task-values.ts';
 import {
   type ActionIdentity,
@@ -84,9 +84,16 @@ export function createControlledCommandActions(fields: CommandActionFields) {
   return Object.freeze({ execute: (args: unknown) => execute(own, args) });
 }
 
+/** `venv/bin/python` and `./gradlew` stand below the command's folder, as for any shell. */
+function fromItsFolder(asked: Readonly<Record<string, unknown>>) {
+  const { executable, cwd } = asked;
+  const isBelow = typeof executable === 'string' && /^[^/]+\//.test(executable) && isAbsolute(textOf(cwd));
+  return isBelow ? { ...asked, executable: join(textOf(cwd), executable) } : asked;
+}
+
 /** The program is resolved first of all, so that the copy, the card and the door see one text. */
 function resolveCall(args: unknown) {
-  const asked = recordOf(args);
+  const asked = fromItsFolder(recordOf(args));
   const words = [programPath(asked.executable), ...listOf(asked.argv)];
   const kind = isWordList(words) ? runKindOf(words) : 'NONE';
   const node = kind === 'NONE' ? null : testCageNode();
@@ -139,7 +146,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
   const settings = { root, publish: identity.taskId === null ? null : publishBound };
-  const run = { isLong: isRun, programDirs, places: fields.places ?? turnPlaces() };
+  const run = { isLong: isRun, programDirs, places: fields.places ?? turnPlaces(root) };
   const copy = await prepareCopy(settings, input, policy, assertAlive, run);
 
   let lease: PreparedCommandLease | undefined;

@@ -41,5 +41,9 @@ test.each([
   'rm old.js',
 ])('%s fails for a reason of its own', (line) => expect(isLeft(line)).toBe(false));
 
+test.each(['git checkout -- a.js', 'cd app && git restore a.js'])('%s is told the way by hand', (line) =>
+  expect(isLeft(line, "fatal: Unable to create '/p/.git/index.lock': Read-only file system")).toBe(true),
+);
+
 test('an install that finds the project broken has failed', () =>
   expect(isLeft('npm install', 'npm error code EJSONPARSE')).toBe(false));

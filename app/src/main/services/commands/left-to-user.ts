@@ -1,6 +1,6 @@
 // Installs and changes of git are the person's. In a command's copy they can only fail, which is no fault of the work.
 import { textOf } from '../../../shared/values.ts';
-import { isLeftToUser, onlyFor } from '../task-policy/left-to-user.ts';
+import { isLeftToUser, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -9,6 +9,13 @@ const LEFT_TO_USER = {
   rule: 'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. To rename a file use varnolt_file_move. Otherwise finish the rest and give the user the command to run in their terminal.',
 };
 
+const UNDO_BY_HAND = {
+  at: 'command',
+  rule: 'No command can change .git, so nothing was done. To take a change back, read the old text with `git show HEAD:./FILE` and put it in place with varnolt_file_edit. Otherwise give the user the command.',
+};
+/** Git locks the history even to bring back one file of it. */
+const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
+
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
 const OWN_FAULT =
   /\b(?:EJSONPARSE|EUSAGE|ERESOLVE|EINVALID[A-Z]+|(?:JSON|TOML)DecodeError)\b|no such option|[Uu]nknown (?:command|option)|[Ii]nvalid requirement|requirements file|parse (?:manifest|error)/;
@@ -16,6 +23,7 @@ const OWN_FAULT =
 /** The rule for a command that does nothing but this, beside reads and deletions, which have their own rule. */
 export function leftToUser(command: CommandRequest, result: CommandRunResult | undefined) {
   const said = textOf(result?.value?.stderr) + textOf(result?.value?.stdout);
-  const isLeft = onlyFor(isLeftToUser, shellLineOf(command) ?? [command.executable, ...command.argv]);
-  return isLeft && !OWN_FAULT.test(said) ? LEFT_TO_USER : undefined;
+  const line = shellLineOf(command) ?? [command.executable, ...command.argv];
+  if (onlyFor(isLeftToUser, line)) return OWN_FAULT.test(said) ? undefined : LEFT_TO_USER;
+  return onlyFor(takesAway, line) && HISTORY_CLOSED.test(said) ? UNDO_BY_HAND : undefined;
 }

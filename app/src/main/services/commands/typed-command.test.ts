@@ -8,9 +8,22 @@ const typed = (executable: string, ...argv: string[]) =>
 
 test('a command is shown as one would type it, and the line does exactly the same', () => {
   const printf = String(programPath('printf'));
-  const words = ['--a=b', "it's", '$HOME `id`', '', ' two\nlines ', '"*"', '~', 'a;b', 'файл.txt'];
+  const words = [
+    '--a=b',
+    "it's",
+    "'a' != 'b'",
+    "it's $HOME",
+    '$HOME `id`',
+    '',
+    ' two\nlines ',
+    '"*"',
+    '~',
+    'a;b',
+    'файл.txt',
+  ];
   const { line, project, folder } = typed(printf, '%s|', ...words);
   expect([line.slice(0, 7), project, folder]).toEqual(['printf ', '/home/me/web', 'app']);
+  expect(line).toContain(`"'a' != 'b'"`);
   expect(execFileSync('sh', ['-c', line], { encoding: 'utf8' })).toBe(
     words.map((word) => `${word}|`).join(''),
   );
@@ -19,4 +32,5 @@ test('a command is shown as one would type it, and the line does exactly the sam
 test('a line for a shell stands as it is, and only the program that a name starts goes by its name', () => {
   expect(typed('/bin/sh', '-c', 'npm test && ls "a b"').line).toBe('npm test && ls "a b"');
   expect(typed('/tmp/evil/node', '--test').line).toBe('/tmp/evil/node --test');
+  expect(typed('/p/web/app/venv/bin/python', 'a.py').line).toBe('./venv/bin/python a.py');
 });

@@ -1,23 +1,32 @@
 // A command as its card shows it: the line that a person would type, and where. The record itself stays in the review.
 import { basename, relative } from 'node:path';
 import type { TypedCommand } from '../../../shared/channels/permissions.ts';
+import { isWithin } from '../../core/safe/index.ts';
 import { programPath } from './sandbox/command-envelope.ts';
 import type { CommandRequest } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
 const PLAIN = /^[\p{L}\p{N}_./=:@%+,-]+$/u;
 
-/** Quoted for a shell, so that the line does exactly what the card allows. */
-const quoted = (word: string) => (PLAIN.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`);
+/** In double quotes a shell leaves it as it is, also the one into which a person types. */
+const HOLDS_IN_DOUBLE = /^(?:[^"$`\\!]|![ \n=(])*$/;
 
-/** Only the program that its name alone would start goes by that name. */
-function programOf(executable: string): string {
+/** Quoted for a shell, so that the line does exactly what the card allows, and a program in it stays readable. */
+function quoted(word: string): string {
+  if (PLAIN.test(word)) return word;
+  if (word.includes("'") && HOLDS_IN_DOUBLE.test(word)) return `"${word}"`;
+  return `'${word.replaceAll("'", `'\\''`)}'`;
+}
+
+/** Only the program that its name alone would start goes by that name; one below the folder goes by the way from there. */
+function programOf({ executable, cwd }: CommandRequest): string {
   const name = basename(executable);
-  return programPath(name) === executable ? name : executable;
+  if (programPath(name) === executable) return name;
+  return isWithin(executable, cwd) ? `./${relative(cwd, executable)}` : executable;
 }
 
 export function typedCommand(command: CommandRequest, project: string, root: string): TypedCommand {
-  const { executable, argv, cwd } = command;
-  const line = shellLineOf(command) ?? [programOf(executable), ...argv].map(quoted).join(' ');
+  const { argv, cwd } = command;
+  const line = shellLineOf(command) ?? [programOf(command), ...argv].map(quoted).join(' ');
   return { line, project, folder: relative(root, cwd) };
 }

@@ -10,7 +10,7 @@ import { fail } from '../../../core/task-values.ts';
 import { prepareRunCopy, type RunCopy } from '../../evidence/runs/native-run-check.ts';
 import { gitView } from './git-view.ts';
 import { hiddenNames } from './hidden-names.ts';
-import type { AskedProject, OpenProject } from './open-project.ts';
+import { type AskedProject, type OpenProject, shownPlaces } from './open-project.ts';
 
 const TOO_LARGE = {
   at: 'cwd',
@@ -53,7 +53,8 @@ export async function openCopiedProject(
 type Shown = Pick<OpenProject, 'input' | 'movedTo' | 'places' | 'policy' | 'readOnly'>;
 
 function inPlace({ root, command, denied, places }: AskedProject, run: RunCopy): Shown {
-  const writable = [run.copy, places.tmp, places.home];
+  const folders = shownPlaces(places);
+  const writable = [run.copy, ...folders.map(({ from }) => from)];
   const libraries = run.libraryFolders.map((name) => join(root, name));
   return {
     input: command,
@@ -62,10 +63,7 @@ function inPlace({ root, command, denied, places }: AskedProject, run: RunCopy):
     policy: {
       view: {
         ...{ project: root, road: 'COPY', masks: '', changes: run.copy, work: '' },
-        folders: [
-          { from: places.tmp, at: '/tmp' },
-          { from: places.home, at: places.homeAt },
-        ],
+        folders,
         readOnly: [...gitView(root, run.scratch), ...libraries.map((path) => ({ from: path, at: path }))],
         home: places.homeAt,
       },

@@ -1,5 +1,6 @@
+import { join } from 'node:path';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
-import type { CommandPolicy, CommandRequest } from '../sandbox/job-types.ts';
+import type { CommandPolicy, CommandRequest, Shown } from '../sandbox/job-types.ts';
 
 /** The private /tmp and HOME of a command. */
 export interface Places {
@@ -7,7 +8,16 @@ export interface Places {
   readonly home: string;
   /** Where the command finds its home: the person's own path. */
   readonly homeAt: string;
+  /** The `.cache` of that home. */
+  readonly cache: string;
 }
+
+/** Each with the path at which the command finds it. */
+export const shownPlaces = ({ tmp, home, homeAt, cache }: Places): Shown[] => [
+  { from: tmp, at: '/tmp' },
+  { from: home, at: homeAt },
+  { from: cache, at: join(homeAt, '.cache') },
+];
 
 export interface AskedProject {
   readonly root: string;

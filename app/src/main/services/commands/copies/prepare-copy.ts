@@ -120,7 +120,7 @@ export async function prepareCopy(
     const shown = [root, ...personPrograms().readable];
     const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
-    if (diskFilled) places.close();
+    if (diskFilled) places.empty();
     const closed = closedFiles(result);
     return extended(await settle(result, found, missed.length), {
       ...(closed.length > 0 && { closedFiles: closed }),

@@ -55,7 +55,7 @@ function project(): string {
 }
 
 async function runIn(root: string, line: string, cwd = root) {
-  const places = turnPlaces();
+  const places = turnPlaces(root);
   onTestFinished(places.close);
   const published: CopyChange[] = [];
   const publish = (changes: readonly CopyChange[]) => {
@@ -151,6 +151,13 @@ describe.each(roads)('on the road %s', (road) => {
         execFileSync('sh', ['-c', 'ls -lR . | md5sum; git status --short'], { cwd: root, encoding: 'utf8' }),
       ).toBe(before);
   });
+
+  test('what a compiler keeps in ~/.cache is there in the next turn, for this project alone', async () => {
+    const root = project();
+    await runIn(root, 'echo compiled > ~/.cache/library');
+    expect(await runIn(root, 'cat ~/.cache/library')).toMatchObject({ stdout: 'compiled\n' });
+    expect(await runIn(project(), 'ls ~/.cache')).toMatchObject({ outcome: 'SUCCEEDED', stdout: '' });
+  });
 });
 
 test('in a linked work tree a command reads the history of its repository', async () => {
@@ -168,7 +175,7 @@ test('in a linked work tree a command reads the history of its repository', asyn
 
 test('on macOS a command works in a copy with a history of its own, and is told the paths there', async () => {
   const root = project();
-  const places = turnPlaces();
+  const places = turnPlaces(root);
   onTestFinished(places.close);
   const command = { executable: '/bin/sh', argv: ['-c', `cd ${root} && git log`], cwd: join(root, 'src') };
   const asked = { root, command, denied: [join(root, 'off')], alive: () => {}, places: await places.open() };

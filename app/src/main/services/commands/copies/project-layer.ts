@@ -11,7 +11,7 @@ import { hiddenNames } from './hidden-names.ts';
 import { collectLayer } from './layer-changes.ts';
 import { lookThrough } from './look-through.ts';
 import { goneSign, hide, showAs } from './masks.ts';
-import type { AskedProject, OpenProject, Places } from './open-project.ts';
+import { type AskedProject, type OpenProject, type Places, shownPlaces } from './open-project.ts';
 
 type Road = ProjectView['road'];
 
@@ -27,12 +27,7 @@ function makeLayer(project: string, road: Road, places?: Places): ProjectView & 
   for (const made of [masks, changes, work]) mkdirSync(made);
   return {
     ...{ folder, project, road, masks, changes, work },
-    folders: places
-      ? [
-          { from: places.tmp, at: '/tmp' },
-          { from: places.home, at: places.homeAt },
-        ]
-      : [],
+    folders: places ? shownPlaces(places) : [],
     readOnly: places ? gitView(project, folder) : [],
     home: places?.homeAt ?? '/',
   };
@@ -93,7 +88,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
   const started = join(folder, 'started');
   const sign = await goneSign();
   let hidden: ReadonlySet<string> = new Set();
-  const writable = [view.changes, places.tmp, places.home];
+  const writable = [view.changes, ...shownPlaces(places).map(({ from }) => from)];
   return {
     input: command,
     places: writable,

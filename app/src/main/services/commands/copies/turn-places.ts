@@ -1,5 +1,13 @@
 // The /tmp and the HOME that the commands of one turn share. They are private: nothing of the person is in them.
-import { type Dirent, lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import {
+  type Dirent,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -16,37 +24,64 @@ export interface TurnPlaces {
   open(withNetwork?: boolean): Promise<Places>;
   readonly held: ReturnType<typeof heldRuns>;
   close(): void;
+  /** For a command that has filled the disk: what outlives the turn goes too. */
+  empty(): void;
+}
+
+/**
+ * What compilers keep for the next time, by project. It outlives the turn, else the first build of each would begin from
+ * nothing; no other project sees it, and it goes with the workspace.
+ */
+const caches = new Map<string, string>();
+
+function cacheOf(root: string): string {
+  const known = caches.get(root);
+  // A machine that runs for weeks clears its temporary folder.
+  if (known && existsSync(known)) return known;
+  const made = ownTemp('command-tmp');
+  caches.set(root, made);
+  return made;
 }
 
 async function makeHome(folder: string): Promise<string> {
   const home = mkdtempSync(join(folder, 'home-'));
+  mkdirSync(join(home, '.cache'));
   const settings = { '.npmrc': NPM_SETTINGS, ...(await personsGitSettings()) };
   for (const [name, text] of Object.entries(settings)) writeFileSync(join(home, name), text);
   return home;
 }
 
-async function makePlaces(): Promise<Places> {
+async function makePlaces(root: string): Promise<Places> {
   const folder = ownTemp('command-tmp');
   const tmp = join(folder, 'tmp');
   mkdirSync(tmp, { mode: 0o700 });
-  return { tmp, home: await makeHome(folder), homeAt: resolveSafe(homedir()) };
+  return { tmp, home: await makeHome(folder), homeAt: resolveSafe(homedir()), cache: cacheOf(root) };
 }
 
-export function turnPlaces(): TurnPlaces {
+export function turnPlaces(root: string): TurnPlaces {
   let places: Promise<Places> | undefined;
   const held = heldRuns();
+  function close(): void {
+    held.keep();
+    const made = places;
+    places = undefined;
+    void made?.then(({ tmp }) => removeFolder(dirname(tmp))).catch(() => undefined);
+  }
   return {
     held,
     async open(withNetwork = false) {
-      places ??= makePlaces();
+      places ??= makePlaces(root);
       const shared = await places;
-      return withNetwork ? { ...shared, home: await makeHome(dirname(shared.tmp)) } : shared;
+      if (!withNetwork) return shared;
+      const home = await makeHome(dirname(shared.tmp));
+      return { ...shared, home, cache: join(home, '.cache') };
     },
-    close() {
-      held.keep();
-      const made = places;
-      places = undefined;
-      void made?.then(({ tmp }) => removeFolder(dirname(tmp))).catch(() => undefined);
+    close,
+    empty() {
+      close();
+      const cache = caches.get(root);
+      caches.delete(root);
+      if (cache) void removeFolder(cache);
     },
   };
 }

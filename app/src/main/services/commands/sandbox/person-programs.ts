@@ -43,8 +43,9 @@ const LOGIN = /token|password|secret|:\/\/[^/\s"]*@/i;
 const MAVEN_OPTS = '-Daether.enhancedLocalRepository.trackingFilename=none';
 /** Logins and the data of other programs, which lie beside `bin` folders. */
 const BESIDE_PROGRAMS = ['.cargo/credentials.toml', '.m2/settings.xml', '.local/share'];
-/** Of the system's settings, those without which an installed program does not start. */
-const SETTINGS = /^(?:java.*|maven|manpath\.config)$/;
+/** Of the system's settings, those without which an installed program does not start, or tells another time. */
+const SETTINGS =
+  /^(?:java.*|maven|manpath\.config|matplotlibrc|fonts|ImageMagick.*|R|php|perl|python3.*|texmf|mime\.types|services|protocols|localtime|timezone)$/;
 
 /** What lies beside the `bin` of an installation, and not beside that of a folder with the person's projects. */
 const INSTALLED = ['lib', 'libexec', 'share', 'pkg', 'packages'];
