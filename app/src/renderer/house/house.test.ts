@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
+import { archAddItem } from '../../shared/house/edits.ts';
+import { archBox } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
-import type { Level } from '../../shared/house/model.ts';
+import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
 import { starter, uShaped } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { archChoiceOptions, archCustomAdd } from './names.ts';
 import { archParse } from './panels/field.ts';
 import { archFoundationDraw, archUtilsDraw } from './plan/site-figures.ts';
+import { lengthPlace, roomWords, thingsOn } from './plan/word-places.ts';
 import { archPrintScale, archPrintSheets } from './print/sheets.ts';
 import { keyed, refill } from './refill.ts';
 import { archFmtArea, archFmtLen, archShow } from './show.ts';
@@ -79,6 +82,33 @@ test('piles stand under bearing walls, and the heating layer lies indoors', () =
   expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toEqual([]);
 });
 
+test("a room's name and a partition's length keep off stairs, furniture and doors", () => {
+  const house = starter();
+  const [level] = house.levels;
+  const placeOf = (what: number) => {
+    const things = thingsOn(level, level.items, undefined);
+    const words = level.rooms.map((room) => roomWords(room, archShow(), 300, things));
+    const frame = archBox(level) as Box;
+    const length = lengthPlace(
+      level,
+      level.walls[4] as Wall,
+      frame,
+      300,
+      words.map(({ box }) => box),
+      things,
+    );
+    return [words[what]?.at, length?.side];
+  };
+  expect(placeOf(0)).toEqual([[8050, 10_000], -1]);
+  archAddItem(level, 'table', [8000, 10_000]);
+  archAddItem(level, 'wardrobe', [11_500, 8000]).rot = 90;
+  const [[x = 0, y = 0] = []] = placeOf(0) as [Pt];
+  expect(Math.abs(y - 10_000)).toBeGreaterThan(400);
+  expect(Math.abs(x - 8050)).toBeLessThan(600);
+  archAddItem(level, 'lawn', [8000, 10_000]).d = 9000;
+  expect(placeOf(0)[0]).toEqual([8050, 10_000]);
+});
+
 test('the printed set picks its scales and cuts the estimate into sheets', () => {
   const scaleOf = ([x1 = 0, y1 = 0]: number[]) =>
     archPrintScale({ x0: 0, y0: 0, x1: x1 * 1000, y1: y1 * 1000 });
@@ -99,4 +129,5 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   expect([sheets[2]?.title, sheets[9]?.title]).toEqual(['План: 2 этаж', 'Развёртка стен: Гостиная']);
   const rows = sheets[10]?.content[0]?.querySelectorAll('tr');
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
+  expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
 });

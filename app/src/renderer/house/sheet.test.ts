@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 
 import { expect, test } from 'vitest';
+import { through } from '../../shared/house/drawings/figure.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
 import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
 import { startLastEdits } from '../base/last-edits.ts';
@@ -9,6 +10,7 @@ import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
+import { archDraftClick } from './plan/tools.ts';
 import { archPrintMount } from './print/print.ts';
 import { ARCH_VIEWS, archSave, archSet, archState } from './sheet-state.ts';
 import { startHouse } from './start.ts';
@@ -27,7 +29,7 @@ function typePrice(code: string, value: string): void {
   Object.assign(one(`tr[data-key="${code}"] input`), { value }).dispatchEvent(new Event('change'));
 }
 
-test("an agent's write between an edit and its save is kept, the person is told, and undo has the edit", async () => {
+test("an agent's write between an edit and its save leaves both, and undo takes back the person's alone", async () => {
   const { studio, write, read } = await openHouse(archSerialize(starter()));
   const saved = async () => {
     await studio.file?.flush?.();
@@ -37,12 +39,12 @@ test("an agent's write between an edit and its save is kept, the person is told,
   one('[role="tab"][data-key="estimate"]').click();
   typePrice('block', '5200');
   write(NAME, archSerialize({ ...starter(), prices: { glue: { price: 400, note: '' } } }));
-  expect([await saved(), textsOf('.toast').length]).toEqual([['glue'], 1]);
+  expect([await saved(), textsOf('.toast').length]).toEqual([['block', 'glue'], 0]);
   typePrice('sand', '900');
-  expect(await saved()).toEqual(['glue', 'sand']);
+  expect(await saved()).toEqual(['block', 'glue', 'sand']);
   studioUndo(studio);
   studioUndo(studio);
-  expect(await saved()).toEqual(['block']);
+  expect(await saved()).toEqual(['glue']);
 });
 
 test('a price that is half typed stays in its field when an agent rewrites the house', async () => {
@@ -75,6 +77,15 @@ test('a drag that an agent cut short leaves the file of the agent as it was writ
   archSet(sheet, () => Object.assign(sheet.m.levels[0]?.items[0] ?? {}, { x: 8000 }));
   await studio.file?.flush?.();
   expect(parseArch(read(NAME) ?? '')?.levels[0]?.items).toMatchObject([{ x: 8000 }]);
+});
+
+test('outer walls that close end by themselves, and every wall is drawn once', async () => {
+  const { sheet } = await openHouse(houseText({}));
+  Object.assign(sheet, { tool: 'wall', wallExt: true });
+  const click = new MouseEvent('pointerdown');
+  for (const corner of through(2000, 2000, 9000, 2000, 9000, 8000, 2000, 8000, 2000, 2000))
+    archDraftClick(sheet, corner, click);
+  expect([sheet.m.levels[0]?.walls.length, sheet.draft]).toEqual([4, []]);
 });
 
 test('an edit does not wait for its pause when the page goes', async () => {

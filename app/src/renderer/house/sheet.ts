@@ -3,6 +3,7 @@ import '../look/studio-kit.css';
 import './house.css';
 import './drawings.css';
 import { archSerialize } from '../../shared/house/file.ts';
+import { archMerge } from '../../shared/house/merge.ts';
 import { archStarter } from '../../shared/house/starter.ts';
 import { ask } from '../base/ask.ts';
 import { el } from '../base/el.ts';
@@ -123,6 +124,8 @@ function mountSheet(sheet: ArchSheetState) {
     draw(): void {
       showTools();
       setPaper();
+      // The head is on its way to the title bar: the plan must not be measured while it stands above it.
+      sheet.redraw();
       root.before(
         el(
           'div',
@@ -134,7 +137,6 @@ function mountSheet(sheet: ArchSheetState) {
           tools,
         ),
       );
-      sheet.redraw();
     },
     end(): void {
       sheet.redraw = () => {};
@@ -203,6 +205,7 @@ export const houseSheet: StudioSheet = {
   draw: renderArchSheet,
   create: archNew,
   leave,
+  merge: archMerge,
   menuItems(studio, file) {
     const sheet = archState(studio, file.path);
     return sheet.text === undefined ? [] : [menuRow(null, t('arch.pdf'), () => void archPdf(sheet))];

@@ -1,9 +1,13 @@
 // The one way in which the person's changes of a studio document reach the disk, and their undo.
 import type { SaveAnswer } from '../../shared/channels/files.ts';
+import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
+import { pressOver } from '../base/press-over.ts';
+import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
+import { studioSheets } from './studio-table.ts';
 import { studioReload, studioRender } from './studio-window.ts';
 
 export const STUDIO_SAVE_MS = 500;
@@ -38,10 +42,10 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
   window.clearTimeout(f.timer);
   f.timer = 0;
   const done = Promise.resolve(writes.get(f)).then(async () => {
-    const answer = await put(f).catch(() => undefined);
+    let answer = await put(f);
+    while (answer?.ok === false && answer.conflict && (await takeIn(studio, f))) answer = await put(f);
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
-      f.mtimeMs = answer.mtimeMs;
       if (redraw) studioRender(studio);
       return;
     }
@@ -59,7 +63,28 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
   return done;
 }
 
-async function put({ path, text, mtimeMs }: StudioFile): Promise<SaveAnswer> {
+/** Another program has changed the document meanwhile. Where its sheet can join the two texts, undo takes back only the person's part. */
+async function takeIn(studio: StudioState, f: StudioFile): Promise<boolean> {
+  const sheet = studioSheets.get(f.kind);
+  const read = sheet?.merge && (await ask(() => sundrel().readFile(f.path)));
+  await pressOver(docOf(studio.sheet));
+  if (!read?.ok || read.kind !== 'text' || read.truncated) return false;
+  const text = sheet?.merge?.(f.saved, f.text, read.content);
+  if (text === undefined) return false;
+  studioRemember(studio, f.path, read.content);
+  Object.assign(f, { text, saved: read.content, mtimeMs: read.mtimeMs });
+  studioRender(studio);
+  return true;
+}
+
+async function put(f: StudioFile): Promise<SaveAnswer | undefined> {
+  const { text } = f;
+  const answer = await send(f).catch(() => undefined);
+  if (answer?.ok) Object.assign(f, { saved: text, mtimeMs: answer.mtimeMs });
+  return answer;
+}
+
+async function send({ path, text, mtimeMs }: StudioFile): Promise<SaveAnswer> {
   if (mtimeMs) return sundrel().writeFile(path, text, mtimeMs);
   // Another program may have put a new file in the lost one's place.
   const isTaken = (await sundrel().readFile(path)).ok;

@@ -16,6 +16,8 @@ export interface StudioFile {
   text: string;
   /** As read or last written: the next write is refused when the disk has another. 0 while there is no such file. */
   mtimeMs: number;
+  /** The text that the disk had then. */
+  saved: string;
   /** The save that waits for its pause; 0 when none does. */
   timer: number;
   /** The text is only the file's beginning: it is never saved, copied or made an undo step. */

@@ -14,6 +14,8 @@ export interface StudioSheet {
   create?(studio: StudioState, anchor: HTMLElement): void | Promise<void>;
   /** Another document or the Media view takes the sheet, or the studio ends. */
   leave?(studio: StudioState): void;
+  /** Brings the person's text and another program's together, which both began from `before`. */
+  merge?(before: string, own: string, other: string): string | undefined;
 }
 
 export interface StudioKindEntry {

@@ -157,18 +157,20 @@ function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioD
 }
 
 async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Promise<StudioFile | null> {
-  if (studio.lost.has(path)) return { path, name, kind, text: '', mtimeMs: 0, truncated: false, timer: 0 };
+  if (studio.lost.has(path)) return { ...NO_FILE, path, name, kind, truncated: false };
   const read = await ask(() => sundrel().readFile(path));
   studio.unread = read.ok ? (read.kind === 'binary' ? read.note : '') : read.error;
   if (!read.ok || read.kind !== 'text') return null;
-  return { path, name, kind, text: read.content, mtimeMs: read.mtimeMs, truncated: read.truncated, timer: 0 };
+  const { content, mtimeMs, truncated } = read;
+  return { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
 }
 
 /** What the window showed before another program changed the document stays one step back. */
 function takeFile(studio: StudioState, file: StudioFile | null): void {
   const open = studio.file?.path === file?.path ? studio.file : null;
   // The record stays, since a field that is being typed in saves through it.
-  if (open && open.text === file?.text && open.truncated === file.truncated) open.mtimeMs = file.mtimeMs;
+  if (open && open.text === file?.text && open.truncated === file.truncated)
+    Object.assign(open, { mtimeMs: file.mtimeMs, saved: file.saved });
   else {
     if (open?.mtimeMs && !open.truncated) studioRemember(studio, open.path, open.text);
     studio.file = file;
@@ -187,6 +189,7 @@ const NO_FILE: StudioFile = {
   name: '',
   kind: 'doc',
   text: '',
+  saved: '',
   mtimeMs: 0,
   timer: 0,
   truncated: true,

@@ -57,10 +57,13 @@ const needsCrLf = (content: string, piece: string) =>
   content.includes('\r\n') &&
   (!content.includes(piece) || !(piece.includes('\r') || /(?<!\r)\n/.test(content)));
 
-export function createProposers(table: ProposalTable, checkHouse: (path: string, text: string) => string) {
-  function register(draft: ProposalDraft, leaves?: string): Registration {
+/** What is wrong with a house file that holds `text`, and held `before`. */
+export type HouseCheck = (path: string, text: string, before?: string) => string;
+
+export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
+  function register(draft: ProposalDraft, leaves?: string, before?: string): Registration {
     const { kind, real: path, oldText, newText, mode, hash } = draft;
-    const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves).trim();
+    const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves, before).trim();
     const proposalId = table.add(draft);
     if (!proposalId) return no(WORDS.tooMany);
     return {
@@ -100,7 +103,7 @@ export function createProposers(table: ProposalTable, checkHouse: (path: string,
     const count = oldText === '' ? 1 : countOccurrences(current.content, oldText);
     if (count !== 1) return no(count === 0 ? WORDS.notFound : WORDS.notUnique(count));
     const draft = { kind: 'edit', real: belt.real, oldText, newText, hash: current.hash } as const;
-    return register(draft, textAfter(draft, current.content));
+    return register(draft, textAfter(draft, current.content), current.content);
   }
 
   function proposeCreate(args: unknown, mode: number | null = null): Registration {

@@ -7,7 +7,7 @@ import { applyProposal, makeFolder, stageFile } from './apply-proposal.ts';
 import { backupFile, pruneBackups, retention, revertBackup } from './backups.ts';
 import { isOneBatch } from './batch/batch-record.ts';
 import { createProposalTable, type ProposalDraft } from './proposal-table.ts';
-import { createProposers } from './propose.ts';
+import { createProposers, type HouseCheck } from './propose.ts';
 import * as batch from './provider-edit-batch.ts';
 import { checkPath, type Refused, readCurrent, refused } from './write-belt.ts';
 
@@ -18,8 +18,8 @@ export { checkPath, readCurrent };
 
 interface EditsDeps {
   getBackupDir?(): string;
-  /** The planner's words on a house file's text; the empty text for any other file. */
-  archCheckText?(path: string, text: string): string;
+  /** The planner's words on a house file; the empty text for any other file. */
+  readonly archCheckText?: HouseCheck;
 }
 
 export type Decision = { readonly ok: true; readonly status: 'accepted' | 'rejected' } | Refused;
@@ -105,7 +105,7 @@ export function createProviderEdits() {
     },
     backupDir,
     newRevertBackup: () => revertBackup(backupDir, table.nextNumber()),
-    ...createProposers(table, (path, text) => deps.archCheckText?.(path, text) ?? ''),
+    ...createProposers(table, (...change) => deps.archCheckText?.(...change) ?? ''),
     proposedChange: table.proposedChange,
     decide,
     decideBatch,

@@ -28,6 +28,16 @@ test.each(['ru', 'en', 'hy'])('the starter in %s lacks only furniture, a gate an
   ]);
 });
 
+test("what the person's house lacked before an edit is told apart from what the edit broke", () => {
+  const before = archSerialize(starter());
+  const after = before.replace('"t": 400', '"t": 0');
+  const [, broken, known] = archCheckText('/studio/home.arch.json', after, before).split('\nHouse check, ');
+  expect([broken, known]).toEqual([
+    'fix before you finish (1):\n- level Floor 1: wall w1 has no thickness "t"',
+    expect.stringMatching(/^there before this edit.*\(4\):.*missing gate, path$/s),
+  ]);
+});
+
 const WINDOW = '"kind":"window","at":2500';
 
 test.each([

@@ -2,7 +2,7 @@
 import { messageOf } from '../../../shared/errors.ts';
 import { archDropReasons, archPriceDropReason, type Entry } from '../../../shared/house/dropped.ts';
 import { ARCH_LISTS, ARCH_MAX, archIsHouseFile } from '../../../shared/house/model.ts';
-import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
+import { isRecord, listOf, parseRecord, recordOf } from '../../../shared/values.ts';
 import { checkLevel, entriesOf, numberOf, said } from './level-check.ts';
 
 const MAX_ISSUES = 14;
@@ -73,8 +73,15 @@ function problemsOf(house: Entry): string[] {
   );
 }
 
-/** The empty text for any other file. */
-export function archCheckText(filePath: string, text: string): string {
+function listed(heading: string, problems: readonly string[]): string {
+  if (problems.length === 0) return '';
+  const lines = problems.slice(0, MAX_ISSUES);
+  if (problems.length > MAX_ISSUES) lines.push(`…and ${problems.length - MAX_ISSUES} more`);
+  return `\n${heading} (${problems.length}):${lines.map((line) => `\n- ${line}`).join('')}`;
+}
+
+/** The empty text for any other file. With the text `before` an edit, what the person's house lacked already is told apart. */
+export function archCheckText(filePath: string, text: string, before = ''): string {
   if (!archIsHouseFile(filePath)) return '';
   let house: unknown;
   try {
@@ -84,7 +91,16 @@ export function archCheckText(filePath: string, text: string): string {
   }
   const problems = problemsOf(recordOf(house));
   if (problems.length === 0) return `\n${ALL_WELL}`;
-  const lines = problems.slice(0, MAX_ISSUES);
-  if (problems.length > MAX_ISSUES) lines.push(`…and ${problems.length - MAX_ISSUES} more`);
-  return `\nHouse check, fix before you finish (${problems.length}):${lines.map((line) => `\n- ${line}`).join('')}`;
+  const earlier = parseRecord(before);
+  const known = new Set(earlier && problemsOf(earlier));
+  return [
+    listed(
+      'House check, fix before you finish',
+      problems.filter((problem) => !known.has(problem)),
+    ),
+    listed(
+      'House check, there before this edit: fix them in a house that you make, leave them in one that you were asked to change otherwise',
+      problems.filter((problem) => known.has(problem)),
+    ),
+  ].join('');
 }

@@ -13,7 +13,7 @@ import {
   type Ray,
 } from '../../../shared/house/scene/camera.ts';
 import type { Face } from '../../../shared/house/scene/face.ts';
-import { DRAG_FROM, travel } from '../panels/edit-wrap.ts';
+import { DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import { WHEEL_ZOOM } from '../plan/input.ts';
 import {
   type ArchSheetState,
@@ -79,7 +79,8 @@ export function arch3dEdit(sheet: ArchSheetState, view: View3d, signal: AbortSig
     const isMovable = owner?.type === 'item' || owner?.type === 'open';
     view.hold(true);
     if (isMovable) archEditSelect(sheet, owner);
-    held = { press, camera: { ...camera }, owner, drag: isMovable ? dragOf(sheet, ray) : undefined };
+    const drag = isMovable ? lastingDrag(sheet, () => dragOf(sheet, ray)) : undefined;
+    held = { press, camera: { ...camera }, owner, drag };
     isMoved = false;
     canvas.setPointerCapture(press.pointerId);
   };

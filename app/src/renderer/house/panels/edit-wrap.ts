@@ -21,6 +21,23 @@ export function archEditWrap(sheet: ArchSheetState, view: HTMLElement) {
   };
 }
 
+/** An agent's text may replace the house in the middle of a long drag, which then takes hold of the new one. */
+export function lastingDrag<Where>(
+  sheet: ArchSheetState,
+  take: () => ((where: Where) => void) | undefined,
+): ((where: Where) => void) | undefined {
+  let drag = take();
+  let { readings } = sheet;
+  return (
+    drag &&
+    ((where) => {
+      if (readings !== sheet.readings) drag = take();
+      readings = sheet.readings;
+      drag?.(where);
+    })
+  );
+}
+
 /** The pointer's way since a press, in the page's own points: the text size zooms the whole page. */
 export function travel(press: MouseEvent, now: MouseEvent): Pt {
   const zoom = appZoom(docOf(now.target as Node));

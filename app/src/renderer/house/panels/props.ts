@@ -163,8 +163,11 @@ function selectionProps(sheet: ArchSheetState): HTMLElement[] | undefined {
 
 function houseProps(sheet: ArchSheetState): HTMLElement[] {
   const raise = (height: number) => Object.assign(archLevel(sheet), { height });
+  const rename = (text: string) =>
+    archSet(sheet, () => Object.assign(sheet.m, { name: text.trim().slice(0, 60) }));
   return [
     panelTitle('arch.prop.house'),
+    archField('arch.prop.name', '', textInput(sheet.m.name, rename)),
     numberField(sheet, 'arch.prop.levelH', archLevel(sheet).height, ARCH_BOUNDS.height, raise),
     sideNote(t('arch.prop.tip')),
   ];

@@ -5,7 +5,7 @@ import type { Pt } from '../../../shared/house/model.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
 import { studioRedo, studioUndo } from '../../studio/studio-save.ts';
 import { studioRender } from '../../studio/studio-window.ts';
-import { DRAG_FROM, travel } from '../panels/edit-wrap.ts';
+import { DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import { archDelete } from '../panels/props.ts';
 import { type ArchSheetState, archSave, archScale } from '../sheet-state.ts';
 import { type Drag, dragOf } from './drags.ts';
@@ -67,7 +67,11 @@ function dragging(plan: Plan, press: PointerEvent, drag: Drag): Gesture {
       isMoved ||= away(press, event) > DRAG_FROM;
       if (isMoved) drag(archAt(plan, event));
     },
-    end: () => isMoved && archSave(plan.sheet),
+    end(event) {
+      if (!isMoved) return;
+      if (event.type === 'pointerup') drag(archAt(plan, event));
+      archSave(plan.sheet);
+    },
   };
 }
 
@@ -108,7 +112,8 @@ const drawingWall = (plan: Plan, press: PointerEvent): Gesture => ({
 function selecting(plan: Plan, press: PointerEvent): Gesture {
   const { sheet } = plan;
   const hit = (press.target as Element).closest<SVGElement>('[data-type]')?.dataset ?? {};
-  const drag = dragOf(sheet, hit, archAt(plan, press));
+  const start = archAt(plan, press);
+  const drag = lastingDrag(sheet, () => dragOf(sheet, hit, start));
   if (!hit.type) sheet.sel = undefined;
   sheet.sel3 = undefined;
   sheet.redraw();

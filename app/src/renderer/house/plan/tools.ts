@@ -72,6 +72,7 @@ export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent):
     return;
   }
   if (last && archSame(last, corner)) return;
+  const isClosed = sheet.draft.length >= 3 && first && archSame(first, corner);
   sheet.draft.push(corner);
   if (sheet.tool !== 'wall' || !last) {
     sheet.redraw();
@@ -84,7 +85,7 @@ export function archDraftClick(sheet: ArchSheetState, p: Pt, event: MouseEvent):
     t: sheet.wallT,
     ext: sheet.wallExt,
   });
-  if (!archSave(sheet)) archDraftEnd(sheet);
+  if (!archSave(sheet) || isClosed) archDraftEnd(sheet);
 }
 
 export function archPlaceOpening(sheet: ArchSheetState, kind: Opening['kind'], p: Pt): void {

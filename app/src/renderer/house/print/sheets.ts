@@ -93,7 +93,7 @@ function facadeSheet(m: HouseModel, key: string, names: ElevName[]): Sheet {
 }
 
 function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
-  const { stages, total } = archEstimate(m);
+  const { stages, total, missing } = archEstimate(m);
   const line = (look: string, cells: string[], tag: 'td' | 'th' = 'td') =>
     el('tr', look, ...cells.map((text) => el(tag, '', text)));
   const rows = stages.flatMap((stage, index) => {
@@ -113,7 +113,9 @@ function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
       ...items,
     ];
   });
-  rows.push(line('is-total', [t('arch.est.total', { sum: archMoney(total, m.currency) }), '', '', '', '']));
+  const sums = [t('arch.est.total', { sum: archMoney(total, m.currency) })];
+  if (missing > 0) sums.push(t('arch.est.missing', { n: missing }));
+  rows.push(line('is-total', [sums.join(' · '), '', '', '', '']));
   return times(Math.ceil(rows.length / ARCH_PRINT_ROWS), (page) => {
     const head = line(
       '',

@@ -10,7 +10,7 @@ import { el } from '../../base/el.ts';
 import { appZoom } from '../../base/elements.ts';
 import { t, uiLocale } from '../../base/i18n.ts';
 import { sideNote } from '../controls.ts';
-import { archEditWrap, DRAG_FROM, travel } from '../panels/edit-wrap.ts';
+import { archEditWrap, DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import {
   type ArchSheetState,
   type ArchView,
@@ -90,7 +90,8 @@ export const archElevView: ArchView = (sheet) => {
     if (owner?.type !== 'open' || !shape?.ownerSVGElement) return;
     const scale = scaleOf(shape.ownerSVGElement);
     archEditSelect(sheet, owner);
-    held.drag = openingDrag(sheet, scale, Number(shape.dataset.ks));
+    const ks = Number(shape.dataset.ks);
+    held.drag = lastingDrag(sheet, () => openingDrag(sheet, scale, ks));
   });
   sheets.addEventListener('pointermove', (event) => {
     if (!held?.drag) return;

@@ -80,6 +80,10 @@ test('an unfolding lays the walls in a row with what stands at them', () => {
   expect(texts(plain).join(' ')).toBe('1 3.7 2 3.74 3 3.7 4 3.74 ±0.000 +3.000');
   expect(['el-window', 'el-door', 'el-rows'].map((look) => looking(plain, look).length)).toEqual([1, 1, 0]);
   expect(looking(archUnfold(house, level, { ...room, walls: 'tile' }, lettering), 'el-rows')).toHaveLength(4);
+  // Outlined the other way round, the walls are still seen from inside.
+  const [first, ...others] = room.pts;
+  const turned = { ...room, pts: first ? [first, ...others.reverse()] : [] };
+  expect(archUnfold(house, level, turned, lettering)).toEqual(plain);
 });
 
 test('overlapping openings leave one gap in a wall', () => {

@@ -7,6 +7,7 @@ import {
   archLen,
   archNormal,
   archSides,
+  archSignedArea,
   dot,
   minus,
   placedOpenings,
@@ -76,7 +77,10 @@ export function archUnfoldItems(level: Level, room: Room, a: Pt, b: Pt) {
 }
 
 export function archUnfold(house: HouseModel, level: Level, room: Room, lettering: Lettering): Drawing {
-  const sides = archSides(room.pts);
+  // Seen from inside, the next wall stands to the right only where the corners go round clockwise.
+  const [first, ...others] = room.pts;
+  const isMirrored = first && archSignedArea(room.pts) < 0;
+  const sides = archSides(isMirrored ? [first, ...others.reverse()] : room.pts);
   const { height } = level;
   const [across, up] = rowOf(ARCH_UNFOLD_FIN, room.walls ?? house.build.interior.walls) ?? [0, 0];
   const total = sum(sides, archLen) + ARCH_UNFOLD_GAP * (sides.length - 1);

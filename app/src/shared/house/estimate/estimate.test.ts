@@ -34,6 +34,16 @@ test('the starter needs what a builder counts by hand, with an allowance of at m
   expect(counted).toMatchObject({ doorExt: 1, doorInt: 2, radiator: 4, floorHeat: 5 });
 });
 
+test('bathrooms on the plan count, whatever the setting says', () => {
+  const house = starter();
+  const suites = () => archQuantities(house).plumbing;
+  const [level] = house.levels;
+  for (const x of [7000, 13_000]) archAddItem(level, 'toilet', [x, 12_000]);
+  expect(suites()).toBe(2);
+  house.build.util.baths = 3;
+  expect(suites()).toBe(3);
+});
+
 test('every code is reached by some choice, and no choice counts an unknown one', () => {
   const reached = new Set<string>();
   for (const field of archFields()) {

@@ -15,13 +15,21 @@ const BATH_FIXTURES = ['bath', 'shower', 'toilet'];
 const placed = (house: HouseModel, kind: string, usual: (level: Level) => number = () => 0) =>
   sum(house.levels, (level) => level.items.filter((item) => item.kind === kind).length || usual(level));
 
-const isBathroom = ({ walls, pts }: Room, { items }: Level) =>
-  walls === 'tile' || items.some(({ kind, x, y }) => BATH_FIXTURES.includes(kind) && archInPoly(pts, [x, y]));
+const hasBathFixture = ({ pts }: Room, { items }: Level) =>
+  items.some(({ kind, x, y }) => BATH_FIXTURES.includes(kind) && archInPoly(pts, [x, y]));
+const isBathroom = (room: Room, level: Level) => room.walls === 'tile' || hasBathFixture(room, level);
+
+/** As many as the plan has, even where the setting still names fewer. */
+const bathsOf = ({ build, levels }: HouseModel): number =>
+  Math.max(
+    build.util.baths,
+    sum(levels, (level) => level.rooms.filter((room) => hasBathFixture(room, level)).length),
+  );
 
 /** The bathrooms counted by the norm. One that has this setting of its own is counted by its true size instead. */
 function usualBaths(house: HouseModel, setting: 'floor' | 'walls' | 'warm'): number {
   const ownIn = (level: Level) => level.rooms.filter((room) => room[setting] && isBathroom(room, level));
-  return Math.max(0, house.build.util.baths - house.levels.flatMap(ownIn).length);
+  return Math.max(0, bathsOf(house) - house.levels.flatMap(ownIn).length);
 }
 
 /** Metres of pipe outdoors: to the well or the tank as the plan draws it, else to the street. */
@@ -48,7 +56,8 @@ function electricsOf(house: HouseModel, { area }: HouseMeasure): Quantities {
 }
 
 function waterOf(house: HouseModel): Quantities {
-  const { baths, water, sewer } = house.build.util;
+  const { water, sewer } = house.build.util;
+  const baths = bathsOf(house);
   const wetRooms = baths + 1;
   return {
     waterPipe: wetRooms * NORM.waterPerRoom + outdoorRun(house, 'well', water === 'well'),
@@ -84,12 +93,11 @@ function heatingOf(house: HouseModel, { area }: HouseMeasure): Quantities {
 
 export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
   if (size.area === 0) return {};
-  const { vent, baths } = house.build.util;
   // Without a fan, each bathroom and the kitchen has a duct of its own that ends 3 m above the eaves.
   const air =
-    vent === 'recovery'
+    house.build.util.vent === 'recovery'
       ? { ventDuct: size.area * NORM.ductPerArea, recuperator: 1 }
-      : { ventDuct: (baths + 1) * (size.height + 3) };
+      : { ventDuct: (bathsOf(house) + 1) * (size.height + 3) };
   return {
     ...electricsOf(house, size),
     ...waterOf(house),

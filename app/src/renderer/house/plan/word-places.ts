@@ -1,0 +1,166 @@
+// Where the words of a plan stand: a room's name and the length of a wall, clear of furniture, stairs and door swings.
+import { archWallPieces } from '../../../shared/house/drawings/wall-pieces.ts';
+import { archItemRect } from '../../../shared/house/furniture.ts';
+import {
+  archAlong,
+  archArea,
+  archCentroid,
+  archDir,
+  archInPoly,
+  archInward,
+  archLen,
+  archNearWall,
+  archNormal,
+  boxAround,
+  clamp,
+  cornersOf,
+  distance,
+  dot,
+  middleOf,
+  minus,
+  moved,
+  openingsOf,
+  placedOpenings,
+  sizeOf,
+  times,
+} from '../../../shared/house/geometry.ts';
+import type { Box, Item, Level, Opening, Pt, Room, Wall } from '../../../shared/house/model.ts';
+import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
+import { t } from '../../base/i18n.ts';
+import { type ArchShow, archFmtArea } from '../show.ts';
+
+/** As shares of the usual size of a label. */
+const LETTER_WIDTH = 0.58;
+const SMALLEST_LABEL = 0.7;
+/** From a wall's face to the middle of its length. */
+export const LENGTH_OFF = 1.2;
+/** A room's words try this many places across and down. */
+const TRIES = 13;
+
+const meets = (one: Box, other: Box) =>
+  one.x0 < other.x1 && one.x1 > other.x0 && one.y0 < other.y1 && one.y1 > other.y0;
+
+/** The four corners of the square that a door sweeps. */
+export function swingOf({ at, w }: Pick<Opening, 'at' | 'w'>, wall: Wall): [Pt, Pt, Pt, Pt] {
+  const [p0, p1, n] = [archAlong(wall, at - w / 2), archAlong(wall, at + w / 2), archNormal(wall)];
+  return [p0, p1, moved(p1, n, w), moved(p0, n, w)];
+}
+
+/** What words should not lie on. The stairs of the level below leave their opening in this floor. */
+export function thingsOn(level: Level, items: readonly Item[], below: Level | undefined): Box[] {
+  const stairsOf = (own: Level) => own.stairs.map((stair) => archStairParts(stair, archStairSteps(own)).box);
+  const doors = placedOpenings(level).filter(({ opening }) => opening.kind === 'door');
+  return [
+    ...items.map(archItemRect),
+    ...stairsOf(level),
+    ...(below ? stairsOf(below) : []),
+    ...doors.map(({ opening, wall }) => boxAround(swingOf(opening, wall))),
+  ];
+}
+
+/** The free place nearest to the middle of the corners, or that middle where the room is full. */
+function placeIn({ pts }: Room, words: Box, things: readonly Box[]): Pt {
+  const middle = archCentroid(pts);
+  const around = boxAround(pts);
+  const near = things.filter((thing) => meets(thing, around));
+  const isFree = ([x, y]: Pt) => {
+    const box = { x0: x + words.x0, y0: y + words.y0, x1: x + words.x1, y1: y + words.y1 };
+    return !near.some((thing) => meets(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
+  };
+  if (isFree(middle)) return middle;
+  const [width, depth] = sizeOf(around);
+  const places = times(
+    TRIES ** 2,
+    (i): Pt => [
+      around.x0 + (((i % TRIES) + 0.5) * width) / TRIES,
+      around.y0 + ((Math.floor(i / TRIES) + 0.5) * depth) / TRIES,
+    ],
+  );
+  places.sort((one, other) => distance(one, middle) - distance(other, middle));
+  return places.find(isFree) ?? middle;
+}
+
+/** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
+export function roomWords(room: Room, show: ArchShow, usual: number, things: readonly Box[]) {
+  const [width, depth] = sizeOf(boxAround(room.pts));
+  const own = [
+    room.floor && t(`arch.o.build.interior.floor.${room.floor}`),
+    room.warm && t('arch.room.warm'),
+  ];
+  const name = room.name || t('arch.room.unnamed');
+  const finish = own.filter(Boolean).join(' · ');
+  const area = archFmtArea(show, archArea(room.pts));
+  const letters = Math.max(name.length, 0.9 * area.length, 0.7 * finish.length);
+  const fitting = Math.min(width / (LETTER_WIDTH * letters), depth / (finish ? 5 : 3));
+  const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
+  const half = (LETTER_WIDTH * letters * fs) / 2;
+  const [above, under] = [1.2 * fs, (finish ? 2.5 : 1.3) * fs];
+  // Most words are narrower than their room for them.
+  const narrow = { x0: -0.85 * half, y0: -above, x1: 0.85 * half, y1: under };
+  const [x, y] = placeIn(room, narrow, things);
+  const box: Box = { x0: x - half, y0: y - above, x1: x + half, y1: y + under };
+  return { name, area, finish, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };
+}
+
+/** Which side of a wall its length is written on: outdoors, or for a partition away from the house's middle. */
+function labelSide(level: Level, wall: Wall, frame: Box): number {
+  const n = archNormal(wall);
+  const half = archLen(wall) / 2;
+  const away = wall.ext
+    ? -dot(archInward(level, wall, half, frame), n)
+    : dot(minus(archAlong(wall, half), middleOf(frame)), n);
+  return away >= 0 ? 1 : -1;
+}
+
+/** Along a partition: its middle, and the middles and quarters of what doors and other walls leave free, the longest first. */
+function placesAlong(level: Level, wall: Wall, side: number, fs: number): number[] {
+  const length = archLen(wall);
+  const joints = level.walls.flatMap(({ a, b }) => [a, b]).map((end) => archNearWall(wall, end));
+  const taken = [
+    ...joints.filter(({ d }) => d <= wall.t).map(({ s }) => ({ at: s, w: 0 })),
+    ...(side > 0 ? openingsOf(level, wall) : []),
+  ];
+  const isClear = taken.every(({ at, w }) => Math.abs(at - length / 2) > w / 2 + 1.5 * fs);
+  const pieces = archWallPieces({ ...wall, t: 0 }, taken).sort(
+    (one, other) => other[1] - other[0] - one[1] + one[0],
+  );
+  const parts = [1 / 2, 1 / 4, 3 / 4];
+  return [
+    ...(isClear ? [length / 2] : []),
+    ...parts.flatMap((part) => pieces.map(([from, to]) => from + part * (to - from))),
+    length / 2,
+  ];
+}
+
+export interface LengthPlace {
+  readonly side: number;
+  /** From the wall's end `a`. */
+  readonly at: number;
+}
+
+/**
+ * Where a wall's length stands. A partition's keeps off the words of rooms, and off all things where it can;
+ * nothing when it finds no such place.
+ */
+export function lengthPlace(
+  level: Level,
+  wall: Wall,
+  frame: Box,
+  fs: number,
+  words: readonly Box[],
+  things: readonly Box[],
+): LengthPlace | undefined {
+  const usual = labelSide(level, wall, frame);
+  if (wall.ext) return { side: usual, at: archLen(wall) / 2 };
+  const [across, down] = archDir(wall).map((part) => (0.4 + 0.9 * Math.abs(part)) * fs) as [number, number];
+  const isOn = (boxes: readonly Box[]) => (place: LengthPlace) => {
+    const off = place.side * (wall.t / 2 + LENGTH_OFF * fs);
+    const [x, y] = moved(archAlong(wall, place.at), archNormal(wall), off);
+    return boxes.some((box) => meets(box, { x0: x - across, y0: y - down, x1: x + across, y1: y + down }));
+  };
+  const places = [usual, -usual].flatMap((side) =>
+    placesAlong(level, wall, side, fs).map((at) => ({ side, at })),
+  );
+  const offWords = places.filter((place) => !isOn(words)(place));
+  return offWords.find((place) => !isOn(things)(place)) ?? offWords[0];
+}

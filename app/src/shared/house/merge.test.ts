@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { archRemove, archShift, archWallRefs } from './edits.ts';
+import { archSerialize, parseArch } from './file.ts';
+import { archArea } from './geometry.ts';
+import { archLayoutAdd, archStackLevel } from './layouts.ts';
+import { archMerge } from './merge.ts';
+import type { HouseModel, Level } from './model.ts';
+import { starter } from './testing/houses.ts';
+
+type Edit = (level: Level, house: HouseModel) => void;
+
+function merged(mine: Edit, theirs: Edit): HouseModel | undefined {
+  const after = (edit: Edit) => {
+    const house = starter();
+    edit(house.levels[0], house);
+    return archSerialize(house);
+  };
+  const text = archMerge(archSerialize(starter()), after(mine), after(theirs));
+  return text === undefined ? undefined : parseArch(text);
+}
+
+const drag =
+  (id: string, dx: number, dy = 0): Edit =>
+  (level) => {
+    const wall = level.walls.find((other) => other.id === id);
+    if (wall) archShift(archWallRefs(level, wall), dx, dy);
+  };
+const window = (wall: string) => ({
+  id: 'o8',
+  wall,
+  kind: 'window' as const,
+  at: 2000,
+  w: 900,
+  h: 1400,
+  sill: 900,
+});
+
+test('an outer wall that the person drags and a partition that an agent moves both arrive, with the rooms between them', () => {
+  const house = merged(
+    (level) => {
+      drag('w2', 1000)(level, starter());
+      level.openings.push(window('w4'));
+    },
+    (level) => {
+      const [r1, r2] = level.rooms;
+      for (const end of [
+        level.walls[4]?.a,
+        level.walls[4]?.b,
+        r1?.pts[1],
+        r1?.pts[2],
+        r2?.pts[0],
+        r2?.pts[3],
+      ])
+        if (end) end[0] -= 500;
+      level.openings.push(window('w3'));
+      archRemove(level, 'open', 'o2');
+    },
+  );
+  const [level] = house?.levels ?? [];
+  expect(level?.walls.slice(0, 5)).toMatchObject([
+    { b: [16_000, 6000] },
+    { a: [16_000, 6000], b: [16_000, 14_000] },
+    { a: [16_000, 14_000] },
+    {},
+    { a: [10_500, 6000], b: [10_500, 14_000] },
+  ]);
+  expect(level?.rooms.slice(0, 2).map(({ pts }) => archArea(pts))).toEqual([5200 * 7600, 5200 * 3740]);
+  expect(level?.openings.map(({ id, wall }) => `${id} ${wall}`).slice(-3)).toEqual([
+    'o7 w5',
+    'o9 w3',
+    'o8 w4',
+  ]);
+  expect(level?.openings.some(({ id }) => id === 'o2')).toBe(false);
+});
+
+test('where both changed the same value the person counts, and what cannot be joined is left to the disk', () => {
+  const named =
+    (name: string): Edit =>
+    (_, house) =>
+      void Object.assign(house, { name });
+  expect(merged(named('Mine'), named('Theirs'))?.name).toBe('Mine');
+  const anew: Edit = (_, house) => archLayoutAdd(house, (n) => `No ${n}`);
+  const higher: Edit = (_, house) => archStackLevel(house, (n) => `No ${n}`);
+  expect([merged(anew, named('Theirs')), merged(higher, higher)]).toEqual([undefined, undefined]);
+  expect(merged(higher, named('Theirs'))).toMatchObject({ name: 'Theirs', levels: [{}, { name: 'No 2' }] });
+});

@@ -1,0 +1,73 @@
+// A person and an agent have changed one house at the same time. Both edits stay; where they meet, the person's counts.
+import { isRecord } from '../values.ts';
+import { archNewId } from './edits.ts';
+import { archSerialize, parseArch } from './file.ts';
+import { ARCH_LISTS, type ElementType, type HouseModel, type Level } from './model.ts';
+
+type Named = Readonly<Record<string, unknown>> & { readonly id: string };
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+const withId = <T extends { readonly id: string }>(list: readonly T[], wanted: string): T | undefined =>
+  list.find(({ id }) => id === wanted);
+
+/** Whether the entries can be told apart by their ids. */
+const areNamed = (list: readonly unknown[]): list is readonly Named[] =>
+  new Set(list.map((entry) => isRecord(entry) && typeof entry.id === 'string' && entry.id)).size ===
+    list.length && list.every((entry) => isRecord(entry) && entry.id);
+
+/** What either side has removed is gone. */
+function mergeNamed(base: readonly Named[], mine: readonly Named[], theirs: readonly Named[]): unknown[] {
+  const kept = theirs.flatMap((their) => {
+    const [before, own] = [withId(base, their.id), withId(mine, their.id)];
+    return before && !own ? [] : [merge(before, own ?? their, their)];
+  });
+  return [...kept, ...mine.filter(({ id }) => !withId(base, id) && !withId(theirs, id))];
+}
+
+function merge(base: unknown, mine: unknown, theirs: unknown): unknown {
+  if (isSame(theirs, base)) return mine;
+  if (isSame(mine, base)) return theirs;
+  if (Array.isArray(base) && Array.isArray(mine) && Array.isArray(theirs)) {
+    if (areNamed(base) && areNamed(mine) && areNamed(theirs)) return mergeNamed(base, mine, theirs);
+    const isSameLength = base.length === mine.length && base.length === theirs.length;
+    return isSameLength ? mine.map((own, index) => merge(base[index], own, theirs[index])) : mine;
+  }
+  if (!isRecord(mine) || !isRecord(theirs)) return mine;
+  const before = isRecord(base) ? base : {};
+  const keys = new Set([...Object.keys(mine), ...Object.keys(theirs)]);
+  return Object.fromEntries([...keys].map((key) => [key, merge(before[key], mine[key], theirs[key])]));
+}
+
+/** Both sides may have given a new element the same id. The agent's gets another one, for the person's may be selected. */
+function tellApart(base: Level, mine: Level, theirs: Level): void {
+  for (const [type, list] of Object.entries(ARCH_LISTS) as [
+    ElementType,
+    (typeof ARCH_LISTS)[ElementType],
+  ][]) {
+    for (const element of theirs[list]) {
+      const { id } = element;
+      if (withId<{ id: string }>(base[list], id) || !withId<{ id: string }>(mine[list], id)) continue;
+      element.id = archNewId({ ...mine, [list]: [...mine[list], ...theirs[list]] }, type);
+      if (type !== 'wall') continue;
+      for (const opening of theirs.openings) if (opening.wall === id) opening.wall = element.id;
+    }
+  }
+}
+
+const layoutsOf = ({ layoutName, alts = [] }: HouseModel) => [layoutName, ...alts.map(({ name }) => name)];
+const storeysOf = ({ levels }: HouseModel) => levels.map(({ id }) => id);
+
+/** Nothing when the two can't be brought together: other layouts were opened, or both sides have added or removed floors. */
+export function archMerge(before: string, own: string, other: string): string | undefined {
+  const [base, mine, theirs] = [before, own, other].map(parseArch);
+  if (!base || !mine || !theirs) return undefined;
+  const areApart = (of: (house: HouseModel) => unknown, ...sides: HouseModel[]) =>
+    sides.every((side) => !isSame(of(side), of(base)));
+  if (areApart(layoutsOf, mine) || areApart(layoutsOf, theirs) || areApart(storeysOf, mine, theirs))
+    return undefined;
+  for (const level of theirs.levels) {
+    const [was, is] = [withId(base.levels, level.id), withId(mine.levels, level.id)];
+    if (was && is) tellApart(was, is, level);
+  }
+  return archSerialize(merge(base, mine, theirs) as HouseModel);
+}
