@@ -14,7 +14,14 @@ import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { mediaNewChat } from './media-chat.ts';
 import { studioEnsure } from './studio-folder.ts';
-import { type StudioFile, type StudioState, studioLive, studioOf, studioRemember } from './studio-state.ts';
+import {
+  openStudios,
+  type StudioFile,
+  type StudioState,
+  studioLive,
+  studioOf,
+  studioRemember,
+} from './studio-state.ts';
 import { loadStudioSheet, type StudioSheet, studioMedia, studioSheets } from './studio-table.ts';
 
 const BUSY_MS = 700;
@@ -63,6 +70,9 @@ export async function openStudio(
 function startStudioState(stage: PlanStage, folder: string): StudioState {
   const life = new AbortController();
   const { signal } = life;
+  // Windows on one studio undo each other's steps, in the order in which they were made.
+  const { history = new Map(), redo = new Map() } =
+    openStudios().find((other) => other.folder === folder) ?? {};
   const studio: StudioState = {
     ...{
       folder,
@@ -70,8 +80,8 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
       signal,
       col: stage._col,
       sheet: stage._sheet,
-      history: new Map(),
-      redo: new Map(),
+      history,
+      redo,
     },
     ...{ view: 'docs', docs: [], lost: new Map(), at: null, file: null, seen: null, shown: 0, stale: false },
     ...{ edit: false, wide: false, phone: false, pick: false },
@@ -165,14 +175,17 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
   return { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
 }
 
-/** What the window showed before another program changed the document stays one step back. */
+/** What the window showed before another program changed the document stays one step back. Another window has seen to its own. */
 function takeFile(studio: StudioState, file: StudioFile | null): void {
   const open = studio.file?.path === file?.path ? studio.file : null;
   // The record stays, since a field that is being typed in saves through it.
   if (open && open.text === file?.text && open.truncated === file.truncated)
     Object.assign(open, { mtimeMs: file.mtimeMs, saved: file.saved });
   else {
-    if (open?.mtimeMs && !open.truncated) studioRemember(studio, open.path, open.text);
+    const isKnown = openStudios().some(
+      (other) => other !== studio && other.file?.path === file?.path && other.file?.text === file?.text,
+    );
+    if (open?.mtimeMs && !open.truncated && !isKnown) studioRemember(studio, open.path, open.text);
     studio.file = file;
   }
 }

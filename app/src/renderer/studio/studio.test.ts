@@ -11,7 +11,7 @@ import { cInst } from '../state/windows.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
-import { openStudio } from './studio-window.ts';
+import { openStudio, studioReload } from './studio-window.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
 import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
 
@@ -46,6 +46,29 @@ test.each([
   [addTask('Text', 'b'), 'Text\n- [ ] b\n'],
 ])('a change touches only its own item, also when the lines have moved: %j', (changed, wanted) => {
   expect(changed).toBe(wanted);
+});
+
+test('two windows on one studio have one undo', async () => {
+  const { studio, file, read, chat } = await openPlan('one');
+  cInst('claude-2').chat = chat;
+  const beside = (await openStudio(one('.agent-col[data-instance-id="claude-2"]'))) as StudioState;
+  const follow = async (other: StudioState) => {
+    await studioReload(other, true);
+    return [studio.file?.text, beside.file?.text, read('plan.md')];
+  };
+  await studioSave(studio, file, 'two', true);
+  expect(await follow(beside)).toEqual(['two', 'two', 'two']);
+  await studioSave(beside, beside.file as StudioFile, 'three', true);
+  await follow(studio);
+  for (const [text, window, other] of [
+    ['two', studio, beside],
+    ['one', beside, studio],
+  ] as const) {
+    studioUndo(window);
+    await window.file?.flush?.();
+    expect(await follow(other)).toEqual([text, text, text]);
+  }
+  expect(studio.history.get(file.path)).toEqual([]);
 });
 
 test('undo steps of all documents share their room, and the oldest go first', () => {

@@ -63,11 +63,19 @@ function placeIn({ pts }: Room, words: Box, things: readonly Box[]): Pt {
   const middle = archCentroid(pts);
   const around = boxAround(pts);
   const near = things.filter((thing) => meets(thing, around));
-  const isFree = ([x, y]: Pt) => {
-    const box = { x0: x + words.x0, y0: y + words.y0, x1: x + words.x1, y1: y + words.y1 };
-    return !near.some((thing) => meets(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
-  };
-  if (isFree(middle)) return middle;
+  // Most words are narrower than the room that is kept for them.
+  const isFree =
+    (part: number) =>
+    ([x, y]: Pt) => {
+      const box = {
+        x0: x + part * words.x0,
+        y0: y + words.y0,
+        x1: x + part * words.x1,
+        y1: y + words.y1,
+      };
+      return !near.some((thing) => meets(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
+    };
+  if (isFree(1)(middle)) return middle;
   const [width, depth] = sizeOf(around);
   const places = times(
     TRIES ** 2,
@@ -76,8 +84,9 @@ function placeIn({ pts }: Room, words: Box, things: readonly Box[]): Pt {
       around.y0 + ((Math.floor(i / TRIES) + 0.5) * depth) / TRIES,
     ],
   );
+  places.push(middle);
   places.sort((one, other) => distance(one, middle) - distance(other, middle));
-  return places.find(isFree) ?? middle;
+  return places.find(isFree(1)) ?? places.find(isFree(0.85)) ?? middle;
 }
 
 /** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
@@ -95,9 +104,7 @@ export function roomWords(room: Room, show: ArchShow, usual: number, things: rea
   const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
   const half = (LETTER_WIDTH * letters * fs) / 2;
   const [above, under] = [1.2 * fs, (finish ? 2.5 : 1.3) * fs];
-  // Most words are narrower than their room for them.
-  const narrow = { x0: -0.85 * half, y0: -above, x1: 0.85 * half, y1: under };
-  const [x, y] = placeIn(room, narrow, things);
+  const [x, y] = placeIn(room, { x0: -half, y0: -above, x1: half, y1: under }, things);
   const box: Box = { x0: x - half, y0: y - above, x1: x + half, y1: y + under };
   return { name, area, finish, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };
 }
