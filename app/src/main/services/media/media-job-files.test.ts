@@ -147,7 +147,7 @@ test('sixty jobs written at once give sixty pictures, though the service takes t
   for (let waiting = await cards(); waiting.length > 0; waiting = await cards())
     for (const { path, auto } of waiting) if (auto) runs.push(mediaRun(path, dir, {}, { jobPath: path }));
   await Promise.all(runs);
-  expect(jobs.filter((job) => jsonAt(job).status !== 'done')).toEqual([]);
+  expect(jobs.map(jsonAt).filter(({ status }) => status !== 'done')).toEqual([]);
   expect([service.bill.length, spentToday()]).toEqual([60, 2.7]);
 });
 

@@ -84,10 +84,14 @@ function mark(jobPath: string, fields: JobFields): boolean {
   }, false);
 }
 
-/** Notes a result that came home after its run was gone. */
+/** Jobs of earlier runs whose paid results are still on their way home. Nobody may order them again. */
+const awaited = new Set<string>();
+export const awaitResult = (jobPath: string): unknown => awaited.add(jobPath);
+
+/** Notes a result that came home after its run was gone. False while the file can't be written. */
 export function addResult(jobPath: string, name: string): boolean {
-  const files = listOf(readJobFile(jobPath, MARKED_MAX_BYTES)?.files);
-  return mark(jobPath, { status: 'done', files: [...files, name] });
+  const job = readJobFile(jobPath, MARKED_MAX_BYTES);
+  return !job || mark(jobPath, { status: 'done', files: [...listOf(job.files), name] });
 }
 
 const isRetry = (raw: JobFields): boolean => raw.status === 'failed' && raw.interrupted === true;
@@ -102,7 +106,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   const ending = new Set<string>();
   /** Ended jobs stay in their folder and are read only once, unless their file changes. */
   const finished = new Map<string, number>();
-  const isServed = (path: string): boolean => running.has(path) || ending.has(path);
+  const isServed = (path: string): boolean => [running, ending, awaited].some((jobs) => jobs.has(path));
 
   /** The section's folders, when jobs may be written there. Makes none. */
   function check(dir: string): Dirs | null {

@@ -10,7 +10,7 @@ import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles, saveFile } from './media-files.ts';
 import { changeIndex, entryOf } from './media-index.ts';
-import { addResult } from './media-job-files.ts';
+import { addResult, awaitResult } from './media-job-files.ts';
 
 export interface PaidFile {
   /** Where it belongs in the library. */
@@ -53,7 +53,7 @@ function bringHome(path: string): boolean {
     const described = textOf(entryName) || name;
     known.items[described] = { ...entryOf(known, described), ...recordOf(entry) };
   });
-  if (job) addResult(textOf(job), name);
+  if (job && !addResult(textOf(job), name)) return false;
   dropPaid(path);
   return true;
 }
@@ -61,7 +61,8 @@ function bringHome(path: string): boolean {
 /** Each as soon as its project is on and has room. */
 export function bringPaidHome(): void {
   for (const { path } of listFiles(folder(), /\.paid$/)) {
-    const { file } = read(path);
+    const { file, head } = read(path);
+    awaitResult(textOf(head.job));
     // A project may stay off for weeks.
     void keepTrying(() => !writeDenyReason(file) && orElse(() => bringHome(path), false));
   }

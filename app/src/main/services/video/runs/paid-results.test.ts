@@ -88,9 +88,15 @@ test('what still waits for the disk when the workspace ends comes home at the ne
   await expect.poll(() => readdirSync(kept).filter((name) => name.endsWith('.paid'))).toHaveLength(3);
   s.quitAll();
   await Promise.all(running);
-  rmSync(library);
 
+  const later = Date.now() + 2 * 3_600_000;
+  vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'], now: later });
   bringPaidHome();
+  // A job whose result waits is not offered for money once more, however long it waits.
+  const listings = await Promise.all([s.mediaList, s.soundList, s.videoList].map((list) => list(s.dir)));
+  expect(listings).toMatchObject(listings.map(() => ({ ok: true, jobs: [] })));
+  rmSync(library);
+  await vi.advanceTimersByTimeAsync(30_000);
   await expect.poll(() => readdirSync(kept)).toEqual([]);
   const made = Object.values(jobs).map((file) => jsonAt(file));
   expect(made).toMatchObject(made.map(() => ({ status: 'done' })));
