@@ -174,6 +174,9 @@ test('poster, strip and waveform are made once for each version of a video', asy
   const cover = join(s.d.video, '.posters', `${basename(file)}.cover2.jpg`);
   utimesSync(cover, 2000, 2000);
   expect([await s.videoPoster(file), statSync(cover).mtimeMs]).toEqual([poster, 2_000_000]);
+  // Git gives a video a new time with each switch of the branch.
+  utimesSync(file, 3000, 3000);
+  expect([await s.videoPoster(file), statSync(cover).mtimeMs]).toEqual([poster, 2_000_000]);
   utimesSync(
     makeMedia(file, { picture: 'color=red:s=160x90' }),
     Date.now() / 1000 + 9,

@@ -6,7 +6,7 @@ import { orElse } from '../../core/attempt.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
-import { has, poster, probe, strip, sweepLeftovers } from '../media/media-ffmpeg.ts';
+import { contentMark, has, poster, probe, strip, sweepLeftovers } from '../media/media-ffmpeg.ts';
 import { leaveOutOfGit } from '../media/media-files.ts';
 import { NO, okVideo } from './video-folders.ts';
 
@@ -41,6 +41,8 @@ export function createVideoCache() {
   // A timeline asks for all its videos at once, and for one video from each of its clips.
   const inTurn = fewAtOnce(4);
   const making = new Map<string, Promise<boolean>>();
+  /** What the video of each cache file held. By its time alone every switch of the branch would have all made anew. */
+  const marks = new Map<string, string>();
   type Make = (path: string) => Promise<{ ok: boolean }>;
 
   function madeOnce(path: string, make: Make): Promise<boolean> {
@@ -62,8 +64,12 @@ export function createVideoCache() {
     const path = join(dirname(video), POSTER_DIR, basename(video) + ending);
     try {
       if (writeDenyReason(path)) return '';
-      const madeAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-      return madeAt >= statSync(video).mtimeMs || (await madeOnce(path, make)) ? path : '';
+      const madeAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
+      const mark = contentMark(video);
+      const isGood = madeAt && (madeAt >= statSync(video).mtimeMs || marks.get(path) === mark);
+      if (!isGood && !(await madeOnce(path, make))) return '';
+      marks.set(path, mark);
+      return path;
     } catch {
       return '';
     }

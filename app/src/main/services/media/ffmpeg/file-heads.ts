@@ -1,4 +1,5 @@
 // What a file's first bytes and box headers tell, without starting a process.
+import { createHash } from 'node:crypto';
 import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
@@ -11,6 +12,7 @@ const CONTAINERS = 'mov,matroska,mp3,wav,flac,ogg,aac,aiff,gif';
 /** Unlike the reader that ffmpeg picks by a picture's extension, these never take "%d" in a name for a pattern. */
 const PICTURE_READERS = { '.png': 'png_pipe', '.jpg': 'jpeg_pipe', '.webp': 'webp_pipe' };
 const MOOV_MAX = 4 * 2 ** 20;
+const EDGE_BYTES = 65_536;
 
 function reading<T>(file: string, fallback: T, use: (read: Read, size: number) => T): T {
   return orElse(() => {
@@ -31,6 +33,13 @@ function reading<T>(file: string, fallback: T, use: (read: Read, size: number) =
 /** The first 16 bytes; none of a file that can't be read. */
 export const firstBytes = (file: string): Buffer =>
   reading<Buffer>(file, Buffer.alloc(0), (read) => read(0, 16));
+
+/** Tells whether a file still holds the same, whatever its time says: git writes it anew with each switch of the branch. */
+export const contentMark = (file: string): string =>
+  reading(file, '', (read, size) => {
+    const ends = [read(0, EDGE_BYTES), read(Math.max(0, size - EDGE_BYTES), EDGE_BYTES)];
+    return `${size} ${createHash('sha256').update(Buffer.concat(ends)).digest('hex')}`;
+  });
 
 /** The arguments that open a person's file, in place of a bare `-i`. Options such as `-ss` go before them. */
 export function input(file: string): string[] {
