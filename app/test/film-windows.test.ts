@@ -77,4 +77,7 @@ test('edits in either window stay, and a file that is away or saved anew moves n
     [0, 0, 1],
     [1, 1, 1],
   ]);
+  // The minimised window comes back by its button.
+  await page.locator('[data-instance-id="claude-2"] .media-head-btn').dispatchEvent('click');
+  await expect.poll(() => studios.count()).toBe(2);
 });

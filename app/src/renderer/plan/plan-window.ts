@@ -10,7 +10,7 @@ import { keepFocus } from '../media-kit/keep-focus.ts';
 import { projectTitle } from '../state/projects.ts';
 import type { Chat } from '../state/windows.ts';
 import { agentLabel } from '../windows/agents.ts';
-import { planDetachBtn, planDock } from './plan-detach.ts';
+import { planAttach, planDetachBtn, planDock } from './plan-detach.ts';
 import { planAgentIcon, planIconText, planLsGet } from './plan-elements.ts';
 import {
   PLAN_WIN_KEY,
@@ -52,6 +52,7 @@ export function openPlanWindow(col: HTMLElement, owner?: object): HTMLElement {
   stage.classList.remove('is-studio', 'studio-wide');
   planWinMin(stage, stage._win, false);
   if (wasWide) stage._mirror.put(true);
+  if (stage._detach?.dock) planAttach(stage);
   stage._detach?.cw.focus();
   planFront(stage);
   drawNames(stage);
