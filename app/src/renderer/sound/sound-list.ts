@@ -20,6 +20,7 @@ import { reveal } from './sound-runs.ts';
 import {
   type SoundHost,
   type SoundRun,
+  type SoundState,
   soundCurrent,
   soundSelect,
   soundSetTab,
@@ -81,6 +82,8 @@ function pendingRow(id: string, run: SoundRun): HTMLElement {
   return el('div', 'snd-row is-pending', el('span', 'snd-cover', el('i', 'dot')), run.el, focusKey(stop, id));
 }
 
+const pendingRows = ({ running }: SoundState) => [...running].map(([id, run]) => pendingRow(id, run));
+
 function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
   const { sound } = host;
   const isCurrent = item.path === sound.cur;
@@ -112,7 +115,7 @@ function soundSongRow(host: SoundHost, item: SoundItem): HTMLElement {
 function rows(host: SoundHost): HTMLElement[] {
   const { sound } = host;
   const all = [
-    ...[...sound.running].map(([id, run]) => pendingRow(id, run)),
+    ...pendingRows(sound),
     ...soundTabItems(sound)
       .reverse()
       .map((item) => soundSongRow(host, item)),
@@ -128,7 +131,7 @@ export function soundPaintMain(host: SoundHost, main: HTMLElement): void {
   const { sound } = host;
   const item = soundCurrent(sound);
   if (!item) soundDropWave(sound);
-  if (sound.error) return void main.replaceChildren(mediaNote(sound.error));
+  if (sound.error) return void main.replaceChildren(mediaNote(sound.error), ...pendingRows(sound));
   keepFocus(main, () => {
     const editor = item && soundEditor(host, item);
     const scrolled = main.querySelector('.snd-list')?.scrollTop ?? 0;

@@ -14,19 +14,20 @@ export function videoPaintMain(host: VideoHost): void {
   const { film } = host;
   const main = videoParts(host)?.main;
   if (!main) return;
+  const runs = el('div', 'vid-stack is-runs');
+  runs.append(...[...film.running].map(([id, run]) => videoRunStrip(run, id)));
   if (film.error) {
     host.progPause();
-    main.replaceChildren(mediaNote(film.error));
+    main.replaceChildren(mediaNote(film.error), runs);
     return;
   }
   // The monitor never leaves its place: a player that is taken off the page stops.
   const monitor = videoProgram(host, main);
   const item = (film.source || film.cut.clips.length === 0) && videoItem(film, film.cur);
-  const runs = [...film.running].map(([id, run]) => videoRunStrip(run, id));
   repaintPane(main, () => {
     for (const other of [...main.children]) if (other !== monitor) other.remove();
     monitor.before(el('div', 'vid-stack', ...videoCards(host)));
-    monitor.after(...(item ? [videoInfo(host, item)] : []), el('div', 'vid-stack is-runs', ...runs));
+    monitor.after(...(item ? [videoInfo(host, item)] : []), runs);
   });
   mediaMenuCheck(host.studio);
   progPickMode(host);

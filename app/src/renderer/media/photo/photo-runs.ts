@@ -60,7 +60,8 @@ export function mediaRunChip(photo: PhotoState): HTMLElement {
 function onFile(event: MediaProgressEvent, run: PhotoRun, studio: StudioState): void {
   if (event.type !== 'file') return;
   Object.assign(run, { done: event.done, stage: 'draw' });
-  if (!run.shown && !run.isAside) choosePicture(photoState(studio), event.path);
+  const photo = photoState(studio);
+  if (!run.shown && !run.isAside && !photo.composing) choosePicture(photo, event.path);
   run.shown = true;
   void reloadPhoto(studio);
 }
@@ -103,7 +104,11 @@ export async function mediaRun(
   photo.confirm = null;
   if (!isAside) {
     mediaMenuClose(studio);
-    Object.assign(photo, { ask: null, brush: null }, job.source ? {} : { cur: null, fresh: true });
+    Object.assign(
+      photo,
+      { ask: null, brush: null },
+      job.source ? {} : { cur: null, fresh: true, composing: false },
+    );
   }
   mediaPaint(studio);
   const unlisten = mediaListenProgress(

@@ -30,8 +30,8 @@ function canvasLayers(studio: StudioState, item: PhotoItem | undefined): HTMLEle
   else {
     dropView(photo);
     const isAwaited = [...photo.running.values()].some(({ isAside }) => !isAside);
-    if (photo.error) layers.push(mediaNote(photo.error));
-    else if (isAwaited) layers.push(mediaPlaceholder(photo));
+    if (photo.error) layers.push(mediaNote(photo.error), ...chip);
+    else if (isAwaited && !photo.composing) layers.push(mediaPlaceholder(photo));
     else layers.push(mediaStart(studio), ...chip);
   }
   const field = item && mediaAskField(studio, item);
