@@ -34,6 +34,12 @@ test.each([
   const film = { ratio: '16:9', ratioSet: true, clips: [{ name: 'phone.mov' }] };
   const { workspace, page, errors } = await openFilmStudio(folder, film);
   onTestFinished(() => workspace.stop());
+  // The video's own view waits for the copy that the film's monitor has asked for.
+  await page.locator('[data-name="phone.mov"]').first().click();
+  const shownWidth = () =>
+    page.locator('.vid-source').evaluate((player: HTMLVideoElement) => player.videoWidth);
+  await expect.poll(shownWidth, { timeout: 120_000 }).toBe(320);
+  await page.getByRole('button', { name: 'Back to the film' }).click();
   const near = async () => {
     const [r, g, b] = (await monitorFrame(page, join(folder, 'frame.png'))).at(0.5, 0.3);
     return Math.max(Math.abs(r - 40), Math.abs(g - 200), Math.abs(b - 80)) < 12;

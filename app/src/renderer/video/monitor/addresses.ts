@@ -14,7 +14,7 @@ declare module '../video-state.ts' {
     urls?: Map<string, string>;
     blobs?: Map<string, Promise<string>>;
     /** The videos that this player can't show: whether a copy is being made for it, there, or not to be had. */
-    copies?: Map<string, 'making' | 'there' | 'none'>;
+    copies?: Map<string, { state: 'making' | 'there' | 'none'; readonly made: Promise<void> }>;
   }
 }
 
@@ -49,20 +49,24 @@ async function address(film: VideoState, path: string, kind: FileKind): Promise<
 export const progBlob = (film: VideoState, path: string, kind: FileKind): Promise<string> =>
   address(film, path, kind).catch(() => '');
 
-/** Has a copy made that the player can show, once. True when it has come: then the video has another address. */
-export async function askForCopy(film: VideoState, path: string): Promise<boolean> {
+/** Has a copy made that the player can show. It is asked for once: the film's monitor and the video's own view share it. */
+export function copyMade(film: VideoState, path: string): Promise<void> {
   film.copies ??= new Map();
-  if (!path || film.copies.has(path)) return false;
-  film.copies.set(path, 'making');
-  const answer = await ask(() => sundrel().videoCopy(path));
-  film.copies.set(path, answer.ok ? 'there' : 'none');
-  if (answer.ok) film.urls?.set(path, answer.url);
-  return true;
+  const { copies } = film;
+  const known = copies.get(path);
+  if (known) return known.made;
+  const made = ask(() => sundrel().videoCopy(path)).then((answer) => {
+    copy.state = answer.ok ? 'there' : 'none';
+    if (answer.ok && copies.get(path) === copy) film.urls?.set(path, answer.url);
+  });
+  const copy: NonNullable<ReturnType<typeof copies.get>> = { state: 'making', made };
+  copies.set(path, copy);
+  return made;
 }
 
 /** What stands in place of a picture that the player can't show. */
 export const noPictureText = ({ copies }: VideoState, path: string): string =>
-  t(copies?.get(path) === 'making' ? 'mvideo.prog.copying' : 'mvideo.prog.noPreview');
+  t(copies?.get(path)?.state === 'none' ? 'mvideo.prog.noPreview' : 'mvideo.prog.copying');
 
 export function releaseBlob(film: VideoState, path: string): void {
   film.blobs?.get(path)?.then(URL.revokeObjectURL, () => {});

@@ -8,7 +8,7 @@ import { t } from '../../base/i18n.ts';
 import { type GradeHost, type GradeLayer, type LutCache, progGrade } from '../video-gl.ts';
 import { vidMeterHook, vidVolume } from '../video-meter.ts';
 import type { VideoHost } from '../video-state.ts';
-import { askForCopy, noPictureText, progBlob } from './addresses.ts';
+import { copyMade, noPictureText, progBlob } from './addresses.ts';
 import { makeVideo, unload } from './players.ts';
 
 declare module '../video-state.ts' {
@@ -26,6 +26,8 @@ export interface Layer extends GradeLayer {
   path: string;
   image: boolean;
   state: 'asked' | 'set' | 'missing';
+  /** The file for whose copy it waits. */
+  awaited?: string;
 }
 
 export type Picture = { readonly name: string; readonly image: boolean };
@@ -73,11 +75,14 @@ export const showsNothing = ({ error, readyState, HAVE_METADATA, videoWidth }: H
   error ? error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED : readyState >= HAVE_METADATA && !videoWidth;
 
 /** Gives the player the copy that it can show, as soon as there is one. */
-function openCopy(host: VideoHost, video: HTMLVideoElement, path: string): void {
-  const { urls, copies } = host.film;
-  const url = copies?.get(path) === 'there' && urls?.get(path);
+function openCopy(host: VideoHost, layer: Layer): void {
+  const { film } = host;
+  const { video, path } = layer;
+  const url = film.copies?.get(path)?.state === 'there' && film.urls?.get(path);
   if (url && video.src !== url) video.src = url;
-  void askForCopy(host.film, path).then((came) => came && host.live() && host.progShow());
+  if (layer.awaited === path) return;
+  layer.awaited = path;
+  void copyMade(film, path).then(() => host.live() && host.progShow());
 }
 
 /** Gives the layer a file; a file that it has stays loaded. True when its player can be positioned. */
@@ -94,7 +99,7 @@ export function layerLoad(host: VideoHost, layer: Layer, picture: Picture): bool
   video.toggleAttribute('hidden', !isPlayer);
   img.toggleAttribute('hidden', !isThere || !layer.image);
   const isBlind = !layer.image && showsNothing(video);
-  if (isBlind) openCopy(host, video, path);
+  if (isBlind && path) openCopy(host, layer);
   note.toggleAttribute('hidden', !isBlind);
   note.textContent = noPictureText(host.film, path);
   return isPlayer;
@@ -106,7 +111,7 @@ export function layerHide(layer: Layer): void {
 }
 
 export function layerUnload(layer: Layer): void {
-  Object.assign(layer, { id: '', path: '', state: 'missing' });
+  Object.assign(layer, { id: '', path: '', state: 'missing', awaited: '' });
   unload(layer.video);
   layer.img.removeAttribute('src');
 }

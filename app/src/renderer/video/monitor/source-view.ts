@@ -5,7 +5,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { vtlPaintTools, vtlSrcBar } from '../../timeline/index.ts';
 import type { VideoHost } from '../video-state.ts';
-import { askForCopy, noPictureText, progBlob } from './addresses.ts';
+import { copyMade, noPictureText, progBlob } from './addresses.ts';
 import { showsNothing } from './layer.ts';
 import { makeVideo, unload } from './players.ts';
 
@@ -36,11 +36,12 @@ function makePlayer(host: VideoHost): SourcePlayer {
     const { path } = player;
     note.hidden = !showsNothing(video);
     if (note.hidden) return;
-    const copied = askForCopy(host.film, path);
+    const made = copyMade(host.film, path);
     note.textContent = noPictureText(host.film, path);
-    if (!(await copied) || player.path !== path) return;
+    await made;
     const url = await progBlob(host.film, path, 'video');
-    if (host.film.copies?.get(path) === 'there') video.src = url;
+    if (player.path !== path) return;
+    if (video.src !== url) video.src = url;
     else note.textContent = noPictureText(host.film, path);
   };
   video.addEventListener('emptied', () => note.toggleAttribute('hidden', true));

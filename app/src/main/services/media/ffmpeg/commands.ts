@@ -1,7 +1,7 @@
 import { printed } from '../../../../shared/video/numbers.ts';
 import type { MediaInfo } from '../../../../shared/video/video-library.ts';
 import { input } from './file-heads.ts';
-import { type FfResult, PROBE_MS, run } from './runner.ts';
+import { type FfResult, run } from './runner.ts';
 import { whenComplete } from './work-files.ts';
 
 interface RunOptions {
@@ -41,9 +41,9 @@ const shrunk = (size: string, { matrix }: Source) =>
 export async function poster(file: string, out: string, source: Source, stop?: AbortSignal) {
   const picture = [...input(file), ...oneJpeg(`${shrunk('480:-2', source)},thumbnail=60`, '4')];
   const start = Math.max(0.5, source.duration * 0.15).toFixed(2);
-  const made = await write(['-ss', start, ...picture], out, { stop, ms: PROBE_MS });
+  const made = await write(['-ss', start, ...picture], out, { stop });
   // A very short clip has no frame that late, and neither has a recording whose camera stalled.
-  return made.ok ? made : write(picture, out, { stop, ms: PROBE_MS });
+  return made.ok ? made : write(picture, out, { stop });
 }
 
 /** Decoding every frame of an hour takes longer than a run may. Key frames are close enough together for its strip. */
