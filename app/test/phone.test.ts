@@ -45,6 +45,8 @@ test.runIf(realClaudeMayRun())(
     await expect
       .poll(async () => (await phone.call('phone-snapshot')).chats)
       .toMatchObject([{ id: chatId, open: true }]);
+    const [project] = (await phone.call('phone-snapshot')).projects;
+    expect(await phone.call('set-chat-folder', { ...chat, folder: project.key })).toMatchObject({ ok: true });
     expect(await phone.send('claude', chatId, 'What is on the photo?', { 'photo.png': PHOTO })).toMatchObject(
       { ok: true },
     );
@@ -52,6 +54,7 @@ test.runIf(realClaudeMayRun())(
       .poll(messages, { timeout: 240_000 })
       .toMatchObject([{ role: 'user', attachments: ['photo.png'] }, { role: 'bot' }]);
     expect(JSON.stringify(service.requests)).toMatch(/photo\.png|"image"/);
+    await page.locator('.proj-chats .chat-row', { hasText: 'What is on the photo?' }).waitFor();
     await expect.poll(() => bot.kept.told).toEqual(['The agent has answered.']);
     expect(await page.locator('.bubble-row.user').allInnerTexts()).toEqual([
       expect.stringContaining('What is on the photo?'),

@@ -41,6 +41,13 @@ export interface NewChatRequest {
 export type NewChatOutcome =
   { readonly ok: true; readonly chatId: string } | { readonly ok: false; readonly reason: string };
 
+/** The phone has put a chat into a project, or with an empty folder taken it out. */
+export interface ChatFolder {
+  readonly agent: string;
+  readonly chatId: string;
+  readonly folder: string;
+}
+
 const UNTRUSTED = { foreign: { ok: false, reason: 'untrusted-window' } } as const;
 
 export const phoneBridge = {
@@ -55,5 +62,6 @@ export const phoneBridge = {
   ovrelSwitchesSet: invoke<[patch: RemoteSwitches], RemoteChange>('ovrel:switches-set', UNTRUSTED),
   onOvrelChanged: event<[]>('ovrel:changed'),
   onOvrelNewChat: event<[request: NewChatRequest]>('ovrel:new-chat'),
+  onOvrelChatFolder: event<[put: ChatFolder]>('ovrel:chat-folder'),
   ovrelNewChatDone: send<[answer: NewChatOutcome & { readonly token: string }]>('ovrel:new-chat-done'),
 };

@@ -1,4 +1,5 @@
 // Puts the remote together and connects it to the live workspace. It holds none of the remote's own logic.
+import { phoneBridge } from '../../../shared/channels/phone.ts';
 import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { createCardLinks, type PermissionCentre } from './card-links.ts';
@@ -48,6 +49,7 @@ export function wire(deps: AppDeps) {
     projectPaths: deps.getProjectPaths,
     isOpen: (agent, chatId) => openTabs.columnOf(agent, chatId) !== undefined,
     isLive: liveTurns.hasLive,
+    tellWindow: (put) => deps.getPage()?.send(phoneBridge.onOvrelChatFolder.channel, put),
   });
   const board = createBoard(deps.engines);
   const cards = createCardLinks({

@@ -1,8 +1,9 @@
 // What the phone sees of the chats: masked texts, a folder as its key, an attachment as its name.
+import type { ChatFolder } from '../../../shared/channels/phone.ts';
 import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.ts';
 import { withCutMark } from '../../../shared/cut-mark.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
-import { orElse } from '../../core/attempt.ts';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import type * as chatStore from '../chats/chat-store/index.ts';
 import { maskedCut, maskedSnippet, maskedTitle } from './masked.ts';
@@ -25,6 +26,8 @@ export interface ChatsDeps {
   projectPaths(): readonly string[];
   readonly isOpen: Mark;
   readonly isLive: Mark;
+  /** The window has read its list of chats long ago. */
+  tellWindow?(put: ChatFolder): void;
 }
 
 interface Listed {
@@ -39,7 +42,7 @@ interface Listed {
 
 const finite = (value: unknown): number => (Number.isFinite(value) ? Number(value) : 0);
 
-export function createOvrelChats({ store, projectPaths, isOpen, isLive }: ChatsDeps) {
+export function createOvrelChats({ store, projectPaths, isOpen, isLive, tellWindow }: ChatsDeps) {
   function listedOf(agent: string, watchedId: string | undefined): Listed[] {
     const answer = orElse(() => store.listChats(agent), undefined);
     // Only a listing that succeeded lets a missing chat mean a removed one.
@@ -99,8 +102,11 @@ export function createOvrelChats({ store, projectPaths, isOpen, isLive }: ChatsD
       if (folder && !cwd) return refuse('unknown-folder');
       // The store would cut it, and the cut path has another key.
       if (cwd.length > LIMITS.FOLDER_PATH_MAX_CHARS) return refuse('folder-too-deep');
-      const written = store.updateMeta(textOf(agent), textOf(chatId), { cwd: cwd || null });
-      return written.ok ? { ok: true, folder } : refuse('chat-write-failed');
+      const address = { agent: textOf(agent), chatId: textOf(chatId) };
+      if (!store.updateMeta(address.agent, address.chatId, { cwd: cwd || null }).ok)
+        return refuse('chat-write-failed');
+      attempt('[ovrel] the window was not told of a folder', () => tellWindow?.({ ...address, folder: cwd }));
+      return { ok: true, folder };
     },
   };
 }
