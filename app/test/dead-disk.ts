@@ -1,23 +1,40 @@
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { closeSync, openSync } from 'node:fs';
 import { onTestFinished } from 'vitest';
 
 const FUSE = '/dev/fuse';
+const SHARE = 'app/test/doubles/network-share.mjs';
 
 /** A file system that nobody serves: whoever looks at it hangs, as on a network share whose server is gone. */
 export function killDisk(folder: string) {
-  const server = openSync(FUSE, 'r+');
+  return mount(folder, () => undefined);
+}
+
+/** A network share that holds what is in `source`, and dies after so many answers. */
+export function dyingShare(folder: string, source: string, answers: number) {
+  return mount(folder, (system) => {
+    const server = spawn(process.execPath, [SHARE, source, String(answers)], {
+      stdio: ['ignore', 'inherit', 'inherit', system],
+    });
+    return () => server.kill('SIGKILL');
+  });
+}
+
+function mount(folder: string, serve: (system: number) => (() => void) | undefined) {
+  const system = openSync(FUSE, 'r+');
   const options = 'fd=3,rootmode=40000,user_id=0,group_id=0';
   const mounted = spawnSync('mount', ['-i', '-t', 'fuse', '-o', options, 'dead-disk', folder], {
-    stdio: ['ignore', 'ignore', 'pipe', server],
+    stdio: ['ignore', 'ignore', 'pipe', system],
   });
   if (mounted.status !== 0) throw new Error(`${mounted.stderr}`);
+  const end = serve(system);
   let isDead = true;
   /** Whoever hangs is let go, and the folder is as it was before. */
   function revive(): void {
     if (!isDead) return;
     isDead = false;
-    closeSync(server);
+    end?.();
+    closeSync(system);
     spawnSync('umount', ['-l', folder]);
   }
   onTestFinished(revive);

@@ -48,16 +48,11 @@ export async function whileAnswering<Result>(
   }
 }
 
-let lastFarWork: Promise<unknown> = Promise.resolve();
-
-/**
- * Work of this process on a disk that may cease to answer, one piece after the other: a hanging one takes a single of
- * Node's four threads for files. Nothing when the disk has ceased to answer.
- */
-export function inFarTurn<Result>(folder: string, work: () => Promise<Result>): Promise<Result | undefined> {
-  const turn = lastFarWork.then(() => (isSilent(folder) ? undefined : whileAnswering(folder, work())));
-  lastFarWork = turn.catch(() => undefined);
-  return turn;
+/** Where a path really lay when its folder last answered: no disk is asked. */
+export function lastSeenAt(path: string): string {
+  for (const [folder, real] of reals)
+    if (path === folder || path.startsWith(`${folder}/`)) return real + path.slice(folder.length);
+  return path;
 }
 
 async function look(folder: string): Promise<string | undefined> {

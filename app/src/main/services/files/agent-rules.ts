@@ -1,6 +1,6 @@
 // The rules that a project keeps for agents: they are named beside its folder. No message waits for the look at the disk.
-import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { diskReader } from '../../core/disk-reader.ts';
 
 const RULES = ['CLAUDE.md', 'AGENTS.md'];
 
@@ -18,11 +18,12 @@ export function lookForAgentRules(roots: readonly string[]): void {
 async function look(root: string): Promise<void> {
   if (looking.has(root)) return;
   looking.add(root);
+  const disk = diskReader(root);
   const files = RULES.map((name) => join(root, name));
   const there = await Promise.all(
     files.map((file) =>
-      stat(file).then(
-        (entry) => entry.isFile(),
+      disk.stat(file).then(
+        (entry) => entry?.isFile() === true,
         () => false,
       ),
     ),

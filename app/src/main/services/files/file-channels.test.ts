@@ -106,8 +106,8 @@ test('only folders that the person chose are known to exist', async () => {
   expect(await ask('chooseProject')).toBe(outside);
   expect(await ask('pathExists', outside)).toEqual({ ok: true, exists: true });
   writeFileSync(join(dir, 'file'), '');
-  expect(ask('projectFromDrop', join(dir, 'file'))).toBe(null);
-  expect(ask('projectFromDrop', project('sub'))).toBe(project('sub'));
+  expect(await ask('projectFromDrop', join(dir, 'file'))).toBe(null);
+  expect(await ask('projectFromDrop', project('sub'))).toBe(project('sub'));
 });
 
 test('the viewer shows text, images and why it shows nothing', async () => {

@@ -13,7 +13,7 @@ import type { FitPicture } from './attached-picture.ts';
 import { attachmentsFromPaths } from './attachments.ts';
 import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
-import { listDirSafe } from './list-dir.ts';
+import { listDir } from './list-dir.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
 import { configurePlaces, enabledRoots, type Places, settleProjects } from './places.ts';
 import { createProjectFolder } from './project-folders.ts';
@@ -120,9 +120,9 @@ export function register<Event, Window extends WindowHandle>(
 
     chooseProject: async () => approve(await pickFolder()),
     createProjectFolder: (_event, name) => approve(createProjectFolder(storagePlace.base(), name)),
-    projectFromDrop: (_event, path) => {
+    projectFromDrop: async (_event, path) => {
       const [folder] = pathsOf([path]);
-      return folder && isFolder(folder) ? approve(folder) : null;
+      return folder && (await lookAtFolder(folder)) ? approve(folder) : null;
     },
     pathExists: async (_event, path) => {
       const [folder] = pathsOf([path]);
@@ -133,7 +133,7 @@ export function register<Event, Window extends WindowHandle>(
       return { ok: true, exists: deps.isApprovedRoot(folder, real) };
     },
 
-    listDir: settled((dir) => listDirSafe(dir ? pathOf(dir) : deps.getProjectDir() || '')),
+    listDir: settled((dir) => listDir(dir ? pathOf(dir) : deps.getProjectDir() || '')),
     searchDocs: settled((query) =>
       search(query, {
         roots: enabledRoots(),

@@ -1,8 +1,8 @@
-import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { FsChange } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
+import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import type { WindowHandle } from '../../core/shell-types.ts';
@@ -67,7 +67,7 @@ export function syncWatchRoots(roots: readonly string[]): void {
 async function openLater(root: string): Promise<void> {
   opening.add(root);
   try {
-    await readdir(root);
+    if (!(await diskReader(root).list(root))) throw new Error('the disk does not answer');
     if (!wanted.has(root)) return;
     watchers.set(root, openWatcher(root));
     if (left.delete(root)) queueChange(root, '');

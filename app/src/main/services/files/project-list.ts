@@ -2,6 +2,7 @@
 import { oneAtATime } from '../../../shared/one-at-a-time.ts';
 import { listOf, textOf } from '../../../shared/values.ts';
 import { lookAtFolder, onSilence } from '../../core/folder-looks.ts';
+import { isFar } from '../../core/mounts.ts';
 import { isSilent } from '../../core/safe/index.ts';
 import { rememberProjects } from './places.ts';
 
@@ -44,13 +45,10 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
   }
 
   /** Lets go of a folder whose place another one has taken. */
-  async function lookAgain(): Promise<void> {
-    const found = await Promise.all(
-      getRoots().map(async ({ root }) => [root, await lookAtFolder(root)] as const),
-    );
+  async function lookAgain(roots = getRoots()): Promise<void> {
+    const found = await Promise.all(roots.map(async ({ root }) => [root, await lookAtFolder(root)] as const));
     const seen = new Map(found);
     const stay = getRoots().filter(({ root, real }) => (seen.get(root) ?? real) === real);
-    lookedAt = Date.now();
     if (stay.length === getRoots().length) return;
     setRoots(stay);
     deps.onLooked();
@@ -93,7 +91,10 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
      */
     async settle(): Promise<void> {
       await newest.catch(() => undefined);
-      if (Date.now() - lookedAt >= FRESH_MS) await lookAgain();
+      const isFresh = Date.now() - lookedAt < FRESH_MS;
+      // A network may have gone since.
+      await lookAgain(isFresh ? getRoots().filter(({ real }) => isFar(real)) : undefined);
+      if (!isFresh) lookedAt = Date.now();
     },
   };
 }

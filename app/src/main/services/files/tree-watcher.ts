@@ -1,10 +1,8 @@
 import { type FSWatcher, watch } from 'node:fs';
-import { lstat, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
-import { inFarTurn } from '../../core/folder-looks.ts';
+import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
-import { isFar } from '../../core/mounts.ts';
 import { isClosedName } from './closed-names.ts';
 
 export interface TreeWatcher {
@@ -48,8 +46,7 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
   /** The system had no watches left. */
   let isBlind = false;
   let closed = false;
-  const isSlow = isFar(root);
-  const ask = <Seen>(look: () => Promise<Seen>) => (isSlow ? inFarTurn(root, look) : look());
+  const disk = diskReader(root);
 
   const letGo = () => {
     for (const watcher of watchers.values()) watcher.close();
@@ -96,12 +93,13 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
   /** A name came or went: a new folder is entered, one that has gone is let go. */
   async function follow(folder: string, name: string): Promise<void> {
     const path = join(folder, name);
-    const found = await lstat(join(root, path)).catch(() => undefined);
+    const found = await disk.lstat(join(root, path)).catch(() => undefined);
     const isThere = found?.isDirectory() === true;
     note(folder, name, found !== undefined && isClosedName(name, isThere));
     // A folder reports its own end under its own name.
     if (!isThere && folder === '' && name === basename(root)) {
-      if (!(await isFolder(root))) return fail(new Error(`ENOENT: ${root}`));
+      const rootNow = await disk.lstat(root).catch(() => undefined);
+      if (!rootNow?.isDirectory()) return fail(new Error(`ENOENT: ${root}`));
       // Another folder has taken its place.
       letGo();
       return enterRoot(true);
@@ -116,12 +114,14 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
     for (const folder of queue) {
       try {
         // The system looks at a folder before it watches it, and holds this process up meanwhile.
-        const found = await ask(() => lstat(join(root, folder)));
-        if (closed || !found) return;
-        if (!watchers.has(folder)) open(folder);
+        const found = await disk.lstat(join(root, folder));
+        if (closed) return;
+        if (found && !watchers.has(folder)) open(folder);
         if (isSkipped(folder)) continue;
-        const entries = await ask(() => readdir(join(root, folder), { withFileTypes: true }));
-        for (const entry of entries ?? []) {
+        const entries = await disk.list(join(root, folder));
+        // What comes after a silence is watched from the start.
+        if (!entries) return fail(new Error('the disk does not answer'));
+        for (const entry of entries) {
           const path = join(folder, entry.name);
           if (isNew && !closed) onChange(path);
           if (entry.isDirectory()) queue.push(path);
@@ -151,8 +151,4 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
         ? [...closedNames].flatMap(([folder, names]) => [...names].map((name) => join(folder, name)))
         : null,
   };
-}
-
-async function isFolder(path: string): Promise<boolean> {
-  return (await lstat(path).catch(() => undefined))?.isDirectory() === true;
 }

@@ -1,6 +1,4 @@
-import { relative } from 'node:path';
 import type { GitChange, ProjectGitState } from '../../../shared/channels/git.ts';
-import { realPathOf, repoRootOf } from './repo-lock.ts';
 
 export const PATHS_CAP = 2000;
 
@@ -25,14 +23,16 @@ function unquoted(name: string): string {
     );
 }
 
-/** What the tree colours. The project may be a folder of a larger repository, whose other changes are left out. */
+/**
+ * What the tree colours. The project may be a folder of a larger repository, `inner` below its root: all other changes
+ * are left out.
+ */
 export function projectPaths(
-  dir: string,
+  inner: string,
   changes: readonly GitChange[],
 ): Pick<ProjectGitState, 'paths' | 'capped'> {
   if (changes.length === 0) return {};
   if (changes.length > PATHS_CAP) return { capped: true };
-  const inner = relative(repoRootOf(dir) ?? dir, realPathOf(dir));
   const prefix = inner && `${inner}/`;
   const names = changes.map(({ file }) => unquoted(file.replace(OLD_NAME, '')).replace(/\/$/, ''));
   return { paths: names.filter((name) => name.startsWith(prefix)).map((name) => name.slice(prefix.length)) };

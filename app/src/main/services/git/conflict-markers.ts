@@ -12,7 +12,7 @@ const MARKER = /^(?:<{7,}|>{7,})(?:\s|$)/m;
 /** Staging a file tells git that its conflict is solved, so this comes before any "add" of everything. */
 export async function refuseForConflicts(project: string): Promise<Refusal | undefined> {
   // From the root: "add" takes the whole repository, and "ls-files" only the folder it runs in.
-  const root = repoRootOf(project) ?? project;
+  const root = (await repoRootOf(project)) ?? project;
   const unmerged = await runGit(['ls-files', '-z', '--unmerged'], root);
   if (unmerged.code !== 0) return failed(unmerged, 'main.git.statusErr');
   // Each side of a conflict has a line of its own: "mode hash side<tab>name".

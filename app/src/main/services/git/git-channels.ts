@@ -44,9 +44,9 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
       return (await isGitRepo(dir)) ? work(dir) : refuse(noRepo);
     });
   /** The projects whose state a change in this one can touch. */
-  function sharing(project: string): readonly string[] {
+  async function sharing(project: string): Promise<readonly string[]> {
     const roots = deps.getEnabledRoots();
-    const repository = repoRootOf(roots.find((root) => root === project) ?? '');
+    const repository = await repoRootOf(roots.find((root) => root === project) ?? '');
     return repository ? roots.filter((root) => isWithin(deps.realRootOf(root), repository)) : [];
   }
 
@@ -62,7 +62,7 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
       const projects: ProjectGitState[] = [];
       const known = new Map();
       // In turn: many projects never start a burst of processes.
-      for (const root of changed ? sharing(textOf(changed)) : deps.getEnabledRoots())
+      for (const root of changed ? await sharing(textOf(changed)) : deps.getEnabledRoots())
         projects.push(await readProjectState(root, Boolean(withRemote), known));
       return { ok: true, projects };
     },

@@ -110,14 +110,15 @@ test('every way into one repository waits in one queue, also behind a failure', 
   mkdirSync(join(root, 'sub'));
   symlinkSync(join(root, 'sub'), link);
   const order: string[] = [];
-  const other = withRepoLock(twoFiles().root, async () => order.push('other'));
+  let second: Promise<unknown> | undefined;
   const first = withRepoLock(root, async () => {
+    second = withRepoLock(link, async () => order.push('second'));
+    await withRepoLock(twoFiles().root, async () => order.push('other'));
     await runGit(['status'], root);
     order.push('first');
     throw new Error('failed');
   });
-  const second = withRepoLock(link, async () => order.push('second'));
   await expect(first).rejects.toThrow('failed');
-  await Promise.all([other, second]);
+  await second;
   expect(order).toEqual(['other', 'first', 'second']);
 });

@@ -1,4 +1,5 @@
 // What the windows read of a repository.
+import { relative } from 'node:path';
 import type {
   GitChange,
   ProjectDiff,
@@ -85,14 +86,20 @@ export async function readProjectState(
   known = new Map<string | undefined, RepoStatus>(),
 ): Promise<ProjectGitState> {
   const gone = { dir, exists: false, isRepo: false, count: 0, ahead: 0 };
-  if (!(await lookAtFolder(dir))) return gone;
-  const repository = repoRootOf(dir);
+  const real = await lookAtFolder(dir);
+  if (!real) return gone;
+  const repository = await repoRootOf(dir);
   const read = () => withRepoLock(dir, () => statusOf(dir));
   const found = known.get(repository) ?? (await whileAnswering(dir, read()));
   if (!found) return gone;
   known.set(repository, found);
   const { changes = [], ...status } = found;
-  const state = { dir, exists: true, ...status, ...projectPaths(dir, changes) };
+  const state = {
+    dir,
+    exists: true,
+    ...status,
+    ...projectPaths(relative(repository ?? real, real), changes),
+  };
   if (!withRemote || !status.isRepo) return state;
   const { code, stdout } = await runGit(['remote', 'get-url', 'origin'], dir);
   return { ...state, github: code === 0 ? parseGithubRemote(stdout.trim()) : null };

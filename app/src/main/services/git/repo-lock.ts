@@ -1,23 +1,16 @@
-import { existsSync, realpathSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
+import { diskReader } from '../../core/disk-reader.ts';
 
 /** For each busy repository, the end of the operation that asked last. */
 const repoLocks = new Map<string, Promise<unknown>>();
 
-export function realPathOf(dir: string): string {
-  try {
-    return realpathSync.native(dir);
-  } catch {
-    return resolve(dir);
-  }
-}
-
 /** The root of the repository that holds the folder, found without starting git; outside any, the folder itself. */
-export function repoRootOf(dir: string): string | undefined {
+export async function repoRootOf(dir: string): Promise<string | undefined> {
   if (!dir) return undefined;
-  const start = realPathOf(dir);
+  const disk = diskReader(dir);
+  const start = (await disk.realPath(dir).catch(() => undefined)) ?? resolve(dir);
   for (let folder = start; ; folder = dirname(folder)) {
-    if (existsSync(join(folder, '.git'))) return folder;
+    if (await disk.stat(join(folder, '.git')).catch(() => undefined)) return folder;
     if (dirname(folder) === folder) return start;
   }
 }
@@ -27,8 +20,8 @@ export function repoRootOf(dir: string): string | undefined {
  * A handler holds it around all its runs; the runner never takes it.
  */
 export async function withRepoLock<Result>(dir: string, operation: () => Promise<Result>): Promise<Result> {
-  const key = repoRootOf(dir);
-  if (key === undefined) return Promise.resolve().then(operation);
+  const key = await repoRootOf(dir);
+  if (key === undefined) return operation();
   const result = (repoLocks.get(key) ?? Promise.resolve()).then(() => operation());
   const gate = result.catch(() => undefined);
   repoLocks.set(key, gate);

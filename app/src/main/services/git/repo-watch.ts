@@ -1,9 +1,8 @@
 // A commit changes no file of a project, only its repository, which may lie above the project or somewhere else.
-import { existsSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { oneAtATime } from '../../../shared/one-at-a-time.ts';
 import { orElse } from '../../core/attempt.ts';
-import { lookAtFolder } from '../../core/folder-looks.ts';
+import { diskReader } from '../../core/disk-reader.ts';
 import { repoRootOf } from './repo-lock.ts';
 
 /** What a commit, a push or a switch of the branch writes. Objects come by the thousand and say nothing. */
@@ -24,13 +23,16 @@ export interface RepoWatchPorts {
 }
 
 /** Where git keeps the state of the repository that holds the project. */
-function gitFolderOf(project: string): string | undefined {
-  const root = repoRootOf(project);
-  const place = root && join(root, '.git');
-  if (!place || !existsSync(place)) return undefined;
+async function gitFolderOf(project: string): Promise<string | undefined> {
+  const root = await repoRootOf(project);
+  if (!root) return undefined;
+  const disk = diskReader(project);
+  const place = join(root, '.git');
+  const found = await disk.stat(place).catch(() => undefined);
+  if (!found || found.isDirectory()) return found && place;
   // A second work tree has a file there, which names the folder.
-  const named = orElse(() => /^gitdir: (.+)$/m.exec(readFileSync(place, 'utf8'))?.[1], undefined);
-  return named ? resolve(root, named) : place;
+  const named = /^gitdir: (.+)$/m.exec((await disk.text(place).catch(() => '')) ?? '')?.[1];
+  return named && resolve(root, named);
 }
 
 /** Gives the function that takes the projects that are on. One watcher serves all projects of a repository. */
@@ -38,30 +40,35 @@ export function createRepoWatch({ watchTree, onChange }: RepoWatchPorts) {
   const watchers = new Map<string, { project: string; watcher: Watcher }>();
   let projects: readonly string[] = [];
 
+  function leave(folder: string): void {
+    watchers.get(folder)?.watcher.close();
+    watchers.delete(folder);
+  }
+
+  function enter(folder: string, project: string): void {
+    leave(folder);
+    const watcher = orElse(
+      () =>
+        watchTree(folder, {
+          onChange: (name) => (name === '' || isTelling(name)) && onChange(project),
+          onError: () => void watchers.delete(folder),
+          isSkipped: isPassedOver,
+        }),
+      undefined,
+    );
+    if (watcher) watchers.set(folder, { project, watcher });
+  }
+
   const follow = oneAtATime(async () => {
-    const wanted = new Map<string, string>();
+    const wanted = new Set<string>();
     for (const project of projects) {
-      const folder = (await lookAtFolder(project)) && gitFolderOf(project);
-      if (folder && !wanted.has(folder)) wanted.set(folder, project);
+      const folder = await gitFolderOf(project);
+      if (!folder || wanted.has(folder)) continue;
+      wanted.add(folder);
+      // At once: its disk has just answered, and the system asks it again before it watches.
+      if (watchers.get(folder)?.project !== project) enter(folder, project);
     }
-    for (const [folder, { project, watcher }] of watchers) {
-      if (wanted.get(folder) === project) continue;
-      watcher.close();
-      watchers.delete(folder);
-    }
-    for (const [folder, project] of wanted) {
-      if (watchers.has(folder)) continue;
-      const watcher = orElse(
-        () =>
-          watchTree(folder, {
-            onChange: (name) => (name === '' || isTelling(name)) && onChange(project),
-            onError: () => void watchers.delete(folder),
-            isSkipped: isPassedOver,
-          }),
-        undefined,
-      );
-      if (watcher) watchers.set(folder, { project, watcher });
-    }
+    for (const folder of watchers.keys()) if (!wanted.has(folder)) leave(folder);
   });
   return (given: readonly string[]): void => {
     projects = given;

@@ -16,7 +16,7 @@ const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir))
 
 export async function restoreVersion(project: string, version: string): Promise<Done<{ note?: string }>> {
   // From the root: the project's own folder may not be there in the old version.
-  const dir = repoRootOf(project) ?? project;
+  const dir = (await repoRootOf(project)) ?? project;
   if (!(await currentBranch(dir))) return refuse('main.git.restoreDetached');
   const hash = version.trim().toLowerCase();
   if (!/^[0-9a-f]{7,40}$/.test(hash)) return refuse('main.git.badVersion');

@@ -1,4 +1,5 @@
 // What can't be written now, on a full disk or in a project that is switched off, is written as soon as it can be.
+import { settleProjects } from '../files/index.ts';
 import { pause } from './media-util.ts';
 
 const AGAIN_MS = 10_000;
@@ -12,6 +13,8 @@ export async function keepTrying<Written>(
   onWait?: () => void,
 ): Promise<Written | undefined> {
   for (;;) {
+    // A project whose disk has ceased to answer counts as switched off.
+    await settleProjects();
     const written = await write();
     if (written) return written;
     if (stop?.aborted) return undefined;

@@ -2,9 +2,10 @@
 // the next start brings it home.
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
 import { keepTrying } from './keep-trying.ts';
@@ -64,6 +65,10 @@ export function bringPaidHome(): void {
     const { file, head } = read(path);
     awaitResult(textOf(head.job));
     // A project may stay off for weeks.
-    void keepTrying(() => !writeDenyReason(file) && orElse(() => bringHome(path), false));
+    void keepTrying(async () => {
+      // Its disk may be why it waits.
+      await lookAtFolder(dirname(file));
+      return !writeDenyReason(file) && orElse(() => bringHome(path), false);
+    });
   }
 }

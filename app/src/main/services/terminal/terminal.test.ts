@@ -42,7 +42,7 @@ function openTerminal(project?: string, shell = '/bin/sh') {
 test('a shell runs in the project with a clean UTF-8 environment, and its last lines come before its exit', async () => {
   const project = tempFolder();
   const { page, call, type } = openTerminal(project);
-  expect(call('create')).toEqual({ ok: true, id: 1, cwd: project });
+  expect(await call('create')).toEqual({ ok: true, id: 1, cwd: project });
   type('stty size');
   await expect.poll(() => page.shown).toContain('24 80');
   call('resize', 1, 1e9, 30.5);
@@ -55,7 +55,7 @@ test('a shell runs in the project with a clean UTF-8 environment, and its last l
 
 test('a shell waits for the page, and a reload ends it even if it ignores the hang-up', async () => {
   const { page, call, type, draw } = openTerminal();
-  expect(call('create', 80, 24)).toMatchObject({ cwd: homedir() });
+  expect(await call('create', 80, 24)).toMatchObject({ cwd: homedir() });
   type('trap "" HUP; seq 90000; echo "do"ne');
   await expect.poll(() => page.shown.length).toBeGreaterThan(16_000);
   // Nothing may come, so there is no fact to wait for.
@@ -69,7 +69,7 @@ test('a shell waits for the page, and a reload ends it even if it ignores the ha
 test('a shell that is quiet for a minute lets the computer sleep', async () => {
   const { page, call, type } = openTerminal(undefined, '/bin/cat');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  call('create');
+  await call('create');
   type('');
   expect(page.busy).toBe(1);
   vi.advanceTimersByTime(60_000);
@@ -78,7 +78,7 @@ test('a shell that is quiet for a minute lets the computer sleep', async () => {
   expect(page.busy).toBe(1);
 });
 
-test('a shell that is not there is refused in words', () => {
+test('a shell that is not there is refused in words', async () => {
   const { call } = openTerminal(undefined, '/no/such/shell');
-  expect(call('create')).toEqual({ ok: false, error: expect.stringContaining('/no/such/shell') });
+  expect(await call('create')).toEqual({ ok: false, error: expect.stringContaining('/no/such/shell') });
 });

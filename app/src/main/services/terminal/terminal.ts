@@ -1,11 +1,11 @@
 // The person's own shell. No access level, guard or card applies to it.
-import { accessSync, constants, statSync } from 'node:fs';
+import { accessSync, constants } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import { TERM_INPUT_MAX, terminalBridge } from '../../../shared/channels/terminal.ts';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
 import { countOf } from '../../../shared/values.ts';
-import { orElse } from '../../core/attempt.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { NO_PTY, openPty, type TerminalPty } from '../../core/open-pty.ts';
@@ -73,9 +73,9 @@ export function createTerminal<Page extends object>(deps: TerminalDeps<Page>) {
 
   function register<Event extends { readonly sender: Page }>(registry: Registry<Event>): void {
     serve(registry, terminalBridge, {
-      termCreate({ sender }, cols, rows) {
+      async termCreate({ sender }, cols, rows) {
         const project = deps.getProjectDir();
-        const cwd = project && orElse(() => statSync(project).isDirectory(), false) ? project : homedir();
+        const cwd = project && (await lookAtFolder(project)) ? project : homedir();
         try {
           const env = shellEnv();
           const program = env.SHELL || '/bin/sh';

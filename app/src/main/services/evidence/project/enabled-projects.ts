@@ -1,12 +1,10 @@
 // One record for each enabled project, kept fresh by the watcher's events.
 import { basename, join, sep } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { inFarTurn } from '../../../core/folder-looks.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
-import { type FsEvent, hasSkippedSegment } from '../../files/index.ts';
-import { ignoreRules } from './left-out.ts';
+import { type FsEvent, hasSkippedSegment, realRootOf } from '../../files/index.ts';
 import { below, newRecord, type SnapshotRecord } from './snapshot-record.ts';
-import { farStep, readText, step, takeChanges } from './snapshot-walk.ts';
+import { farStep, step, takeChanges } from './snapshot-walk.ts';
 
 const records = new Map<string, SnapshotRecord>();
 /** The watcher names a root as the person gave it, which may be through a link. */
@@ -39,24 +37,24 @@ export function noteWritten(real: string): void {
 
 function setRoots(roots: readonly string[]): void {
   realRoots.clear();
-  for (const root of roots) realRoots.set(root, resolveSafe(root));
+  for (const root of roots) realRoots.set(root, realRootOf(root));
   const wanted = new Set([...realRoots.values()].filter(pathResolved));
   for (const root of records.keys()) if (!wanted.has(root)) records.delete(root);
   for (const root of wanted) if (!records.has(root)) startRecord(root);
 }
 
 function startRecord(root: string): void {
-  const record = newRecord(root, ignoreRules(readText(join(root, '.gitignore')) ?? ''));
+  const record = newRecord(root);
   records.set(root, record);
   void scheduleBuild(record);
 }
 
 function scheduleBuild(record: SnapshotRecord): Promise<void> {
   const { root } = record;
-  const goOn = record.isFar ? () => inFarTurn(root, () => farStep(record)) : () => step(record);
+  const goOn = record.isFar ? farStep : step;
   record.scheduled ??= (async () => {
     do await nextTurn();
-    while (records.get(root) === record && (await goOn()));
+    while (records.get(root) === record && (await goOn(record)));
     record.scheduled = undefined;
   })();
   return record.scheduled;

@@ -53,7 +53,8 @@ export interface SnapshotRecord {
   readonly root: string;
   /** Its disk may take its time. */
   readonly isFar: boolean;
-  readonly ignore: readonly IgnoreRule[];
+  /** Read with the root's own listing. */
+  ignore: readonly IgnoreRule[];
   readonly files: Map<string, SnapshotFile>;
   /** Each listed folder with the paths in it, so that forgetting a folder costs only what it held. */
   readonly dirs: Map<string, Set<string>>;
@@ -84,10 +85,10 @@ export interface SnapshotRecord {
   readonly codeRuns: Index<number>;
 }
 
-export function newRecord(root: string, ignore: readonly IgnoreRule[]): SnapshotRecord {
+export function newRecord(root: string): SnapshotRecord {
   return {
     root,
-    ignore,
+    ignore: [],
     files: new Map(),
     dirs: new Map(),
     failed: new Set(),

@@ -1,10 +1,11 @@
-import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
-import { readdir, readFile, stat as statOfFile } from 'node:fs/promises';
+import { lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
+import { type DiskReader, diskReader, type FolderEntry, told } from '../../../core/disk-reader.ts';
 import { warn } from '../../../core/log.ts';
+import { isSilent } from '../../../core/safe/index.ts';
 import { isCloudPlaceholder } from '../../files/index.ts';
-import { excluded, isGenerated, isLivePlace } from './left-out.ts';
+import { excluded, ignoreRules, isGenerated, isLivePlace } from './left-out.ts';
 import { fileFacts, isCode, isDocument } from './project-snapshot-facts.ts';
 import {
   below,
@@ -22,13 +23,16 @@ const CONTENT_MAX_BYTES = 64 * 1024 * 1024;
 
 /** What the walk asks of a disk. */
 interface Disk {
-  list(folder: string): Dirent[];
+  list(folder: string): readonly FolderEntry[];
+  /** The project's .gitignore, where it has one. */
+  ignored(file: string): string | null;
   stat(path: string): Stats;
   text(path: string): string;
 }
 
 const DISK: Disk = {
   list: (folder) => readdirSync(folder, { withFileTypes: true }),
+  ignored: readText,
   stat: statSync,
   text: (path) => readFileSync(path, 'utf8'),
 };
@@ -53,30 +57,28 @@ export async function farStep(record: SnapshotRecord): Promise<boolean> {
   const path = nextOf(record);
   if (path === undefined) return false;
   const { changes } = record;
-  const disk = await (record.pending.has(path) ? readAhead(record, path) : listAhead(path));
+  const reader = diskReader(record.root);
+  const disk = await (record.pending.has(path)
+    ? readAhead(reader, record, path)
+    : listAhead(reader, record, path));
+  if (isSilent(record.root)) return false;
   // Meanwhile a question may have walked on, or the file may have changed.
   return changes !== record.changes || path !== nextOf(record) || step(record, disk);
 }
 
-const told = <Value>(work: Promise<Value>): Promise<() => Value> =>
-  work.then(
-    (value) => () => value,
-    (error) => () => {
-      throw error;
-    },
-  );
+async function listAhead(reader: DiskReader, { root }: SnapshotRecord, folder: string): Promise<Disk> {
+  const list = await told(reader.list(folder));
+  if (folder !== root) return { ...DISK, list };
+  const rules = await reader.text(join(root, '.gitignore')).catch(() => undefined);
+  return { ...DISK, list, ignored: () => rules ?? null };
+}
 
-const listAhead = async (folder: string): Promise<Disk> => ({
-  ...DISK,
-  list: await told(readdir(folder, { withFileTypes: true })),
-});
-
-async function readAhead(record: SnapshotRecord, path: string): Promise<Disk> {
-  const stat = await told(statOfFile(path));
+async function readAhead(reader: DiskReader, record: SnapshotRecord, path: string): Promise<Disk> {
+  const stat = await told(reader.stat(path));
   const found = statusOf(path, stat);
   const isLive = isLivePlace(below(record, path));
   const isRead = found?.isFile() && !isCloudPlaceholder(found) && mayHoldFacts(path, isLive, found);
-  return { ...DISK, stat, ...(isRead && { text: await told(readFile(path, 'utf8')) }) };
+  return { ...DISK, stat, ...(isRead && { text: await told(reader.text(path)) }) };
 }
 
 /** Forgets what has changed and what has failed, and lines it up to be walked again. */
@@ -118,6 +120,7 @@ function walkFolder(record: SnapshotRecord, folder: string, disk: Disk): void {
   record.queue.delete(folder);
   const entries = listing(record, folder, disk);
   if (!entries) return;
+  if (folder === record.root) record.ignore = ignoreRules(disk.ignored(join(folder, '.gitignore')) ?? '');
   record.dirs.set(folder, new Set());
   for (const entry of entries) {
     if (record.files.size + record.pending.size + record.dirs.size >= SCAN_MAX_ENTRIES) {
@@ -129,7 +132,7 @@ function walkFolder(record: SnapshotRecord, folder: string, disk: Disk): void {
   }
 }
 
-function listing(record: SnapshotRecord, folder: string, disk: Disk): Dirent[] | undefined {
+function listing(record: SnapshotRecord, folder: string, disk: Disk): readonly FolderEntry[] | undefined {
   try {
     return disk.list(folder);
   } catch (error) {

@@ -1,0 +1,134 @@
+// Reads of a folder's disk that never hold the workspace up. A disk on the network may cease to answer: whoever reads
+// it then hangs, and so would one of the few threads that Node has for files, without which the workspace can't even
+// end. So another process reads such a disk, one thing after the other, and may hang alone.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { Stats } from 'node:fs';
+import { lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { lastSeenAt, whileAnswering } from './folder-looks.ts';
+import { isFar } from './mounts.ts';
+import { isSilent } from './safe/silent-folders.ts';
+
+export interface FolderEntry {
+  readonly name: string;
+  isDirectory(): boolean;
+}
+
+/** Each fails as Node does, and gives nothing when the disk has ceased to answer. */
+export interface DiskReader {
+  list(folder: string): Promise<FolderEntry[] | undefined>;
+  /** Follows links. */
+  stat(path: string): Promise<Stats | undefined>;
+  lstat(path: string): Promise<Stats | undefined>;
+  text(file: string): Promise<string | undefined>;
+  realPath(path: string): Promise<string | undefined>;
+}
+
+const NEAR: DiskReader = {
+  list: (folder) => readdir(folder, { withFileTypes: true }),
+  stat: (path) => stat(path),
+  lstat: (path) => lstat(path),
+  text: (file) => readFile(file, 'utf8'),
+  realPath: (path) => realpath(path),
+};
+
+/** What a read gave, for code that asks for it later and doesn't wait. */
+export const told = <Value>(read: Promise<Value | undefined>): Promise<() => Value> =>
+  read.then(
+    (value) => () => value ?? fail(),
+    (error) => () => {
+      throw error;
+    },
+  );
+
+function fail(): never {
+  throw new Error('The disk does not answer');
+}
+
+const READS = `const fs = require('node:fs');
+const reads = {
+  list: (folder) => fs.readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry.isDirectory()]),
+  stat: (path) => ({ ...fs.statSync(path) }),
+  lstat: (path) => ({ ...fs.lstatSync(path) }),
+  text: (file) => fs.readFileSync(file, 'utf8'),
+  realPath: (path) => fs.realpathSync.native(path),
+};
+process.on('disconnect', () => process.exit()).on('message', ([read, path]) => {
+  try {
+    process.send({ value: reads[read](path) });
+  } catch ({ code, message }) {
+    process.send({ code, message });
+  }
+});`;
+
+type Answer = { readonly value: unknown } | { readonly code: string; readonly message: string };
+
+let reader: ChildProcess | undefined;
+let settle: (answer: Answer) => void = () => undefined;
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+/** How to read what lies in this folder. */
+export function diskReader(folder: string): DiskReader {
+  if (!isFar(lastSeenAt(folder))) return NEAR;
+  const read = (name: keyof DiskReader, path: string) => inTurn(folder, name, path);
+  const status = async (name: 'stat' | 'lstat', path: string): Promise<Stats | undefined> => {
+    const found = await read(name, path);
+    return found ? Object.setPrototypeOf(found, Stats.prototype) : undefined;
+  };
+  return {
+    async list(path) {
+      const entries = (await read('list', path)) as [string, boolean][] | undefined;
+      return entries?.map(([name, isFolder]) => ({ name, isDirectory: () => isFolder }));
+    },
+    stat: (path) => status('stat', path),
+    lstat: (path) => status('lstat', path),
+    text: (file) => read('text', file) as Promise<string | undefined>,
+    realPath: (path) => read('realPath', path) as Promise<string | undefined>,
+  };
+}
+
+function inTurn(folder: string, name: keyof DiskReader, path: string): Promise<unknown> {
+  const turn = lastTurn.then(async () => {
+    if (isSilent(folder)) return undefined;
+    const answer = await whileAnswering(folder, ask(name, path));
+    if (!answer) return leaveAlone();
+    if ('value' in answer) return answer.value;
+    throw Object.assign(new Error(answer.message), { code: answer.code });
+  });
+  lastTurn = turn.catch(() => undefined);
+  return turn;
+}
+
+const ask = (name: keyof DiskReader, path: string): Promise<Answer> =>
+  new Promise((resolve) => {
+    settle = resolve;
+    openReader().send([name, path]);
+  });
+
+function openReader(): ChildProcess {
+  if (reader) return reader;
+  const child = spawn(process.execPath, ['-e', READS], {
+    cwd: '/',
+    env: {},
+    serialization: 'advanced',
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+  });
+  reader = child;
+  const end = () => {
+    if (reader !== child) return;
+    reader = undefined;
+    settle({ code: 'EIO', message: 'EIO: the reader has ended' });
+  };
+  child.on('message', (answer: Answer) => reader === child && settle(answer));
+  child.on('error', end).on('exit', end);
+  // It ends with our channel, and keeps nobody alive.
+  child.unref();
+  child.channel?.unref();
+  return child;
+}
+
+/** The system ends it once the disk answers again. */
+function leaveAlone(): undefined {
+  const hanging = reader;
+  reader = undefined;
+  hanging?.kill('SIGKILL');
+}

@@ -1,0 +1,48 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
+import { canKillDisks, dyingShare } from './dead-disk.ts';
+import { tempFolder } from './temp-folder.ts';
+import { startWorkspace } from './workspace.ts';
+
+/** After so many answers each share dies. Opening one takes some fifty. */
+const DEATHS = [3, 9, 15, 18, 21, 24, 30, 40];
+
+test.runIf(canKillDisks())(
+  'network shares may die at any moment while they are opened: the window goes on, and closes',
+  async () => {
+    const folder = tempFolder();
+    const at = (name: string) => join(folder, name);
+    writeTree(at('near'), { 'plan.md': 'A plan' });
+    writeTree(at('server'), {
+      '.git/HEAD': 'ref: refs/heads/main',
+      '.gitignore': 'out',
+      'src/cart.ts': 'export const cart = [];',
+    });
+    const shares = DEATHS.map((answers) => at(`share ${answers}`));
+    for (const share of shares) mkdirSync(share);
+    const workspace = await startWorkspace({ home: at('home'), data: at('data') });
+    onTestFinished(() => workspace.stop());
+    const { page } = workspace;
+    await page.evaluate(
+      async (paths) => {
+        const list = paths.map((path) => ({ path, enabled: true }));
+        localStorage.setItem('sundrel.projects', JSON.stringify(list));
+        await window.sundrel.setProjects(paths, paths);
+      },
+      [...shares, at('near')],
+    );
+    for (const [place, answers] of DEATHS.entries()) dyingShare(shares[place] ?? '', at('server'), answers);
+    await workspace.reload();
+    const missing = async () => {
+      await page.evaluate((paths) => Promise.all(paths.map(window.sundrel.pathExists)), shares);
+      return page.locator('.proj.broken').count();
+    };
+    await expect.poll(missing).toBe(shares.length);
+    expect(await page.evaluate((near) => window.sundrel.listDir(near), at('near'))).toMatchObject({
+      ok: true,
+    });
+    await workspace.stop();
+  },
+);
