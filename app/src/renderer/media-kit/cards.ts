@@ -6,6 +6,7 @@ import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaPriceText } from './money.ts';
+import { type RunRecord, stopQuestion } from './progress.ts';
 
 const ASK_MS = 4000;
 
@@ -91,8 +92,8 @@ export function mediaAiCard<Job>(
   return card;
 }
 
-/** A provider that took a task keeps the money: then the first press only says so. */
-export function mediaStopBtn(className: string, isPaid: () => boolean, stop: () => void): HTMLButtonElement {
+/** What a Stop would throw away is told by the first press: money that a provider keeps, or a finished file. */
+export function mediaStopBtn(runs: () => Iterable<RunRecord>, stop: () => void): HTMLButtonElement {
   let asking: number | undefined;
   const rest = () => {
     window.clearTimeout(asking);
@@ -102,15 +103,16 @@ export function mediaStopBtn(className: string, isPaid: () => boolean, stop: () 
   };
   const press = (event: Event) => {
     event.stopPropagation();
-    if (asking !== undefined || !isPaid()) {
+    const question = stopQuestion(runs());
+    if (asking !== undefined || !question) {
       rest();
       return stop();
     }
-    made.textContent = t('mstudio.stopPaid');
+    made.textContent = question;
     made.classList.add('danger');
     asking = window.setTimeout(rest, ASK_MS);
   };
-  const made = button(`btn small ${className}`.trim(), press, t('mstudio.stop'));
+  const made = button('btn small', press, t('mstudio.stop'));
   made.title = t('mstudio.stopHint');
   return made;
 }

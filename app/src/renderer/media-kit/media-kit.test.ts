@@ -61,8 +61,8 @@ test('paid work stops only at a second press within four seconds', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const stop = vi.fn();
-  mediaStopBtn('', () => false, stop).click();
-  const paid = mediaStopBtn('', () => true, stop);
+  mediaStopBtn(() => [{ stage: '', sec: 0 }], stop).click();
+  const paid = mediaStopBtn(() => [{ stage: '', sec: 0, paid: true }], stop);
   paid.click();
   vi.advanceTimersByTime(4000);
   paid.click();

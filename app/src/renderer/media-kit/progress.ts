@@ -37,6 +37,13 @@ interface Progress {
 /** The empty text for a run that waits for nothing. */
 export const waitText = ({ waits }: RunRecord): string => (waits ? t(`mstudio.waits.${waits}`) : '');
 
+/** What the person is asked before these runs are stopped; the empty text when nothing is lost. */
+export function stopQuestion(runs: Iterable<RunRecord>): string {
+  const all = [...runs];
+  if (all.some(({ waits }) => waits)) return t('mstudio.stopReady');
+  return all.some(({ paid }) => paid) ? t('mstudio.stopPaid') : '';
+}
+
 export const mediaRunId = (prefix: string): string =>
   prefix + Date.now().toString(36) + Math.random().toString(36).slice(2, 6).padEnd(4, '0');
 

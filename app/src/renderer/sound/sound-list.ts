@@ -75,8 +75,7 @@ function listHead(host: SoundHost): HTMLElement {
 function pendingRow(id: string, run: SoundRun): HTMLElement {
   run.el = el('span', 'snd-words cut', soundRunText(run));
   const stop = mediaStopBtn(
-    '',
-    () => run.paid === true,
+    () => [run],
     () => void sundrel().soundStop(id),
   );
   return el('div', 'snd-row is-pending', el('span', 'snd-cover', el('i', 'dot')), run.el, focusKey(stop, id));

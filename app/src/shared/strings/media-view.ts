@@ -28,6 +28,11 @@ export const mediaViewStrings: Strings = {
   },
   'mstudio.stop': { ru: 'Стоп', en: 'Stop', hy: 'Կանգ' },
   'mstudio.stopHint': { ru: 'Остановить работу', en: 'Stop the work', hy: 'Կանգնեցնել աշխատանքը' },
+  'mstudio.stopReady': {
+    ru: 'Готовый файл пропадёт. Остановить?',
+    en: 'The finished file will be lost. Stop?',
+    hy: 'Պատրաստի ֆայլը կկորչի։ Կանգնեցնե՞լ',
+  },
   'mstudio.stopPaid': {
     ru: 'Уже оплачено. Остановить?',
     en: 'Already paid for. Stop?',

@@ -52,7 +52,7 @@ export function mediaRunChip(photo: PhotoState): HTMLElement {
   const stopAll = () => {
     for (const id of photo.running.keys()) void sundrel().mediaStop(id);
   };
-  const stop = mediaStopBtn('', () => [...photo.running.values()].some(({ paid }) => paid), stopAll);
+  const stop = mediaStopBtn(() => photo.running.values(), stopAll);
   return el('div', 'job photo-run', el('i', 'dot'), line, stop);
 }
 

@@ -20,8 +20,7 @@ export const videoRunText = (run: VideoRun): string =>
 
 const stopButton = (run: VideoRun, id: string) =>
   mediaStopBtn(
-    '',
-    () => run.paid === true,
+    () => [run],
     () => void sundrel().videoStop(id),
   );
 
