@@ -84,11 +84,13 @@ function speakButton(raw: string): HTMLElement {
     speak.replaceChildren(icon(isReading ? 'stop' : 'speaker'));
     named(speak, isReading ? t('answer.speakStop') : t('answer.speak'));
   };
+  const hooks = { onStart: () => show(true), onEnd: () => show(false) };
   const speak = footButton('speaker', t('answer.speak'), () => {
     if (speak.getAttribute('aria-pressed') === 'true') calls.stopReading();
-    else calls.speakAnswer(raw, { onStart: () => show(true), onEnd: () => show(false) });
+    else calls.speakAnswer(raw, hooks);
   });
   speak.setAttribute('aria-pressed', 'false');
+  calls.followReading(raw, hooks);
   return speak;
 }
 

@@ -6,7 +6,18 @@ import type { Sound } from './sound-channel.ts';
 /** The main process reads no more of one text. */
 const READ_MAX_CHARS = 4000;
 
-function play({ dataBase64, mime }: { dataBase64: string; mime: string }, sound: Sound): void {
+/** What the service gets of a text, up to the end of a sentence, and what is left for the system's voice. */
+export function cutForEleven(text: string): [first: string, rest: string] {
+  if (text.length <= READ_MAX_CHARS) return [text, ''];
+  const whole = /^.*[.!?…](?=\s)/s.exec(text.slice(0, READ_MAX_CHARS))?.[0].length ?? READ_MAX_CHARS;
+  return [text.slice(0, whole), text.slice(whole).trimStart()];
+}
+
+function play(
+  { dataBase64, mime }: { dataBase64: string; mime: string },
+  sound: Sound,
+  onEnd: () => void,
+): void {
   const bytes = Uint8Array.from(atob(dataBase64), (char) => char.charCodeAt(0));
   const address = URL.createObjectURL(new Blob([bytes], { type: mime }));
   const audio = new Audio(address);
@@ -15,17 +26,18 @@ function play({ dataBase64, mime }: { dataBase64: string; mime: string }, sound:
     URL.revokeObjectURL(address);
   });
   audio.addEventListener('playing', sound.started);
-  for (const type of ['ended', 'error']) audio.addEventListener(type, sound.end);
+  audio.addEventListener('ended', onEnd);
+  audio.addEventListener('error', sound.end);
   audio.play().catch(sound.end);
 }
 
 /** Answers only when the service gave no audio for a sound that is still wanted: with its reason, if it has one. */
 export async function speakWithEleven(
-  whole: string,
+  text: string,
   voiceId: string,
   sound: Sound,
+  onEnd = sound.end,
 ): Promise<{ readonly error: string | undefined } | undefined> {
-  const text = whole.slice(0, READ_MAX_CHARS);
   const stopRequest = () => sundrel().elevenSpeakStop();
   sound.over.addEventListener('abort', stopRequest);
   const answer = await sundrel()
@@ -37,7 +49,7 @@ export async function speakWithEleven(
   const kind = { engine: 'elevenlabs', model: '', type: 'audio', route: 'voice-read' } as const;
   void recordUsage({ ...kind, unit: 'chars', mediaUnits: text.length, specialistsOn: 0 });
   try {
-    if (!sound.over.aborted) play(answer, sound);
+    if (!sound.over.aborted) play(answer, sound, onEnd);
   } catch {
     sound.end();
   }

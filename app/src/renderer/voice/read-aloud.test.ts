@@ -4,6 +4,7 @@ import { t } from '../base/i18n.ts';
 import { getElevenVoice } from '../state/media-modes.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 import {
+  followReading,
   previewElevenVoice,
   previewReadVoice,
   speakAnswer,
@@ -131,6 +132,26 @@ test('when ElevenLabs fails the system voice reads, but plays no sample for it',
     ['Раз.'],
     ['sample on', 'sample off'],
   ]);
+});
+
+test('the system voice goes on where ElevenLabs may not, and a button drawn meanwhile follows', async () => {
+  localStorage.setItem('voice:readEngine', 'eleven');
+  sundrel.elevenSpeak.mockResolvedValue({ ok: true, mime: 'audio/mpeg', dataBase64: 'AAAA' });
+  const players: HTMLAudioElement[] = [];
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLAudioElement) {
+    players.push(this);
+  });
+  const answer = `${'Раз. '.repeat(798)}А это длинный конец. Всё.`;
+  await speakAnswer(answer, hooks('a'));
+  players[0]?.dispatchEvent(new Event('playing'));
+  followReading('Другой ответ', hooks('other'));
+  followReading(answer, hooks('new'));
+  players[0]?.dispatchEvent(new Event('ended'));
+  await pass();
+  expect(sundrel.elevenSpeak.mock.lastCall?.[0].text).toMatch(/ Раз\.$/);
+  expect([said[0]?.text, told]).toEqual(['А это длинный конец.', ['a on', 'new on']]);
+  stopReading();
+  expect(told).toEqual(['a on', 'new on', 'cancel', 'a off', 'new off']);
 });
 
 test('audio that comes after Stop is counted, and not played', async () => {

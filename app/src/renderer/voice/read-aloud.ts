@@ -3,7 +3,7 @@ import { cleanForSpeech } from '../../shared/voice/speakable.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { getElevenVoice } from '../state/media-modes.ts';
-import { speakWithEleven } from './eleven-speech.ts';
+import { cutForEleven, speakWithEleven } from './eleven-speech.ts';
 import { getReadEngine } from './read-settings.ts';
 import { createSoundChannel, type Sound, type SoundHooks } from './sound-channel.ts';
 import { LANG_TAGS, safeGetVoices, speakPhrases, speakWithSystem } from './system-speech.ts';
@@ -12,6 +12,7 @@ const reading = createSoundChannel();
 const samples = createSoundChannel();
 
 export const stopReading = reading.stop;
+export const followReading = reading.follow;
 export const stopPreview = samples.stop;
 
 /** Both share one speech engine, and one request to the outside service. */
@@ -24,9 +25,11 @@ export async function speakAnswer(markdown: string, hooks: SoundHooks): Promise<
   stopAllSpeech();
   const text = cleanForSpeech(markdown);
   if (!text) return;
-  const sound = reading.begin(hooks);
+  const sound = reading.begin(hooks, markdown);
   if (getReadEngine() === 'eleven') {
-    const failure = await speakWithEleven(text, getElevenVoice()?.id ?? '', sound);
+    const [first, rest] = cutForEleven(text);
+    const goOn = () => (rest ? void speakWithSystem(rest, sound) : sound.end());
+    const failure = await speakWithEleven(first, getElevenVoice()?.id ?? '', sound, goOn);
     if (!failure) return;
     flashStatus(failure.error || t('voiceread.elevenFallback'));
   }

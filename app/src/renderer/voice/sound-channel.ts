@@ -22,30 +22,40 @@ function tell(hook: (() => void) | undefined): void {
 
 /** At most one sound at a time. Whoever plays it listens to `over`, and falls silent then. */
 export function createSoundChannel() {
-  let current: (Sound & { readonly key: string }) | undefined;
+  let current: (Sound & { readonly key: string; follow(hooks: SoundHooks): void }) | undefined;
   const stop = (): void => current?.end();
 
   function begin(hooks: SoundHooks, key = ''): Sound {
     stop();
     const life = new AbortController();
+    const followers = [hooks];
     let hasStarted = false;
     current = {
       key,
       over: life.signal,
+      follow(more) {
+        followers.push(more);
+        if (hasStarted) tell(more.onStart);
+      },
       started() {
         if (hasStarted || life.signal.aborted) return;
         hasStarted = true;
-        tell(hooks.onStart);
+        for (const { onStart } of followers) tell(onStart);
       },
       end() {
         if (life.signal.aborted) return;
         current = undefined;
         life.abort();
-        tell(hooks.onEnd);
+        for (const { onEnd } of followers) tell(onEnd);
       },
     };
     return current;
   }
 
-  return { begin, stop, soundingKey: () => current?.key };
+  /** For a button that was drawn anew while its sound goes on. */
+  function follow(key: string, hooks: SoundHooks): void {
+    if (current?.key === key) current.follow(hooks);
+  }
+
+  return { begin, stop, follow, soundingKey: () => current?.key };
 }

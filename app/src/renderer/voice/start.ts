@@ -1,12 +1,14 @@
 import { sundrel } from '../base/sundrel.ts';
 import { offer } from '../state/calls/index.ts';
+import type { VoiceCalls } from '../state/calls/voice.ts';
 import { addAgentSection, addSettingsTab } from '../state/settings.ts';
 import { createDictation } from './dictation.ts';
-import { speakAnswer, stopAllSpeech, stopReading } from './read-aloud.ts';
+import { followReading, speakAnswer, stopAllSpeech, stopReading } from './read-aloud.ts';
 
 /** Before the first agent window is drawn: each gets its microphone button. */
 export function startVoice(): void {
-  offer({ ...createDictation(), speakAnswer: (text, hooks) => void speakAnswer(text, hooks), stopReading });
+  const speak: VoiceCalls['speakAnswer'] = (text, hooks) => void speakAnswer(text, hooks);
+  offer({ ...createDictation(), speakAnswer: speak, followReading, stopReading });
   sundrel()?.onMenuFixWord((selection) => {
     void import('./fix-word.ts').then(({ openFixFromMenu }) => openFixFromMenu(selection));
   });

@@ -79,9 +79,9 @@ export const voiceSettingsStrings: Strings = {
     hy: 'Ով է կարդում պատասխանները',
   },
   'voice.read.engine.sub': {
-    ru: 'Системный голос бесплатен. ElevenLabs получает первые 4000 знаков ответа и тратит ваши кредиты',
-    en: 'The system voice is free. ElevenLabs gets the first 4000 characters of an answer, and spends your credits',
-    hy: 'Համակարգային ձայնն անվճար է։ ElevenLabs-ը ստանում է պատասխանի առաջին 4000 նիշը և ծախսում ձեր կրեդիտները',
+    ru: 'Системный голос бесплатен. ElevenLabs тратит ваши кредиты и читает первые 4000 знаков ответа, остальное читает система',
+    en: 'The system voice is free. ElevenLabs spends your credits and reads the first 4000 characters of an answer, the system reads the rest',
+    hy: 'Համակարգային ձայնն անվճար է։ ElevenLabs-ը ծախսում է ձեր կրեդիտները և կարդում պատասխանի առաջին 4000 նիշը, մնացածը կարդում է համակարգը',
   },
   'voice.read.engine.system': { ru: 'Система', en: 'System', hy: 'Համակարգ' },
   'voice.read.engine.eleven': { ru: 'ElevenLabs', en: 'ElevenLabs', hy: 'ElevenLabs' },

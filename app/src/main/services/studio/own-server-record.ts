@@ -1,12 +1,15 @@
 // The server that the person has linked. Its fields go into a command line, so each is held to a narrow form.
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { domainToASCII } from 'node:url';
 import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { recordFile } from '../files/index.ts';
 
 const HOST = /^[a-z0-9]([a-z0-9.-]{0,251}[a-z0-9])?$/;
+/** Such as глина.рф, which has another form on the wire. */
+const NATIONAL = /^(?=.*[^\w.-])[\p{L}\p{M}\d.-]+$/u;
 const USER = /^[a-z_][\w.-]{0,31}$/i;
 const DIR = /^[\w./~ -]{1,200}$/;
 
@@ -19,7 +22,8 @@ export function cleanCfg(given: unknown): OwnServerConfig | null {
     const value = recordOf(given)[name];
     return typeof value === 'number' ? String(value) : textOf(value).trim();
   };
-  const host = field('host').toLowerCase();
+  const typed = field('host').toLowerCase();
+  const host = NATIONAL.test(typed) ? domainToASCII(typed) : typed;
   const user = field('user');
   const port = field('port') || '22';
   const url = field('url');

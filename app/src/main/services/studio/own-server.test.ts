@@ -23,11 +23,12 @@ test('a sound record is kept in its normal form', () => {
     url: 'https://example.com/',
   };
   expect([cleanCfg(SOUND), cleanCfg(cfg)]).toEqual([cfg, cfg]);
+  expect(cleanCfg({ ...SOUND, host: 'Глина.рф' })?.host).toBe('xn--80afpll.xn--p1ai');
 });
 
 test.each(
   Object.entries({
-    host: ['', '-oProxyCommand', 'a_b.com', 'a.com.', 'a.com:22', '::1'],
+    host: ['', '-oProxyCommand', 'a_b.com', 'a.com.', 'a.com:22', '::1', 'глина.рф/сайт'],
     user: ['', '-F', 'a@b'],
     port: ['0', '65536', '2e1'],
     dir: ['/', '~/', 'a/../b', 'сайт', 'a"\n!id'],

@@ -1,6 +1,13 @@
+interface ReadingHooks {
+  onStart(): void;
+  onEnd(): void;
+}
+
 export interface VoiceCalls {
   /** Reads an answer aloud; any other reading ends first. */
-  speakAnswer(markdown: string, hooks: { onStart(): void; onEnd(): void }): void;
+  speakAnswer(markdown: string, hooks: ReadingHooks): void;
+  /** The same for an answer that is drawn anew: its button learns whether it is being read. */
+  followReading(markdown: string, hooks: ReadingHooks): void;
   stopReading(): void;
   /** Gives a new window its microphone button. */
   setupMic(col: HTMLElement): void;
