@@ -100,9 +100,8 @@ export function wire(deps: AppDeps) {
       if (!CHANGES_CHATS.includes(event.kind)) return;
       attempt(NOTICE_LOST, remote.desktop.chatsChanged);
       if (event.kind !== 'answerSaved') return;
-      // Half an answer is none yet: the owner is told that the task waits for a decision.
-      const isHalf = event.msg.cut === 'died' || event.msg.cut === 'failed';
-      if (!isHalf && tasks.wasFromPhone(event.msg.sourceQids ?? []))
+      // Half an answer is none. The owner has stopped it, or is told that the task waits for a decision.
+      if (!event.msg.cut && tasks.wasFromPhone(event.msg.sourceQids ?? []))
         attempt(NOTICE_LOST, remote.desktop.answerReady);
     },
     onWatchersChanged(rows) {

@@ -67,9 +67,12 @@ test('the phone hears of the answer to its own message, not of the one before it
     after.push(heard());
   }
   const again = { agent: 'claude', chatId: 'c1', instanceId: 'w1', text: 'again' };
-  run.outbox.submit('phone-again', again, run.page);
-  await settled();
-  run.end(run.engine.started[2], { clean: false, answer: 'half' });
+  for (const stopped of [true, false]) {
+    run.outbox.submit(`phone-again-${stopped}`, again, run.page);
+    await settled();
+    run.end(run.engine.started.at(-1), { clean: false, stopped, answer: 'half' });
+    await settled();
+  }
   expect([...after, heard()]).toEqual([0, 1, 1]);
 });
 
