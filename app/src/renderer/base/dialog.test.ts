@@ -22,6 +22,13 @@ test.each([
   expect([one('.modal'), document.activeElement]).toEqual([null, one('#from')]);
 });
 
+test('the second press of the double click that opened a dialog leaves it open', () => {
+  const dialog = openDialog({ title: 'New project', body: [] });
+  one('.modal-overlay').dispatchEvent(new MouseEvent('mousedown', { detail: 2 }));
+  expect(dialog.panel.isConnected).toBe(true);
+  dialog.close();
+});
+
 test('Escape closes only the topmost dialog', async () => {
   const onClose = vi.fn();
   openDialog({ title: 'Below', body: [], onClose });

@@ -84,7 +84,8 @@ export function openModal(panel: HTMLElement, options: ModalOptions) {
     if (event.target !== overlay || options.isPinned) return;
     // Else the press would take the focus from the trigger again.
     event.preventDefault();
-    dismiss();
+    // The second press of a double click is meant for the button that opened the dialog.
+    if (event.detail < 2) dismiss();
   });
   return { overlay, close, dismiss };
 }

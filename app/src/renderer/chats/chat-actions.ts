@@ -40,12 +40,15 @@ export async function exportChatFile(agent: string, chat: Chat): Promise<void> {
   else if (!answer?.canceled) flashStatus(t('export.fail'));
 }
 
-/** Refused while the chat is being answered: the answer would have nowhere to go. */
+/** Says no while the chat is being answered: the answer would have nowhere to go. */
+export function mayDeleteChat(agent: string, chat: Chat): boolean {
+  const isAnswered = [...pendingOf(agent).values()].some((turn) => !isCompaction(turn) && turn.chat === chat);
+  if (isAnswered) flashStatus(t('chat.deleteBusy'));
+  return !isAnswered;
+}
+
 export function deleteAgentChat(agent: string, chat: Chat): void {
-  if ([...pendingOf(agent).values()].some((turn) => !isCompaction(turn) && turn.chat === chat)) {
-    flashStatus(t('chat.deleteBusy'));
-    return;
-  }
+  if (!mayDeleteChat(agent, chat)) return;
   const list = chatsOf(agent);
   if (list.includes(chat)) list.splice(list.indexOf(chat), 1);
   for (const { dataset } of openWindowsOf(agent)) {

@@ -6,7 +6,14 @@ import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { chatProjectPath, projects, projectTitle } from '../state/projects.ts';
-import { deleteAgentChat, exportChatFile, moveChat, setArchived, startChatRename } from './chat-actions.ts';
+import {
+  deleteAgentChat,
+  exportChatFile,
+  mayDeleteChat,
+  moveChat,
+  setArchived,
+  startChatRename,
+} from './chat-actions.ts';
 import { copyChatLink } from './chat-links.ts';
 import { iconMark, iconSvg } from './icon-mark.ts';
 import { buildIconPicker } from './icon-picker.ts';
@@ -62,6 +69,7 @@ export function openChatProjectMenu(
 }
 
 async function confirmChatDelete(trigger: HTMLElement, agent: string, chat: Chat): Promise<void> {
+  if (!mayDeleteChat(agent, chat)) return;
   const text = t('chat.deleteAskHint', { name: chatDisplayTitle(chat) });
   if (await confirmDialog({ title: t('chat.deleteAsk'), text, yes: t('common.delete'), trigger }))
     deleteAgentChat(agent, chat);

@@ -17,7 +17,7 @@ const CLAUDE_AUTH_RE =
   /oauth (?:token|session)|\blogin (?:reached its time limit|has expired)|cannot be renewed|unauthorized|\b401\b|invalid api key|authentication_error|please run \/login|restricted to claude code|not authenticated|no api key|invalid x-api-key/i;
 // Never the bare word "terminated": an MCP server says it too, and stderr comes here whole.
 const CLAUDE_CONN_RE =
-  /connection (?:closed|reset|aborted|terminated)|mid-response|ECONNRESET|socket hang up|network error|stream (?:closed|ended)/i;
+  /connection (?:closed|reset|lost|aborted|terminated)|mid-response|ECONNRESET|socket hang up|network error|stream (?:closed|ended)/i;
 // What the cage's program says where the system keeps plain users from making namespaces.
 const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
 // A reset on another day has its date in front: "resets Dec 29, 6:54pm".
