@@ -268,5 +268,5 @@ test.each([
   run.bridge.stop();
   await start();
   await drained();
-  expect(bot.kept.told).toEqual(told.map((key) => expect.stringContaining(`“hello”. ${t(key)}`)));
+  expect(bot.kept.told).toEqual(told.map((key) => expect.stringContaining(`hello\n${t(key)}`)));
 });

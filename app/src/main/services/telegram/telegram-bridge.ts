@@ -131,7 +131,7 @@ export function createTelegramBridge() {
       holds.dropCard(qid);
       return;
     }
-    const label = `“${maskedCut(text.trim(), TASK_SHOWN_MAX)}”. ${problem.text}`;
+    const label = `${maskedCut(text.trim(), TASK_SHOWN_MAX)}\n${problem.text}`;
     holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label });
   }
 
