@@ -132,10 +132,13 @@ test.each<[string, number, (own: Window) => unknown]>([
   expect([sent, sundrel.transcribe, track.stop].map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1]);
 });
 
-test('a window that closes while its microphone opens leaves it free', async () => {
+test.each<[string, (own: Window) => unknown]>([
+  ['a closing window', (own) => calls.endDictation(own.col)],
+  ['Escape', (own) => own.key('Escape')],
+])('%s leaves a microphone free that is still opening', async (_name, cancel) => {
   const own = openWindow();
   own.find('.mic')?.click();
-  calls.endDictation(own.col);
+  cancel(own);
   await pass();
   expect([track.stop.mock.calls.length, own.find('.rec')]).toEqual([1, null]);
 });

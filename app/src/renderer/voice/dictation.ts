@@ -53,7 +53,9 @@ export function createDictation() {
   async function start(mic: Mic): Promise<void> {
     mic.work = new AbortController();
     const { signal } = mic.work;
+    const keys = listenForEscape(mic);
     const refuse = (note: string) => {
+      keys.abort();
       if (signal.aborted) return;
       setPhase(mic, 'idle');
       micNote(mic.col, note);
@@ -66,7 +68,7 @@ export function createDictation() {
     try {
       if ((await ensureMicAccess()) === 'denied') return refuse(t('voice.micDenied'));
       stream = await navigator.mediaDevices.getUserMedia({ audio: micAudioConstraints() });
-      await record(mic, stream, signal);
+      await record(mic, stream, signal, keys);
     } catch (error) {
       if (stream) closeStream(stream);
       logFailure('recording start failed', error);
@@ -74,11 +76,28 @@ export function createDictation() {
     }
   }
 
-  async function record(mic: Mic, stream: MediaStream, signal: AbortSignal): Promise<void> {
+  /** From the press on: the microphone may take a while to open. */
+  function listenForEscape(mic: Mic): AbortController {
+    const keys = new AbortController();
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') cancel(mic);
+    };
+    // A separate window passes its keys on to this page. A menu or a dialog takes its own Escape first.
+    document.addEventListener('keydown', onKey, { signal: keys.signal });
+    mic.work.signal.addEventListener('abort', () => keys.abort());
+    return keys;
+  }
+
+  async function record(
+    mic: Mic,
+    stream: MediaStream,
+    signal: AbortSignal,
+    keys: AbortController,
+  ): Promise<void> {
     const { col } = mic;
     const chunks = createChunkChain(getVoiceLang(), signal);
     const capture = await startLiveCapture(stream, chunks.add, chunks.isBusy);
-    // Its window has closed while the microphone was opening.
+    // Cancelled while the microphone was opening.
     if (signal.aborted) {
       capture.finish();
       return closeStream(stream);
@@ -97,14 +116,11 @@ export function createDictation() {
     };
     const atCeiling = stopSaying(t('voice.maxLen', { min: VOICE_REC_MAX_MS / 60_000 }));
     const ceiling = window.setTimeout(atCeiling, VOICE_REC_MAX_MS);
-    const onKey = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') cancel(mic);
-    };
 
     function release(): void {
       running = undefined;
       signal.removeEventListener('abort', release);
-      document.removeEventListener('keydown', onKey);
+      keys.abort();
       window.clearTimeout(ceiling);
       window.clearTimeout(tail);
       capture.finish();
@@ -122,8 +138,6 @@ export function createDictation() {
 
     running = recording;
     signal.addEventListener('abort', release);
-    // A separate window passes its keys on to this page. A menu or a dialog takes its own Escape first.
-    document.addEventListener('keydown', onKey);
     for (const track of stream.getTracks()) track.addEventListener('ended', stopSaying(t('voice.micLost')));
     dropRetryChip(col);
     setPhase(mic, 'recording');

@@ -59,7 +59,7 @@ export const frameStrings: Strings = {
     en: 'Only a folder can become a project. Drop a folder here',
     hy: 'Նախագիծ կարող է դառնալ միայն պանակը։ Քաշեք այստեղ պանակ',
   },
-  'acct.menu': { ru: 'Настройки и помощь', en: 'Settings and help', hy: 'Կարգավորումներ և օգնություն' },
+  'acct.menu': { ru: 'Настройки и помощь', en: 'Settings and help', hy: 'Կարգավորումներ' },
   'acct.out': { ru: 'Вход не выполнен', en: 'Not signed in', hy: 'Մուտք չի գործվել' },
   'acct.lang': { ru: 'Язык', en: 'Language', hy: 'Լեզու' },
   'acct.help': { ru: 'Помощь', en: 'Help', hy: 'Օգնություն' },

@@ -65,7 +65,7 @@ export const historyStrings: Strings = {
   'chat.searchPlaceholder': {
     ru: 'Найти чат или документ',
     en: 'Find a chat or document',
-    hy: 'Գտնել զրույց կամ փաստաթուղթ',
+    hy: 'Զրույց կամ փաստաթուղթ',
   },
   'chat.searchEmpty': { ru: 'Ничего не найдено', en: 'Nothing was found', hy: 'Ոչինչ չի գտնվել' },
   'chat.rename': { ru: 'Переименовать', en: 'Rename', hy: 'Վերանվանել' },

@@ -113,7 +113,7 @@ export const studioStrings: Strings = {
   'studio.cardTag': {
     ru: 'Студия · документ {n}',
     en: 'Studio · document {n}',
-    hy: 'Ստուդիա · փաստաթուղթ {n}',
+    hy: 'Ստուդիա · ֆայլ {n}',
   },
   'studio.pickPh': { ru: 'Что здесь изменить?', en: 'What should change here?', hy: 'Ի՞նչ փոխել այստեղ' },
   'studio.pickQuote': {
