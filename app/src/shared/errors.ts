@@ -7,5 +7,8 @@ export function codeOf(error: unknown): string {
   return typeof code === 'string' ? code : '';
 }
 
+/** The disk is full, or the person's share of it. */
+export const isNoSpace = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(codeOf(error));
+
 /** The file or folder isn't there. */
 export const isMissing = (error: unknown): boolean => codeOf(error) === 'ENOENT';

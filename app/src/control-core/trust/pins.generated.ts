@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '63fec184fa21a2df2fe048783effd94ea0e972661fe4829bf2ab086113e36b56'],
-  'data/control/check-bindings.json': [67306, '0c8d7b8d1736bc5c59bbfdac60f1e17216d37e3d25de9df2fa04a5778c55497d'],
-  'data/control/checks.json': [59934, 'cffe0dfea5a8f2b180edec4fb307a95de1c7f11df1a1cdad36799b034b88ac3f'],
+  'data/control/check-bindings.json': [67306, '51d30f2d509e0ca7db996a4dc9a681dae5fe35756e44f81ca5cc94ab05c4a368'],
+  'data/control/checks.json': [59934, '977ddaf0f798339c99c47f31c975800ed7560c7684c1fe5606fb94b1bc5d7f06'],
   'data/control/guards.json': [33313, '617572e6dd159b11658f8e1c4195abf23377ab51dbf492baf178b971556915fe'],
   'data/control/rules.json': [13403, '2b4c2f8a0d933951144d7123cf22a87d57c0a22f516a7490fc37d1644a6697a5'],
 };
@@ -202,6 +202,6 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/words/quality-report-words.ts': '3f428372820ca5be18f589bc7d506d08b2d59f8d82bc10a4cb7d827e9dd1c413',
   'src/control-core/words/read-words.ts': 'daecc08a8704ed333ee2946d9bf62015e715f690873707d00e778f38f8b324ae',
   'src/control-core/words/scan-states.ts': '0c74448c8bd6634d13ba798fc988261546046a69caaaab05bb719c89712ddd7b',
-  'src/shared/errors.ts': 'ce27ff3a01d7f67c8baeb3f389827052e7ff5b33df97489c4cf7754b11fd8103',
+  'src/shared/errors.ts': '7eb058ea7dff1036e4259af818afdc38e518126798941adcf7023245773da4af',
   'src/shared/values.ts': '637ed8bf061306558092b09d60cd04c72e639c0af74588df0f6bbd1cee55bdec',
 };

@@ -2,7 +2,7 @@
 import { sha256Hex } from '../../control-core/records/digests.ts';
 import { canonicalizeJson } from '../../control-core/records/exact-json.ts';
 import { deepFreezeExactJson, isRecord } from '../../control-core/records/inert-record.ts';
-import { codeOf } from '../../shared/errors.ts';
+import { codeOf, isNoSpace } from '../../shared/errors.ts';
 
 export const JSON_LIMITS = Object.freeze({ maxBytes: 1_048_576, maxDepth: 16 });
 
@@ -31,9 +31,11 @@ export function fail(
 export const isTaskCode = (code: unknown): code is string =>
   typeof code === 'string' && /^TASK_[A-Z_]+$/.test(code);
 
-/** The code of a task's refusal; nothing for any other error. */
-export const taskCodeOf = (error: unknown): string | undefined =>
-  isTaskCode(codeOf(error)) ? codeOf(error) : undefined;
+/** The code of a task's refusal, or of a full disk; nothing for any other error. */
+export function taskCodeOf(error: unknown): string | undefined {
+  if (isNoSpace(error)) return 'TASK_DISK_FULL';
+  return isTaskCode(codeOf(error)) ? codeOf(error) : undefined;
+}
 
 /** Through the canonical text, so what exact JSON can't carry is refused. */
 export const copy = <T>(value: T): T => JSON.parse(canonicalizeJson(value, JSON_LIMITS));

@@ -68,7 +68,8 @@ test.each<[Scene, string, Phase]>([
   [{ consent: (stop) => stop.abort() ?? true }, 'TASK_TURN_CLOSED', 'consent'],
   [{ DISPATCH: () => fail('TASK_FILE_REVISION_CHANGED') }, 'TASK_FILE_REVISION_CHANGED', 'DISPATCH'],
   [{ begin: () => false }, 'TASK_EXECUTION_NOT_STARTED', 'begin'],
-  [{ dispatch: () => fail('ENOSPC') }, 'TASK_EXECUTION_UNAVAILABLE', 'finish'],
+  [{ dispatch: () => fail('EACCES') }, 'TASK_EXECUTION_UNAVAILABLE', 'finish'],
+  [{ dispatch: () => fail('ENOSPC') }, 'TASK_DISK_FULL', 'finish'],
   [{ dispatch: () => ({ outcome: 'DECLINED', value: 1, summary: {} }) }, 'TASK_EXECUTION_RESULT', 'finish'],
   [{ finish: () => fail('EIO') }, 'TASK_EXECUTION_RECORDING_INCOMPLETE', 'incomplete'],
 ])('a failure is a code, and nothing follows it (%#)', async (scene, code, last) => {

@@ -1,7 +1,7 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { ATTS_MAX } from '../../../../shared/channels/outbox.ts';
-import { codeOf, isMissing } from '../../../../shared/errors.ts';
+import { isMissing, isNoSpace } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { copyDurable, fsyncDir } from '../../files/durable.ts';
 import type { Attachment, ImageAttachment, TextAttachment } from '../outbox-types.ts';
@@ -43,10 +43,6 @@ export function intake(
   }
 }
 
-export function isNoSpace(code: unknown): boolean {
-  return code === 'ENOSPC' || code === 'EDQUOT';
-}
-
 class Refused extends Error {
   readonly word: AttRefusal;
   constructor(word: AttRefusal) {
@@ -57,7 +53,7 @@ class Refused extends Error {
 
 function refusalOf(error: unknown): AttRefusal {
   if (error instanceof Refused) return error.word;
-  return isNoSpace(codeOf(error)) ? 'attNoSpace' : 'attUnreadable';
+  return isNoSpace(error) ? 'attNoSpace' : 'attUnreadable';
 }
 
 function takeOne(cfg: IntakeConfig, item: unknown, stem: string, copies: string[]): Attachment {

@@ -1,19 +1,13 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { basename, isAbsolute, join } from 'node:path';
 import type { StoredAttachment } from '../../../../shared/chat-records.ts';
-import { messageOf } from '../../../../shared/errors.ts';
+import { isNoSpace, messageOf } from '../../../../shared/errors.ts';
 import { attachmentRefusal } from '../../../../shared/outbox-reasons.ts';
 import { warn } from '../../../core/log.ts';
 import type { Attachment, ImageAttachment, OutboxRecord } from '../outbox-types.ts';
 import { clearAttSpool, getRec, setAttVault } from '../records/outbox-record.ts';
 import { fileContentHash } from './message-source.ts';
-import {
-  type AttRefusal,
-  type IntakeConfig,
-  intake,
-  isNoSpace,
-  SPOOL_MAX_BYTES,
-} from './outbox-atts-intake.ts';
+import { type AttRefusal, type IntakeConfig, intake, SPOOL_MAX_BYTES } from './outbox-atts-intake.ts';
 
 export interface AttachmentStore {
   saveAttachment(
@@ -72,7 +66,7 @@ export function moveAttsToVault(rec: OutboxRecord): Moved {
     const name = basename(source);
     const saved = wired().chatStore().saveAttachment(rec.agent, rec.chatId, name, source);
     if (!saved.ok) {
-      const full = isNoSpace(saved.code);
+      const full = isNoSpace(saved);
       log(`вложение не легло в хранилище чата${full ? ' — нет места на диске' : ''}: ${saved.error}`);
       return full ? { ok: false, reason: 'attNoSpace' } : refuse(image);
     }
