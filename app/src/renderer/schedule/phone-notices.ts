@@ -1,9 +1,12 @@
-// What the phone is told when a scheduled task has ended.
-import type { CardClosed } from '../../shared/channels/permissions.ts';
+// What the phone is told of a scheduled task while it runs and at its end.
+import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
 import { t } from '../base/i18n.ts';
+import { hasQueue } from '../state/agents.ts';
 import { changeEntry, type ScheduleEntry, schedulePhoneSay } from './entries.ts';
 
 const NOTICE_MAX = 200;
+/** Whoever sits at the desk has answered a card by then. */
+const CALL_AFTER_MS = 10_000;
 
 /** Windows in which a question closed because nobody answered it. */
 const unanswered = new Set<string>();
@@ -12,15 +15,32 @@ export function noteCardClosed({ instanceId, reason }: CardClosed): void {
   if (reason === 'remote-expired' || reason === 'timeout') unanswered.add(instanceId);
 }
 
-/** From now on the phone awaits the end of this run, also after the page or the workspace has ended. */
-export function awaitEnd({ id, phone }: ScheduleEntry, instanceId: string, requestId: string): void {
-  unanswered.delete(instanceId);
-  if (phone) changeEntry(id, (stored) => Object.assign(stored, { awaits: { requestId, since: Date.now() } }));
+/** The tasks of models by key, by their windows. For the others the queue calls the person to the desk. */
+const withoutQueue = new Map<string, ScheduleEntry>();
+
+export function noteCard({ permId, instanceId }: PermissionCard): void {
+  const task = withoutQueue.get(instanceId);
+  if (!task) return;
+  setTimeout(() => {
+    if (document.querySelector(`[data-perm-id="${CSS.escape(permId)}"]`)) say('sched.phoneWaits', task);
+  }, CALL_AFTER_MS);
 }
 
-export function tellEnd({ id, phone, text }: ScheduleEntry, isAnswered: boolean, instanceId = ''): void {
-  if (!phone) return;
-  changeEntry(id, (stored) => Object.assign(stored, { awaits: undefined }));
+const say = (key: string, { text }: ScheduleEntry) =>
+  schedulePhoneSay(t(key, { text: text.slice(0, NOTICE_MAX) }));
+
+/** From now on the phone awaits the end of this run, also after the page or the workspace has ended. */
+export function awaitEnd(task: ScheduleEntry, instanceId: string, requestId: string): void {
+  unanswered.delete(instanceId);
+  if (!task.phone) return;
+  if (!hasQueue(task.agent)) withoutQueue.set(instanceId, task);
+  changeEntry(task.id, (stored) => Object.assign(stored, { awaits: { requestId, since: Date.now() } }));
+}
+
+export function tellEnd(task: ScheduleEntry, isAnswered: boolean, instanceId = ''): void {
+  if (!task.phone) return;
+  withoutQueue.delete(instanceId);
+  changeEntry(task.id, (stored) => Object.assign(stored, { awaits: undefined }));
   const done = unanswered.has(instanceId) ? 'sched.phoneUnanswered' : 'sched.phoneDone';
-  schedulePhoneSay(t(isAnswered ? done : 'sched.phoneFailed', { text: text.slice(0, NOTICE_MAX) }));
+  say(isAnswered ? done : 'sched.phoneFailed', task);
 }

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { type ScheduleEntry, scheduleDue, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
-import { awaitEnd, noteCardClosed, tellEnd } from './phone-notices.ts';
+import { awaitEnd, noteCard, noteCardClosed, tellEnd } from './phone-notices.ts';
 import { createScheduler } from './schedule.ts';
 import { buildScheduleSection } from './schedule-settings.ts';
 
@@ -112,6 +113,26 @@ test("a task that ended without an answer to its agent's question is not called 
   }
   const done = 'Scheduled task done: Check';
   expect(said()).toEqual([done, expect.stringContaining('nobody answered'), done]);
+});
+
+test('the phone hears that a model by key waits for the person, unless they answer at once', () => {
+  scheduleSave([{ ...TASK, agent: 'deepseek', phone: true }]);
+  const [task] = scheduleLoad() as [ScheduleEntry];
+  awaitEnd(task, 'deepseek-1', 'm1');
+  const ask = (permId: string, instanceId = 'deepseek-1') => {
+    noteCard({ permId, instanceId } as PermissionCard);
+    const card = document.body.appendChild(document.createElement('div'));
+    card.dataset.permId = permId;
+    return card;
+  };
+  ask('p1').remove();
+  ask('p2', 'deepseek-2');
+  ask('p3');
+  vi.advanceTimersByTime(10_000);
+  tellEnd(task, true, 'deepseek-1');
+  ask('p4');
+  vi.advanceTimersByTime(10_000);
+  expect(said()).toEqual(['Scheduled task waits for your decision: Check', 'Scheduled task done: Check']);
 });
 
 test("a task sent around midnight leaves the next day's run alone", async () => {

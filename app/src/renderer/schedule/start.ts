@@ -1,7 +1,7 @@
 import { sundrel } from '../base/sundrel.ts';
 import { addSettingsTab } from '../state/settings.ts';
 import { schedulePhoneSync } from './entries.ts';
-import { noteCardClosed } from './phone-notices.ts';
+import { noteCard, noteCardClosed } from './phone-notices.ts';
 import { scheduleRun, takeUpRuns } from './run-task.ts';
 import { createScheduler } from './schedule.ts';
 
@@ -18,5 +18,6 @@ export function startSchedule(): void {
     schedulePhoneSync();
     void takeUpRuns();
   }, FIRST_SYNC_MS);
+  sundrel()?.onPermRequest(noteCard);
   sundrel()?.onPermClosed(noteCardClosed);
 }

@@ -82,6 +82,11 @@ export const scheduleStrings: Strings = {
     en: 'Scheduled task done: {text}',
     hy: 'Պլանավորված առաջադրանքը կատարված է՝ {text}',
   },
+  'sched.phoneWaits': {
+    ru: 'Задача по расписанию ждёт вашего решения: {text}',
+    en: 'Scheduled task waits for your decision: {text}',
+    hy: 'Պլանավորված առաջադրանքը սպասում է ձեր որոշմանը՝ {text}',
+  },
   'sched.phoneUnanswered': {
     ru: 'Задача по расписанию закончилась, но вопрос агента остался без ответа: {text}',
     en: "Scheduled task ended, but nobody answered the agent's question: {text}",
