@@ -1,3 +1,5 @@
+import { textOf } from '../../shared/values.ts';
+import { resolveSafe } from '../core/safe/index.ts';
 import type { Page } from '../core/shell-types.ts';
 import { setBusy } from '../services/settings/power.ts';
 import { createTerminal } from '../services/terminal/terminal.ts';
@@ -5,7 +7,10 @@ import type { Workspace } from './workspace.ts';
 
 export function wireTerminal({ registry, tellPage, getEnabledRoots, getMainWindow }: Workspace) {
   const terminal = createTerminal<Page>({
-    getProjectDir: () => getEnabledRoots()[0],
+    getProjectDir(shown) {
+      const real = resolveSafe(textOf(shown));
+      return getEnabledRoots().find((root) => root === real) ?? getEnabledRoots()[0];
+    },
     tellPage,
     setBusy,
     onPageGone(page, listener) {

@@ -11,6 +11,7 @@ import { t } from '../base/i18n.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { currentFoldersProject } from '../frame/side-drawers.ts';
 
 const FONT_FAMILY = 'Menlo, Monaco, "Courier New", monospace';
 const FONT_SIZE = 12.5;
@@ -91,7 +92,7 @@ export async function startTermSession(
   });
   if (document.activeElement === early) term.focus();
   early.remove();
-  const answer = await ask(() => sundrel().termCreate(term.cols, term.rows));
+  const answer = await ask(() => sundrel().termCreate(term.cols, term.rows, currentFoldersProject()));
   if (!answer.ok) {
     term.dispose();
     return void flashStatus(t('term.openFailed', { err: answer.error }));

@@ -5,9 +5,10 @@ import type { Refusal } from './files.ts';
 export const TERM_INPUT_MAX = 32_768;
 
 export const terminalBridge = {
-  termCreate: invoke<[cols: number, rows: number], { ok: true; id: number; cwd: string } | Refusal>(
-    'term:create',
-  ),
+  termCreate: invoke<
+    [cols: number, rows: number, project?: string],
+    { ok: true; id: number; cwd: string } | Refusal
+  >('term:create'),
   termInput: send<[id: number, data: string]>('term:input'),
   termResize: send<[id: number, cols: number, rows: number]>('term:resize'),
   /** The page has drawn so many more characters: a shell that is far ahead of it waits for this. */

@@ -86,6 +86,17 @@ test('a script that imports its neighbour lands what it wrote, without the cache
   expect([text('out.json'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
 });
 
+test('tests that pass have passed, also when the report that they wrote is held', async () => {
+  const { run, at } = openCommands('edits');
+  writeFileSync(
+    at('a.test.js'),
+    "require('node:test')('a', () => require('fs').writeFileSync('report.txt', '1'));\n",
+  );
+  expect(await run('node', '--test', 'a.test.js')).toMatchObject({
+    value: { publication: 'NOT_APPLIED', note: expect.stringContaining('The run itself succeeded') },
+  });
+});
+
 test('a program is named by its way from the folder, as for a shell', async () => {
   const { run, at } = openCommands('edits');
   mkdirSync(at('tools'));

@@ -16,7 +16,7 @@ function openTerminal(project?: string, shell = '/bin/sh') {
     vi.stubEnv(name, value);
   const page = { shown: '', exits: [] as { exitCode: number; shown: string }[], busy: 0, reload() {} };
   const terminal = createTerminal<object>({
-    getProjectDir: () => project,
+    getProjectDir: (shown) => (typeof shown === 'string' ? shown : project),
     setBusy: (_source, count) => Object.assign(page, { busy: count }),
     onPageGone: (_page, reload) => Object.assign(page, { reload }),
     tellPage(_channel, payload) {
@@ -51,6 +51,11 @@ test('a shell runs in the project with a clean UTF-8 environment, and its last l
   const lastLine = expect.stringMatching(new RegExp(`30 1000 ${project} xterm-256color \\S+UTF-8 \\[\\]`));
   await expect.poll(() => page.exits).toEqual([{ exitCode: 3, shown: lastLine }]);
   expect(page.busy).toBe(0);
+});
+
+test('a shell begins in the project that the window shows', async () => {
+  const shown = tempFolder();
+  expect(await openTerminal(tempFolder()).call('create', 80, 24, shown)).toMatchObject({ cwd: shown });
 });
 
 test('a shell waits for the page, and a reload ends it even if it ignores the hang-up', async () => {

@@ -17,7 +17,8 @@ import { createSession, type TermSession } from './term-session.ts';
 const SIZE_MAX = 1000;
 
 interface TerminalDeps<Page> {
-  getProjectDir(): string | undefined;
+  /** The project that the person sees in the window, or another that is switched on. */
+  getProjectDir(shown: unknown): string | undefined;
   tellPage(channel: string, payload: unknown): void;
   setBusy(source: string, count: number): void;
   /** `listener` runs each time the page is reloaded, crashes or is closed. */
@@ -73,8 +74,8 @@ export function createTerminal<Page extends object>(deps: TerminalDeps<Page>) {
 
   function register<Event extends { readonly sender: Page }>(registry: Registry<Event>): void {
     serve(registry, terminalBridge, {
-      async termCreate({ sender }, cols, rows) {
-        const project = deps.getProjectDir();
+      async termCreate({ sender }, cols, rows, shown) {
+        const project = deps.getProjectDir(shown);
         const cwd = project && (await lookAtFolder(project)) ? project : homedir();
         try {
           const env = shellEnv();

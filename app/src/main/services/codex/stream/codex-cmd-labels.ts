@@ -14,6 +14,7 @@ const READS = startsWithWord('cat', 'head', 'tail', 'less', 'more', 'bat', 'nl',
 const SEARCHES = startsWithWord(
   ...['rg', 'grep', 'egrep', 'fgrep', 'ag', 'ack', 'find', 'fd', 'ls', 'tree', 'glob'],
 );
+const TAKES_TEXT = startsWithWord('rg', 'grep', 'egrep', 'fgrep', 'ag', 'ack');
 const WRITES = startsWithWord('apply_patch', 'patch', 'tee');
 
 interface CmdAct {
@@ -63,7 +64,9 @@ export function cmdAct(command: string): CmdAct {
     .slice(1)
     .filter((arg) => arg && !arg.startsWith('-'));
   if (kind === 'cmd') return { kind, name: '' };
-  const object = kind === 'search' ? args.at(-1) : args.findLast((arg) => /\.[a-z0-9]{1,8}$/i.test(arg));
+  // "rg needle" names only what it looks for.
+  const place = TAKES_TEXT.test(acting) ? args.slice(1).at(-1) : args.at(-1);
+  const object = kind === 'search' ? place : args.findLast((arg) => /\.[a-z0-9]{1,8}$/i.test(arg));
   return { kind, name: objectName(object ?? '') };
 }
 

@@ -24,6 +24,9 @@ const CAGE_LIMIT_WORD =
   'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work.';
 const NOT_RUN_AGAIN =
   'This is the result of the first run. Nothing has changed since, so the command did not run a second time.';
+/** A lock file that `cargo test` has written says nothing about the tests. */
+const RUN_SUCCEEDED =
+  'The run itself succeeded. Only the files that it wrote were not taken over; go on without them unless they are part of the work.';
 const DROPPED_MAX = 30;
 /** By so much the times of files may lag behind. */
 const CLOCK_STEP_MS = 10;
@@ -122,7 +125,11 @@ export async function prepareCopy(
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
     const closed = closedFiles(result);
-    return extended(await settle(result, found, missed.length), {
+    const settled = await settle(result, found, missed.length);
+    const isByproduct =
+      isLong && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
+    return extended(settled, {
+      ...(isByproduct && !result.value?.note && { note: RUN_SUCCEEDED }),
       ...(closed.length > 0 && { closedFiles: closed }),
       ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
       ...(temporary.length > 0 && { temporaryFiles: temporary }),
