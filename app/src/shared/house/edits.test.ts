@@ -37,7 +37,14 @@ test('a dragged outer wall takes the partition and the rooms along, and other op
   expect(wallIn(level, 'w6')).toMatchObject({ a: [11_000, 10_000], b: [16_000, 10_000] });
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([5700 * 7600, 4700 * 3740, 4700 * 3740]);
   expect(onGround(level)).toEqual({ ...before, o4: [16_000, 12_000] });
-  expect(archWallRefs(level, wallIn(level, 'w5'))).toHaveLength(2);
+});
+
+test('a dragged partition takes along the rooms beside it and what ends in it, but no outer wall', () => {
+  const [level] = starter().levels;
+  archShift(archWallRefs(level, wallIn(level, 'w5')), -1000, 0);
+  expect(level.walls.slice(0, 4)).toEqual(starter().levels[0].walls.slice(0, 4));
+  expect(wallIn(level, 'w6')).toMatchObject({ a: [10_000, 10_000], b: [15_000, 10_000] });
+  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
 });
 
 test('a typed length stretches the house, and even a very short wall', () => {

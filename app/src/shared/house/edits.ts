@@ -7,6 +7,7 @@ import {
   archInward,
   archLen,
   archNearWall,
+  archNormal,
   clamp,
   distance,
   dot,
@@ -111,15 +112,19 @@ export function archEndsAt(level: Level, corner: Pt): EndRef[] {
   ]);
 }
 
-/** What a dragged wall takes along. A partition goes alone; an outer wall takes all that ends in it. */
+/**
+ * What a dragged wall takes along: the rooms beside it, and the walls that end in it. An outer wall also takes its
+ * corners; a partition is torn off what it ends in itself.
+ */
 export function archWallRefs(level: Level, wall: Wall): EndRef[] {
-  if (!wall.ext) return archRefs([wall.a, wall.b]);
-  const corners = [...archEndsAt(level, wall.a), ...archEndsAt(level, wall.b)].map(({ point }) => point);
+  const corners = wall.ext ? [wall.a, wall.b].flatMap((end) => archEndsAt(level, end)) : [];
+  const isCarried = (other: Wall) =>
+    wall.ext || (!other.ext && Math.abs(dot(archDir(other), archNormal(wall))) > 0.5);
   const along = [
-    ...level.walls.flatMap(({ a, b }) => [a, b]),
+    ...level.walls.filter(isCarried).flatMap(({ a, b }) => [a, b]),
     ...level.rooms.flatMap(({ pts }) => pts),
   ].filter((point) => archNearWall(wall, point).d <= wall.t / 2 + 1);
-  return archRefs(new Set([...corners, ...along]));
+  return archRefs(new Set([wall.a, wall.b, ...corners.map(({ point }) => point), ...along]));
 }
 
 /**

@@ -6,9 +6,16 @@ import {
   archShift,
   archSlide,
   archWallRefs,
-  type EndRef,
 } from '../../../shared/house/edits.ts';
-import { archNearWall, minus, wallOf } from '../../../shared/house/geometry.ts';
+import {
+  archDir,
+  archNearWall,
+  archNormal,
+  dot,
+  minus,
+  moved,
+  wallOf,
+} from '../../../shared/house/geometry.ts';
 import {
   archDragTo,
   archEnds,
@@ -17,19 +24,11 @@ import {
   archSnapStep,
   archToGrid,
 } from '../../../shared/house/grid.ts';
-import type { Pt } from '../../../shared/house/model.ts';
+import type { Pt, Wall } from '../../../shared/house/model.ts';
 import { type ArchSheetState, archLevel, archScale, archSelected } from '../sheet-state.ts';
 import { onGrid } from './tools.ts';
 
 export type Drag = (p: Pt) => void;
-
-function shifting(sheet: ArchSheetState, refs: EndRef[], offsetAt: (p: Pt) => Pt): Drag {
-  const settleOpenings = archHoldOpenings(archLevel(sheet), refs);
-  return (p) => {
-    archShift(refs, ...offsetAt(p));
-    settleOpenings();
-  };
-}
 
 /** An outer corner moves whole; a partition's end is torn off by itself. */
 function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
@@ -40,15 +39,37 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
   const refs = wall.ext ? archEndsAt(level, was) : archRefs([wall[end]]);
   // An end that snapped to itself would stick until the pointer tore it loose.
   const others = archEnds(level.walls).filter((other) => !refs.some(({ point }) => point === other));
-  return shifting(sheet, refs, (p) => minus(archSnap(others, archScale(sheet), p).p, was));
+  const settleOpenings = archHoldOpenings(level, refs);
+  return (p) => {
+    archShift(refs, ...minus(archSnap(others, archScale(sheet), p).p, was));
+    settleOpenings();
+  };
+}
+
+/**
+ * A wall moves across itself, and all that is joined to it follows. No hand moves quite straight, and a wall that also
+ * slid along itself would slant the house; only a partition does, when that is the way it is mostly dragged.
+ */
+function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
+  const [u, n] = [archDir(wall), archNormal(wall)];
+  const refs = archWallRefs(archLevel(sheet), wall);
+  const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
+  const settleOpenings = archHoldOpenings(archLevel(sheet), refs);
+  const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
+  return (p) => {
+    const [along, across] = [u, n].map((axis) => dot(minus(p, start), axis)) as Pt;
+    const aside = moved([0, 0], n, inSteps(across));
+    archShift(refs, ...aside);
+    if (!wall.ext && Math.abs(along) > Math.abs(across)) archShift(ends, ...moved(aside, u, inSteps(along)));
+    settleOpenings();
+  };
 }
 
 function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   const level = archLevel(sheet);
   const scale = archScale(sheet);
   const wall = archSelected(sheet, 'wall', level.walls);
-  const inSteps = (p: Pt) => minus(p, start).map((mm) => archToGrid(mm, archSnapBase(scale))) as Pt;
-  if (wall) return shifting(sheet, archWallRefs(level, wall), inSteps);
+  if (wall) return wallDrag(sheet, wall, start);
   const opening = archSelected(sheet, 'open', level.openings);
   const host = opening && wallOf(level, opening);
   if (host) return (p) => archSlide(host, opening, archNearWall(host, p).s);
