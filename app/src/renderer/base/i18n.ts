@@ -71,6 +71,9 @@ export function uiLocale(): string {
   return knowsArmenian ? UI_LOCALES.hy : 'en-GB';
 }
 
+/** For numbers alone: Chromium doesn't know the Armenian ones, which look like the Russian. */
+export const uiNumberLocale = (): string => (uiLang() === 'hy' ? UI_LOCALES.ru : uiLocale());
+
 /** Fills the texts of the page, or of one part of it, from its `data-i18n` attributes. */
 export function applyI18nDom(root: ParentNode | null | undefined): void {
   if (!root?.querySelectorAll) return;

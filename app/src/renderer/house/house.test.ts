@@ -24,6 +24,8 @@ test('lengths and areas are written in the chosen unit, and bad settings give th
   const [metres, feet] = [archShow({ unit: 'm' }), archShow({ unit: 'ft' })];
   expect([archFmtLen(metres, 4500), archFmtArea(metres, 12.34e6)]).toEqual(['4,50', '12.3 м²']);
   expect([3810, -3810].map((mm) => archFmtLen(feet, mm))).toEqual(['12′ 6″', '-12′ 6″']);
+  setUiLang('hy');
+  expect(archFmtLen(metres, 4500)).toBe('4,50');
   localStorage.setItem(
     'varnolt.arch.show',
     '{"dims":0,"hints":false,"unit":"cm","colors":{"walls":"constructor","heat":"blue"}}',

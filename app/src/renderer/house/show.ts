@@ -2,7 +2,7 @@
 import { ARCH_FOOT, ARCH_INCH } from '../../shared/house/grid.ts';
 import { type Level, rowOf } from '../../shared/house/model.ts';
 import { recordOf } from '../../shared/values.ts';
-import { t, uiLocale } from '../base/i18n.ts';
+import { t, uiNumberLocale } from '../base/i18n.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 
 const SHOW_KEY = 'varnolt.arch.show';
@@ -81,9 +81,9 @@ const formats = new Map<string, Intl.NumberFormat>();
 
 /** In the interface's locale, with at most `most` decimals and at least `least`. */
 export function archNumber(value: number, most: number, least = 0): string {
-  const key = `${uiLocale()} ${most} ${least}`;
+  const key = `${uiNumberLocale()} ${most} ${least}`;
   const digits = { maximumFractionDigits: most, minimumFractionDigits: least };
-  const format = formats.get(key) ?? new Intl.NumberFormat(uiLocale(), digits);
+  const format = formats.get(key) ?? new Intl.NumberFormat(uiNumberLocale(), digits);
   formats.set(key, format);
   return format.format(value + 0);
 }

@@ -1,6 +1,6 @@
 // Prices as people read them. Nothing is counted here: every amount comes from the main process, in dollars.
 import type { MediaSpendState, Quote } from '../../shared/media/runs.ts';
-import { t, tp, uiLocale } from '../base/i18n.ts';
+import { t, tp, uiNumberLocale } from '../base/i18n.ts';
 
 const CREDITS_PER_DOLLAR = 100;
 
@@ -16,7 +16,7 @@ export function mediaCredits(dollars: number): string {
   const credits = Math.round(dollars * CREDITS_PER_DOLLAR * 10) / 10;
   // A fraction takes the word form of "two".
   const word = tp('mstudio.credits', Number.isInteger(credits) ? Math.abs(credits) : 2);
-  return `${credits.toLocaleString(uiLocale())} ${word}`;
+  return `${credits.toLocaleString(uiNumberLocale())} ${word}`;
 }
 
 /** `purchase`: the owner's counters and limits, which are always in dollars. */

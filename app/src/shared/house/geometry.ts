@@ -107,6 +107,8 @@ export const grown = ({ x0, y0, x1, y1 }: Box, by: number): Box => ({
   x1: x1 + by,
   y1: y1 + by,
 });
+export const overlaps = (one: Box, other: Box): boolean =>
+  one.x0 < other.x1 && one.x1 > other.x0 && one.y0 < other.y1 && one.y1 > other.y0;
 export const middleOf = ({ x0, y0, x1, y1 }: Box): Pt => [(x0 + x1) / 2, (y0 + y1) / 2];
 export const sizeOf = ({ x0, y0, x1, y1 }: Box): Pt => [x1 - x0, y1 - y0];
 export const cornersOf = ({ x0, y0, x1, y1 }: Box): Pt[] => [

@@ -1,5 +1,5 @@
 // What each engine's numbers mean for the ring of its window.
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { claudeUsageForRing } from '../../limits/claude-limit-banner.ts';
 import { updateCodexLimitBanner } from '../../limits/codex-limit-banner.ts';
 import { buildClaudeUsagePanel, buildCodexUsagePanel } from '../../limits/usage-panel.ts';
@@ -40,8 +40,8 @@ export function endCtxRing(instanceId: string): void {
 
 const figures = (used: number, win: number) => ({
   pct: Math.round(shareOf(used, win) * 100),
-  used: Math.round(used).toLocaleString(uiLocale()),
-  win: Math.round(win).toLocaleString(uiLocale()),
+  used: Math.round(used).toLocaleString(uiNumberLocale()),
+  win: Math.round(win).toLocaleString(uiNumberLocale()),
 });
 
 export function addClaudeRing(col: HTMLElement): void {

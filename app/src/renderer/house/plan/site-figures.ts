@@ -10,6 +10,7 @@ import {
   through,
 } from '../../../shared/house/drawings/figure.ts';
 import { archBears, archPiles } from '../../../shared/house/estimate/measure.ts';
+import { archItemRect } from '../../../shared/house/furniture.ts';
 import {
   archAlong,
   archBand,
@@ -19,7 +20,9 @@ import {
   archLen,
   grown,
   moved,
+  overlaps,
   placedOpenings,
+  times,
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
@@ -33,31 +36,51 @@ import {
   archUtilGap,
   archUtilPipe,
 } from '../../../shared/house/site.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 
 /** The corner of the plot in which the north arrow stands, with room for a height beside it. */
-const ARROW_CORNER = { w: 82, h: 58 };
+const ARROW_CORNER = { w: 45, h: 50 };
+/** From the axes of the outer walls to beyond their dimensions. */
+const DIMENSIONS = 30;
+/** The size of a height, and how far it moves at a time to find a free place. */
+const MARK = { w: 36, h: 10, step: 12 };
+
+/** What the heights of the ground keep off: the house with its dimensions, what stands on the plot, and the arrow. */
+function thingsOnPlot(house: HouseModel, k: number): Box[] {
+  const { w } = house.site;
+  const frame = archBox(archFirstLevel(house));
+  return [
+    ...(frame ? [grown(frame, DIMENSIONS * k)] : []),
+    ...archFirstLevel(house).items.map(archItemRect),
+    { x0: w - ARROW_CORNER.w * k, y0: 0, x1: w, y1: ARROW_CORNER.h * k },
+  ];
+}
 
 function contours(house: HouseModel, k: number, isOnPaper: boolean): Figure[] {
   const { w, h } = house.site;
+  const things = thingsOnPlot(house, k);
   // On the screen tools stand over the plan's left edge.
   const left = isOnPaper ? 4 : 48;
   return archContours(house).map(({ z, at, isUpright, isMain }) => {
-    const mark = (p: Pt, look = 'from-left') => label(archMark(z, uiLocale()), p, 10 * k, look);
-    const [line, far, near] = isUpright
-      ? ([through(at, 0, at, h), mark([at + 3 * k, h - 4 * k]), mark([at + 3 * k, 14 * k])] as const)
-      : ([
-          through(0, at, w, at),
-          mark([left * k, at - 3 * k]),
-          mark([w - 4 * k, at - 3 * k], 'from-right'),
-        ] as const);
-    // A height stands at both ends of its line, but not under the arrow.
-    const isFree = isUpright ? at < w - ARROW_CORNER.w * k : at > ARROW_CORNER.h * k;
-    return group(isMain ? 'fp-contour is-main' : 'fp-contour', [
-      lines([line]),
-      far,
-      ...(isFree ? [near] : []),
-    ]);
+    const text = archMark(z, uiNumberLocale());
+    /** At an end of its line, or as near to it as nothing is in the way; not beyond the middle. */
+    const mark = (end: number, way: 1 | -1): Figure[] => {
+      const places = times(Math.floor((isUpright ? h : w) / 2 / (MARK.step * k)), (i): Pt => {
+        const place = end + way * i * MARK.step * k;
+        return isUpright ? [at + 3 * k, place] : [place, at - 3 * k];
+      });
+      const isFromRight = !isUpright && way < 0;
+      const free = places.find(([x, y]) => {
+        const x0 = isFromRight ? x - MARK.w * k : x;
+        const box = { x0, y0: y - MARK.h * k, x1: x0 + MARK.w * k, y1: y };
+        return !things.some((thing) => overlaps(thing, box));
+      });
+      return free ? [label(text, free, 10 * k, isFromRight ? 'from-right' : 'from-left')] : [];
+    };
+    const [line, marks] = isUpright
+      ? [through(at, 0, at, h), [...mark(h - 4 * k, -1), ...mark(14 * k, 1)]]
+      : [through(0, at, w, at), [...mark(left * k, 1), ...mark(w - 4 * k, -1)]];
+    return group(isMain ? 'fp-contour is-main' : 'fp-contour', [lines([line]), ...marks]);
   });
 }
 

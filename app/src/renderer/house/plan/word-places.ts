@@ -20,6 +20,7 @@ import {
   minus,
   moved,
   openingsOf,
+  overlaps,
   placedOpenings,
   sizeOf,
   times,
@@ -36,9 +37,6 @@ const SMALLEST_LABEL = 0.7;
 export const LENGTH_OFF = 1.2;
 /** A room's words try this many places across and down. */
 const TRIES = 13;
-
-const meets = (one: Box, other: Box) =>
-  one.x0 < other.x1 && one.x1 > other.x0 && one.y0 < other.y1 && one.y1 > other.y0;
 
 /** The four corners of the square that a door sweeps. */
 export function swingOf({ at, w }: Pick<Opening, 'at' | 'w'>, wall: Wall): [Pt, Pt, Pt, Pt] {
@@ -62,7 +60,7 @@ export function thingsOn(level: Level, items: readonly Item[], below: Level | un
 function placeIn({ pts }: Room, words: Box, things: readonly Box[]): Pt {
   const middle = archCentroid(pts);
   const around = boxAround(pts);
-  const near = things.filter((thing) => meets(thing, around));
+  const near = things.filter((thing) => overlaps(thing, around));
   // Most words are narrower than the room that is kept for them.
   const isFree =
     (part: number) =>
@@ -73,7 +71,7 @@ function placeIn({ pts }: Room, words: Box, things: readonly Box[]): Pt {
         x1: x + part * words.x1,
         y1: y + words.y1,
       };
-      return !near.some((thing) => meets(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
+      return !near.some((thing) => overlaps(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
     };
   if (isFree(1)(middle)) return middle;
   const [width, depth] = sizeOf(around);
@@ -146,8 +144,8 @@ export interface LengthPlace {
 }
 
 /**
- * Where a wall's length stands. A partition's keeps off the words of rooms, and off all things where it can;
- * nothing when it finds no such place.
+ * Where a wall's length stands. A partition's keeps off things and the words of rooms; where it can't, it stands at
+ * its usual place, unless words are there.
  */
 export function lengthPlace(
   level: Level,
@@ -163,11 +161,11 @@ export function lengthPlace(
   const isOn = (boxes: readonly Box[]) => (place: LengthPlace) => {
     const off = place.side * (wall.t / 2 + LENGTH_OFF * fs);
     const [x, y] = moved(archAlong(wall, place.at), archNormal(wall), off);
-    return boxes.some((box) => meets(box, { x0: x - across, y0: y - down, x1: x + across, y1: y + down }));
+    return boxes.some((box) => overlaps(box, { x0: x - across, y0: y - down, x1: x + across, y1: y + down }));
   };
   const places = [usual, -usual].flatMap((side) =>
     placesAlong(level, wall, side, fs).map((at) => ({ side, at })),
   );
-  const offWords = places.filter((place) => !isOn(words)(place));
-  return offWords.find((place) => !isOn(things)(place)) ?? offWords[0];
+  const isFree = (place: LengthPlace) => !isOn(words)(place) && !isOn(things)(place);
+  return places.find(isFree) ?? places.slice(0, 1).find((place) => !isOn(words)(place));
 }

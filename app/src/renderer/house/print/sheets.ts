@@ -11,7 +11,7 @@ import { archBox, archInPoly, cornersOf, grown, sizeOf, sum, times } from '../..
 import type { Box, HouseModel, Item } from '../../../shared/house/model.ts';
 import { archPlot } from '../../../shared/house/site.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
 import { archStairVoids, levelParts } from '../plan/level-figures.ts';
 import { archSiteDraw } from '../plan/site-figures.ts';
@@ -78,7 +78,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
 
 /** Drawings that share a sheet share a scale. They are measured bare first, since the size of their texts follows it. */
 function archPrintElev(...makers: ((lettering: Lettering) => Drawing)[]) {
-  const drawn = (size: number) => makers.map((make) => make({ locale: uiLocale(), size }));
+  const drawn = (size: number) => makers.map((make) => make({ locale: uiNumberLocale(), size }));
   const scale = archPrintScale(...drawn(LETTERS * 100).map(({ window }) => window));
   return { scale, content: drawn(LETTERS * scale).map((drawing) => archPrintFit(drawing, 'el', scale)) };
 }

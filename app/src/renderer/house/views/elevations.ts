@@ -8,7 +8,7 @@ import type { Pt } from '../../../shared/house/model.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { el } from '../../base/el.ts';
 import { appZoom } from '../../base/elements.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { sideNote } from '../controls.ts';
 import { archEditWrap, DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import {
@@ -25,7 +25,7 @@ import { captioned } from './unfoldings.ts';
 
 function drawSheets(sheet: ArchSheetState, sheets: HTMLElement): void {
   const frame = archElevFrame(sheet.m);
-  const lettering = { locale: uiLocale() };
+  const lettering = { locale: uiNumberLocale() };
   const drawings = [
     ...Object.entries(ARCH_ELEV_VIEWS).map(
       ([name, f]) => [name, archElevFacade(sheet.m, frame, f, lettering)] as const,

@@ -1,7 +1,7 @@
 import { archUnfold } from '../../../shared/house/drawings/unfold.ts';
 import type { Level, Room } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { sideNote } from '../controls.ts';
 import type { ArchView } from '../sheet-state.ts';
 import { drawingSvg } from '../svg.ts';
@@ -20,7 +20,7 @@ export const archUnfoldView: ArchView = (sheet) => {
     redraw() {
       const sheets = sheet.m.levels.flatMap((level) =>
         level.rooms.map((room) => {
-          const drawing = archUnfold(sheet.m, level, room, { locale: uiLocale() });
+          const drawing = archUnfold(sheet.m, level, room, { locale: uiNumberLocale() });
           return captioned(drawingSvg(drawing, 'el'), roomTitle('arch.unfold.title', room, level));
         }),
       );

@@ -8,7 +8,7 @@ import {
   EXPORT_SIDE_MAX,
   type ExportInfo,
 } from '../../../shared/video/video-library.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { readStoredRecord, writeStored } from '../../base/stored.ts';
 import { listed } from '../media-state.ts';
 
@@ -130,5 +130,5 @@ export function exportMb(bytes: number): string {
   const digits = bytes < 1e7 || bytes >= 1e9 ? 1 : 0;
   const [amount, unit] =
     bytes >= 1e9 ? [bytes / 1e9, 'mexport.gb'] : [Math.max(0.1, bytes / 1e6), 'mexport.mb'];
-  return `${amount.toLocaleString(uiLocale(), { minimumFractionDigits: digits, maximumFractionDigits: digits })} ${t(unit)}`;
+  return `${amount.toLocaleString(uiNumberLocale(), { minimumFractionDigits: digits, maximumFractionDigits: digits })} ${t(unit)}`;
 }

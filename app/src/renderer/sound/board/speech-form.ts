@@ -1,7 +1,7 @@
 // Speech on the left of the board. Every list follows the chosen model.
 import type { Gender, SpeechCatalogModel } from '../../../shared/media/sound.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import type { ModelChoice } from '../../media-kit/model-drawer.ts';
 import { mediaMoney } from '../../media-kit/money.ts';
 import { soundSeg } from '../../media-kit/widgets.ts';
@@ -64,7 +64,7 @@ const pitchLabel = (steps: number): string => (steps > 0 ? `+${steps}` : String(
 function soundSpeechFields(host: SoundHost): Block[] {
   const { speech, voiceCat: cat } = host.sound;
   const kind = speech.own ? 'own' : (soundSpeechModel(host.sound)?.kind ?? 'minimax');
-  const speedLabel = (speed: number) => t('msound.speedX', { x: speed.toLocaleString(uiLocale()) });
+  const speedLabel = (speed: number) => t('msound.speedX', { x: speed.toLocaleString(uiNumberLocale()) });
   const speed = soundField('speed', pickOf(host, speech, 'speed', SOUND_SPEEDS, speedLabel), 'speedHint');
   const anyLanguage = soundField('speechLang', el('span', 'snd-plain', t('msound.langAny')), 'langAnyHint');
   /** A value that this model doesn't offer becomes the first that it does. */

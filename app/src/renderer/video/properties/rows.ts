@@ -5,7 +5,7 @@ import type { Params } from '../../../shared/strings/entry.ts';
 import { clamp } from '../../../shared/video/numbers.ts';
 import { button, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { soundLine, soundPick, soundSeg, soundSwitch } from '../../media-kit/widgets.ts';
@@ -44,7 +44,7 @@ export function refuseLocked(host: VideoHost, lane: string): boolean {
 export const percent = (value: number): string => `${value}%`;
 export const signed = (value: number): string => (value > 0 ? `+${value}` : String(value));
 export const seconds = (value: number): string =>
-  t('mvideo.sec', { n: (Math.round(value * 10) / 10).toLocaleString(uiLocale()) });
+  t('mvideo.sec', { n: (Math.round(value * 10) / 10).toLocaleString(uiNumberLocale()) });
 
 /** A title by its dictionary key. In the Properties column the rows up to the next one become a group that folds. */
 export function binSec(key: string, params?: Params): HTMLElement {

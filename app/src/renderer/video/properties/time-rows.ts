@@ -4,7 +4,7 @@ import { CUT_MIN_SEC, CUT_PHOTO_MAX, CUT_TIME_MAX } from '../../../shared/montag
 import { type Clip, isAudio, type Piece } from '../../../shared/montage/record.ts';
 import { SPEED_MAX, SPEED_STEPS, speedNum, speedRamp } from '../../../shared/video/video-speed.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { soundPick } from '../../media-kit/widgets.ts';
 import type { VideoHost, VideoState } from '../video-state.ts';
 import { binLine, binNumber, binSlider, binSwitch, changeOf, seconds } from './rows.ts';
@@ -77,7 +77,7 @@ export function binSpeed(host: VideoHost, clip: Clip): HTMLElement[] {
   const slider = (key: string, value: number, apply: (speed: number) => void) => {
     const off = (step: number) => Math.round(Math.abs(step - value) * 1000);
     const [nearest = 1] = SPEED_STEPS.toSorted((a, b) => off(a) - off(b));
-    const times = (speed: number) => `${speed.toLocaleString(uiLocale())}×`;
+    const times = (speed: number) => `${speed.toLocaleString(uiNumberLocale())}×`;
     return binSlider(host, t(key), { list: SPEED_STEPS, def: 1 }, nearest, times, apply, false);
   };
   const exact = binNumber(clip.speed, { max: SPEED_MAX, step: 0.01 }, '×', (speed) =>

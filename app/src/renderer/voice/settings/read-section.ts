@@ -1,7 +1,7 @@
 import type { ElevenVoice } from '../../../shared/channels/read-aloud.ts';
 import { curateReadVoices, isReadVoiceAllowed } from '../../../shared/voice/system-voices.ts';
 import { el } from '../../base/el.ts';
-import { t, uiLocale } from '../../base/i18n.ts';
+import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { buildLookPick } from '../../base/look-picks.ts';
 import { answerOf, messageLine, setCard, setSection, workButton } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -126,7 +126,7 @@ function rateRow(): HTMLElement {
   const rate = slider(range, settings.getReadRate());
   const figure = el('span', 'set-sub');
   const show = () => {
-    figure.textContent = `×${settings.getReadRate().toLocaleString(uiLocale(), { minimumFractionDigits: 1 })}`;
+    figure.textContent = `×${settings.getReadRate().toLocaleString(uiNumberLocale(), { minimumFractionDigits: 1 })}`;
   };
   rate.addEventListener('input', () => {
     settings.setReadRate(Number(rate.value));
