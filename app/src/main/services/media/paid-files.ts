@@ -1,7 +1,8 @@
 // A paid result that its project doesn't take yet lies in the data folder meanwhile. Whatever ends the workspace,
 // the next start brings it home.
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -12,6 +13,7 @@ import { keepTrying } from './keep-trying.ts';
 import { listFiles, saveFile } from './media-files.ts';
 import { changeIndex, entryOf } from './media-index.ts';
 import { addResult, awaitResult } from './media-job-files.ts';
+import { MIB } from './media-net.ts';
 
 export interface PaidFile {
   /** Where it belongs in the library. */
@@ -25,15 +27,36 @@ export interface PaidFile {
 
 const folder = () => join(userDataDir(), 'paid-results');
 
+/** Room on the disk that is given up when it is full: a project mostly lies on the same one. */
+const ROOM_BYTES = 32 * MIB;
+const room = () => join(folder(), 'room');
+
+/** Makes that room before something is ordered, as long as the disk has plenty. */
+export async function keepRoom(): Promise<void> {
+  try {
+    mkdirSync(folder(), { recursive: true, mode: 0o700 });
+    const { bavail, bsize } = statfsSync(folder());
+    if (existsSync(room()) || bavail * bsize < 4 * ROOM_BYTES) return;
+    await writeFile(room(), Buffer.alloc(ROOM_BYTES));
+  } catch {
+    rmSync(room(), { force: true });
+  }
+}
+
 /** One file: a line that says where the result belongs, and behind it the result. Answers its path, if there is room. */
 export function storePaid({ bytes, ...paid }: PaidFile, job: string): string {
   const path = join(folder(), `${randomUUID()}.paid`);
   const head = Buffer.from(`${JSON.stringify({ ...paid, job })}\n`);
-  return orElse(() => {
+  const write = () => {
     mkdirSync(folder(), { recursive: true, mode: 0o700 });
     writeFileAtomic(path, Buffer.concat([head, Buffer.from(bytes)]));
     return path;
-  }, '');
+  };
+  const writeInRoom = () => {
+    rmSync(room(), { force: true });
+    return write();
+  };
+  return orElse(write, '') || orElse(writeInRoom, '');
 }
 
 export const dropPaid = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);

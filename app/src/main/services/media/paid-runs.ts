@@ -14,7 +14,7 @@ import { failure } from './media-net.ts';
 import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './media-route.ts';
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
-import { dropPaid, type PaidFile, storePaid } from './paid-files.ts';
+import { dropPaid, keepRoom, type PaidFile, storePaid } from './paid-files.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
 export interface Run<Plan> {
@@ -113,6 +113,7 @@ export function createRuns<
 
   async function perform(started: Run<Plan>, jobPath: string): Promise<Answer> {
     runs.set(started.id, started.ac);
+    void keepRoom();
     jobs.running.add(jobPath);
     try {
       // Only with this on disk is a restart sure not to send the job again.

@@ -85,7 +85,8 @@ test('what still waits for the disk when the workspace ends comes home at the ne
   put(library, '');
   polls.release();
   const kept = join(s.data, 'paid-results');
-  await expect.poll(() => readdirSync(kept).filter((name) => name.endsWith('.paid'))).toHaveLength(3);
+  const waiting = () => readdirSync(kept).filter((name) => name.endsWith('.paid'));
+  await expect.poll(waiting).toHaveLength(3);
   s.quitAll();
   await Promise.all(running);
 
@@ -97,7 +98,7 @@ test('what still waits for the disk when the workspace ends comes home at the ne
   expect(listings).toMatchObject(listings.map(() => ({ ok: true, jobs: [] })));
   rmSync(library);
   await vi.advanceTimersByTimeAsync(30_000);
-  await expect.poll(() => readdirSync(kept)).toEqual([]);
+  await expect.poll(waiting).toEqual([]);
   const made = Object.values(jobs).map((file) => jsonAt(file));
   expect(made).toMatchObject(made.map(() => ({ status: 'done' })));
   const files = [readdirSync(s.d.media), readdirSync(s.d.sound), readdirSync(s.d.video)].flat();
