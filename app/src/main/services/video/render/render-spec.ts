@@ -5,7 +5,7 @@ import type { MediaInfo } from '../../../../shared/video/video-library.ts';
 /** A photo, or a video with what its probe said. */
 export interface RenderSource {
   readonly file: string;
-  readonly video: Pick<MediaInfo, 'lead' | 'matrix' | 'audio'> | null;
+  readonly video: Pick<MediaInfo, 'lead' | 'matrix' | 'audio' | 'width' | 'height'> | null;
 }
 
 export interface RenderPicture extends RenderSource {

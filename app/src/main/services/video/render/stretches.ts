@@ -1,22 +1,30 @@
 // ffmpeg keeps the frames of every input and filter until its run ends, and a reversal holds all its frames
 // at once. So a film with many or heavy pieces is made in stretches that each fit the same memory.
-import type { ClipFx } from '../../../../shared/montage/record.ts';
 import { common, type Film, isReversed, lengthOf, meets, type Span } from './film.ts';
 import { type Segment, segmentsOf } from './main-lane.ts';
 import { isFaded, isPlaced } from './place.ts';
+import type { RenderPicture, RenderSource } from './render-spec.ts';
 
 /** Counted in plain pieces of a 1080p film, each of which takes about 25 MB. */
 const STRETCH_WEIGHT = 50;
+const FULL_HD = 1920 * 1080;
 const PIECE_BYTES = 25e6;
 const REVERSED_BYTES = 500e6;
 
 type Load = Span & { readonly weight: number; readonly alone?: boolean };
 
-const effectsWeight = (fx: ClipFx) => 1 + (isPlaced(fx) ? 3 : 0) + (fx.move ? 2 : 0) + (fx.pip ? 1 : 0);
+/** A phone's 4K video takes four times as much as its 1080p. */
+const sourceWeight = ({ video }: RenderSource) =>
+  video ? Math.max(1, (video.width * video.height) / FULL_HD) : 1;
+
+const pieceWeight = (piece: RenderPicture) => {
+  const { fx } = piece;
+  return sourceWeight(piece) + (isPlaced(fx) ? 3 : 0) + (fx.move ? 2 : 0) + (fx.pip ? 1 : 0);
+};
 
 function segmentLoads(film: Film, segment: Segment): Load[] {
   const clips = segment.pieces.map((piece) => piece.item).filter((clip) => !clip.off);
-  const weight = clips.reduce((sum, clip) => sum + effectsWeight(clip.fx), 0);
+  const weight = clips.reduce((sum, clip) => sum + pieceWeight(clip), 0);
   const reversed = film.spec.hideV ? undefined : clips.find(isReversed);
   if (!reversed) return [{ ...segment, weight }];
   const frameBytes = film.w * film.h * (isPlaced(reversed.fx) || isFaded(reversed.fx) ? 3 : 1.5);
@@ -33,7 +41,7 @@ export function stretchesOf(film: Film): Span[] {
   const { wanted } = film;
   const loads: Load[] = [
     ...segmentsOf(film).flatMap((segment) => segmentLoads(film, segment)),
-    ...film.layers.map((layer) => ({ ...layer, weight: 2 + effectsWeight(layer.item.fx) })),
+    ...film.layers.map((layer) => ({ ...layer, weight: 2 + pieceWeight(layer.item) })),
     ...film.captions.map((caption) => ({ ...caption, weight: 1 })),
   ];
   // A blend turns the whole picture into RGB and back, which the rest of the film is spared.
@@ -41,7 +49,7 @@ export function stretchesOf(film: Film): Span[] {
     ...film.layers.flatMap((layer) => (layer.item.fx.blend ? [layer.start, layer.end] : [])),
     ...loads.filter((load) => load.alone).map((load) => load.start),
   ]);
-  const limit = STRETCH_WEIGHT / Math.max(1, (film.w * film.h) / (1920 * 1080));
+  const limit = STRETCH_WEIGHT / Math.max(1, (film.w * film.h) / FULL_HD);
   const weightOf = (span: Span) =>
     loads.reduce((sum, load) => sum + (meets(load, span) ? load.weight : 0), 0);
   const candidates = [...new Set([...forced, ...loads.map((load) => load.start)])]

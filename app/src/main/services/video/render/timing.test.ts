@@ -122,6 +122,15 @@ test('a long reversed piece is made in stretches, and runs on across their joint
   );
 });
 
+test('a stretch has fewer pieces of a 4K video, which take more memory', () => {
+  const piece = clip(counted, { to: 1 });
+  const video = piece.video && { ...piece.video, width: 3840, height: 2160 };
+  const stretches = [piece, { ...piece, video }].map((each) =>
+    stretchesOf(filmOf({ ...TINY, clips: Array(40).fill(each) })),
+  );
+  expect(stretches.map(({ length }) => length)).toEqual([1, 4]);
+});
+
 test('behind many cuts and all transitions a flash and its beep stand at their place', async () => {
   const flash = video(
     `${flat([0, 0, 0])},scale=80:60,drawbox=c=white:t=fill:enable='eq(n,15)'`,

@@ -40,7 +40,9 @@ export const numberOf = (frame: Frame): number =>
 type Wishes<T> = Partial<Omit<T, 'fx'>> & { readonly fx?: object; readonly audio?: boolean };
 
 export function clip(file: string, { fx, audio = false, ...rest }: Wishes<RenderClip> = {}): RenderClip {
-  const source = file.endsWith('.mp4') ? { lead: 0, matrix: 'bt709' as const, audio } : null;
+  const source = file.endsWith('.mp4')
+    ? { lead: 0, matrix: 'bt709' as const, audio, width: 80, height: 60 }
+    : null;
   const plain = { from: 0, to: 1, vol: 100, speed: 1, ramp: 0, gap: 0, tr: null, off: false };
   return { file, video: source, fx: cutFxNorm(fx), ...plain, ...rest };
 }
