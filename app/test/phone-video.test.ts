@@ -18,7 +18,8 @@ test.each([
     seconds: 3,
   });
   const phone = join(videos, 'phone.mov');
-  makeMedia(join(videos, 'other.mp4'), { picture: 'color=red:s=64x36', seconds: 1 });
+  const camcorder = { picture: 'color=red:s=64x36', sound: 'sine=440:r=48000', seconds: 2 };
+  makeMedia(join(videos, 'camcorder.mp4'), { ...camcorder, more: ['-c:a', 'ac3'] });
   ffmpeg(
     '-i',
     plain,
@@ -46,6 +47,14 @@ test.each([
   };
   await expect.poll(near, { timeout: 120_000 }).toBe(true);
   expect(await page.locator('.vid-no-preview:visible').count()).toBe(0);
+  // Its sound is one that no browser plays.
+  await page.locator('[data-name="camcorder.mp4"]').first().click();
+  const soundBytes = () =>
+    page.locator('.vid-source').evaluate(async (player: HTMLVideoElement) => {
+      await player.play().catch(() => undefined);
+      return Reflect.get(player, 'webkitAudioDecodedByteCount');
+    });
+  await expect.poll(soundBytes, { timeout: 120_000 }).toBeGreaterThan(0);
   expect([readFileSync(join(videos, '.posters', '.gitignore'), 'utf8'), errors]).toEqual([
     '*\n.gitignore\n',
     [],

@@ -49,9 +49,12 @@ export const videoBridge = {
   videoList: invoke<[dir: string], MediaAnswer<VideoListing>>('video:list', {
     foreign: (t) => ({ ok: false, error: t('studio.projectOff') }),
   }),
-  /** The address under which a player streams the file, until the workspace quits. */
-  videoUrl: invoke<[file: string], MediaAnswer<{ readonly url: string }>>('video:url', BARE_NO),
-  /** The same of a small copy, for a video that the player can't show. It may take minutes to make. */
+  /** The address under which a player streams the file, until the workspace quits. `unheard`: but without its sound. */
+  videoUrl: invoke<[file: string], MediaAnswer<{ readonly url: string; readonly unheard?: boolean }>>(
+    'video:url',
+    BARE_NO,
+  ),
+  /** The same of a small copy, for a video that the player can't show or sound. It may take minutes to make. */
   videoCopy: invoke<[file: string], MediaAnswer<{ readonly url: string }>>('video:copy', BARE_NO),
   /** A JPEG data address. */
   videoPoster: invoke<[file: string], string | null>('video:poster', NOTHING),

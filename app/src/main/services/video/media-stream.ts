@@ -5,6 +5,7 @@ import { videoBridge } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { isUnheard } from '../media/media-ffmpeg.ts';
 import { isPlayableCopy } from './playable-copy.ts';
 import { NO, okVideo } from './video-folders.ts';
 
@@ -66,7 +67,8 @@ export function registerStream<Event>(
     return media.address(key);
   };
   serve(registry, videoBridge, {
-    videoUrl: (_event, file) => (okVideo(file) ? { ok: true, url: addressOf(file) } : NO),
+    videoUrl: (_event, file) =>
+      okVideo(file) ? { ok: true, url: addressOf(file), ...(isUnheard(file) && { unheard: true }) } : NO,
   });
   return addressOf;
 }

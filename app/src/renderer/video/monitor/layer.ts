@@ -98,8 +98,9 @@ export function layerLoad(host: VideoHost, layer: Layer, picture: Picture): bool
   const isPlayer = isThere && !layer.image;
   video.toggleAttribute('hidden', !isPlayer);
   img.toggleAttribute('hidden', !isThere || !layer.image);
-  const isBlind = !layer.image && showsNothing(video);
-  if (isBlind && path) openCopy(host, layer);
+  // Until the new file is set, the player still tells of the one before.
+  const isBlind = layer.state === 'set' && !layer.image && showsNothing(video);
+  if (path && (isBlind || host.film.copies?.has(path))) openCopy(host, layer);
   note.toggleAttribute('hidden', !isBlind);
   note.textContent = noPictureText(host.film, path);
   return isPlayer;

@@ -35,7 +35,7 @@ function makePlayer(host: VideoHost): SourcePlayer {
   const look = async () => {
     const { path } = player;
     note.hidden = !showsNothing(video);
-    if (note.hidden) return;
+    if (note.hidden && !host.film.copies?.has(path)) return;
     const made = copyMade(host.film, path);
     note.textContent = noPictureText(host.film, path);
     await made;

@@ -87,3 +87,9 @@ export const isSilent = (file: string): boolean =>
     const kinds = Array.from(moov.toString('latin1').matchAll(/hdlr.{8}(vide|soun)/gs), ([, kind]) => kind);
     return kinds.includes('vide') && !kinds.includes('soun');
   });
+
+/** Whether the sound is of a kind that no browser plays, such as a camcorder's AC-3. */
+export const isUnheard = (file: string): boolean =>
+  reading(file, false, (read, size) =>
+    /stsd.{12}(ac-3|ec-3|samr)/s.test(moovOf(read, size)?.toString('latin1') ?? ''),
+  );
