@@ -175,8 +175,9 @@ test('poster, strip and waveform are made once for each version of a video', asy
   utimesSync(cover, 2000, 2000);
   expect([await s.videoPoster(file), statSync(cover).mtimeMs]).toEqual([poster, 2_000_000]);
   // Git gives a video a new time with each switch of the branch.
+  const { ino } = statSync(cover);
   utimesSync(file, 3000, 3000);
-  expect([await s.videoPoster(file), statSync(cover).mtimeMs]).toEqual([poster, 2_000_000]);
+  expect([await s.videoPoster(file), statSync(cover).ino]).toEqual([poster, ino]);
   utimesSync(
     makeMedia(file, { picture: 'color=red:s=160x90' }),
     Date.now() / 1000 + 9,

@@ -1,5 +1,5 @@
 // Posters, frame strips and waveforms are made once for each version of a video, and kept beside it.
-import { mkdirSync, readdirSync, statSync, unlinkSync } from 'node:fs';
+import { mkdirSync, readdirSync, statSync, unlinkSync, utimesSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { VideoStrip } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -66,8 +66,11 @@ export function createVideoCache() {
       if (writeDenyReason(path)) return '';
       const madeAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
       const mark = contentMark(video);
-      const isGood = madeAt && (madeAt >= statSync(video).mtimeMs || marks.get(path) === mark);
-      if (!isGood && !(await madeOnce(path, make))) return '';
+      if (!madeAt || madeAt < statSync(video).mtimeMs) {
+        const isSame = madeAt && marks.get(path) === mark;
+        if (isSame) utimesSync(path, new Date(), new Date());
+        else if (!(await madeOnce(path, make))) return '';
+      }
       marks.set(path, mark);
       return path;
     } catch {
