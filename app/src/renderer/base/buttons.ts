@@ -2,6 +2,13 @@ import { el, icon } from './el.ts';
 
 type OnClick = (event: MouseEvent) => void;
 
+/** For a press that may lose something: the rest of a double click was meant for what stood there before. */
+export const firstPress =
+  (onClick: OnClick): OnClick =>
+  (event) => {
+    if (event.detail < 2) onClick(event);
+  };
+
 /** A button with its look and what it shows. */
 export function button(
   className: string,

@@ -1,4 +1,4 @@
-import { button } from './buttons.ts';
+import { button, firstPress } from './buttons.ts';
 import { el } from './el.ts';
 import { svgShapes } from './icons.ts';
 
@@ -80,7 +80,7 @@ export function workButton(label: string, work: () => unknown, look = ''): HTMLB
       if (document.activeElement === document.body) made.focus();
     }
   };
-  const made = button(`btn small ${look}`.trim(), () => void run(), label);
+  const made = button(`btn small ${look}`.trim(), firstPress(run), label);
   return made;
 }
 

@@ -2,7 +2,7 @@
 import '../look/studio-kit.css';
 import './mcp.css';
 import type { McpServerEntry } from '../../shared/channels/mcp.ts';
-import { iconButton } from '../base/buttons.ts';
+import { firstPress, iconButton } from '../base/buttons.ts';
 import { openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
@@ -27,7 +27,7 @@ function serverRow(entry: McpServerEntry, remove: () => void): HTMLElement {
   const cross = iconButton(
     'close',
     t('mcp.deleteServerAria', { name: entry.name || t('mcp.noNamePlain') }),
-    remove,
+    firstPress(remove),
   );
   cross.title = t('common.delete');
   const kind = MCP_TYPES.includes(entry.type) ? t(`mcp.type.${entry.type}`) : '';

@@ -36,6 +36,10 @@ test('facts are shown as plain text with their source, and go one by one or all 
     .toEqual(['just now · from Claude', '1 hour ago · from other', '2 hours ago']);
   press('.memory-fact button');
   await expect.poll(() => texts('.memory-fact .set-name')).toEqual(['<i>1</i>', '<i>2</i>']);
+  // The rest of a double click falls on the fact that has come up.
+  const rest = new MouseEvent('click', { bubbles: true, detail: 2 });
+  document.querySelector('.memory-fact button')?.dispatchEvent(rest);
+  expect(document.querySelector('.memory-fact button:disabled')).toBeNull();
 
   press('.switch input');
   expect([texts('.set-section .set-sub')[0], memorySetEnabled.mock.calls]).toEqual([

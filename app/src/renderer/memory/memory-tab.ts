@@ -1,7 +1,7 @@
 // What the agents remember of the person: one switch, and the facts, each of which can be taken back.
 import './memory.css';
 import type { MemoryFact } from '../../shared/channels/memory.ts';
-import { button, iconButton } from '../base/buttons.ts';
+import { button, firstPress, iconButton } from '../base/buttons.ts';
 import { memoryWhenLabel } from '../base/dates.ts';
 import { confirmDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
@@ -51,11 +51,12 @@ export function buildMemorySection(): HTMLElement {
   }
 
   function factRow({ id, text, ts }: MemoryFact, who: string, place: number): HTMLElement {
-    const cross = iconButton('close', t('memory.forgetAria'), async () => {
+    const forget = async () => {
       cross.disabled = true;
       await change(() => sundrel().memoryForget(id));
       await reloadAndFocus(place);
-    });
+    };
+    const cross = iconButton('close', t('memory.forgetAria'), firstPress(forget));
     const source = who && ` ${t('memory.fromSuffix', { who })}`;
     const row = makeSetRow(text, memoryWhenLabel(ts) + source, cross);
     row.classList.add('memory-fact');

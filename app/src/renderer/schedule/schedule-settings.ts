@@ -1,5 +1,5 @@
 // The settings page of the schedule. It keeps nothing but the open form: every action reads the stored list afresh.
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -61,7 +61,7 @@ export function buildScheduleSection(scheduler: Scheduler): HTMLElement {
       }
       isArmed = true;
     };
-    const made = button('btn small quiet danger', press, t('common.delete'));
+    const made = button('btn small quiet danger', firstPress(press), t('common.delete'));
     return made;
   }
 

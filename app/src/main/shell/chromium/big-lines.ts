@@ -1,6 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import { ORIGIN } from './origin.ts';
 
 const KEY_LENGTH = 48;
@@ -48,7 +49,7 @@ export class BigLines {
   offer(line: string): string {
     const name = randomBytes(24).toString('hex');
     this.#offered.set(name, line);
-    setTimeout(() => this.#offered.delete(name), FETCH_WITHIN_MS).unref();
+    awakeLimit(() => this.#offered.delete(name), FETCH_WITHIN_MS).unref();
     return `${this.address}/${name}`;
   }
 

@@ -1,6 +1,6 @@
 import { DICT_DEFAULT_TEXT } from '../../../shared/voice/default-terms.ts';
 import { MYWORD_MAX_LEN } from '../../../shared/voice/my-words.ts';
-import { button, named } from '../../base/buttons.ts';
+import { button, firstPress, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { messageLine, setCard, setHint, setSection, textArea, textField } from '../../base/setting-row.ts';
@@ -21,7 +21,7 @@ export function myWordsSection(): HTMLElement {
       // The pressed button is gone.
       word.input.focus({ preventScroll: true });
     };
-    return named(button('t-x', press, sign), name);
+    return named(button('t-x', firstPress(press), sign), name);
   }
 
   function renderMyWords(): void {
