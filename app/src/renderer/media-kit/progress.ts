@@ -6,6 +6,8 @@ export interface RunRecord {
   stage: string;
   /** Seconds that the provider has been working. */
   sec: number;
+  /** The share done, from 0 to 1, of work on this computer. */
+  pct?: number | undefined;
   /** The provider accepted a paid task. */
   paid?: boolean;
   /** What keeps a finished result from being written. */
@@ -31,6 +33,7 @@ interface Progress {
   readonly type: string;
   readonly stage?: string;
   readonly sec?: number;
+  readonly pct?: number;
   readonly for?: RunRecord['waits'];
 }
 
@@ -64,6 +67,7 @@ export function mediaListenProgress<Run extends RunRecord, Event extends Progres
     if (!studio || !run) return;
     if (event.type === 'stage') run.stage = event.stage ?? run.stage;
     if (event.type === 'tick') run.sec = event.sec ?? run.sec;
+    if (event.type === 'pct') run.pct = event.pct;
     if (event.type === 'paid') run.paid = true;
     if (event.type === 'waits') run.waits = event.for;
     also?.(event, run, studio);

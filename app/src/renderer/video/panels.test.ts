@@ -20,7 +20,8 @@ import { videoGuideShow } from './guide.ts';
 import { frameDrag } from './monitor/frame-drag.ts';
 import { binFx } from './properties/column.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
-import { videoRun } from './runs/run.ts';
+import { videoRun, whileRunning } from './runs/run.ts';
+import { videoRunStrip } from './runs/run-views.ts';
 import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
 import { newEdit, videoTrash } from './source-clip.ts';
@@ -353,6 +354,21 @@ test("a film that the day's limit cuts short goes on from its card, as one film 
     1,
   ]);
   expect([cutUndo(film), film.cut.clips]).toEqual([true, []]);
+});
+
+test('a film that is being built tells how far it is', async () => {
+  const listeners: ((event: object) => void)[] = [];
+  const onVideoProgress = (listener: (event: object) => void) => {
+    listeners.push(listener);
+    return () => {};
+  };
+  const strips = ({ film }: VideoHost) => [...film.running].map(([id, run]) => videoRunStrip(run, id));
+  const { host } = open(strips, TWO_CLIPS, { onVideoProgress });
+  const shown = await whileRunning(host, { kind: 'montage' }, 'montage', async (id) => {
+    for (const listener of listeners) listener({ id, type: 'pct', pct: 0.336 });
+    return textsOf('.job-text span');
+  });
+  expect(shown).toEqual(['Building the film · 34 %']);
 });
 
 test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {

@@ -15,8 +15,11 @@ export function videoJobLine({ kind, prompt = '' }: VideoOrder): string {
   return line.length > LINE_MAX ? `${line.slice(0, LINE_MAX).trim()}…` : line;
 }
 
-export const videoRunText = (run: VideoRun): string =>
-  waitText(run) || t(`mvideo.run.${run.stage}`) + (run.sec > 0 ? ` · ${soundTime(run.sec)}` : '');
+export function videoRunText(run: VideoRun): string {
+  const { stage, sec, pct = 0 } = run;
+  const howFar = pct >= 0.01 ? `${Math.round(pct * 100)} %` : sec > 0 && soundTime(sec);
+  return waitText(run) || [t(`mvideo.run.${stage}`), howFar].filter(Boolean).join(' · ');
+}
 
 const stopButton = (run: VideoRun, id: string) =>
   mediaStopBtn(
