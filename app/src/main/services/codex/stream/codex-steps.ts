@@ -82,12 +82,14 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const toolId = textOf(item.id);
   const isCommand = item.type === 'commandExecution';
   const outcome = noteOutcome(core, turn, item, turn);
-  const isProven = outcome === 'SUCCEEDED' || outcome === 'FAILED';
   const isGood = isCommand ? outcome === 'SUCCEEDED' : item.status === 'completed';
   // What the person's Stop cut off has not failed: left open, the window marks it as stopped.
   if (isStopWanted(turn) && !isGood) return;
-  if (isCommand && outcome)
-    send(turn, { type: 'tool_done', toolId, outcome, ...(isProven && { ok: outcome === 'SUCCEEDED' }) });
+  const own = workspaceToolOutcome(item);
+  // A held call changed nothing: the person isn't told of a failure.
+  const told = isCommand ? outcome : own === 'HELD_BY_DOOR' ? 'DECLINED' : own;
+  const isProven = told === 'SUCCEEDED' || told === 'FAILED';
+  if (told) send(turn, { type: 'tool_done', toolId, outcome: told, ...(isProven && { ok: told === 'SUCCEEDED' }) });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
   const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);
   if (shot) send(turn, shot);

@@ -596,6 +596,9 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
     done,
     ends({ id: 'w1', type: 'webSearch', query: 'weather', action: {} }),
   );
+  const edit = { id: 'e1', type: 'dynamicToolCall', tool: 'varnolt_file_edit', arguments: { path: '/p/a' } };
+  const held = [{ type: 'inputText', text: '{"ok":false,"started":false,"code":"TASK_EXECUTION_HELD"}' }];
+  server.say(begins(edit), ends({ ...edit, status: 'failed', success: false, contentItems: held }));
   server.say(begins({ ...agents, prompt: 'Look around' }));
   server.say(ends({ ...agents, tool: 'wait', agentsStates: { k: { status: 'completed' } } }));
   server.say(notice('turn/plan/updated', { plan: [{ step: 'Read', status: 'inProgress' }] }), completed());
@@ -603,11 +606,14 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
   expect(turn.ofType('tool').map(({ toolId, actKind, actName }) => [toolId, actKind, actName])).toEqual([
     ['c1', 'read', 'a.md'],
     ['w1', 'web', ''],
+    ['e1', 'edit', 'a'],
     ['sub:k', 'subagent', ''],
   ]);
   expect(turn.ofType('tool_done').map(({ toolId, ok }) => [toolId, ok])).toEqual([
     ['c1', true],
     ['w1', true],
+    // Held by the workspace: neither done nor failed.
+    ['e1', undefined],
     ['sub:k', true],
   ]);
   expect(turn.ofType('subagent').map(({ status, label }) => [status, label])).toEqual([
