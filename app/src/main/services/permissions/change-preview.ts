@@ -1,5 +1,6 @@
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { changedPieces } from './changed-pieces.ts';
 
 /** What a change does to a file's text. */
 export interface TextChange {
@@ -26,17 +27,13 @@ function previewOf({ oldText, newText }: TextChange): { text: string; isCut: boo
   // Masked as a whole: a key of many lines is known by its first and last.
   const text = redactSecrets(newText);
   if (oldText === undefined) return { text, isCut: false };
-  const [go, come] = [redactSecrets(oldText).split('\n'), text.split('\n')];
-  const shorter = Math.min(go.length, come.length);
-  let start = 0;
-  while (start < shorter && go[start] === come[start]) start += 1;
-  let end = 0;
-  while (end < shorter - start && go.at(-1 - end) === come.at(-1 - end)) end += 1;
-  const gone = sliceUnicodeChunk(marked(go.slice(start, go.length - end), '−'), 0, GONE_MAX);
+  const pieces = changedPieces(redactSecrets(oldText).split('\n'), text.split('\n')).map(({ go, come }) => {
+    const gone = sliceUnicodeChunk(marked(go, '−'), 0, GONE_MAX);
+    const shown = [gone.content + (gone.truncated ? '…' : ''), marked(come, '+')];
+    return { text: shown.filter(Boolean).join('\n'), isCut: gone.truncated };
+  });
   return {
-    text: [gone.content + (gone.truncated ? '…' : ''), marked(come.slice(start, come.length - end), '+')]
-      .filter(Boolean)
-      .join('\n'),
-    isCut: gone.truncated,
+    text: pieces.map((piece) => piece.text).join('\n⋮\n'),
+    isCut: pieces.some(({ isCut }) => isCut),
   };
 }

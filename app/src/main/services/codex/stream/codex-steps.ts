@@ -89,7 +89,8 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   // A held call changed nothing: the person isn't told of a failure.
   const told = isCommand ? outcome : own === 'HELD_BY_DOOR' ? 'DECLINED' : own;
   const isProven = told === 'SUCCEEDED' || told === 'FAILED';
-  if (told) send(turn, { type: 'tool_done', toolId, outcome: told, ...(isProven && { ok: told === 'SUCCEEDED' }) });
+  if (told)
+    send(turn, { type: 'tool_done', toolId, outcome: told, ...(isProven && { ok: told === 'SUCCEEDED' }) });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
   const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);
   if (shot) send(turn, shot);

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { changePreview } from './change-preview.ts';
+
+const HALL = 'use Depot;\n\nfn find() {}\n\nDepot::open();\n';
+
+test.each([
+  ['a line in the middle', 'a\nb\nc', 'a\nB\nc', '− b\n+ B'],
+  [
+    'the first line and the last',
+    HALL,
+    HALL.replaceAll('Depot', 'Stock'),
+    '− use Depot;\n+ use Stock;\n⋮\n− Depot::open();\n+ Stock::open();',
+  ],
+  ['lines that come and go', 'a\nb\nc\nd', 'b\nc\nx\ny\nd', '− a\n⋮\n+ x\n+ y'],
+  ['a file that is emptied', 'a\nb', '', '− a\n− b\n+ '],
+])('%s', (_what, oldText, newText, text) => {
+  expect(changePreview([{ oldText, newText }])).toEqual({ text, isCut: false });
+});
