@@ -43,9 +43,9 @@ export const projectsStrings: Strings = {
     hy: 'Տող {line}. կարծես կրկնում է {place}-ը, տող {otherLine}',
   },
   'files.mark.split': {
-    ru: 'Документ стоит разделить: слов в нём {words}, а мера — {measure}',
-    en: 'This document should be split: it has {words} words, and the measure is {measure}',
-    hy: 'Փաստաթուղթն արժե բաժանել. այն ունի {words} բառ, իսկ չափը {measure} է',
+    ru: 'Документ лучше разделить: слов в нём {words}, а удобно читать до {measure}',
+    en: 'Better split this document: it has {words} words, and up to {measure} are easy to read',
+    hy: 'Փաստաթուղթն ավելի լավ է բաժանել. այն ունի {words} բառ, իսկ հեշտ է կարդալ մինչև {measure}',
   },
   'projChats.looseTitle': { ru: 'Без проекта', en: 'No project', hy: 'Առանց նախագծի' },
   'projChats.none': { ru: 'Без проекта', en: 'No project', hy: 'Առանց նախագծի' },
