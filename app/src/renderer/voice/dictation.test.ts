@@ -172,6 +172,19 @@ test.each<[string, (other: Window) => unknown, string?]>([
   ]);
 });
 
+test('a language without an engine ends the dictation at its first pause', async () => {
+  const own = openWindow();
+  sundrel.transcribe.mockResolvedValue({ ok: false, error: 'English only', noEngine: true });
+  await own.press('.mic');
+  speak();
+  await pass(400);
+  expect([track.stop.mock.calls.length, own.find('.rec'), own.note()]).toEqual([
+    1,
+    null,
+    t('voice.noEngine', { reason: 'English only' }),
+  ]);
+});
+
 test('what was not heard is tried again louder, a minute of it at most, and outlives other notes', async () => {
   const own = openWindow();
   await own.press('.mic');

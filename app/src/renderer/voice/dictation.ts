@@ -95,7 +95,8 @@ export function createDictation() {
     keys: AbortController,
   ): Promise<void> {
     const { col } = mic;
-    const chunks = createChunkChain(getVoiceLang(), signal);
+    // Nobody is to speak for ten minutes and hear only then that the model is missing.
+    const chunks = createChunkChain(getVoiceLang(), signal, () => recording.stop());
     const capture = await startLiveCapture(stream, chunks.add, chunks.isBusy);
     // Cancelled while the microphone was opening.
     if (signal.aborted) {

@@ -20,8 +20,10 @@ export function postprocessVoiceText(raw: string | undefined, lang: string): str
   return collapseRepeatedWords(fixTerms(applySelfCorrections(signed, lang, uiLang())));
 }
 
-/** An empty text: nothing was heard. `failure` is the note for the person. */
-type Recognized = { readonly text: string; readonly failure?: undefined } | { readonly failure: string };
+/** An empty text: nothing was heard. `failure` is the note for the person; with `noEngine` the next try fails, too. */
+type Recognized =
+  | { readonly text: string; readonly failure?: undefined }
+  | { readonly failure: string; readonly noEngine: boolean };
 
 export async function recognize(
   samples: Float32Array,
@@ -36,9 +38,9 @@ export async function recognize(
   logVoiceRendererTiming(timer, samples.length, reply?.ok === true);
   if (reply?.ok) return { text: postprocessVoiceText(reply.text, lang) };
   logFailure('recognition failed', reply?.error ?? 'no response');
-  return {
-    failure: reply?.noEngine ? t('voice.noEngine', { reason: reply.error }) : t('voice.recognizeFail'),
-  };
+  return reply?.noEngine
+    ? { failure: t('voice.noEngine', { reason: reply.error }), noEngine: true }
+    : { failure: t('voice.recognizeFail'), noEngine: false };
 }
 
 export interface Heard {
@@ -52,7 +54,7 @@ export interface Heard {
 }
 
 /** Recognises one dictation's chunks while it goes on, strictly one after another. */
-export function createChunkChain(lang: string, cancelled: AbortSignal) {
+export function createChunkChain(lang: string, cancelled: AbortSignal, onNoEngine?: () => void) {
   const heard: Heard = { texts: [], failed: [], unheard: [], failure: '', reachedEngine: false };
   let chain = Promise.resolve();
   let waiting = 0;
@@ -76,6 +78,7 @@ export function createChunkChain(lang: string, cancelled: AbortSignal) {
     if (result.failure !== undefined) {
       heard.failed.push(samples);
       heard.failure = result.failure;
+      if (result.noEngine && !cancelled.aborted) onNoEngine?.();
     } else if (result.text) heard.texts.push(result.text);
     else keepUnheard(samples);
   }
