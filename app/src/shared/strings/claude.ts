@@ -66,6 +66,11 @@ export const claudeStrings: Strings = {
     en: "Claude's service refused the login, and it could not be renewed: there was no answer. Check the connection and send the message again.",
     hy: 'Claude-ի ծառայությունը մերժեց մուտքը, իսկ այն երկարաձգել չհաջողվեց. պատասխան չկա։ Ստուգեք կապը և նորից ուղարկեք հաղորդագրությունը։',
   },
+  'main.claude.offline': {
+    ru: 'Нет связи с Claude. Проверьте интернет и отправьте сообщение ещё раз.',
+    en: 'Claude cannot be reached. Check the internet connection, then send the message again.',
+    hy: 'Claude-ի հետ կապ չկա։ Ստուգեք ինտերնետը և նորից ուղարկեք հաղորդագրությունը։',
+  },
   'main.claude.connLost': {
     ru: 'Связь с Claude прервалась посреди ответа. Показанная часть сохранена; напишите «продолжай», и Claude закончит.',
     en: 'The connection to Claude broke in mid-answer. The part shown is saved; write "continue" and Claude will finish.',

@@ -25,6 +25,8 @@ test.each([
   ['this login reached its time limit and cannot be renewed', /[Вв]ойдите/],
   ['401, connection reset', /[Вв]ойдите/],
   ['Connection closed mid-response', /[Сс]вязь/],
+  ["API Error: Can't reach the API server — check your internet or DNS (EAI_AGAIN)", /интернет/],
+  ['API Error: Connection refused — a firewall or proxy may be blocking it (ECONNREFUSED)', /интернет/],
   ['API Error: Connection lost while your computer was asleep', /[Сс]вязь/],
   ['bwrap: setting up uid map: Permission denied', /npm start/],
   ['MCP server terminated unexpectedly', /^MCP server terminated unexpectedly$/],

@@ -18,6 +18,9 @@ const CLAUDE_AUTH_RE =
 // Never the bare word "terminated": an MCP server says it too, and stderr comes here whole.
 const CLAUDE_CONN_RE =
   /connection (?:closed|reset|lost|aborted|terminated)|mid-response|ECONNRESET|socket hang up|network error|stream (?:closed|ended)/i;
+// The program has tried for minutes by then, and says so in English: "No internet route … (ENETUNREACH)".
+const CLAUDE_OFFLINE_RE =
+  /^API Error: .*\((?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT)\)$/;
 // What the cage's program says where the system keeps plain users from making namespaces.
 const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
 // A reset on another day has its date in front: "resets Dec 29, 6:54pm".
@@ -52,5 +55,6 @@ export function friendlyClaudeError(raw: unknown): string {
     return t('main.claude.limitBase') + limitResetText(text, RESET_TIME_RE) + t('main.claude.limitTail');
   if (CLAUDE_AUTH_RE.test(text)) return t('main.claude.reloginNeeded');
   if (isConnLost(text)) return t('main.claude.connLost');
+  if (CLAUDE_OFFLINE_RE.test(text)) return t('main.claude.offline');
   return redactSecrets(text);
 }
