@@ -3,7 +3,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { devtoolsAddress } from '../src/main/shell/chromium/browser.ts';
 import type { ChromiumShell } from '../src/main/shell/chromium/index.ts';
 import { openChromiumShell } from '../src/main/shell/chromium/open.ts';
-import { leaveQuestions } from './workspace.ts';
+import { leaveQuestions, TEST_SWITCHES } from './workspace.ts';
 
 export const INDEX = resolve('dist/renderer/index.html');
 
@@ -28,7 +28,7 @@ export async function openTestShell(
   const shell = await openChromiumShell({
     dataFolder: folder,
     programFolder: 'dist',
-    env: { ...env, VARNOLT_SWITCHES: JSON.stringify(switches) },
+    env: { ...env, VARNOLT_SWITCHES: JSON.stringify([...TEST_SWITCHES, ...switches]) },
     endProcess: () => undefined,
   });
   if (!shell) throw new Error('The folder belongs to another copy');

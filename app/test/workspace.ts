@@ -10,6 +10,8 @@ import { codexStrings } from '../src/shared/strings/codex.ts';
 const START_LIMIT_MS = 240_000;
 const STEP_LIMIT_MS = process.env.CI ? 240_000 : 60_000;
 const SHOTS = '.shots';
+/** A machine without a graphics card needs no process to guard it. For the figures of `npm run bench` all is as the person has it. */
+export const TEST_SWITCHES = process.env.VITEST ? ['--in-process-gpu'] : [];
 
 interface WorkspaceOptions {
   /** The person's home folder: temporary, since agents' programs and the browser write there. */
@@ -73,7 +75,11 @@ export async function startWorkspace({
 }: WorkspaceOptions): Promise<Workspace> {
   const child = spawn(process.execPath, [join(dist, 'main.mjs')], {
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...envOf({ home, data }), VARNOLT_SWITCHES: JSON.stringify(switches), ...env },
+    env: {
+      ...envOf({ home, data }),
+      VARNOLT_SWITCHES: JSON.stringify([...TEST_SWITCHES, ...switches]),
+      ...env,
+    },
   });
   const exited = new Promise<void>((resolve) => child.once('exit', () => resolve()));
   const lines: string[] = [];

@@ -71,6 +71,8 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--proxy-bypass-list=*.gvt1.com',
     // The spare renderer would wait for another site, which never comes.
     '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,SpareRendererForSitePerProcess',
+    // Pages reach this machine alone. For that little the network's service needs no process of its own.
+    '--enable-features=NetworkServiceInProcess2',
     '--password-store=basic',
     `--${STORE_SOON}`,
     '--enable-unsafe-swiftshader',
