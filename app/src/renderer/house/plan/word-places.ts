@@ -16,6 +16,7 @@ import {
   cornersOf,
   distance,
   dot,
+  grown,
   middleOf,
   minus,
   moved,
@@ -56,11 +57,23 @@ export function thingsOn(level: Level, items: readonly Item[], below: Level | un
   ];
 }
 
-/** The free place nearest to the middle of the corners, or that middle where the room is full. */
-function placeIn({ pts }: Room, words: Box, things: readonly Box[]): Pt {
-  const middle = archCentroid(pts);
-  const around = boxAround(pts);
+/** A plan is drawn anew at every move of the pointer, and few rooms change by it. */
+const found = new WeakMap<Room, { readonly inputs: string; readonly place: Pt }>();
+
+function placeIn(room: Room, words: Box, things: readonly Box[]): Pt {
+  const around = boxAround(room.pts);
   const near = things.filter((thing) => overlaps(thing, around));
+  const inputs = JSON.stringify([room.pts, words, near]);
+  const known = found.get(room);
+  if (known?.inputs === inputs) return known.place;
+  const place = freePlace(room, around, words, near);
+  found.set(room, { inputs, place });
+  return place;
+}
+
+/** The free place nearest to the middle of the corners, or that middle where the room is full. */
+function freePlace({ pts }: Room, around: Box, words: Box, near: readonly Box[]): Pt {
+  const middle = archCentroid(pts);
   // Most words are narrower than the room that is kept for them.
   const isFree =
     (part: number) =>
@@ -158,14 +171,18 @@ export function lengthPlace(
   const usual = labelSide(level, wall, frame);
   if (wall.ext) return { side: usual, at: archLen(wall) / 2 };
   const [across, down] = archDir(wall).map((part) => (0.4 + 0.9 * Math.abs(part)) * fs) as [number, number];
-  const isOn = (boxes: readonly Box[]) => (place: LengthPlace) => {
-    const off = place.side * (wall.t / 2 + LENGTH_OFF * fs);
-    const [x, y] = moved(archAlong(wall, place.at), archNormal(wall), off);
-    return boxes.some((box) => overlaps(box, { x0: x - across, y0: y - down, x1: x + across, y1: y + down }));
-  };
+  const isClearOf =
+    (boxes: readonly Box[]) =>
+    ({ side, at }: LengthPlace) => {
+      const off = side * (wall.t / 2 + LENGTH_OFF * fs);
+      const [x, y] = moved(archAlong(wall, at), archNormal(wall), off);
+      const own = { x0: x - across, y0: y - down, x1: x + across, y1: y + down };
+      return !boxes.some((box) => overlaps(box, own));
+    };
   const places = [usual, -usual].flatMap((side) =>
     placesAlong(level, wall, side, fs).map((at) => ({ side, at })),
   );
-  const isFree = (place: LengthPlace) => !isOn(words)(place) && !isOn(things)(place);
-  return places.find(isFree) ?? places.slice(0, 1).find((place) => !isOn(words)(place));
+  const around = grown(boxAround([wall.a, wall.b]), wall.t + 3 * fs);
+  const near = [...words, ...things].filter((box) => overlaps(box, around));
+  return places.find(isClearOf(near)) ?? places.slice(0, 1).find(isClearOf(words));
 }
