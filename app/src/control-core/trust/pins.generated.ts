@@ -34,15 +34,15 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '63fec184fa21a2df2fe048783effd94ea0e972661fe4829bf2ab086113e36b56'],
-  'data/control/check-bindings.json': [67306, '51d30f2d509e0ca7db996a4dc9a681dae5fe35756e44f81ca5cc94ab05c4a368'],
-  'data/control/checks.json': [59934, '977ddaf0f798339c99c47f31c975800ed7560c7684c1fe5606fb94b1bc5d7f06'],
+  'data/control/check-bindings.json': [67306, '828f06b763e142e7092f499bb960104f59dca6e05674c185533d6c14812e9d02'],
+  'data/control/checks.json': [59934, 'e84e45ee95d1d75e95ef716a56e2f5dec20023f08939a6998b16bb5c489cc16e'],
   'data/control/guards.json': [33313, '617572e6dd159b11658f8e1c4195abf23377ab51dbf492baf178b971556915fe'],
   'data/control/rules.json': [13403, '2b4c2f8a0d933951144d7123cf22a87d57c0a22f516a7490fc37d1644a6697a5'],
 };
 
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
-  'data/control/claim-templates.json': 'b4d07394980825908449c6e073aca83779949b53578beca7854b33ea247b1e5a',
+  'data/control/claim-templates.json': 'dd9648c8737c99fef236fbbe154269bfe2bb2f4d4bab0645073d938b3ccd7e61',
   'data/control/engine-claim-words.json': 'db9bd6d4196ef65d6b5a474ce1f70c9bb8bb8244536f5c69993aea26e6a128f8',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',

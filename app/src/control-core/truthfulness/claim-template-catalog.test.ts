@@ -26,7 +26,7 @@ test('the three texts of an unavailable feature read as one answer', () => {
 
 test('a status shows numbers as digits and listed values as words', () => {
   const text = renderClaimTemplate(STATUS, counts);
-  expect(text).toContain('Требований в плане: 256. Из них подтверждено: 2');
+  expect(text).toContain('Требований в плане: 256, подтверждено: 2');
   expect(text).not.toMatch(/[A-Za-z{}]/);
 });
 

@@ -161,8 +161,8 @@ test('a task status is shown when its receipt agrees, and withheld without a wor
       'STATUS_NOT_DELIVERED',
     ]);
   expect(shown).toEqual([
-    expect.stringContaining('Требований в плане: 3. Из них подтверждено: 3'),
-    expect.stringMatching(/in the plan: 3\. Confirmed: 3.*no requirement is left/),
-    expect.stringContaining('պլանում՝ 3։ Հաստատված՝ 3'),
+    expect.stringContaining('Требований в плане: 3, подтверждено: 3'),
+    expect.stringMatching(/in the plan: 3, confirmed: 3.*no requirement is left/),
+    expect.stringContaining('պլանում՝ 3, հաստատված՝ 3'),
   ]);
 });
