@@ -6,12 +6,14 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 const LONG = [
   /playWorkday|playBadDay/,
   /film-studio|house-sheet|timeline-hands/,
+  // A page's many modules all come from one process, which is quick enough only while most workers do something else.
+  /@vitest-environment/,
   /agents-at-work/,
   /workspace\.ts|open-shell/,
   /clips\.ts|MayRun/,
 ];
-/** Among the files that share a process those begin first that start programs. */
-const SLOW_UNIT = /execFileSync|spawnSync|useRealWorker/;
+/** Among the files that share a process those begin first that start programs or try much. */
+const SLOW_UNIT = /execFileSync|spawnSync|useRealWorker|from 'esbuild'|random edits/;
 
 export class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
