@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { tmpdir } from 'node:os';
 import { isAbsolute } from 'node:path';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import { findBin, findCodex } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import { outsideService } from '../../core/outside-services.ts';
@@ -119,7 +120,7 @@ function start(program: Program, machine: Machine, settings: Record<string, stri
       endGroup(child);
       settle({ ok: false, error: 'timeout' });
     };
-    const timer = setTimeout(stop, machine.timeoutMs);
+    const timer = awakeLimit(stop, machine.timeoutMs);
     child.on('error', (error) => settle({ ok: false, error: error.message }));
     child.on('close', (code) =>
       // The program search decides, not the exit code: it is what the next turn relies on.

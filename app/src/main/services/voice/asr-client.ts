@@ -7,6 +7,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { parseRecord, textOf } from '../../../shared/values.ts';
 import { SAMPLE_RATE } from '../../../shared/voice/samples.ts';
 import { attempt } from '../../core/attempt.ts';
+import { awakeLimit } from '../../core/awake-limit.ts';
 import { findScriptRuntime } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import { lineReader } from '../../core/line-reader.ts';
@@ -88,7 +89,7 @@ export function createAsrClient({ script, getSafeDir, timeoutMs = recognizeTimeo
         finish({ ok: false, error });
         killAsrEngine(instance);
       };
-      const timer = setTimeout(() => giveUp(timeoutText(limitMs)), limitMs);
+      const timer = awakeLimit(() => giveUp(timeoutText(limitMs)), limitMs);
       instance.pending.set(request.id, finish);
       instance.engine.stdin.write(`${JSON.stringify(request)}\n`, (error) => {
         if (error) giveUp(t('main.voice.sendFailed', { err: messageOf(error) }));

@@ -3,6 +3,7 @@ import { StringDecoder } from 'node:string_decoder';
 import type { ConnectionAnswer } from '../../../../shared/channels/connections.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { t } from '../../../core/i18n.ts';
 import { type OpenPty, openPtyToTheEnd, type Pty } from '../../../core/open-pty.ts';
 import { buildEnv, redactSecrets } from '../../../core/safe/index.ts';
@@ -76,7 +77,7 @@ export function startClaudeLogin(event: LoginEvent, openPty: OpenPty, program: s
     pty.write(code);
     // The program takes a long text for a paste, and an Enter that comes with it for a part of the code.
     setTimeout(() => attempt('[claude] login code', () => pty.write('\r')), ENTER_AFTER_MS).unref();
-    const timer = setTimeout(() => giveUp(t('main.app.codeNoAnswer')), CODE_WAIT_MS).unref();
+    const timer = awakeLimit(() => giveUp(t('main.app.codeNoAnswer')), CODE_WAIT_MS).unref();
     return new Promise<ConnectionAnswer>((answer) => {
       asked = { output: '', answer };
     }).finally(() => clearTimeout(timer));

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import type { CodexLimitsAnswer } from '../../../../shared/codex-limits.ts';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
 import { createAppServer } from './codex-server.ts';
 
 const LIMITS_MS = 12_000;
@@ -16,7 +17,7 @@ export async function fetchCodexRateLimits(
     onNotification: () => undefined,
     onDown: () => server.drop('closed'),
   });
-  const watchdog = setTimeout(() => server.drop('late'), LIMITS_MS).unref();
+  const watchdog = awakeLimit(() => server.drop('late'), LIMITS_MS).unref();
   try {
     await server.ensureAppServer();
     const { rateLimits, rateLimitsByLimitId } = await server.rpcSend('account/rateLimits/read', {});
