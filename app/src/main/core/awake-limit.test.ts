@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { awakeLimit } from './awake-limit.ts';
 import { fetchWithTimeout } from './net.ts';
 
 /** In a process of its own, it answers while this one stands still. */
@@ -25,4 +26,17 @@ test('an answer that came while the workspace stood still counts; one that never
   standStill(1500);
   expect(await answer).toBe('here');
   await expect(fetchWithTimeout(`${url}/never`, undefined, 100)).rejects.toThrow('in time');
+});
+
+test('a limit that is refreshed gives the whole time again', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const act = vi.fn();
+  const limit = awakeLimit(act, 1000);
+  vi.advanceTimersByTime(900);
+  limit.refresh();
+  vi.advanceTimersByTime(900);
+  expect(act).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(100);
+  expect(act).toHaveBeenCalledOnce();
 });

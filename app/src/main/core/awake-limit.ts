@@ -5,7 +5,7 @@ const LATE_MS = 100;
 /**
  * `setTimeout` for a limit on somebody else: an agent's program, a service, a command. Time in which this process
  * stood still, because the machine slept or was too busy, doesn't count: the answer may have come meanwhile, and a
- * plain timer would end before it is read. For the whole time again, clear it and begin a new one.
+ * plain timer would end before it is read.
  */
 export function awakeLimit(act: () => void, ms: number): NodeJS.Timeout {
   const part = ms / PARTS;
@@ -15,9 +15,15 @@ export function awakeLimit(act: () => void, ms: number): NodeJS.Timeout {
     const now = performance.now();
     if (now - begun < 2 * part + LATE_MS) left -= 1;
     begun = now;
-    if (left > 0) timer.refresh();
+    if (left > 0) nextPart();
     else act();
   }, part);
+  const nextPart = timer.refresh.bind(timer);
+  timer.refresh = () => {
+    left = PARTS;
+    begun = performance.now();
+    return nextPart();
+  };
   return timer;
 }
 

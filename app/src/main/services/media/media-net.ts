@@ -39,15 +39,10 @@ export async function within<Answer>(
   ac?.signal.throwIfAborted();
   const own = new AbortController();
   const stop = () => own.abort();
-  let deadline: NodeJS.Timeout | undefined;
-  const begin = () => {
-    clearTimeout(deadline);
-    deadline = awakeLimit(() => own.abort(new DOMException('No answer in time', 'TimeoutError')), ms);
-  };
-  begin();
+  const deadline = awakeLimit(() => own.abort(new DOMException('No answer in time', 'TimeoutError')), ms);
   ac?.signal.addEventListener('abort', stop);
   try {
-    return await work(own.signal, begin);
+    return await work(own.signal, () => void deadline.refresh());
   } finally {
     clearTimeout(deadline);
     ac?.signal.removeEventListener('abort', stop);

@@ -100,12 +100,7 @@ export function run(
       child.kill(signal);
       grace ??= setTimeout(() => child.kill('SIGKILL'), GRACE_MS);
     }
-    let limit: NodeJS.Timeout | undefined;
-    const begin = () => {
-      clearTimeout(limit);
-      limit = awakeLimit(() => end(`${name} timed out`, onTime ? 'SIGKILL' : 'SIGTERM'), ms);
-    };
-    begin();
+    const limit = awakeLimit(() => end(`${name} timed out`, onTime ? 'SIGKILL' : 'SIGTERM'), ms);
     const onStop = () => end(`${name} was stopped`);
     stop?.addEventListener('abort', onStop);
 
@@ -120,7 +115,7 @@ export function run(
 
     child.stdout?.on('data', (chunk: Buffer) => {
       if (onTime) {
-        begin();
+        limit.refresh();
         const seconds = progressIn(chunk);
         if (seconds !== undefined) attempt('[ffmpeg] progress', () => onTime(seconds));
         return;

@@ -13,8 +13,8 @@ export function createIdleWatch(ms: number, onSilence: () => void) {
 
   function reset(): void {
     if (holds > 0) return;
-    disarm();
-    timer = awakeLimit(() => {
+    timer?.refresh();
+    timer ??= awakeLimit(() => {
       hasFired = true;
       onSilence();
     }, ms);
