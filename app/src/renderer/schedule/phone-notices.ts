@@ -1,12 +1,11 @@
 // What the phone is told of a scheduled task while it runs and at its end.
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
+import { CALL_AFTER_MS } from '../../shared/channels/phone.ts';
 import { t } from '../base/i18n.ts';
 import { hasQueue } from '../state/agents.ts';
 import { changeEntry, type ScheduleEntry, schedulePhoneSay } from './entries.ts';
 
 const NOTICE_MAX = 200;
-/** Whoever sits at the desk has answered a card by then. */
-const CALL_AFTER_MS = 10_000;
 
 /** Windows in which a question closed because nobody answered it. */
 const unanswered = new Set<string>();

@@ -89,7 +89,7 @@ export function bringPaidHome(): void {
     awaitResult(textOf(head.job));
     // A project may stay off for weeks.
     void keepTrying(async () => {
-      // Its disk may be why it waits.
+      // The disk of a project that is off is looked at by nobody else.
       await lookAtFolder(dirname(file));
       return !writeDenyReason(file) && orElse(() => bringHome(path), false);
     });

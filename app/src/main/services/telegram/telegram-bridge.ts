@@ -1,6 +1,7 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
 import type { Socket } from 'node:net';
 import { SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
+import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
 import { problemOf } from '../../../shared/outbox-problem.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
@@ -33,8 +34,6 @@ export interface BridgeDeps extends TaskPorts {
 
 /** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
-/** Whoever sits at the desk has answered a card by then, and needs no call. */
-const CALL_AFTER_MS = 10_000;
 /** So much of a task tells which one is meant. */
 const TASK_SHOWN_MAX = 80;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;

@@ -6,8 +6,7 @@ import { armGuard, type ClaudeRun } from './claude-run-state.ts';
 
 export const KILL_GRACE_MS = 4_000;
 const INSURANCE_DELAY_MS = 3_000;
-/** Ten minutes. */
-const QUIET_LOOKS_MAX = 200;
+const QUIET_LOOKS_MAX = (10 * 60_000) / INSURANCE_DELAY_MS;
 
 /** Told to end, and still there. */
 const ending = new Set<ClaudeProc>();
