@@ -48,7 +48,6 @@ export function createVideoCache() {
   function madeOnce(path: string, make: Make): Promise<boolean> {
     mkdirSync(dirname(path), { recursive: true });
     leaveOutOfGit(dirname(path), '*');
-    sweepLeftovers(dirname(path));
     const work =
       making.get(path) ??
       make(path)
