@@ -51,7 +51,9 @@ function menuItem(action: () => unknown, ...content: (Node | string)[]): HTMLBut
 
 function projectItem(entry: ProjectGitState, isChosen: boolean, pick: () => void): HTMLElement {
   const { dir, github } = entry;
-  const binding = github ? `GitHub: ${github.split('/').at(-1)}` : t('versions.noGithub');
+  // Until the scan knows, the line keeps its place.
+  const unbound = github === undefined ? '\u00a0' : t('versions.noGithub');
+  const binding = github ? `GitHub: ${github.split('/').at(-1)}` : unbound;
   const item = menuItem(
     pick,
     el('span', 'versions-line cut', versionsProjectName(dir)),
@@ -63,6 +65,10 @@ function projectItem(entry: ProjectGitState, isChosen: boolean, pick: () => void
   item.setAttribute('aria-checked', String(isChosen));
   return item;
 }
+
+/** However many projects there are, the actions below them stay in sight. */
+const projectGroup = (rows: readonly HTMLElement[]): HTMLElement =>
+  Object.assign(el('div', 'versions-projects', ...rows), { role: 'group' });
 
 export function wireVersionsRow(row: HTMLElement): void {
   const menu = Object.assign(el('div', 'submenu versions-menu'), { role: 'menu' });
@@ -83,11 +89,13 @@ export function wireVersionsRow(row: HTMLElement): void {
         render();
       });
     const needsPicker = repositories().length > 1 || !chosen?.github;
-    const unbound = chosen?.github ? '' : ` — ${t('versions.noGithub')}`;
+    const unbound = chosen?.github === null ? ` — ${t('versions.noGithub')}` : '';
     const push = action(t('github.pushTitle') + unbound, openGithubPushModal);
-    push.disabled = Boolean(unbound);
+    push.disabled = !chosen?.github;
     return [
-      ...(needsPicker ? [menuTitle('versions.pickProject'), ...repositories().map(pick), menuSep()] : []),
+      ...(needsPicker
+        ? [menuTitle('versions.pickProject'), projectGroup(repositories().map(pick)), menuSep()]
+        : []),
       action(t('versions.showChanges'), openGitChangesModal),
       action(t('versions.saveVersion'), saveVersion),
       action(t('versions.rollback'), openVersionsModal),
@@ -129,9 +137,9 @@ export function wireVersionsRow(row: HTMLElement): void {
   async function toggle(): Promise<void> {
     setOpen(!isOpen);
     if (!isOpen) return;
-    // A version saved outside the workspace shows at once. Only the first opening waits for the scan.
+    // A version saved outside the workspace shows at once. A single project is scanned quickly, and may need no list.
     const scanned = refreshGit({ withRemote: true });
-    if (repositories().some(({ github }) => github === undefined)) await scanned;
+    if (repositories().length === 1 && pickVersionsProject()?.github === undefined) await scanned;
     isSignedIn = (await ask(() => sundrel().githubStatus())).ok;
     if (!isOpen) return;
     render();
