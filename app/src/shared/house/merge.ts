@@ -1,5 +1,5 @@
 // A person and an agent have changed one house at the same time. Both edits stay; where they meet, the person's counts.
-import { isRecord } from '../values.ts';
+import { isRecord, recordOf, textOf } from '../values.ts';
 import { archNewId } from './edits.ts';
 import { archSerialize, parseArch } from './file.ts';
 import { ARCH_LISTS, type ElementType, type HouseModel, type Level } from './model.ts';
@@ -11,9 +11,10 @@ const withId = <T extends { readonly id: string }>(list: readonly T[], wanted: s
   list.find(({ id }) => id === wanted);
 
 /** Whether the entries can be told apart by their ids. */
-const areNamed = (list: readonly unknown[]): list is readonly Named[] =>
-  new Set(list.map((entry) => isRecord(entry) && typeof entry.id === 'string' && entry.id)).size ===
-    list.length && list.every((entry) => isRecord(entry) && entry.id);
+function areNamed(list: readonly unknown[]): list is readonly Named[] {
+  const ids = list.map((entry) => textOf(recordOf(entry).id));
+  return ids.every(Boolean) && new Set(ids).size === ids.length;
+}
 
 /** What either side has removed is gone. */
 function mergeNamed(base: readonly Named[], mine: readonly Named[], theirs: readonly Named[]): unknown[] {
@@ -40,10 +41,8 @@ function merge(base: unknown, mine: unknown, theirs: unknown): unknown {
 
 /** Both sides may have given a new element the same id. The agent's gets another one, for the person's may be selected. */
 function tellApart(base: Level, mine: Level, theirs: Level): void {
-  for (const [type, list] of Object.entries(ARCH_LISTS) as [
-    ElementType,
-    (typeof ARCH_LISTS)[ElementType],
-  ][]) {
+  for (const type of Object.keys(ARCH_LISTS) as ElementType[]) {
+    const list = ARCH_LISTS[type];
     for (const element of theirs[list]) {
       const { id } = element;
       if (withId<{ id: string }>(base[list], id) || !withId<{ id: string }>(mine[list], id)) continue;

@@ -11,10 +11,9 @@ const IN_PLACE = /(?:^|\s)(?:--in-place|-[a-z]*i[a-z]*)(?:\b|\.)/;
 const startsWithWord = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?!\\w)`);
 const SED = startsWithWord('sed');
 const READS = startsWithWord('cat', 'head', 'tail', 'less', 'more', 'bat', 'nl', 'wc', 'file', 'stat', 'jq');
-const SEARCHES = startsWithWord(
-  ...['rg', 'grep', 'egrep', 'fgrep', 'ag', 'ack', 'find', 'fd', 'ls', 'tree', 'glob'],
-);
-const TAKES_TEXT = startsWithWord('rg', 'grep', 'egrep', 'fgrep', 'ag', 'ack');
+const TEXT_SEARCHES = ['rg', 'grep', 'egrep', 'fgrep', 'ag', 'ack'];
+const TAKES_TEXT = startsWithWord(...TEXT_SEARCHES);
+const SEARCHES = startsWithWord(...TEXT_SEARCHES, 'find', 'fd', 'ls', 'tree', 'glob');
 const WRITES = startsWithWord('apply_patch', 'patch', 'tee');
 
 interface CmdAct {
