@@ -47,9 +47,9 @@ export const viewerStrings: Strings = {
   'files.closeDiscard': { ru: 'Не сохранять', en: "Don't save", hy: 'Չպահպանել' },
   'chat.searchDocs': { ru: 'Документы', en: 'Documents', hy: 'Փաստաթղթեր' },
   'chat.searchMore': {
-    ru: 'Поиск дошёл не до конца: может найтись ещё. Уточните запрос.',
-    en: 'The search stopped early, so there may be more. Make the query more exact.',
-    hy: 'Որոնումը մինչև վերջ չհասավ, կարող է էլի գտնվել։ Ճշտեք հարցումը։',
+    ru: 'Поиск дошёл не до конца: может найтись ещё.',
+    en: 'The search did not get everywhere, so there may be more.',
+    hy: 'Որոնումը մինչև վերջ չհասավ, կարող է էլի գտնվել։',
   },
   'chat.searchDocsWait': {
     ru: 'Ищу в документах…',

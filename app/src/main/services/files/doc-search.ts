@@ -2,6 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { dirname, extname, join, relative } from 'node:path';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
+import { silentRoots } from './places.ts';
 import { type WalkBudget, walkProjects } from './walk-projects.ts';
 
 /** Forty projects of a usual size. */
@@ -21,7 +22,7 @@ interface DocSearchDeps {
   readonly textExt: readonly string[];
 }
 
-/** Finds files by name, and only then by text. It stops at its budgets and says so with `more`. */
+/** Finds files by name, and only then by text. `more` says that it stopped at its budgets, or left out a disk that doesn't answer. */
 export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSearchAnswer> {
   const wanted = normal(typeof query === 'string' ? query.trim().slice(0, QUERY_MAX) : '');
   if (wanted.length < QUERY_MIN) return { ok: true, hits: [], more: false };
@@ -57,7 +58,7 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     const snippet = snippetOf(text, wanted);
     if (snippet !== undefined && keep({ ...hit, snippet })) return answer(true);
   }
-  return answer(budget.isSpent === true);
+  return answer(budget.isSpent === true || silentRoots().length > 0);
 }
 
 /** macOS stores names with their accents apart. */
