@@ -44,7 +44,7 @@ test('a weaker mode needs the person, a stricter one applies at once, and both o
   expect(await set('claude', 'auto')).toEqual({ ok: true, value: 'auto', changed: true });
   expect(await set('claude', 'edits')).toEqual({ ok: true, value: 'edits', changed: true });
   expect(await set('claude', 'edits')).toEqual({ ok: true, value: 'edits', changed: false });
-  expect(asked).toEqual(['Разрешить агенту Claude работать автономно?']);
+  expect(asked).toEqual(['Разрешить агенту Claude работать самому?']);
   policy.init();
   expect([policy.getPolicy('claude'), policy.editsAllowed('claude'), policy.getPolicy('codex')]).toEqual([
     'edits',
