@@ -8,6 +8,7 @@ import {
   archNewId,
   archRemove,
   archShift,
+  archStackOn,
   archStretch,
   archWallRefs,
 } from './edits.ts';
@@ -45,6 +46,21 @@ test('a dragged partition takes along the rooms beside it and what ends in it, b
   expect(level.walls.slice(0, 4)).toEqual(starter().levels[0].walls.slice(0, 4));
   expect(wallIn(level, 'w6')).toMatchObject({ a: [10_000, 10_000], b: [15_000, 10_000] });
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
+});
+
+test('outer walls carry those that stand exactly on them, and nothing below', () => {
+  const house = starter();
+  for (let n = 0; n < 2; n++) archStackLevel(house, String);
+  const [ground, upper, top] = house.levels as [Level, Level, Level];
+  const ids = (level: Level, id: string) =>
+    archStackOn(house.levels, wallIn(level, id)).map(({ level: own, wall }) => `${own.id} ${wall.id}`);
+  expect([ids(ground, 'w2'), ids(upper, 'w2'), ids(ground, 'w5')]).toEqual([
+    ['l1 w2', 'l2 w2', 'l3 w2'],
+    ['l2 w2', 'l3 w2'],
+    ['l1 w5'],
+  ]);
+  archShift(archWallRefs(upper, wallIn(upper, 'w2')), -1000, 0);
+  expect([ids(ground, 'w2'), ids(top, 'w2')]).toEqual([['l1 w2'], ['l3 w2']]);
 });
 
 test('a typed length stretches the house, and even a very short wall', () => {

@@ -127,6 +127,22 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
   return archRefs(new Set([wall.a, wall.b, ...corners.map(({ point }) => point), ...along]));
 }
 
+/** The wall, and the outer walls that stand exactly on it on the floors above: a house without them would be open to the sky. */
+export function archStackOn(levels: readonly Level[], wall: Wall): { level: Level; wall: Wall }[] {
+  const lv = levels.findIndex(({ walls }) => walls.includes(wall));
+  const stack: { level: Level; wall: Wall }[] = [];
+  for (const level of levels.slice(lv)) {
+    const over = level.walls.find(
+      (other) =>
+        other === wall ||
+        (stack.length > 0 && wall.ext && other.ext && archSame(other.a, wall.a) && archSame(other.b, wall.b)),
+    );
+    if (!over) break;
+    stack.push({ level, wall: over });
+  }
+  return stack;
+}
+
 /**
  * Remembers where the openings stand on the ground. The answer puts them back there after walls were
  * stretched, as far as their walls still reach; those of a wall that moved whole go with it.

@@ -5,6 +5,7 @@ import {
   archRefs,
   archShift,
   archSlide,
+  archStackOn,
   archWallRefs,
 } from '../../../shared/house/edits.ts';
 import {
@@ -36,32 +37,35 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
   const wall = archSelected(sheet, 'wall', level.walls);
   if (!wall) return undefined;
   const was: Pt = [...wall[end]];
-  const refs = wall.ext ? archEndsAt(level, was) : archRefs([wall[end]]);
+  const storeys = archStackOn(sheet.m.levels, wall).map((storey) => storey.level);
+  const refs = wall.ext ? storeys.flatMap((storey) => archEndsAt(storey, was)) : archRefs([wall[end]]);
   // An end that snapped to itself would stick until the pointer tore it loose.
   const others = archEnds(level.walls).filter((other) => !refs.some(({ point }) => point === other));
-  const settleOpenings = archHoldOpenings(level, refs);
+  const settles = storeys.map((storey) => archHoldOpenings(storey, refs));
   return (p) => {
     archShift(refs, ...minus(archSnap(others, archScale(sheet), p).p, was));
-    settleOpenings();
+    for (const settle of settles) settle();
   };
 }
 
 /**
  * A wall moves across itself, and all that is joined to it follows. No hand moves quite straight, and a wall that also
  * slid along itself would slant the house; only a partition does, when that is the way it is mostly dragged.
+ * The floors above go along where they stand on it.
  */
 function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const [u, n] = [archDir(wall), archNormal(wall)];
-  const refs = archWallRefs(archLevel(sheet), wall);
+  const stack = archStackOn(sheet.m.levels, wall);
+  const refs = stack.flatMap((storey) => archWallRefs(storey.level, storey.wall));
   const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
-  const settleOpenings = archHoldOpenings(archLevel(sheet), refs);
+  const settles = stack.map(({ level }) => archHoldOpenings(level, refs));
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
   return (p) => {
     const [along, across] = [u, n].map((axis) => dot(minus(p, start), axis)) as Pt;
     const aside = moved([0, 0], n, inSteps(across));
     archShift(refs, ...aside);
     if (!wall.ext && Math.abs(along) > Math.abs(across)) archShift(ends, ...moved(aside, u, inSteps(along)));
-    settleOpenings();
+    for (const settle of settles) settle();
   };
 }
 
