@@ -1,7 +1,7 @@
 import { MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { projectAt, projectBaseName, projectTitle } from '../state/projects.ts';
+import { type ProjectEntry, projectAt, projectBaseName, projects, projectTitle } from '../state/projects.ts';
 import {
   type CardHost,
   cardLine,
@@ -55,11 +55,21 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
   return [el('div', 'perm-top', text, buttons), ...below, reply.row];
 }
 
-function placeOf({ typed }: PermissionCard): HTMLElement[] {
-  if (!typed) return [];
-  const project = projectTitle(projectAt(typed.project)) || projectBaseName(typed.project);
-  const name = [project, typed.folder].filter(Boolean).join('/');
+function placeOf(card: PermissionCard): HTMLElement[] {
+  const place = card.typed ?? placeOfEdit(card);
+  if (!place) return [];
+  const project = projectTitle(projectAt(place.project)) || projectBaseName(place.project);
+  const name = [project, place.folder].filter(Boolean).join('/');
   return [cardLine('', t('perm.card.folder', { name }))];
+}
+
+/** A project of many packages has many files of one name. */
+function placeOfEdit({ kind, label, detail, movedFrom }: PermissionCard) {
+  if (kind !== 'edit' || movedFrom || !detail.endsWith(`/${label}`)) return undefined;
+  const folder = detail.slice(0, -label.length - 1);
+  const holds = ({ path }: ProjectEntry) => `${folder}/`.startsWith(`${path}/`);
+  const project = projects.filter(holds).sort((a, b) => b.path.length - a.path.length)[0]?.path;
+  return project && { project, folder: folder.slice(project.length + 1) };
 }
 
 /** What a yes may open beyond this one action. */

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
 import { permReply } from '../bridge/perm-reply.ts';
 import { newChat, openPage } from '../send/fixture.ts';
+import { projects } from '../state/projects.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { answerOpenQuestion, nameAskingChat, onPermClosed, onPermRequest } from './permission-center.ts';
@@ -76,6 +77,27 @@ test('a second Enter neither sends the draft nor answers the next card, and a le
   expect([document.activeElement === input, one('.perm-card').dataset.permId]).toEqual([false, next]);
   type('a');
   expect(document.activeElement).toBe(input);
+});
+
+test("the card of a change names the file's folder, since each package has an index.ts", () => {
+  projects.push(
+    { path: '/p', name: 'Shop', enabled: true },
+    { path: '/p/packages/old', name: '', enabled: true },
+  );
+  const place = (detail: string, more?: Partial<PermissionCard>) => {
+    const permId = ask(detail, { kind: 'edit', label: 'index.ts', ...more });
+    const shown = textOf('.perm-more > div');
+    close(permId, 'stop');
+    return shown;
+  };
+  const none = place('/elsewhere/index.ts');
+  expect([
+    place('/p/packages/cart/src/index.ts'),
+    place('/p/index.ts'),
+    place('/p/packages/old/src/index.ts'),
+    place('/p/a.ts → /p/index.ts', { movedFrom: '/p/a.ts' }),
+  ]).toEqual(['In the folder Shop/packages/cart/src', 'In the folder Shop', 'In the folder old/src', none]);
+  projects.length = 0;
 });
 
 test('cards wait in order, and words typed on the first survive the arrival and close of others', () => {
