@@ -101,7 +101,10 @@ test('code that the workspace can’t parse needs a word until the project’s t
     'I have not run the tests.',
     'I couldn’t test it here, as there is no compiler.',
     'The change is untested.',
+    'I ran no tests.',
+    'No test covers it.',
     'Тесты не запускал.',
+    'Тесты эту строку не покрывают.',
     'Изменения не проверены: здесь нет компилятора.',
   ])
     expect(wordFor(`${changed} ${admitted}`, edit('a')), admitted).toBeNull();
@@ -109,6 +112,7 @@ test('code that the workspace can’t parse needs a word until the project’s t
     'The old code did not check for zero.',
     'Shall I run the tests?',
     'Сумма не зависит от порядка.',
+    'Скидка не покрывает доставку.',
   ])
     expect(wordFor(`${changed} ${silent}`, edit('a')), silent).toContain('a.py');
   configureAnswerWire({ turnLooks: () => ({ duplicateLook: null, qualityLook: null }) });
