@@ -189,7 +189,11 @@ function impactText(entry: ImpactEntry): Piece {
   return lines(
     {
       text: hang(`${target} — ${told.map(({ text }) => text).join('; ')}`),
-      parts: [{ values: [target] }, ...told.flatMap(({ parts }) => parts)],
+      // Only an empty list is quiet, and a plan over many files would be full of them.
+      parts: [
+        { values: [target] },
+        ...told.flatMap(({ parts }) => parts).filter(({ look }) => look !== 'quiet'),
+      ],
     },
     decisionLimit &&
       field('decisionLimit', [decisionLimit.grows, decisionLimit.limit, decisionLimit.noRewrite].join(' / ')),

@@ -209,6 +209,8 @@ test('the plan card keeps the words of the person, of the agent and its own apar
       .filter((part) => part.name === t(`main.taskCard.${name}`))
       .map(({ values, look }) => [values, look]);
   expect(valuesOf('targets')).toEqual([[['index.html', 'more.html'], 'files']]);
+  // Drawn for each of thirty files, an empty list would hide what matters.
+  expect([shown.includes(`${t('main.taskCard.related')}: ${none}`), valuesOf('related')]).toEqual([true, []]);
   // An agent's own "none" is no word of the card.
   expect([valuesOf('exclusions'), valuesOf('checks')[0]]).toEqual([[[[none], undefined]], [[none], 'quiet']]);
 });
