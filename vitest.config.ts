@@ -56,8 +56,8 @@ export default defineConfig({
     env: { VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock' },
     setupFiles: ['app/test/own-timers.ts', 'app/test/patience.ts'],
     sequence: { sequencer: LongFirst },
-    // The long tests wait for programs more than they work: a small machine can run some more of them.
-    maxWorkers: Math.max(4, availableParallelism()),
+    // A window with its agent keeps two cores busy. More of them at once hold each other up and end later.
+    maxWorkers: Math.max(4, Math.ceil(availableParallelism() / 2)),
     // Real programs and windows take their time on a busy machine: these limits only end what hangs.
     testTimeout: 1_800_000,
     hookTimeout: 600_000,
