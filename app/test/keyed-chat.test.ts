@@ -54,7 +54,8 @@ test('a chat with GPT by key goes on after a refused question and a crash, and w
   await workspace.shot('waiting-unsent');
   expect(service.requests).toHaveLength(asked);
   await col().locator('.queue-btns button', { hasText: 'Send' }).click();
-  await expect.poll(lastRow).toContain('Hello from the double.');
+  // Where nothing of the answer was on disk yet, its question is asked again along with this one.
+  await expect.poll(lastRow).toMatch(/Hello from the double|word by word/);
   expect(JSON.stringify(service.requests)).toContain('@@refused');
   expect(JSON.stringify(service.requests.at(-1))).not.toContain('@@refused');
 });

@@ -1,7 +1,4 @@
-interface ReadingHooks {
-  onStart(): void;
-  onEnd(): void;
-}
+type ReadingHooks = Readonly<Record<'onStart' | 'onEnd', () => void>>;
 
 export interface VoiceCalls {
   /** Reads an answer aloud; any other reading ends first. */
