@@ -56,8 +56,8 @@ export default defineConfig({
     env: { VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock' },
     setupFiles: ['app/test/own-timers.ts', 'app/test/patience.ts'],
     sequence: { sequencer: LongFirst },
-    // A window with its agent keeps two cores busy. More of them at once hold each other up and end later.
-    maxWorkers: Math.max(4, Math.ceil(availableParallelism() / 2)),
+    // A window with its agent keeps more than one core busy: with a worker for each core they hold each other up.
+    maxWorkers: Math.max(4, Math.ceil(availableParallelism() * 0.75)),
     // Real programs and windows take their time on a busy machine: these limits only end what hangs.
     testTimeout: 1_800_000,
     hookTimeout: 600_000,
