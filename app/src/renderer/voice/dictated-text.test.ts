@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
-import { joinSpoken } from '../../shared/voice/spoken-commands.ts';
+import { addSpoken } from '../../shared/voice/self-corrections.ts';
 import { postprocessVoiceText } from './recognition.ts';
 
 beforeEach(() => localStorage.clear());
 
 /** What the engine heard, with a slash for each pause, and what is to stand in the field. */
-const AS_HEARD = '';
+const AS_HEARD = Symbol('as heard');
 test.each([
   ['en', 'port eight zero eight zero', AS_HEARD],
   ['ru', 'код семь семь два', AS_HEARD],
@@ -39,9 +39,24 @@ test.each([
   ],
   ['ru', 'Первое. / Новый абзац. Второе. / Новый абзац. / Третье.', 'Первое.\n\nВторое.\n\nТретье.'],
   ['en', 'Is it done, question mark, exclamation mark. / It is.', 'Is it done?! It is.'],
+
+  [
+    'ru',
+    'Едем в среду. В семь. / Нет, не так. Сотри последнее предложение. / В восемь.',
+    'Едем в среду. В восемь.',
+  ],
+  ['ru', 'Едем в среду / Зачеркни. / четверг', 'Едем в четверг'],
+  ['ru', 'Сотри последнее предложение. / Раз.', 'Раз.'],
+  ['en', 'It starts at one. / At two. / Scratch that. / Scratch that.', ''],
+  [
+    'en',
+    'it starts at one / and ends at two / delete last sentence / and ends at three',
+    'it starts at one and ends at three',
+  ],
+  ['en', 'Scratch that old plan.', AS_HEARD],
 ])('in %s «%s»', (lang, heard, wanted) => {
   const said = heard.split(' / ').map((chunk) => postprocessVoiceText(chunk, lang));
-  expect(said.reduce(joinSpoken, '')).toBe(wanted || heard);
+  expect(addSpoken('', said)).toBe(wanted === AS_HEARD ? heard : wanted);
 });
 
 test.each([
@@ -49,6 +64,7 @@ test.each([
   ['Купи  молоко. ', 'Запятая, хлеб.', 'Купи  молоко, хлеб.'],
   ['One.', 'New line.', 'One.\n'],
   ['', 'Новая строка. Раз', 'Раз'],
+  ['Typed. And dictated before.', 'Сотри последнее предложение.', 'Typed.'],
 ])('behind %j «%s» leaves %j', (field, heard, wanted) => {
-  expect(joinSpoken(field, postprocessVoiceText(heard, 'auto'))).toBe(wanted);
+  expect(addSpoken(field, [postprocessVoiceText(heard, 'auto')])).toBe(wanted);
 });

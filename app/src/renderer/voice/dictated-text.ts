@@ -1,6 +1,6 @@
 // What a dictation leaves in its window: text in the field, or its sound in a chip for a second try.
 import { joinSamples, louder } from '../../shared/voice/samples.ts';
-import { joinSpoken } from '../../shared/voice/spoken-commands.ts';
+import { addSpoken } from '../../shared/voice/self-corrections.ts';
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
@@ -10,7 +10,7 @@ import { type Heard, recognize } from './recognition.ts';
 import { getVoiceLang } from './voice-settings.ts';
 
 function insert({ col, input }: Mic, texts: readonly string[]): void {
-  input.value = texts.reduce(joinSpoken, input.value);
+  input.value = addSpoken(input.value, texts);
   input.scrollTop = input.scrollHeight;
   // Going back to the text from before a model's edit would now lose the dictated one.
   for (const chip of col.querySelectorAll('.composer-row .learn-chip')) chip.remove();

@@ -2,7 +2,11 @@
 import { cleanRepeats, dropIfSilent } from '../../shared/dictation-text.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { SAMPLE_RATE } from '../../shared/voice/samples.ts';
-import { applySelfCorrections, collapseRepeatedWords } from '../../shared/voice/self-corrections.ts';
+import {
+  applySelfCorrections,
+  collapseRepeatedWords,
+  isCorrectionAlone,
+} from '../../shared/voice/self-corrections.ts';
 import { applyVoiceCommands } from '../../shared/voice/spoken-commands.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -17,6 +21,8 @@ const VOICE_UNHEARD_MAX = SAMPLE_RATE * 60;
 export function postprocessVoiceText(raw: string | undefined, lang: string): string {
   const said = (raw ?? '').trim();
   const signed = applyVoiceCommands(getRemoveRepeats() ? cleanRepeats(said) : said, lang, uiLang());
+  // It means what was said before the pause, which is not here.
+  if (isCorrectionAlone(signed)) return signed;
   return collapseRepeatedWords(fixTerms(applySelfCorrections(signed, lang, uiLang())));
 }
 

@@ -25,10 +25,21 @@ export type OwnServerReason =
   | 'none'
   | 'projectOff'
   | 'gone'
-  | 'big';
+  | 'big'
+  | 'taken';
 
 export type OwnAnswer<Done = unknown> =
-  ({ readonly ok: true } & Done) | { readonly ok: false; readonly error?: OwnServerReason };
+  | ({ readonly ok: true } & Done)
+  /** `taken`: files of that studio would be replaced, and nothing was sent. */
+  | { readonly ok: false; readonly error?: OwnServerReason; readonly studio?: string };
+
+export interface PublishedSite {
+  readonly count: number;
+  /** Where the person sees what was published, or the empty text. */
+  readonly url: string;
+  /** The page's name there, when the site starts with another one. */
+  readonly page: string;
+}
 
 export const ownServerBridge = {
   ownServerStatus: invoke<[], OwnAnswer<{ cfg: OwnServerConfig | null; pub: string }>>('own:status', BARE_NO),
@@ -37,9 +48,10 @@ export const ownServerBridge = {
   /** The record stays stored even when the login that checks it fails. */
   ownServerSave: invoke<[fields: OwnServerFields], OwnAnswer>('own:save', BARE_NO),
   ownServerForget: invoke<[], OwnAnswer>('own:forget', BARE_NO),
-  ownServerPublish: invoke<[studio: string, page: string], OwnAnswer<{ count: number; url: string }>>(
+  ownServerPublish: invoke<[studio: string, page: string, mayReplace: boolean], OwnAnswer<PublishedSite>>(
     'own:publish',
     BARE_NO,
   ),
-  ownServerOpenSite: invoke<[], OwnAnswer>('own:open-site', BARE_NO),
+  /** Or one page of it. */
+  ownServerOpenSite: invoke<[page: string], OwnAnswer>('own:open-site', BARE_NO),
 };

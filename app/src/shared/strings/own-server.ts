@@ -133,5 +133,16 @@ export const ownServerStrings: Strings = {
     en: 'Published. Files sent: {n}',
     hy: 'Հրապարակված է։ Ուղարկված ֆայլեր՝ {n}',
   },
+  'dev.replace': {
+    ru: 'Заменить страницы на сервере?',
+    en: 'Replace pages on the server?',
+    hy: 'Փոխարինե՞լ սերվերի էջերը։',
+  },
+  'dev.replaceText': {
+    ru: 'Там уже есть файлы с теми же именами из студии «{name}». Чтобы остались оба сайта, сначала укажите другую папку: Настройки → Подключения.',
+    en: 'Files of the same names from the studio "{name}" are there already. To keep both sites, first name another folder under Settings → Connections.',
+    hy: 'Այնտեղ արդեն կան նույն անունով ֆայլեր «{name}» ստուդիայից։ Երկու կայքն էլ պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
+  },
+  'dev.replaceGo': { ru: 'Заменить', en: 'Replace', hy: 'Փոխարինել' },
   'dev.siteOpen': { ru: 'Открыть сайт', en: 'Open the site', hy: 'Բացել կայքը' },
 };

@@ -13,9 +13,9 @@ export const studioStrings: Strings = {
     hy: 'Նախ գրեք գործակալին․ ստուդիան հայտնվում է սկսված զրույցում',
   },
   'studio.needProject': {
-    ru: 'Студия хранится в папке проекта. Добавьте чат в проект',
-    en: "A studio is kept in a project's folder. Put the chat into a project",
-    hy: 'Ստուդիան պահվում է նախագծի պանակում։ Ավելացրեք զրույցը նախագծին',
+    ru: 'Студия хранится в папке проекта. Выберите «Перенести в проект» в меню чата',
+    en: 'A studio is kept in a project. Choose "Move to a project" in the menu of the chat',
+    hy: 'Ստուդիան պահվում է նախագծի պանակում։ Զրույցի ընտրացանկում ընտրեք «Տեղափոխել նախագիծ»',
   },
   'studio.projectOff': {
     ru: 'Доступ к проекту выключен. Включите его в списке проектов',

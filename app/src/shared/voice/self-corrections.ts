@@ -1,6 +1,6 @@
 // "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
 import { SPELT_WORD } from './spelt-out.ts';
-import { tidySpaces, voiceCommandLang, wholeWords } from './spoken-commands.ts';
+import { joinSpoken, tidySpaces, voiceCommandLang, wholeWords } from './spoken-commands.ts';
 
 /** Gets what stands before the command. No answer leaves the text as it is. */
 type TakeBack = (before: string) => string | undefined;
@@ -57,6 +57,39 @@ export function applySelfCorrections(text: string, lang: string, uiFallback?: st
   return tidySpaces(
     voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : follow(RUSSIAN, text),
   );
+}
+
+/** What escapes people before they correct themselves. */
+const SLIP = `(?:${wholeWords('ой|нет|не так|стоп|oops|no|wait|sorry')}[.,!…\\s]+)*`;
+
+const ruleAlone = (said: string): Rule | undefined =>
+  [...RUSSIAN, ...ENGLISH].find(([command]) =>
+    new RegExp(`^${SLIP}${atEnd(command).source}`, 'i').test(said),
+  );
+
+/** Whether nothing but a command was said between two pauses. It then means what was said before. */
+export const isCorrectionAlone = (said: string): boolean => ruleAlone(said) !== undefined;
+
+/** What such a command leaves of a text, whose last phrase was put behind `earlier`. */
+function leftBy(said: string, text: string, earlier?: string): string | undefined {
+  const [, takeBack] = ruleAlone(said) ?? [];
+  // Where the engine sets no marks, a sentence ends at a pause.
+  const endsAtPause = (takeBack === sentence || takeBack === sentenceOrWord) && !/[.!?…]\s*$/.test(text);
+  return (endsAtPause ? earlier : undefined) ?? takeBack?.(text.trimEnd());
+}
+
+/** Puts behind a text what was said after it, with a pause after each phrase. */
+export function addSpoken(text: string, phrases: readonly string[]): string {
+  let steps = [text];
+  for (const said of phrases) {
+    const now = steps.at(-1) ?? '';
+    const left = leftBy(said, now, steps.at(-2));
+    steps =
+      left === undefined
+        ? [...steps, joinSpoken(now, said)]
+        : [...steps.filter((step) => step.length < left.length), left];
+  }
+  return steps.at(-1) ?? '';
 }
 
 const WORD = `(?!${SPELT_WORD})\\p{L}[\\p{L}\\p{N}-]*`;

@@ -43,4 +43,20 @@ export function cleanCfg(given: unknown): OwnServerConfig | null {
 
 export const readCfg = (): OwnServerConfig | null => cleanCfg(file.read());
 export const storeCfg = (cfg: OwnServerConfig): void => file.write(cfg);
+
+/** Which studio each file in a server's folder came from, as far as it was sent from here. Forgotten with the keys. */
+const sent = recordFile(() => join(userDataDir(), 'own-server', 'sent.json'), { damaged: 'replace' });
+const placeOf = ({ host, port, dir }: OwnServerConfig) => `${host}:${port} ${dir}`;
+
+export function studiosAt(cfg: OwnServerConfig): ReadonlyMap<string, string> {
+  const files = Object.entries(recordOf(sent.read()[placeOf(cfg)]));
+  return new Map(files.map(([name, studio]) => [name, textOf(studio)]));
+}
+
+export const noteSent = (cfg: OwnServerConfig, studio: string, names: readonly string[]): void =>
+  sent.change((stored) => ({
+    ...stored,
+    [placeOf(cfg)]: Object.fromEntries([...studiosAt(cfg), ...names.map((name) => [name, studio])]),
+  }));
+
 export const removeCfg = (): void => rmSync(path(), { force: true });

@@ -85,20 +85,32 @@ test.runIf(sshdMayRun())(
       'x".css',
       'y\n!touch ran\n.css',
     );
-    expect(answer).toEqual({ ok: true, count: 5, url: 'https://glina.example/' });
+    expect(answer).toEqual({ ok: true, count: 5, url: 'https://glina.example/', page: '' });
     const site = join(server.home, 'site');
     expect(readdirSync(site, { recursive: true }).sort()).toEqual(
       [...odd, 'a.html', 'img', 'img/a b', 'index.html', 'js'].sort(),
     );
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
 
-    expect(await publish('Other', 'b.html', 'INDEX.html')).toMatchObject({ count: 2 });
+    // Another studio's start page stays, and its files are replaced only when the person agrees.
+    expect(await publish('Other', 'b é.html')).toEqual({
+      ...{ ok: true, count: 1, page: 'b é.html' },
+      url: 'https://glina.example/b%20%C3%A9.html',
+    });
+    expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
+    expect(await publish('Other', 'b é.html', 'index.html')).toEqual({
+      ...{ ok: false, error: 'taken', studio: 'Мой [сайт]' },
+    });
+    const other = [join(project, 'Other'), join(project, 'Other', 'b é.html')] as const;
+    expect(await call('publish', ...other, true)).toMatchObject({ count: 2, page: '' });
+    expect(await call('publish', ...other)).toMatchObject({ count: 2 });
+    expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of index.html');
     expect([await publish('Hidden', 'secret.html'), await publish('A "quoted" one', 'c.html')]).toMatchObject(
       [{ error: 'other' }, { error: 'other' }],
     );
     expect(await publish('Other', 'plan.md')).toMatchObject({ error: 'gone' });
     expect(await call('publish', dirname(project), '')).toMatchObject({ error: 'projectOff' });
-    expect([await call('open-site'), opened]).toEqual([{ ok: true }, ['https://glina.example/']]);
+    expect([await call('open-site', ''), opened]).toEqual([{ ok: true }, ['https://glina.example/']]);
   },
 );
 

@@ -1,14 +1,18 @@
 // Publishing a studio's site into one folder of the person's own server, straight from this computer.
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
 import {
   type OwnAnswer,
   type OwnServerConfig,
   type OwnServerReason,
   ownServerBridge,
+  type PublishedSite,
 } from '../../../shared/channels/own-server.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
-import { cleanCfg, readCfg, removeCfg, storeCfg } from './own-server-record.ts';
+import { cleanCfg, noteSent, readCfg, removeCfg, storeCfg, studiosAt } from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
 import { type SiteFile, siteFiles } from './site-files.ts';
 import { okDir, type StudioDeps } from './studio.ts';
@@ -39,6 +43,19 @@ function batchOf(files: readonly SiteFile[]): string[] {
     ...[...new Set(folders)].sort().map((folder) => `-mkdir ${q(folder)}`),
     ...files.map(({ abs, rel }) => `put ${q(abs)} ${q(rel)}`),
   ];
+}
+
+const isStart = ({ rel }: SiteFile) => rel.toLowerCase() === START_PAGE;
+
+/** The start page of another studio stays. One that is gone can't be asked to publish its own again. */
+const mayStart = (studio: string, starter = studio) => starter === studio || !existsSync(starter);
+
+/** The site's address, or that of one of its pages. */
+function addressOf({ url }: OwnServerConfig, page: string): string {
+  if (!url || !page) return url;
+  const address = new URL(url);
+  address.pathname = `${address.pathname.replace(/\/$/, '')}/${encodeURIComponent(page)}`;
+  return address.href;
 }
 
 const answering =
@@ -75,26 +92,37 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
   }
 
   /** Only sends and overwrites: what the site no longer has stays on the server. */
-  async function publish(studio: string, page: string): Promise<OwnAnswer<{ count: number; url: string }>> {
+  async function publish(
+    studio: string,
+    page: string,
+    mayReplace: boolean,
+  ): Promise<OwnAnswer<PublishedSite>> {
     const cfg = readCfg();
     if (!cfg || !publicKey()) return refuse('none');
     if (!okDir(deps, studio)) return refuse('projectOff');
     if (!listDocs(studio)?.some(({ kind, path }) => kind === 'page' && path === page)) return refuse('gone');
     const site = siteFiles(studio, (path) => deps.writeDenyReason(path) !== '');
     if (!site) return refuse('big');
-    // A page that may not leave under its own name doesn't leave as the start page either.
-    if (!site.some(({ rel }) => rel.toLowerCase() === START_PAGE) && site.some(({ abs }) => abs === page))
-      site.push({ abs: page, rel: START_PAGE });
+    const studios = studiosAt(cfg);
+    if (!site.some(isStart) && mayStart(studio, studios.get(START_PAGE)))
+      // A page that may not leave under its own name doesn't leave as the start page either.
+      site.push(...site.filter(({ abs }) => abs === page).map(({ abs }) => ({ abs, rel: START_PAGE })));
     const files = site.filter(({ abs, rel }) => !UNQUOTABLE.test(abs + rel));
     if (files.length === 0) return refuse('other');
+    const names = files.map(({ rel }) => rel);
+    const other = names.map((name) => studios.get(name) ?? studio).find((each) => each !== studio);
+    if (other && !mayReplace) return { ...refuse('taken'), studio: basename(other) };
     const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
-    return answer.ok ? { ok: true, count: files.length, url: cfg.url } : answer;
+    if (!answer.ok) return answer;
+    attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names));
+    const shown = files.some(isStart) ? '' : basename(page);
+    return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown };
   }
 
-  async function openSite(): Promise<OwnAnswer> {
-    const url = readCfg()?.url;
-    if (url) await deps.openExternal(url);
-    return url ? { ok: true } : { ok: false };
+  async function openSite(page: string): Promise<OwnAnswer> {
+    const cfg = readCfg();
+    if (cfg?.url) await deps.openExternal(addressOf(cfg, page));
+    return cfg?.url ? { ok: true } : { ok: false };
   }
 
   serve(registry, ownServerBridge, {

@@ -32,17 +32,25 @@ const SCHEME = /^[a-z][\w+.-]*:/i;
 const CMD_RE =
   /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|cp|curl|deno|docker|git|go|grep|head|ls|make|mkdir|mv|node|npm|npx|open|pip3?|pnpm|python3?|rg|rm|sed|sh|swift|tail|touch|tsc|uv|vim?|wget|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
 
+/** People call a document "План похода.md". What begins with a small Latin word and a blank is more likely a command. */
+const TITLED =
+  /^(?![a-z][\w.-]*\s)[^{}=,;]+\.(?:md|markdown|txt|html?|pdf|docx?|xlsx?|pptx?|csv|png|jpe?g|webp|svg)$/i;
+
 interface FileRef {
   readonly name: string;
   readonly ext: string;
   readonly lines: string;
 }
 
-/** A path that ends in a known kind of file, with an optional line part. Only an absolute one may hold blanks. */
+/** A path that ends in a known kind of file, with an optional line part. */
 export function fileRef(text: string): FileRef | undefined {
   const line = LINES.exec(text);
   const path = line ? text.slice(0, line.index) : text;
-  if (SCHEME.test(path) || /[\n<>|"*?]/.test(path) || (!/^~?\//.test(path) && /[\s{}=,;]/.test(path)))
+  if (
+    SCHEME.test(path) ||
+    /[\n<>|"*?]/.test(path) ||
+    !(/^~?\//.test(path) || !/[\s{}=,;]/.test(path) || TITLED.test(path))
+  )
     return undefined;
   const name = path.slice(path.lastIndexOf('/') + 1);
   const dot = name.lastIndexOf('.');

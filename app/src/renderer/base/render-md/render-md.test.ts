@@ -52,6 +52,8 @@ test.each([
   ['`/Users/a/My notes/plan.md (line 7)`', 'MD|plan.md|:7'],
   ['[see](/Users/a/My notes/plan.md)', 'MD|plan.md'],
   ['[logo](img/logo.png)', 'PNG|logo.png'],
+  ['`Студия/Мой клуб/План похода.md`', 'MD|План похода.md'],
+  ['`pandoc план.md`', undefined],
   ['`git add app.ts`', undefined],
   ['`/bin/cat notes.txt`', undefined],
   ['`console.log`', undefined],

@@ -1,4 +1,5 @@
 // Publishing the studio's site to the person's own server.
+import { confirmDialog } from '../../base/dialog.ts';
 import { t } from '../../base/i18n.ts';
 import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -12,12 +13,14 @@ declare module '../media-state.ts' {
   interface MediaState {
     /** They outlive a repaint of the section, so that a publish under way can't be started twice. */
     devPublish?: { readonly publish: HTMLButtonElement; readonly site: HTMLButtonElement };
+    /** Published beside another start page. */
+    devPage?: string;
   }
 }
 
 export function publishButtons(studio: StudioState): HTMLElement[] {
   const media = mediaState(studio);
-  const openSite = () => void answerOf(() => sundrel().ownServerOpenSite());
+  const openSite = () => void answerOf(() => sundrel().ownServerOpenSite(media.devPage ?? ''));
   media.devPublish ??= {
     publish: planButtonEl(
       'btn small primary dev-publish',
@@ -30,17 +33,25 @@ export function publishButtons(studio: StudioState): HTMLElement[] {
   return [media.devPublish.publish, media.devPublish.site];
 }
 
-async function devPublish(studio: StudioState): Promise<void> {
+async function devPublish(studio: StudioState, mayReplace = false): Promise<void> {
   const { devPublish: buttons, devAt: page } = mediaState(studio);
   if (!buttons || !page) return;
   const { publish, site } = buttons;
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   await studio.file?.flush?.();
-  const answer = await answerOf(() => sundrel().ownServerPublish(studio.folder, page));
+  const answer = await answerOf(() => sundrel().ownServerPublish(studio.folder, page, mayReplace));
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') });
   if (answer?.ok) {
     flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
+    mediaState(studio).devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none') await openOwnServerModal(publish);
-  else flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
+  else if (answer?.error === 'taken') {
+    const question = {
+      title: t('dev.replace'),
+      text: t('dev.replaceText', { name: answer.studio ?? '' }),
+      yes: t('dev.replaceGo'),
+    };
+    if (await confirmDialog({ ...question, trigger: publish })) await devPublish(studio, true);
+  } else flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
 }

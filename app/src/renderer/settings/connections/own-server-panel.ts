@@ -71,8 +71,12 @@ function serverForm(cfg: OwnServerConfig | null, onEnter: () => void) {
   return {
     grid: el('div', 'own-fields', ...fields.map(({ cell }) => cell)),
     first: fields[0]?.input,
-    read: () =>
-      Object.fromEntries(fields.map(({ input }) => [input.name, input.value.trim()])) as OwnServerFields,
+    read() {
+      const typed = Object.fromEntries(fields.map(({ input }) => [input.name, input.value.trim()]));
+      // A browser shows an address without this, and so people type it.
+      if (typed.url && !typed.url.includes('://')) typed.url = `https://${typed.url}`;
+      return typed as OwnServerFields;
+    },
   };
 }
 
