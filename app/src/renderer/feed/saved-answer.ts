@@ -10,7 +10,7 @@ import { asideEl } from './answer-aside.ts';
 import { decorateAnswer } from './answer-footer.ts';
 import { appendSavedShots } from './media-block.ts';
 import { appendSavedFeed } from './saved-works.ts';
-import type { WorkLog } from './work-log.ts';
+import { type WorkLog, wordsInSight } from './work-log.ts';
 import './feed.css';
 
 /** Draws a saved answer as its live bubble looked after the turn. `inline`: the messages its turn took in, by their ids. */
@@ -39,13 +39,15 @@ export function addBotText(
   appendSavedFeed(bubble, work, inline, drawMessage, msg?.cut);
   appendSavedShots(bubble, msg?.shots);
   const answer = el('div', 'answer');
-  setMd(answer, lastPart(text, work), msg?.sources);
+  const shown = lastPart(text, work);
+  setMd(answer, shown, msg?.sources);
   bubble.append(answer);
   const { planId } = msg ?? {};
   if (msg) calls.restorePlan(bubble, msg);
   if (msg && msg.planId !== planId) onSave?.(msg);
   for (const item of work?.items ?? []) if (item?.k === 'aside') bubble.append(asideEl(item.text));
-  decorateAnswer(bubble, text, msg ?? null, onSave, onBranch, branchTitle);
+  const told = shown === text ? text : wordsInSight(shown, work);
+  decorateAnswer(bubble, told, msg ?? null, onSave, onBranch, branchTitle);
   scrollDown(history);
 }
 

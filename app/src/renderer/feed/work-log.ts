@@ -33,6 +33,12 @@ export interface WorkLog {
   readonly cut?: true;
 }
 
+/** What of an answer is copied and read aloud: its last part, after the agent's notes that stand outside the fold. */
+export function wordsInSight(last: string, work: WorkLog | null | undefined): string {
+  const notes = work?.items.filter(({ k, l, s, p }) => k === 'note' && l && !s && !p) ?? [];
+  return [...notes.map(({ text }) => text), last].filter((part) => part.trim()).join('\n\n');
+}
+
 /** Writes the feed down in its order, before it is folded. */
 export function collectWorkLog(
   turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl' | 'answerEl'>,

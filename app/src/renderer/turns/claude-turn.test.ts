@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { el } from '../base/el.ts';
 import { closeFeedFold } from '../feed/fold.ts';
+import { addBotText } from '../feed/saved-answer.ts';
 import { noteEmptyTurn } from '../send/turn-display.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { pending } from '../state/turns.ts';
@@ -101,6 +102,13 @@ test('words before and between actions go into the feed, which folds at the end'
   expect(textOf('.bubble > .work-note.lifted p')).toEqual(['Now I mend.']);
   expect(textOf('.answer')).toEqual(['Done.']);
   const [message] = cInst().chat?.messages ?? [];
+  // Now and when the chat is opened again, what was said before the actions is not read aloud.
+  const read: string[] = [];
+  playCalls({ speakAnswer: (text) => void read.push(text) });
+  addBotText(document.body, message?.text ?? '', message);
+  for (const foot of document.querySelectorAll('.answer-foot'))
+    foot.querySelector<HTMLElement>('[aria-label="Read aloud"]')?.click();
+  expect(read).toEqual(Array(2).fill('Now I mend.\n\n```\ncode\n```\n\nDone.'));
   expect(message?.text?.slice((message.work as { from: number }).from)).toBe('Done.');
   expect(message?.work?.items).toMatchObject([
     { k: 'note', text: 'First I look.' },

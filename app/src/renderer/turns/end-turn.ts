@@ -10,7 +10,7 @@ import { decorateAnswer } from '../feed/answer-footer.ts';
 import { lastQuestionOf, maybeAddVerifyButton } from '../feed/answer-verify.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { finishTurnFeed } from '../feed/turn-end.ts';
-import type { WorkLog } from '../feed/work-log.ts';
+import { type WorkLog, wordsInSight } from '../feed/work-log.ts';
 import { putOrFillAnswer } from '../send/saved-lines.ts';
 import { calls } from '../state/calls/index.ts';
 import { newBotMessage } from '../state/chat-record.ts';
@@ -137,7 +137,8 @@ function showAnswer(
   pinToBottom(turn, () => {
     if (shown.trim()) growMd(turn.answerEl, shown, turn.sources);
     else turn.answerEl.replaceChildren();
-    const told = text.trim() ? text : turn.audioMarker;
+    const words = wordsInSight(last, message?.work as WorkLog | undefined);
+    const told = words || (text.trim() ? text : turn.audioMarker);
     if (!told) return;
     const { chat, instanceId } = turn;
     const persist = (changed: ChatMessage) => chat && calls.persistMessagePatch(agent, chat, changed);

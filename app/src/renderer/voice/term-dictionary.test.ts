@@ -23,6 +23,10 @@ test.each<[string, string, Record<string, string>?]>([
     'гитхаб-токен для cloud-native и gitlab-ci, а close',
     'GitHub-токен для cloud-native и gitlab-ci, а Claude',
   ],
+  [
+    'Спроси Кодекс про Трудовой кодекс и кодекс чести, а Клода — про Клода Моне',
+    'Спроси Codex про Трудовой кодекс и кодекс чести, а Claude — про Клода Моне',
+  ],
   ['close the cloud codes, open ai broke', 'close the cloud codes, OpenAI broke'],
   ['клод и си++ (икс', 'Клод и C++ X', { 'voice:mywords': 'Клод: клод\nC++: си++\nX: (икс, --' }],
   ['клод', 'клод', { 'voice:dictionary': '' }],

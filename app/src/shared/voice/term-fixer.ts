@@ -20,9 +20,17 @@ const SPARED = new RegExp(`^(?:${SPARED_WORDS.replaceAll(' ', '|')})(?:e?s|e?d|e
 
 const normalForm = (text: string): string => text.toLowerCase().replace(SEPARATORS, ' ').trim();
 
-/** An English word is itself within a name such as "cloud-native". */
-const withinName = (pattern: string): string =>
-  /^[a-z]+$/.test(pattern) ? `(?<![a-z]-)${pattern}(?!-[a-z])` : pattern;
+const LAWS =
+  'административн|арбитражн|бюджетн|водн|воздушн|градостроительн|гражданск|жилищн|земельн|лесн|моральн|налогов' +
+  '|процессуальн|семейн|таможенн|торгов|трудов|уголовн|этическ';
+
+/** Where a word is itself: "cloud-native", a code of laws, a painter. */
+function withinName(pattern: string): string {
+  if (/^[a-z]+$/.test(pattern)) return `(?<![a-z]-)${pattern}(?!-[a-z])`;
+  if (/^кодекс[а-я]*$/.test(pattern))
+    return `(?<!(?:${LAWS})[а-я]+ )${pattern}(?! (?:чести|этики|поведения|закон|рф|российск))`;
+  return /^клод[а-я]*$/.test(pattern) ? `(?<![а-я]-)${pattern}(?! (?:моне|дебюсси|лоррен|шаброл))` : pattern;
+}
 
 /** One pattern for all variants, the longest first. The person's own words win over the dictionary. */
 export function buildTermFixerCore(dictText: string, myWordsText: string) {
