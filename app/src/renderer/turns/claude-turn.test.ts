@@ -40,8 +40,11 @@ test('an answer is typed word by word and finished once', () => {
   page.event({ type: 'delta', text: 'One two three **fo' });
   vi.advanceTimersByTime(40);
   expect(textOf('.answer')).toEqual(['One two']);
-  vi.advanceTimersByTime(1000);
+  vi.advanceTimersByTime(200);
   expect(textOf('.answer')).toEqual(['One two three']);
+  // The agent may be at a long step: no word waits for its end.
+  vi.advanceTimersByTime(1000);
+  expect(textOf('.answer')).toEqual(['One two three **fo']);
   page.event({ type: 'delta', text: 'ur** ⟦ПАМЯТЬ: likes tea⟧' });
   page.event({ type: 'done', text: '', sessionId: 's1' });
   expect([cInst().busy, cInst().session, pending.size]).toEqual([false, 's1', 1]);

@@ -6,6 +6,8 @@ export interface LiveTurn extends PendingClaude {
   /** How many signs of `liveRaw` are shown. */
   _typed?: number;
   _typeTimer?: number | undefined;
+  /** Shows a last word that no more text follows. */
+  _lastWordTimer?: number | undefined;
   _keepTimer?: number | undefined;
   /** Where in `raw` the agent's latest message begins. */
   _messageFrom?: number;

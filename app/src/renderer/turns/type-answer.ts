@@ -8,33 +8,39 @@ const TYPE_MIN_CHUNK = 6;
 const TYPE_CATCHUP_DIV = 12;
 /** A "word" longer than this is an address or a language without blanks. */
 const LONGEST_WORD = 40;
+/** A word that nothing has followed for so long is whole: the agent went on to a step, which may take minutes. */
+const LAST_WORD_MS = 400;
 
 /** Shows the answer's text word by word, faster the more is waiting. One chain of ticks for each turn. */
 export function typeAnswer(turn: LiveTurn): void {
   turn.answerEl.classList.add('is-typing');
+  window.clearTimeout(turn._lastWordTimer);
   turn._typeTimer ??= window.setTimeout(() => tick(turn), TYPE_TICK_MS);
 }
 
 export function stopTyping(turn: LiveTurn): void {
   window.clearTimeout(turn._typeTimer);
+  window.clearTimeout(turn._lastWordTimer);
   turn._typeTimer = undefined;
   turn.answerEl.classList.remove('is-typing');
 }
 
-function tick(turn: LiveTurn): void {
+function tick(turn: LiveTurn, isWhole = !!turn._afterType): void {
   turn._typeTimer = undefined;
   const text = turn.liveRaw;
   const typed = Math.min(turn._typed ?? 0, text.length);
-  const next = nextStop(text, typed, !!turn._afterType);
+  const next = nextStop(text, typed, isWhole);
   if (next > typed) {
     turn._typed = next;
     pinToBottom(turn, () =>
       growMd(turn.answerEl, stripTrailingMemoryMarker(text.slice(0, next)), turn.sources),
     );
   }
-  // The next piece of the stream calls again; until then there is nothing to wait for.
-  if (next < text.length && next > typed) typeAnswer(turn);
-  else if (next === text.length && turn._afterType) {
+  if (next < text.length) {
+    // The next piece of the stream calls again.
+    if (next > typed) typeAnswer(turn);
+    else turn._lastWordTimer = window.setTimeout(() => tick(turn, true), LAST_WORD_MS);
+  } else if (turn._afterType) {
     const finish = turn._afterType;
     turn._afterType = null;
     finish();
