@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../../test/doubles/claude-program.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import type { OutboxRecord } from '../../outbox/outbox-types.ts';
+import type { ClaudeOptions } from '../claude.ts';
 import type { ToolQuestion, ToolVerdict } from '../claude-core.ts';
 
 let home: string;
@@ -114,4 +116,29 @@ test('what the person quotes is not their own word: a page could order an instal
   };
   await answers([asks('step', 'Bash')], judgeTool, 'step', { record });
   expect(told).toEqual(['ask']);
+});
+
+test('a search that names no whole path looks through the chat’s project', async () => {
+  const starter: ClaudeOptions<OutboxRecord>['starter'] = {
+    seal: (_agent, _event, payload) => ({
+      ...payload,
+      opts: { ...payload.opts, project: { folder: '/site', note: '' } },
+    }),
+    createHost: () => undefined,
+    refreshNeeded: () => false,
+    refresh: async () => {},
+  };
+  const searches = {
+    all: ['Glob', { pattern: '**/*.go' }, '/site'],
+    part: ['Grep', { pattern: 'sort', path: 'src' }, '/site/src'],
+    elsewhere: ['Glob', { pattern: '/docs/*.md' }, undefined],
+  } as const;
+  const questions = Object.entries(searches).map(([id, [tool, input]]) => asks(id, tool, input));
+  const given = await answers(questions, () => ({ behavior: 'allow' }), 'elsewhere', { starter });
+  expect(given).toEqual(
+    Object.entries(searches).map(([id, [, input, path]]) => [
+      id,
+      { behavior: 'allow', ...(path && { updatedInput: { ...input, path } }) },
+    ]),
+  );
 });

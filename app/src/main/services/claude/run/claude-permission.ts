@@ -1,5 +1,6 @@
+import { resolve } from 'node:path';
 import { messageOf } from '../../../../shared/errors.ts';
-import { recordOf } from '../../../../shared/values.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { log, warn } from '../../../core/log.ts';
@@ -23,6 +24,15 @@ const isSubAgentStart = ({ tool }: ToolQuestion) => tool === 'Agent' || tool ===
 const takesNoStep = (run: ClaudeRun) => isOver(run) || isStopped(run);
 const deny = (message: string): ToolVerdict => ({ behavior: 'deny', message });
 
+/** The program runs in an empty folder of its own: a search that names no whole path is meant for the chat's project. */
+function inProject(tool: string, input: Frame, folder: string | undefined): Frame {
+  const { path, pattern } = input;
+  const isWhole = [path, tool === 'Glob' && pattern].some((name) => /^[/~]/.test(textOf(name)));
+  return folder && ['Glob', 'Grep'].includes(tool) && !isWhole
+    ? { ...input, path: resolve(folder, textOf(path)) }
+    : input;
+}
+
 /** Every question of the program gets exactly one answer; one that can't be judged gets no. */
 export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   const requestId = String(frame.request_id);
@@ -33,7 +43,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   beginCall(run, toolUseId, String(tool_name), input);
   const cwd = shellFolder(decision_reason);
   const given = recordOf(input);
-  const onDisk = inputOnDisk(given, cwd);
+  const onDisk = inputOnDisk(inProject(String(tool_name), given, run.payload.opts.project?.folder), cwd);
   const question: ToolQuestion = {
     requestId,
     toolUseId,
