@@ -33,7 +33,7 @@ const FORM = /^REASON-G11-(STYLE|DELIVERY-STYLE|REPORT-OUTCOME-MISSING|REPORT-RE
 const kindOf = ({ kind, checklist }: PermissionCard) =>
   checklist ? 'acceptance' : kind === 'question' ? 'plan' : kind;
 
-/** A card for each command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
+/** A card for each run of a command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
 function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
   return calls.flatMap(({ name, told }) => {
     // Claude asks for each line of its own shell.
@@ -42,7 +42,11 @@ function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
     if (told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
     const { appliedFiles } = recordOf(recordIn(told).value);
-    return ['command', ...Array.from({ length: hasLanded ? countOf(appliedFiles) : 0 }, () => 'edit')];
+    const hasRun = !told.includes('did not run a second time');
+    return [
+      ...(hasRun ? ['command'] : []),
+      ...Array.from({ length: hasLanded ? countOf(appliedFiles) : 0 }, () => 'edit'),
+    ];
   });
 }
 

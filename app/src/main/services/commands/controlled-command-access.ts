@@ -74,6 +74,8 @@ interface CommandApproval {
   readonly hash: string;
   /** The person's own yes; otherwise the task's, in the autonomous mode. */
   readonly exact: boolean;
+  /** They were asked just now. */
+  readonly isNew: boolean;
 }
 
 function rootOf(fields: CommandAccessFields): string {
@@ -143,19 +145,21 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     return isCurrent(intent) && contractHash !== null && intent?.contractHash === contractHash;
   }
 
-  async function authorize(asked: ConsentRequest<CommandRequest>): Promise<boolean> {
+  async function authorize(asked: ConsentRequest<CommandRequest>, hasRun = false): Promise<boolean> {
     const { operation, input, identity, signal } = asked;
     if (operation !== 'command' || !(signal instanceof AbortSignal) || signal.aborted) return false;
     const command = resolved(input, identity);
     const facts = history(input, identity);
     const exact = !isAutonomous(input, identity);
-    if (exact) {
+    // The person has agreed to a run that is over. Only an agent that turns in circles is shown to them again.
+    const isNew = exact && !(hasRun && !loopCardNote(facts));
+    if (isNew) {
       if (!(await askPerson(asked, facts))) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
       if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
         fail('TASK_COMMAND_HISTORY_CHANGED');
     }
-    approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact });
+    approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact, isNew });
     return true;
   }
 
@@ -231,7 +235,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     )
       fail('TASK_COMMAND_PERMISSION_STALE');
     // Only now: the history that the approval is bound to had to stand still until here.
-    if (approval.exact) orElse(() => fields.noteAnswer?.(), undefined);
+    if (approval.isNew) orElse(() => fields.noteAnswer?.(), undefined);
 
     const permission = approval.exact ? 'EXACT_ACTION' : 'NONE';
     const { actionRef } = identity;

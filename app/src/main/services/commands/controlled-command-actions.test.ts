@@ -105,7 +105,7 @@ test('a program is named by its way from the folder, as for a shell', async () =
 });
 
 test('changes that were held land without a second run, unless something else has changed meanwhile', async () => {
-  const { run, at, text, read } = openCommands('edits');
+  const { run, at, text, read, person } = openCommands('edits');
   const anew = (file: string) => run('sh', '-c', `head -c 9 /dev/urandom | base64 | tee -a ${file} /tmp/log`);
   // The folder was never listed, and the files in it never read.
   const first = await anew('new.txt');
@@ -117,6 +117,8 @@ test('changes that were held land without a second run, unless something else ha
     value: { stdout, appliedFiles: 1, note: expect.stringContaining('did not run a second time') },
   });
   expect(text('new.txt')).toBe(stdout);
+  // The person has agreed to the one run that there was.
+  expect(person.cards).toHaveLength(1);
 
   const held = await anew('.gitignore');
   read('.gitignore');
@@ -124,6 +126,7 @@ test('changes that were held land without a second run, unless something else ha
   const { ok, value } = await anew('.gitignore');
   expect([held.ok, ok]).toEqual([false, true]);
   expect(recordOf(value).stdout).not.toBe(recordOf(held.value).stdout);
+  expect(person.cards).toHaveLength(3);
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {

@@ -62,7 +62,8 @@ interface CommandActionFields {
     phase: CheckPhase,
     dispatchContext: DispatchContext | null,
   ): boolean;
-  authorize(request: ConsentRequest<CommandRequest>): Promise<boolean>;
+  /** `hasRun`: it ran before in this turn, and only what it changed is still to be taken over. */
+  authorize(request: ConsentRequest<CommandRequest>, hasRun: boolean): Promise<boolean>;
   isAlive(): boolean;
   readonly signal: AbortSignal;
   readonly workingCopy: WorkingCopySettings | null;
@@ -166,7 +167,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
       isAlive,
       signal,
       async authorize(request) {
-        if ((await fields.authorize(request)) !== true) return false;
+        if ((await fields.authorize(request, copy.earlier !== undefined)) !== true) return false;
         assertCurrent();
         isApproved = isBound(request.identity);
         return true;
