@@ -35,6 +35,17 @@ const markName = (mark: string) => label(`mark.${mark}`);
 const operationName = (operation: string) => label(`operation.${operation}`);
 const NO_TEXT: Piece = { text: '', parts: [] };
 
+/** Drawn, a file of the project goes by its name from there: thirty whole paths hide what differs between them. */
+const fromProject = (root: string, { text, parts }: Piece): Piece => ({
+  text,
+  parts: parts.map(({ values, ...part }) => ({
+    ...part,
+    ...(values && {
+      values: values.map((value) => (value.startsWith(`${root}/`) ? value.slice(root.length + 1) : value)),
+    }),
+  })),
+});
+
 /** An id is the agent's word too, so it is a mark beside the text and no name of a field. */
 const head = ({ id, text }: Requirement, look?: 'quiet'): Piece => ({
   text: hang(`${id} — ${redactSecrets(text)}`),
@@ -51,6 +62,7 @@ export function taskCardText(
   const { changed, removed } = requirementChanges(confirmed, plan);
   const before = (id: string) => changed.find(({ after }) => after.id === id)?.before;
   const removalNote = (id: string) => plan.removedRequirements?.find((one) => one.id === id)?.note ?? [];
+  const within = (piece: Piece | false) => piece && fromProject(context.projectRef, piece);
   const rest = AS_WRITTEN.filter((name) => name in plan).map((name) => [name, plan[name]]);
   return blocks(
     lines(heading(label('words')), ...sources.map((source, index) => sourceText(source, index, facts))),
@@ -62,9 +74,9 @@ export function taskCardText(
         heading(label('removed')),
         ...removed.map((one) => lines(head(one), field('note', removalNote(one.id)))),
       ),
-    scopeText(plan.scope),
-    expansionText(plan, expansionOf(confirmed, plan, context.projectRef)),
-    plan.impact.length > 0 && lines(heading(label('impact')), ...plan.impact.map(impactText)),
+    within(scopeText(plan.scope)),
+    within(expansionText(plan, expansionOf(confirmed, plan, context.projectRef))),
+    plan.impact.length > 0 && within(lines(heading(label('impact')), ...plan.impact.map(impactText))),
     rest.length > 0 &&
       lines(
         heading(label('rest')),

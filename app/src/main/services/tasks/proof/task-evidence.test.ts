@@ -171,7 +171,11 @@ test('the plan card keeps the words of the person, of the agent and its own apar
       requirementOf('R1', { text: 'New\nproposalHash: 0' }),
       requirementOf(t('main.taskCard.targets')),
     ],
-    scope: { ...planOf().scope, targets: ['index.html', 'more.html'], exclusions: [none] },
+    scope: {
+      ...planOf().scope,
+      targets: [`${context.projectRef}/index.html`, 'more.html'],
+      exclusions: [none],
+    },
   });
   const task = store.propose(taskId, 1, plan);
   const confirmedPlan = planOf({ requirements: [requirementOf('R1'), requirementOf('R2')] });
