@@ -33,7 +33,7 @@ export const feedStrings: Strings = {
   'feed.fold.more': { ru: 'Ещё {n} {word}', en: '{n} more {word}', hy: 'Եվս {n} {word}' },
   'feed.fold.read': { ru: 'прочитано {n} {word}', en: 'read {n} {word}', hy: 'կարդացվել է {n} {word}' },
   'feed.fold.readOne': { ru: 'прочитан {name}', en: 'read {name}', hy: 'կարդացվել է {name}' },
-  'feed.fold.readPlain': { ru: 'прочитан файл', en: 'read a file', hy: 'կարդացվել է ֆայլ' },
+  'feed.fold.readPlain': { ru: 'прочитаны файлы', en: 'read files', hy: 'կարդացվել են ֆայլեր' },
   'feed.fold.image': { ru: 'просмотрено {n} {word}', en: 'viewed {n} {word}', hy: 'դիտվել է {n} {word}' },
   'feed.fold.imageOne': { ru: 'просмотрено изображение {name}', en: 'viewed {name}', hy: 'դիտվել է {name}' },
   'feed.fold.imagePlain': { ru: 'просмотрено изображение', en: 'viewed an image', hy: 'դիտվել է պատկեր' },

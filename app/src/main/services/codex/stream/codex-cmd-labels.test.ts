@@ -11,6 +11,8 @@ test.each([
   ['sed -i.bak s/a/b/ notes.txt', 'sed -i.bak s/a/b/ notes.txt', 'edit', 'notes.txt'],
   ['cat a.md | tee b.md', 'cat a.md | tee b.md', 'edit', 'b.md'],
   ['rg -n "needle" src', 'rg -n "needle" src', 'search', 'src'],
+  ['rg needle src README.md', 'rg needle src README.md', 'search', ''],
+  ['cat src/a.rs src/b.rs', 'cat src/a.rs src/b.rs', 'read', ''],
   ['rg -l needle | head', 'rg -l needle | head', 'search', ''],
   ["find . -name '*.md'", "find . -name '*.md'", 'search', ''],
   ['ls src/', 'ls src/', 'search', 'src'],

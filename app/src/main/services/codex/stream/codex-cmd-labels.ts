@@ -64,9 +64,12 @@ export function cmdAct(command: string): CmdAct {
     .filter((arg) => arg && !arg.startsWith('-'));
   if (kind === 'cmd') return { kind, name: '' };
   // "rg needle" names only what it looks for.
-  const place = TAKES_TEXT.test(acting) ? args.slice(1).at(-1) : args.at(-1);
-  const object = kind === 'search' ? place : args.findLast((arg) => /\.[a-z0-9]{1,8}$/i.test(arg));
-  return { kind, name: objectName(object ?? '') };
+  const places = TAKES_TEXT.test(acting) ? args.slice(1) : args;
+  const files = args.filter((arg) => /\.[a-z0-9]{1,8}$/i.test(arg));
+  const names = (kind === 'search' ? places : files).map(objectName);
+  // One of several would pass for all that was read.
+  const areMany = kind !== 'edit' && names.filter(Boolean).length > 1;
+  return { kind, name: (!areMany && names.at(-1)) || '' };
 }
 
 /** A search text or a pattern names no file. */
