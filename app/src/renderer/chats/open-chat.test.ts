@@ -60,3 +60,17 @@ test('a new chat in a project makes it the open one', () => {
   newChatInProject('gpt', { path: '/shop', enabled: true });
   expect(currentFoldersProject()).toBe('/shop');
 });
+
+test('a new chat beside one that works gets a window of its own, since its first message would wait there', () => {
+  startWindows();
+  const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;
+  newChatInProject('gpt', { path: '/shop', enabled: true });
+  xInst('gpt-1').busy = true;
+  const fronts = ['/course', '/shop'].map((path) => {
+    newChatInProject('gpt', { path, enabled: true });
+    return inFront();
+  });
+  expect(new Set(fronts).size).toBe(1);
+  expect(fronts).not.toContain('gpt-1');
+  xInst('gpt-1').busy = false;
+});

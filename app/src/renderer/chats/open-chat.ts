@@ -2,6 +2,8 @@
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
+import { isSendBusy } from '../send/busy.ts';
+import { waitingRows } from '../send/queue-row.ts';
 import type { Chat } from '../state/chats.ts';
 import {
   birthProjects,
@@ -10,8 +12,9 @@ import {
   projectAt,
   projectTitle,
 } from '../state/projects.ts';
+import { pendingOf } from '../state/turns.ts';
 import { restoreChatInWindow } from '../windows/layout.ts';
-import { allGroups, focusInput, openWindowsOf, winsInGroup } from '../windows/lookups.ts';
+import { allGroups, feedOf, focusInput, groupOf, openWindowsOf, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { frontOf, setActiveTab } from '../windows/tabs.ts';
 import { findPoolChat } from './chat-pool.ts';
@@ -43,6 +46,26 @@ export function openChatInGroup(agent: string, chatId: string, screen: HTMLEleme
   markChatProject(found.chat);
 }
 
+/** With a turn that runs, or a message that is about to begin one. */
+function isAtWork(col: HTMLElement): boolean {
+  const { agent = '', instanceId } = col.dataset;
+  const feed = feedOf(col);
+  return (
+    isSendBusy(col) ||
+    [...pendingOf(agent).values()].some((turn) => turn.instanceId === instanceId) ||
+    (feed !== null && waitingRows(feed).length > 0)
+  );
+}
+
+/** A window runs one turn at a time: beside another chat's turn, a new chat's first message would wait without a word. */
+function freeWindow(agent: string): HTMLElement {
+  const first = openAgentWindow(agent);
+  if (!isAtWork(first)) return first;
+  const free = openWindowsOf(agent).find((col) => !isAtWork(col));
+  if (free) setActiveTab(groupOf(free), free.dataset.instanceId ?? '');
+  return free ?? openAgentWindow(agent, groupOf(first), true) ?? first;
+}
+
 function startNewChatIn(col: HTMLElement): string {
   const { agent = '', instanceId = '' } = col.dataset;
   startNewChatInWindow(agent, instanceId);
@@ -51,11 +74,13 @@ function startNewChatIn(col: HTMLElement): string {
 }
 
 /** A chat without a project: in the window in front, or in Claude's when none is open. */
-export const newLooseChat = (): void =>
-  void startNewChatIn(frontOf(allGroups()[0]) ?? openAgentWindow('claude'));
+export function newLooseChat(): void {
+  const front = frontOf(allGroups()[0]);
+  startNewChatIn(front && !isAtWork(front) ? front : freeWindow(front?.dataset.agent ?? 'claude'));
+}
 
 export function newChatInProject(agent: string, project: ProjectEntry): void {
-  birthProjects.set(startNewChatIn(openAgentWindow(agent)), project.path);
+  birthProjects.set(startNewChatIn(freeWindow(agent)), project.path);
   selectFoldersProject(project.path);
   flashStatus(t('projChats.newIn', { name: projectTitle(project) }));
 }
