@@ -126,9 +126,14 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   archStackLevel(house, () => '');
   (house.levels[1] as Level).rooms = house.levels[0].rooms.slice(0, 1);
   house.build.off = ['site'];
-  const sheets = archPrintSheets(house, archShow());
+  const sheets = archPrintSheets(house, archShow({ unit: 'm' }));
   expect(sheets.map(({ scale }) => scale)).toEqual([200, ...Array(9).fill(100), 0, 0]);
   expect([sheets[2]?.title, sheets[9]?.title]).toEqual(['План: 2 этаж', 'Развёртка стен: Гостиная']);
+  const textsOn = (at: number) =>
+    [...(sheets[at]?.content[0]?.querySelectorAll('text') ?? [])].map((text) => text.textContent);
+  // The plot and the house on it; each window's width, height and sill; the section's letters.
+  expect(textsOn(0)).toEqual(expect.arrayContaining(['20,00', '4,80', '10,40']));
+  expect(textsOn(1)).toEqual(expect.arrayContaining(['1,20', '1,40 ↑0,90', 'А']));
   const rows = sheets[10]?.content[0]?.querySelectorAll('tr');
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);

@@ -18,7 +18,7 @@ import { archLayoutAdd, archLayoutDrop, archLayoutPick, archStackLevel } from '.
 import type { Level, Pt, Wall } from './model.ts';
 import { archContours, archGround, archMark, archSiteGap } from './site.ts';
 import { archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
-import { houseOf, starter, uShaped } from './testing/houses.ts';
+import { houseOf, starter, uShaped, wallsAround } from './testing/houses.ts';
 
 const wallIn = (level: Level, id: string) => level.walls.find((wall) => wall.id === id) as Wall;
 const onGround = (level: Level) =>
@@ -141,6 +141,22 @@ test("the corners of the walls' faces hold those of every room, also where a par
   expect(archFaceCorners(walls)).toEqual(expect.arrayContaining(rooms.flatMap(({ pts }) => pts)));
   const apart = { ...(walls[0] as Wall), a: [20_000, 0] as Pt, b: [20_000, 3000] as Pt };
   expect(archFaceCorners([walls[0] as Wall, apart])).toEqual([]);
+});
+
+test('a room in the arm of an L finds the corner of its partitions, and one around the bend that of the outer walls', () => {
+  const outer = wallsAround(through(0, 0, 10_000, 0, 10_000, 6000, 5000, 6000, 5000, 11_000, 0, 11_000));
+  const [thick, thin] = [
+    [4800, 5800],
+    [4940, 5940],
+  ];
+  expect(archFaceCorners(outer)).toContainEqual(thick);
+  const partitions = [
+    [5000, 0],
+    [0, 6000],
+  ].map((a, n) => ({ id: `p${n}`, a, b: [5000, 6000], t: 120, ext: false }));
+  const corners = archFaceCorners([...outer, ...(partitions as Wall[])]);
+  expect(corners).toContainEqual(thin);
+  expect(corners).not.toContainEqual(thick);
 });
 
 test('grid, snap and rulers follow the zoom and the unit', () => {

@@ -84,6 +84,11 @@ export function archRemove(level: Level, type: ElementType, id: string): void {
   if (type === 'wall') level.openings = level.openings.filter(({ wall }) => wall !== id);
 }
 
+/** A wall that was dragged together shows nowhere, so nobody could remove it any more. */
+export function archDropFlatWalls(level: Level): void {
+  for (const { id } of level.walls.filter((wall) => archLen(wall) < 1)) archRemove(level, 'wall', id);
+}
+
 /** A wall's end or a room's corner, and where it was when the pointer went down. */
 export interface EndRef {
   readonly point: Pt;

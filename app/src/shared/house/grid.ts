@@ -1,5 +1,5 @@
 // The grid, the snap and the rulers at a scale of `k` millimetres to a screen point.
-import { archDir, archNearWall, distance, minus, moved, radians } from './geometry.ts';
+import { archDir, archNearWall, distance, dot, minus, moved, radians } from './geometry.ts';
 import type { Pt, Wall } from './model.ts';
 
 export const ARCH_INCH = 25.4;
@@ -91,25 +91,38 @@ export function archAlign(ends: readonly Pt[], q: Pt, reach: number, from?: Pt):
 
 export const archEnds = (walls: readonly Wall[]): Pt[] => walls.flatMap(({ a, b }) => [a, b]);
 
-/** The corners of the walls' faces, where two walls meet: a room runs along the inner ones. */
+/** How far a wall goes on from a place on its axis, forwards or backwards. */
+const reachFrom = (wall: Wall, place: Pt, way: number): number =>
+  way * dot(archDir(wall), minus(way > 0 ? wall.b : wall.a, place));
+
+/**
+ * The corners of the walls' faces, where two walls meet: a room runs along the inner ones. It goes around an outer one
+ * only where no other walls part it from that corner.
+ */
 export function archFaceCorners(walls: readonly Wall[]): Pt[] {
-  const sides = [-1, 1];
+  const ways = [-1, 1];
   const meeting = walls.flatMap((one, at) => walls.slice(at + 1).map((other) => [one, other] as const));
-  return meeting.flatMap(([one, other]) => {
+  const corners = meeting.flatMap(([one, other]) => {
     const [u, v] = [archDir(one), archDir(other)];
     const cross = u[0] * v[1] - u[1] * v[0];
     if (Math.abs(cross) < 0.1) return [];
     const [x, y] = minus(other.a, one.a);
     const joint = moved(one.a, u, (x * v[1] - y * v[0]) / cross);
-    if ([one, other].some((wall) => archNearWall(wall, joint).d > (one.t + other.t) / 2)) return [];
-    return sides.flatMap((side) =>
-      sides.map((across): Pt => {
-        const face = moved(joint, u, (across * other.t) / 2 / cross);
-        const [cornerX, cornerY] = moved(face, v, (side * one.t) / 2 / cross);
-        return [Math.round(cornerX), Math.round(cornerY)];
+    const reach = (one.t + other.t) / 2;
+    if ([one, other].some((wall) => archNearWall(wall, joint).d > reach)) return [];
+    return ways.flatMap((along) =>
+      ways.flatMap((across) => {
+        const goesOn = reachFrom(one, joint, along) > reach;
+        if (goesOn !== reachFrom(other, joint, across) > reach) return [];
+        const face = moved(joint, u, (along * other.t) / 2 / Math.abs(cross));
+        const [cornerX, cornerY] = moved(face, v, (across * one.t) / 2 / Math.abs(cross));
+        return [{ p: [Math.round(cornerX), Math.round(cornerY)] as Pt, isInner: goesOn, reach }];
       }),
     );
   });
+  const inner = corners.filter(({ isInner }) => isInner);
+  const isParted = (p: Pt, reach: number) => inner.some((one) => distance(one.p, p) < reach / Math.SQRT2);
+  return corners.filter(({ p, isInner, reach }) => isInner || !isParted(p, reach)).map(({ p }) => p);
 }
 
 /** To a wall's end; else, from a start point, to steps of 15°; else to the grid. */

@@ -441,6 +441,17 @@ export const houseStrings: Strings = {
   },
   'arch.print.site': { ru: 'План участка', en: 'Site plan', hy: 'Հողամասի հատակագիծ' },
   'arch.print.plan': { ru: 'План: {name}', en: 'Plan: {name}', hy: 'Հատակագիծ՝ {name}' },
+  'arch.print.siteNote': {
+    ru: 'Размеры: {unit}. Расстояния до границ — от наружных граней стен. Отметки земли в метрах от пола первого этажа.',
+    en: 'Dimensions: {unit}. Distances to the boundary are taken at the outer faces of the walls. Ground levels are in metres from the first floor.',
+    hy: 'Չափերը՝ {unit}։ Հեռավորությունները սահմաններից՝ պատերի արտաքին երեսներից։ Գետնի նիշերը մետրերով են՝ առաջին հարկի հատակից։',
+  },
+  'arch.print.planNote': {
+    ru: 'Размеры: {unit}. Длины стен — по осям. У проёма над линией ширина, под ней высота; ↑ высота подоконника от пола.',
+    en: 'Dimensions: {unit}. Lengths of walls are taken at their axes. At an opening the width stands over the line and the height under it; ↑ is the height of the sill above the floor.',
+    hy: 'Չափերը՝ {unit}։ Պատերի երկարությունները՝ առանցքներով։ Բացվածքի մոտ գծից վերև լայնությունն է, ներքև՝ բարձրությունը․ ↑ պատուհանագոգի բարձրությունն է հատակից։',
+  },
+  'arch.print.cut': { ru: 'А', en: 'A', hy: 'Ա' },
   'arch.print.facades.fb': {
     ru: 'Главный и задний фасады',
     en: 'Front and rear elevations',

@@ -68,7 +68,7 @@ export const studioIntroStrings: Strings = {
   'intro.arch.text': {
     ru: lines(
       'Дом от плана до сметы: рисуйте сами или опишите его агенту.',
-      'Начните — «Новый дом» открывает чистый лист, «Дом» передаёт задачу агенту.',
+      'Начните — «Новый дом» ставит на участок маленький дом, который можно менять или стереть, «Дом» передаёт задачу агенту.',
       'Рисуйте по этапам — выберите инструмент и щёлкайте по плану; Esc возвращает к выбору.',
       'Задайте точный размер — щёлкните стену, окно или комнату и введите число в свойствах.',
       'Осмотрите — «3D», «Фасады» и «Развёртки» строятся из того же плана.',
@@ -76,7 +76,7 @@ export const studioIntroStrings: Strings = {
     ),
     en: lines(
       'A house from the plan to the estimate: draw it yourself or describe it to the agent.',
-      'Begin — “New house” opens a clean sheet, House gives the task to the agent.',
+      'Begin — “New house” puts a small house on the plot to change or to clear away, House gives the task to the agent.',
       'Draw stage by stage — choose a tool and click on the plan; Esc goes back to selecting.',
       'Give an exact size — click a wall, a window or a room and type the number in its properties.',
       'Look around — 3D, Elevations and Room walls are built from the same plan.',
@@ -84,7 +84,7 @@ export const studioIntroStrings: Strings = {
     ),
     hy: lines(
       'Տունը՝ հատակագծից մինչև նախահաշիվ․ գծեք ինքներդ կամ նկարագրեք գործակալին։',
-      'Սկսեք — «Նոր տուն»-ը բացում է մաքուր թերթ, «Տուն»-ը առաջադրանքը փոխանցում է գործակալին։',
+      'Սկսեք — «Նոր տուն»-ը հողամասում դնում է փոքր տուն, որը կարելի է փոխել կամ ջնջել, «Տուն»-ը առաջադրանքը փոխանցում է գործակալին։',
       'Գծեք փուլերով — ընտրեք գործիք և սեղմեք հատակագծին․ Esc-ը վերադարձնում է ընտրությանը։',
       'Տվեք ճշգրիտ չափ — սեղմեք պատին, պատուհանին կամ սենյակին և թիվը գրեք հատկություններում։',
       'Դիտեք — «3D»-ն, «Ճակատներ»-ը և «Փռվածքներ»-ը կառուցվում են նույն հատակագծից։',

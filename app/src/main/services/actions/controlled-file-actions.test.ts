@@ -64,6 +64,25 @@ test.each<[string, (turn: Turn) => unknown, object]>([
   expect([turn.text('greet.txt').includes('hello'), turn.journal]).toEqual([false, []]);
 });
 
+test('an edit that the person allowed while they changed the file themselves needs no second card, another one does', async () => {
+  const turn = openTurn(TREE, 'ask');
+  turn.read('greet.txt');
+  turn.person.answer = () => {
+    writeFileSync(turn.at('greet.txt'), 'helo, you\n');
+    return YES;
+  };
+  expect(await fix(turn)).toMatchObject({ code: 'TASK_FILE_REVISION_CHANGED' });
+  turn.person.answer = () => YES;
+  expect((await fix(turn)).text).toContain('greet.txt');
+  turn.read('greet.txt');
+  expect(await fix(turn)).toMatchObject({ ok: true });
+  expect([turn.text('greet.txt'), turn.person.cards.length]).toEqual(['hello, you\n', 1]);
+  writeFileSync(turn.at('greet.txt'), 'helo\n');
+  turn.read('greet.txt');
+  expect(await fix(turn)).toMatchObject({ ok: true });
+  expect(turn.person.cards).toHaveLength(2);
+});
+
 test('without a task, or past its ceiling, nothing reaches the person', async () => {
   const turn = openTurn(TREE, 'ask');
   turn.read('greet.txt');

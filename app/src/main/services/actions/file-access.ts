@@ -33,6 +33,8 @@ export interface FileAccess {
   readonly readMap: ReadMap;
   readonly instanceId: string;
   authorize(request: FileConsentRequest): Promise<boolean>;
+  /** Edits that the person allowed, but somebody changed the file meanwhile. The same edit needs no second card. */
+  readonly unspent: Set<string>;
 }
 
 interface FileAccessFields {
@@ -120,5 +122,5 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     return isYes && canWrite() === true;
   }
 
-  return Object.freeze({ canWrite, readMap, instanceId, authorize });
+  return Object.freeze({ canWrite, readMap, instanceId, authorize, unspent: new Set<string>() });
 }

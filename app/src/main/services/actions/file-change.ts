@@ -60,6 +60,7 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : newText,
   };
   const textChange = { newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
+  const editKey = oldTexts && hash([path, textChange]);
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
@@ -89,7 +90,10 @@ export function followFileChange(
       staging && kind === 'EDIT'
         ? edits.replacementFacts(path, newText)
         : edits.targetFacts(path, kind, oldTexts, null, change);
-    if (kind === 'EDIT' && facts.hash !== context.hash) fail('TASK_FILE_REVISION_CHANGED');
+    if (kind === 'EDIT' && facts.hash !== context.hash) {
+      if (editKey && permission === 'EXACT_ACTION') turn.unspent.add(editKey);
+      fail('TASK_FILE_REVISION_CHANGED');
+    }
     if (!isParentPrepared) return facts;
     if (facts.siblings?.state !== 'PARENT_MISSING') fail('TASK_FILE_PARENT_CHANGED');
     return { ...facts, siblings: { state: 'PARENT_PREPARED', names: [] } };
@@ -160,7 +164,8 @@ export function followFileChange(
   async function authorize(request: Omit<FileConsentRequest, 'input'>): Promise<boolean> {
     const granted = taskGrant();
     const changes = request.movedFrom || kind === 'CREATE_DIRECTORY' ? [] : [textChange];
-    if ((await turn.authorize({ ...request, input: { path }, changes })) !== true) return false;
+    const isAllowed = editKey !== null && turn.unspent.delete(editKey);
+    if (!isAllowed && (await turn.authorize({ ...request, input: { path }, changes })) !== true) return false;
     await walked(path);
     if (granted && taskGrant() !== granted) return false;
     permission = granted ?? 'EXACT_ACTION';

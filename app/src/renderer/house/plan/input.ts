@@ -1,5 +1,5 @@
 // The pointer, the wheel and the keys on the plan.
-import { archSame } from '../../../shared/house/edits.ts';
+import { archDropFlatWalls, archSame } from '../../../shared/house/edits.ts';
 import { ARCH_SNAP_PX } from '../../../shared/house/grid.ts';
 import type { Pt } from '../../../shared/house/model.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
@@ -70,6 +70,7 @@ function dragging(plan: Plan, press: PointerEvent, drag: Drag): Gesture {
     end(event) {
       if (!isMoved) return;
       if (event.type === 'pointerup') drag(archAt(plan, event));
+      plan.sheet.m.levels.forEach(archDropFlatWalls);
       archSave(plan.sheet);
     },
   };

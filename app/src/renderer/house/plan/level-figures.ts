@@ -32,7 +32,10 @@ import { TEXT } from './grid-figures.ts';
 import { archFoundationDraw, archUtilsDraw } from './site-figures.ts';
 import { LENGTH_OFF, type LengthPlace, lengthPlace, roomWords, swingOf, thingsOn } from './word-places.ts';
 
-export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stage'>;
+export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stage'> & {
+  /** How far off an outer wall's face its length stands beyond the sizes of its openings, in sizes of a label. */
+  readonly lengthOff?: number;
+};
 
 const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room', [polygon(room.pts)]);
 
@@ -57,18 +60,33 @@ function archDrawWall(wall: Wall, openings: Opening[]): Figure {
   return group(wall.ext ? 'fp-wall is-outer' : 'fp-wall', pieces);
 }
 
+/** The direction of a line as its text is read: never upside down. */
+export function uprightDir([x, y]: Pt): Pt {
+  const isReversed = x < 0 || (x === 0 && y > 0);
+  return isReversed ? [-x, -y] : [x, y];
+}
+
+export function labelAlong(text: string, [x, y]: Pt, size: number, u: Pt): Figure {
+  const [cos, sin] = uprightDir(u);
+  const degrees = (Math.atan2(sin, cos) * 180) / Math.PI;
+  return label(text, [x, y], size, undefined, { transform: `rotate(${degrees} ${x} ${y})` });
+}
+
 /** The length, upright; an outer wall's stands in a dimension line with the draughtsman's slashes. */
-function wallLength(wall: Wall, { side, at: place }: LengthPlace, show: ArchShow, fs: number): Figure {
+function wallLength(
+  wall: Wall,
+  { side, at: place }: LengthPlace,
+  show: ArchShow,
+  fs: number,
+  farOff = LENGTH_OFF,
+): Figure {
   const length = archLen(wall);
   const u = archDir(wall);
   const n = archNormal(wall);
   const at = (s: number, off = 0) =>
-    moved(archAlong(wall, s), n, side * (wall.t / 2 + (LENGTH_OFF + off) * fs));
-  const degrees = (Math.atan2(u[1], u[0]) * 180) / Math.PI;
-  const [x, y] = at(place);
+    moved(archAlong(wall, s), n, side * (wall.t / 2 + ((wall.ext ? farOff : LENGTH_OFF) + off) * fs));
   const text = archFmtLen(show, length);
-  const turn = `rotate(${degrees >= 90 || degrees < -90 ? degrees + 180 : degrees} ${x} ${y})`;
-  const figures = [label(text, [x, y], 0.9 * fs, undefined, { transform: turn })];
+  const figures = [labelAlong(text, at(place), 0.9 * fs, u)];
   const gap = (0.3 * text.length + 0.3) * fs;
   if (wall.ext && length / 2 > gap) {
     const slash = (s: number) => [-0.25 * fs, 0.25 * fs].map((by) => moved(moved(at(s), u, by), n, by));
@@ -114,7 +132,7 @@ export const archWallsBelow = ({ walls }: Level): Figure =>
 
 /** Bottom to top. `below` is what shows of the level below; it lies over the floors, which would hide it. */
 export function levelParts(scene: PlanScene, k: number, below: readonly Part[]): Part[] {
-  const { m, lv, sel, show, stage } = scene;
+  const { m, lv, sel, show, stage, lengthOff } = scene;
   const level = archLevel(scene);
   const fs = TEXT * k;
   const frame = archBox(level);
@@ -135,7 +153,10 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
     const place =
       lengthPlace(level, wall, frame as Box, fs, shown, things) ??
       (isSelected('wall', wall.id) && { side: 1, at: archLen(wall) / 2 });
-    return place ? [part('wall', wall, [place, show.unit, fs], () => wallLength(wall, place, show, fs))] : [];
+    const off = openingsOf(level, wall).length > 0 ? lengthOff : undefined;
+    return place
+      ? [part('wall', wall, [place, show.unit, fs], () => wallLength(wall, place, show, fs, off))]
+      : [];
   });
   return [
     ...level.rooms.map((room) => part('room', room, 0, () => roomFloor(room))),

@@ -87,14 +87,13 @@ function freePlace({ pts }: Room, around: Box, words: Box, near: readonly Box[])
       return !near.some((thing) => overlaps(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
     };
   if (isFree(1)(middle)) return middle;
-  const [width, depth] = sizeOf(around);
-  const places = times(
-    TRIES ** 2,
-    (i): Pt => [
-      around.x0 + (((i % TRIES) + 0.5) * width) / TRIES,
-      around.y0 + ((Math.floor(i / TRIES) + 0.5) * depth) / TRIES,
-    ],
-  );
+  // Evenly over the room, and close beside each thing: a free strip may be just as wide as the words.
+  const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') => [
+    ...times(TRIES, (i) => around[from] + ((i + 0.5) * (around[to] - around[from])) / TRIES),
+    ...near.flatMap((thing) => [thing[from] - words[to], thing[to] - words[from]]),
+  ];
+  const downs = spots('y0', 'y1');
+  const places = spots('x0', 'x1').flatMap((x) => downs.map((y): Pt => [x, y]));
   places.push(middle);
   places.sort((one, other) => distance(one, middle) - distance(other, middle));
   return places.find(isFree(1)) ?? places.find(isFree(0.85)) ?? middle;

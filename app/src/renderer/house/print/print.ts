@@ -45,6 +45,7 @@ export function archPrintMount({ m, show }: ArchSheetState): () => void {
       'div',
       'arch-frame',
       el('div', 'arch-field', ...sheet.content),
+      el('p', 'arch-sheet-note', sheet.note ?? ''),
       titleBlock(m, sheet, index + 1, length),
     );
     return el('section', 'arch-leaf', frame);

@@ -13,11 +13,13 @@ import { archPlot } from '../../../shared/house/site.ts';
 import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
+import { TEXT } from '../plan/grid-figures.ts';
 import { archStairVoids, levelParts } from '../plan/level-figures.ts';
 import { archSiteDraw } from '../plan/site-figures.ts';
 import { type ArchShow, archLevelName, archMoney, archNumber } from '../show.ts';
 import { drawingSvg, fixed } from '../svg.ts';
 import { captioned, roomTitle } from '../views/unfoldings.ts';
+import { BEYOND_ROW, openingSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
 
 /** The drawing field, in millimetres of paper. */
 const ARCH_PRINT_AREA = [380, 220] as const;
@@ -33,6 +35,8 @@ export interface Sheet {
   /** The denominator; 0 for a table. */
   readonly scale: number;
   readonly content: readonly Element[];
+  /** Stands beside the title block. */
+  readonly note?: string;
 }
 
 /** The largest scale at which the windows fit the field side by side. */
@@ -66,13 +70,25 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
     ...own,
     items: own.items.filter((item) => withSite || isSeenWhole(item)),
   }));
-  const scene = { m: { ...m, levels }, lv, stage: '', show: { ...show, dims: true, items: true } };
-  const level = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
-  const figures = withSite ? [archSiteDraw(m, k, { isFirstLevel: true, isOnPaper: true }), ...level] : level;
+  const scene = {
+    m: { ...m, levels },
+    lv,
+    stage: '',
+    show: { ...show, dims: true, items: true },
+    ...(withSite ? {} : { lengthOff: BEYOND_ROW }),
+  };
+  const house = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
+  const fs = TEXT * k;
+  const own = m.levels[lv];
+  const figures = withSite
+    ? [archSiteDraw(m, k, { isFirstLevel: true, isOnPaper: true }), ...house, ...plotSizes(m, show, fs)]
+    : [...house, ...(own ? [...openingSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
+  const unit = t(`arch.unit.${show.unit}`);
   return {
     title,
     scale,
     content: [archPrintFit({ window, figures }, withSite ? 'fp is-site' : 'fp', scale)],
+    note: t(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', { unit }),
   };
 }
 

@@ -1,0 +1,161 @@
+// What a builder reads off a printed plan: where each opening stands and how large it is, where the house stands on
+// its plot, and where the section is taken.
+import { ARCH_ELEV_VIEWS, archElevFrame, archElevSpan } from '../../../shared/house/drawings/elevation.ts';
+import { type Figure, group, label, lines, polygon } from '../../../shared/house/drawings/figure.ts';
+import {
+  archAlong,
+  archBox,
+  archDir,
+  archInward,
+  archLen,
+  archNormal,
+  boxAround,
+  dot,
+  middleOf,
+  moved,
+  openingsOf,
+} from '../../../shared/house/geometry.ts';
+import { archFirstLevel } from '../../../shared/house/layouts.ts';
+import type { Box, HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
+import { t } from '../../base/i18n.ts';
+import { labelAlong, uprightDir } from '../plan/level-figures.ts';
+import { type ArchShow, archFmtLen } from '../show.ts';
+
+/** As shares of the usual size of a label: small texts, the row's line off a wall's face, and the section's marks beyond it. */
+const SMALL = 0.7;
+const ROW_OFF = 1.25;
+const CUT_OFF = 4.2;
+/** The length of a wall stands beyond the row of its openings. */
+export const BEYOND_ROW = 2.8;
+
+interface Size {
+  readonly from: number;
+  readonly to: number;
+  /** Under the line; over it stands the distance. */
+  readonly under?: string;
+}
+
+/** A row of sizes along a line, `off` away from it towards `out`. */
+function sizeRow(
+  line: Pick<Wall, 'a' | 'b'>,
+  out: Pt,
+  off: number,
+  sizes: readonly Size[],
+  show: ArchShow,
+  fs: number,
+): Figure {
+  const u = archDir(line);
+  const [x, y] = uprightDir(u);
+  const up: Pt = [y, -x];
+  const at = (s: number) => moved(archAlong(line, s), out, off);
+  const stops = [...new Set(sizes.flatMap(({ from, to }) => [from, to]))];
+  const across = (s: number, dir: Pt, by: number) => [moved(at(s), dir, -by), moved(at(s), dir, by)];
+  const diagonal: Pt = [u[0] + out[0], u[1] + out[1]];
+  const text = (words: string, s: number, side: number) =>
+    labelAlong(words, moved(at(s), up, side * 0.55 * fs), SMALL * fs, u);
+  return group('fp-dim is-outer', [
+    lines([[at(Math.min(...stops)), at(Math.max(...stops))], ...stops.map((s) => across(s, out, 0.35 * fs))]),
+    lines(
+      stops.map((s) => across(s, diagonal, 0.2 * fs)),
+      'heavy',
+    ),
+    ...sizes.flatMap(({ from, to, under }) => {
+      const middle = (from + to) / 2;
+      return [text(archFmtLen(show, to - from), middle, 1), ...(under ? [text(under, middle, -1)] : [])];
+    }),
+  ]);
+}
+
+/** The stretches between these places, without those that are too short to be built. */
+const between = (places: readonly number[]): Size[] =>
+  places.slice(1).flatMap((to, index) => {
+    const from = places[index] ?? 0;
+    return to - from > 1 ? [{ from, to }] : [];
+  });
+
+const heightOf = ({ kind, h, sill }: Opening, show: ArchShow): string =>
+  kind === 'window' ? `${archFmtLen(show, h)} ↑${archFmtLen(show, sill)}` : archFmtLen(show, h);
+
+/** Along an outer wall, from corner to corner. */
+function openingRow(level: Level, wall: Wall, frame: Box, show: ArchShow, fs: number): Figure[] {
+  const openings = openingsOf(level, wall).sort((one, other) => one.at - other.at);
+  if (openings.length === 0) return [];
+  const edges = openings.flatMap(({ at, w }) => [at - w / 2, at + w / 2]);
+  const sizes = between([0, ...edges, archLen(wall)]).map((size) => {
+    const own = openings.find(({ at }) => size.from < at && at < size.to);
+    return own ? { ...size, under: heightOf(own, show) } : size;
+  });
+  const [x, y] = archInward(level, wall, archLen(wall) / 2, frame);
+  return [sizeRow(wall, [-x, -y], wall.t / 2 + ROW_OFF * fs, sizes, show, fs)];
+}
+
+/** Beside an opening of a partition, where its door swings: the width over the height. */
+function openingWords(level: Level, wall: Wall, show: ArchShow, fs: number): Figure[] {
+  return openingsOf(level, wall).map((opening) => {
+    const [x, y] = moved(archAlong(wall, opening.at), archNormal(wall), wall.t / 2 + fs);
+    return group('fp-dim', [
+      label(archFmtLen(show, opening.w), [x, y - 0.4 * fs], SMALL * fs),
+      label(heightOf(opening, show), [x, y + 0.4 * fs], SMALL * fs),
+    ]);
+  });
+}
+
+export function openingSizes(level: Level, show: ArchShow, fs: number): Figure[] {
+  const frame = archBox(level);
+  if (!frame) return [];
+  return level.walls
+    .filter(archLen)
+    .flatMap((wall) =>
+      wall.ext ? openingRow(level, wall, frame, show, fs) : openingWords(level, wall, show, fs),
+    );
+}
+
+/** Above and to the left of the plot: its own size, and how far the house's outer faces stand from the boundary. */
+export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure[] {
+  const { w, h } = house.site;
+  const { walls } = archFirstLevel(house);
+  const outer = walls.filter(({ ext }) => ext);
+  const faces = boxAround(
+    outer.flatMap(({ a, b, t: thick }) => {
+      const [x, y] = archNormal({ a, b }).map((part) => (Math.abs(part) * thick) / 2) as [number, number];
+      return [a, b].flatMap((end): Pt[] => [
+        [end[0] - x, end[1] - y],
+        [end[0] + x, end[1] + y],
+      ]);
+    }),
+  );
+  const rows = (b: Pt, out: Pt, stops: readonly number[]) => {
+    const line = { a: [0, 0] as Pt, b };
+    const size = archLen(line);
+    const isInside = stops.every((s) => s >= 0 && s <= size);
+    const parts = isInside ? [sizeRow(line, out, fs, between([0, ...stops, size]), show, fs)] : [];
+    return [...parts, sizeRow(line, out, (isInside ? 2.5 : 1) * fs, [{ from: 0, to: size }], show, fs)];
+  };
+  return [
+    ...rows([w, 0], [0, -1], outer.length > 0 ? [faces.x0, faces.x1] : []),
+    ...rows([0, h], [-1, 0], outer.length > 0 ? [faces.y0, faces.y1] : []),
+  ];
+}
+
+/** Where the section is taken, and which way it looks. */
+export function sectionMarks(house: HouseModel, level: Level, fs: number): Figure[] {
+  const [first, own] = [archBox(archFirstLevel(house)), archBox(level)];
+  if (!first || !own) return [];
+  const look = ARCH_ELEV_VIEWS[archElevFrame(house).alongX ? 'right' : 'front'];
+  const along: Pt = [-look[1], look[0]];
+  const middle = middleOf(first);
+  const on = (u: number) => moved(middle, along, u - dot(middle, along));
+  const [from, to] = archElevSpan(own, along);
+  const mark = (end: number, way: number) => {
+    const [inner, outer] = [on(end + way * CUT_OFF * fs), on(end + way * (CUT_OFF + 1.4) * fs)];
+    const tip = moved(outer, look, 1.6 * fs);
+    const head = moved(outer, look, 0.9 * fs);
+    return group('fp-cut', [
+      lines([[inner, outer]], 'heavy'),
+      lines([[outer, head]]),
+      polygon([tip, moved(head, along, 0.3 * fs), moved(head, along, -0.3 * fs)]),
+      label(t('arch.print.cut'), moved(tip, look, 0.8 * fs), 1.2 * fs),
+    ]);
+  };
+  return [mark(from, -1), mark(to, 1)];
+}
