@@ -5,5 +5,6 @@ export function typeOver(field: HTMLTextAreaElement, text: string): boolean {
   const escaped = page.createElement('div');
   escaped.textContent = text;
   // No standard promises the command.
-  return page.activeElement === field && !!page.execCommand?.('insertHTML', false, escaped.innerHTML);
+  const command = text ? 'insertHTML' : 'delete';
+  return page.activeElement === field && !!page.execCommand?.(command, false, escaped.innerHTML);
 }

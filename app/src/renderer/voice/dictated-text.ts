@@ -3,14 +3,24 @@ import { joinSamples, louder } from '../../shared/voice/samples.ts';
 import { addSpoken } from '../../shared/voice/self-corrections.ts';
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
+import { typeOver } from '../base/type-over.ts';
 import { refreshSendState } from '../send/send-button.ts';
 import { type Mic, setPhase } from './mic-button.ts';
 import { clearMicNote, micNote } from './mic-note.ts';
 import { type Heard, recognize } from './recognition.ts';
 import { getVoiceLang } from './voice-settings.ts';
 
+/** The person may have typed it: Ctrl+Z brings it back. */
+function takeBack(input: HTMLTextAreaElement, left: string): void {
+  input.focus({ preventScroll: true });
+  input.select();
+  if (!typeOver(input, left)) input.value = left;
+}
+
 function insert({ col, input }: Mic, texts: readonly string[]): void {
-  input.value = addSpoken(input.value, texts);
+  const text = addSpoken(input.value, texts);
+  if (text.startsWith(input.value)) input.value = text;
+  else takeBack(input, text);
   input.scrollTop = input.scrollHeight;
   // Going back to the text from before a model's edit would now lose the dictated one.
   for (const chip of col.querySelectorAll('.composer-row .learn-chip')) chip.remove();
