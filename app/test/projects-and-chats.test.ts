@@ -160,6 +160,8 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await workspace.stop();
     logInToCodex(data, 'somebody-else');
     rmSync(shop, { recursive: true });
+    // As the browser does on a full disk.
+    rmSync(join(data, 'browser/Default/Local Storage'), { recursive: true });
     await start();
     await expect.poll(() => chatsUnder('course')).toEqual(['Only the first']);
     await at('.proj.broken', 'Pottery <b>shop</b>').waitFor();

@@ -95,6 +95,7 @@ export function run(shell: Shell): void {
   const quit: Step[] = [
     { name: 'queue', run: outbox.close },
     { name: 'last edits', run: window.saveLastEdits },
+    { name: 'kept storage', run: window.saveKeptStorage },
     { name: 'window place', run: window.keepPlace },
     { name: 'updates', run: updates.stop },
     { name: 'installer', run: connections.stopInstall },

@@ -2,6 +2,7 @@ import { startAccount } from './account/start.ts';
 import { applyAppearance } from './base/appearance.ts';
 import { startI18n } from './base/i18n.ts';
 import { startLastEdits } from './base/last-edits.ts';
+import { regainStored } from './base/stored.ts';
 import { startChats } from './chats/start.ts';
 import { startComposer } from './composer/start.ts';
 import { startDesign } from './design/start.ts';
@@ -66,6 +67,7 @@ const STARTS: readonly (() => void)[] = [
 ];
 
 // Not from the module's own body: at the first stack trace through it, the browser would read the whole bundle again.
-queueMicrotask(() => {
+queueMicrotask(async () => {
+  if (await regainStored().catch(() => false)) return location.reload();
   for (const start of STARTS) start();
 });

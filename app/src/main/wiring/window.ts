@@ -4,6 +4,7 @@ import { messageOf } from '../../shared/errors.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
+import { userDataDir } from '../core/user-data.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
 import * as outbox from '../services/outbox/outbox.ts';
@@ -11,6 +12,7 @@ import * as permissions from '../services/permissions/permissions.ts';
 import { isBusy } from '../services/settings/power.ts';
 import * as translate from '../services/translate/translate.ts';
 import * as copyText from '../services/window/copy-text.ts';
+import { registerKeptStorage } from '../services/window/kept-storage.ts';
 import { registerLastEdits } from '../services/window/last-edits.ts';
 import { createMainWindow, onPageLoad } from '../services/window/main-window.ts';
 import { storageOnDisk } from '../services/window/storage-on-disk.ts';
@@ -76,6 +78,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
     open,
     keepPlace,
     saveLastEdits: registerLastEdits(registry, getMainWindow),
+    saveKeptStorage: registerKeptStorage(registry, join(userDataDir(), 'window-storage')),
     // An installed workspace has its icon from its bundle.
     setDockIcon: () => app.isPackaged || app.dock?.setIcon(ICON),
     reopenOnRequest(): void {

@@ -1,4 +1,5 @@
 import { listOf, parseRecord } from '../../shared/values.ts';
+import { sundrel } from './sundrel.ts';
 
 /** The page's own storage. What can't be read counts as absent, what can't be written is let go. */
 export function readStored(key: string): string | null {
@@ -27,7 +28,22 @@ export function writeStored(key: string, value: string | null | undefined): void
   try {
     if (value === null || value === undefined) localStorage.removeItem(key);
     else writeWithRoom(key, value);
+    sundrel()?.keepStored?.(key, value ?? null);
   } catch {}
+}
+
+/** Missing from a storage that was lost, and from a new one. */
+const WHOLE = 'sundrel.storageWhole';
+
+/** On a full disk the browser deletes its storage. True when the page has to load anew, with its language. */
+export async function regainStored(): Promise<boolean> {
+  if (readStored(WHOLE) || !sundrel()?.keptStored) return false;
+  const kept = Object.entries(await sundrel().keptStored());
+  if (kept.length === 0)
+    for (const [key, value] of Object.entries(localStorage)) sundrel().keepStored(key, value);
+  for (const [key, value] of kept) localStorage.setItem(key, value);
+  localStorage.setItem(WHOLE, '1');
+  return kept.some(([key]) => key === 'ui:lang');
 }
 
 /** Plans of past answers, by an id that begins with their time: of all that is stored only they grow without end. */
@@ -45,12 +61,12 @@ export function writeWithRoom(key: string, value: string): void {
       const plans = Object.keys(localStorage).filter((name) => name.startsWith(PLAN_DOC_PREFIX));
       if (plans.length === 0) {
         // Too much even for an empty storage: they went in vain.
-        for (const [name, plan] of removed) localStorage.setItem(name, plan);
+        for (const [name, plan] of removed) writeStored(name, plan);
         throw error;
       }
       for (const name of plans.sort().slice(0, PLANS_AT_ONCE)) {
         removed.set(name, localStorage.getItem(name) ?? '');
-        localStorage.removeItem(name);
+        writeStored(name, null);
       }
     }
   }

@@ -27,6 +27,10 @@ export const appBridge = {
   measureDir: invoke<[], MeasureState | Refusal>('measure:get'),
   resetMeasureDir: invoke<[], MeasureState | Refusal>('measure:reset'),
   chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),
+  /** One entry of the page's storage, or null for one that is gone. */
+  keepStored: send<[key: string, value: string | null]>('stored:keep'),
+  /** All that was kept, for a page whose own storage was lost. */
+  keptStored: invoke<[], Readonly<Record<string, string>>>('stored:kept', { foreign: {} }),
   /** The page writes the edits that still wait for their pause, and says when it has. */
   onQuitting: event<[]>('app:quitting'),
   lastEditsSaved: send<[]>('app:lastEditsSaved'),

@@ -1,0 +1,37 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { appBridge } from '../../../shared/channels/app.ts';
+import { registerKeptStorage } from './kept-storage.ts';
+
+function open(folder: string) {
+  const calls = new Map<string, (event: unknown, ...args: never[]) => unknown>();
+  const note = (channel: string, answer: (event: unknown, ...args: never[]) => unknown) =>
+    void calls.set(channel, answer);
+  const save = registerKeptStorage({ handle: note, on: note, validateSender: () => true }, folder);
+  const call = (channel: string, ...args: unknown[]) => calls.get(channel)?.({}, ...(args as never[]));
+  return {
+    save,
+    keep: (key: string, value: string | null) => call(appBridge.keepStored.channel, key, value),
+    kept: () => call(appBridge.keptStored.channel),
+  };
+}
+
+test('what the disk does not take is kept in memory, and written once it can be', async () => {
+  const folder = join(tempFolder(), 'window-storage');
+  // As good as a full disk: nothing can be written below it.
+  writeFileSync(folder, '');
+  const first = open(folder);
+  first.keep('projects', 'old');
+  first.keep('look', 'dark');
+  await first.save();
+  expect(await first.kept()).toEqual({ projects: 'old', look: 'dark' });
+  rmSync(folder);
+  first.keep('projects', 'new');
+  await first.save();
+  expect(await open(folder).kept()).toEqual({ projects: 'new', look: 'dark' });
+  first.keep('look', null);
+  await first.save();
+  expect(await open(folder).kept()).toEqual({ projects: 'new' });
+});

@@ -1,0 +1,71 @@
+// A second copy of what the page has stored. On a full disk the browser deletes its own, with the list of projects.
+import { createHash } from 'node:crypto';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { appBridge } from '../../../shared/channels/app.ts';
+import { messageOf } from '../../../shared/errors.ts';
+import { oneAtATime } from '../../../shared/one-at-a-time.ts';
+import { warn } from '../../core/log.ts';
+import { type Registry, serve } from '../../core/serve.ts';
+
+const AGAIN_MS = 10_000;
+const UNFINISHED = '.tmp';
+
+/** Each entry has a file of its own. Gives the step of the quit that writes what still waits. */
+export function registerKeptStorage<Event>(registry: Registry<Event>, folder: string): () => Promise<void> {
+  /** By key; nothing for an entry that the page has removed. */
+  const waiting = new Map<string, string | null>();
+  let again: NodeJS.Timeout | undefined;
+
+  async function write(key: string, value: string | null): Promise<void> {
+    const file = join(folder, createHash('sha256').update(key).digest('hex'));
+    if (value === null) return rm(file, { force: true });
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    await writeFile(file + UNFINISHED, JSON.stringify([key, value]), { mode: 0o600 });
+    await rename(file + UNFINISHED, file);
+  }
+
+  const writeAll = oneAtATime(async () => {
+    for (const [key, value] of waiting) {
+      await write(key, value);
+      if (waiting.get(key) === value) waiting.delete(key);
+    }
+  });
+
+  async function save(): Promise<void> {
+    try {
+      await writeAll();
+      again = undefined;
+    } catch (error) {
+      if (!again) warn('[kept-storage]', messageOf(error));
+      clearTimeout(again);
+      again = setTimeout(save, AGAIN_MS).unref();
+    }
+  }
+
+  async function read(): Promise<Readonly<Record<string, string>>> {
+    const names = await readdir(folder).catch(() => []);
+    const files = names.filter((name) => !name.endsWith(UNFINISHED)).map((name) => join(folder, name));
+    const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(() => '')));
+    const entries = new Map<string, string | null>([...texts.flatMap(entryIn), ...waiting]);
+    return Object.fromEntries([...entries].filter((entry): entry is [string, string] => entry[1] !== null));
+  }
+
+  serve(registry, appBridge, {
+    keepStored(_event, key, value) {
+      waiting.set(key, value);
+      void save();
+    },
+    keptStored: read,
+  });
+  return save;
+}
+
+/** A power loss may leave a file empty. */
+function entryIn(text: string): [string, string][] {
+  try {
+    return [JSON.parse(text)];
+  } catch {
+    return [];
+  }
+}
