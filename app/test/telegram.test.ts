@@ -81,8 +81,9 @@ test.runIf(realClaudeMayRun())(
     await second.kill9();
     installRealClaude(at.home, service.url);
     const third = await at.start();
-    await expect.poll(() => bot.kept.told.at(-1)).toContain('пережило перезапуск');
-    await third.page.locator('.chat-row').first().click();
+    await expect.poll(() => bot.kept.told.at(-1)).toContain('computer: Still waiting');
+    // The chat stands open, so whoever is away can go on in it.
+    await expect.poll(() => bot.routes).toMatchObject([{ sessionId: address }]);
     await third.page.locator('.queue-btns .btn').first().click();
     await expect.poll(() => bot.kept.results.two, SLOWLY).toMatchObject({ ok: true, result: 'All is well.' });
     expect(bot.kept.told).toHaveLength(3);
@@ -190,7 +191,6 @@ test.runIf(realClaudeMayRun())(
       .poll(() => bot.kept.told, SLOWLY)
       .toEqual([expect.stringContaining('A restart cut the work off')]);
     service.hurry();
-    await page.locator('.chat-row').first().click();
     await page.locator('.queue-btns .btn').first().click();
     await expect
       .poll(() => bot.kept.told.slice(1), SLOWLY)

@@ -30,7 +30,11 @@ const PAGE = `<!doctype html><meta charset="utf-8"><meta name="viewport" content
 const $ = (id) => document.getElementById(id);
 const make = (tag, textContent, more) => Object.assign(document.createElement(tag), { textContent }, more);
 const post = async (what, body) => (await fetch(what, { method: 'POST', body: JSON.stringify({ chat: $('chats').value, ...body }) })).json();
-const act = async (what, body) => { $('reply').textContent = JSON.stringify(await post(what, body)); };
+const act = async (what, body) => {
+  const reply = await post(what, body);
+  $('reply').textContent = JSON.stringify(reply);
+  return reply;
+};
 const reasons = {
   'unknown-device': 'Not paired. Type the code that Settings → Remote shows',
   'remote-disabled': 'Switched off under Settings → Remote',
@@ -51,12 +55,20 @@ for (const form of document.forms) form.onsubmit = async (event) => {
   event.preventDefault();
   const { file, ...fields } = Object.fromEntries(new FormData(form));
   const bytes = file?.size ? Array.from(new Uint8Array(await file.arrayBuffer())) : undefined;
-  // A second press must not send the same once more.
+  // What was not taken stays in its field. Its key tells a second try from a second message: the first may have arrived.
+  form.inert = true;
+  const requestKey = (form.dataset.key ||= crypto.randomUUID());
+  const reply = await act(form.id, { ...fields, fileName: file?.name, bytes, requestKey }).catch(() => undefined);
+  form.inert = false;
+  if (!reply) $('reply').textContent = 'No connection. Press again to send it.';
+  if (!reply || reply.ok === false || reply.error) return;
+  form.dataset.key = '';
   for (const sent of form.querySelectorAll('[name=text], [type=file]')) sent.value = '';
-  await act(form.id, { ...fields, fileName: file?.name, bytes });
 };
+document.oninput = ({ target }) => { target.form.dataset.key = ''; };
 for (;; await new Promise((done) => setTimeout(done, 700))) {
   const { routes, told, board, chat } = await post('look').catch(() => ({}));
+  if (!board) $('state').textContent = 'No connection';
   if (!board) continue;
   draw('routes', routes.map((route) => [route.sessionId, route.agent + ': ' + (route.title || route.chatId)]), option);
   draw('told', told.map((line) => [line]), ([line]) => make('li', line));
@@ -85,7 +97,9 @@ export async function serveBotPage(bot: Bot) {
       board: await phone.call('phone-snapshot', { watch: chat }),
       chat: chat.chatId && (await phone.call('phone-chat', chat)),
     }),
-    task: ({ sessionId, text, key }) => ({ key: bot.sendTask(sessionId, text, key || undefined) }),
+    task: ({ sessionId, text, key, requestKey }) => ({
+      key: bot.sendTask(sessionId, text, key || requestKey),
+    }),
     mood: ({ mood }) => Object.assign(bot, { mood }).mood,
     drop: bot.dropLine,
     hush: () => Object.assign(bot.kept, { alarms: {} }).alarms,
@@ -93,8 +107,8 @@ export async function serveBotPage(bot: Bot) {
     unlock: ({ pin }) => phone.unlock(pin),
     lock: () => phone.call('lock'),
     fresh: ({ agent }) => phone.call('new-chat', { agent }),
-    send: ({ text, fileName, bytes }, { agent, chatId }) =>
-      phone.send(agent, chatId, text, bytes && { [fileName]: Buffer.from(bytes) }),
+    send: ({ text, fileName, bytes, requestKey }, { agent, chatId }) =>
+      phone.send(agent, chatId, text, bytes && { [fileName]: Buffer.from(bytes) }, requestKey),
     stop: (_sent, chat) => phone.call('request-stop', chat),
     answer: ({ card, answer }) => phone.answer(card, answer),
   };

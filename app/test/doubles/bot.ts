@@ -67,7 +67,7 @@ export async function startBot(socketPath: string, stateFile = `${socketPath}.bo
   function storeResult(key: string, result: Line): void {
     if (kept.results[key]) return;
     kept.results[key] = { engine: routeOf(result.sessionId)?.agent, ...result };
-    kept.told.push(result.ok ? result.result : `Failed: ${result.error}`);
+    kept.told.push(result.ok ? result.result : (result.text ?? `Failed: ${result.error}`));
     delete kept.tasks[key];
     save();
   }

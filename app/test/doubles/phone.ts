@@ -97,6 +97,7 @@ export function createPhone(road: Road) {
       chatId: string,
       text: string,
       files: Record<string, Buffer> = {},
+      key?: string,
     ): Promise<Line> {
       const attachments: Line[] = [];
       for (const [name, bytes] of Object.entries(files)) {
@@ -107,7 +108,7 @@ export function createPhone(road: Road) {
       tasks += 1;
       return call('submit-request', {
         kind: 'send-to-agent',
-        requestKey: String(tasks),
+        requestKey: key ?? String(tasks),
         agent,
         chatId,
         text,

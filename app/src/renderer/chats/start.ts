@@ -12,6 +12,7 @@ import { chatQuoteLabel, chatSendQuotes } from './chat-links.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
 import { createCodexAccount } from './codex-account.ts';
 import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
+import { openCutOffChats } from './cut-off-chats.ts';
 import { iconColor } from './icon-mark.ts';
 import { newLooseChat, openChatInGroup } from './open-chat.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
@@ -45,4 +46,5 @@ export function startChats(): void {
   void initClaudeChats();
   void initCodexChats().then(resyncAfterChatsLoad);
   for (const agent of PROVIDER_CHAT_AGENTS) void initProviderChats(agent);
+  void openCutOffChats();
 }

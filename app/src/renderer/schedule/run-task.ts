@@ -15,9 +15,9 @@ import type { Chat } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, enabledPaths } from '../state/projects.ts';
 import { nextReqId } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
-import { allGroups, feedOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
+import { behindThePerson } from '../windows/behind.ts';
+import { openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
-import { frontOf, setActiveTab } from '../windows/tabs.ts';
 import { changeEntry, type ScheduleEntry, scheduleLoad } from './entries.ts';
 import { awaitEnd, tellEnd } from './phone-notices.ts';
 
@@ -97,29 +97,22 @@ async function ownChat({ agent, chatId }: ScheduleEntry): Promise<Chat | undefin
   return chat;
 }
 
-/** The person keeps their tab, their place in its feed and the keyboard. */
 function openBehind({ agent, project }: ScheduleEntry, chat: Chat | undefined): HTMLElement | null {
-  const [screen] = allGroups();
-  const front = frontOf(screen);
-  const feed = feedOf(front);
-  const focused = document.activeElement;
-  const scrollTop = feed?.scrollTop ?? 0;
   const open = openWindowsOf(agent);
-  const col =
-    open.length < MAX_WINDOWS_PER_AGENT
-      ? openAgentWindow(agent, screen, open.length > 0)
-      : open.find((each) => isFree(each));
-  if (!col) return null;
-  const { instanceId = '' } = col.dataset;
-  if (chat) openChatInWindow(agent, instanceId, chat);
-  else {
-    startNewChatInWindow(agent, instanceId);
-    if (project) birthProjects.set(instanceId, project);
-  }
-  if (screen && front?.isConnected) setActiveTab(screen, front.dataset.instanceId ?? '');
-  if (feed) feed.scrollTop = scrollTop;
-  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
-  return col;
+  return behindThePerson((screen) => {
+    const col =
+      open.length < MAX_WINDOWS_PER_AGENT
+        ? openAgentWindow(agent, screen, open.length > 0)
+        : open.find((each) => isFree(each));
+    if (!col) return null;
+    const { instanceId = '' } = col.dataset;
+    if (chat) openChatInWindow(agent, instanceId, chat);
+    else {
+      startNewChatInWindow(agent, instanceId);
+      if (project) birthProjects.set(instanceId, project);
+    }
+    return col;
+  });
 }
 
 /** Behind another, at rest, and with nothing of the person's in it but perhaps an earlier task's chat. */

@@ -3,16 +3,22 @@ import { uiDate } from '../base/dates.ts';
 import { t } from '../base/i18n.ts';
 import { projectAt, projectTitle } from '../state/projects.ts';
 import { agentLabel } from '../windows/agents.ts';
-import type { ScheduleEntry } from './entries.ts';
+import { type ScheduleEntry, scheduleMinutes } from './entries.ts';
 
 /** From Monday to Sunday. */
 export const SCHEDULE_WEEK = [1, 2, 3, 4, 5, 6, 0];
 
 export const scheduleDayName = (day: number): string => t('time.weekdays').split(' ')[day] ?? '';
 
+/** As every other clock in the window, and as the form's own field. */
+function timeOfDay(time: string): string {
+  const minutes = scheduleMinutes(time);
+  return minutes < 0 ? time : clockTime(new Date(2000, 0, 1, 0, minutes));
+}
+
 export function scheduleWhen({ days, time }: ScheduleEntry): string {
   const names = SCHEDULE_WEEK.filter((day) => days.includes(day)).map(scheduleDayName);
-  return `${names.length % 7 === 0 ? t('sched.everyDay') : names.join(', ')} · ${time}`;
+  return `${names.length % 7 === 0 ? t('sched.everyDay') : names.join(', ')} · ${timeOfDay(time)}`;
 }
 
 function lastRunText(lastRun: number): string {

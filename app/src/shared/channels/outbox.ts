@@ -74,6 +74,10 @@ type OrphansAnswer =
     }
   | OutboxRefusal;
 
+type CutOffAnswer =
+  | { readonly ok: true; readonly chats: readonly { readonly agent: string; readonly chatId: string }[] }
+  | OutboxRefusal;
+
 /** A turn that ended while no page could draw it, with all that was streamed of it. */
 export interface EndedTurn {
   readonly start: TurnStarted & { readonly startedAt: number };
@@ -97,6 +101,7 @@ export const outboxBridge = {
   >('outbox:cancelChat'),
   outboxKick: send<[agent: OutboxAgent, chatId: string]>('outbox:kick'),
   outboxDetach: send<[instanceId: string]>('outbox:detach'),
+  outboxCutOff: invoke<[], CutOffAnswer>('outbox:cutOff'),
   turnsOrphans: invoke<[agent: OutboxAgent, chatId?: string, instanceId?: string], OrphansAnswer>(
     'turns:orphans',
   ),

@@ -1,3 +1,4 @@
+import { stripMemoryMarkers } from '../../../shared/memory-marker.ts';
 import { listOf, recordOf } from '../../../shared/values.ts';
 
 /** A message that joined a running turn, and where in the turn's words it was said. */
@@ -22,6 +23,22 @@ export function answeredBefore(qids: readonly string[], { earlier, joined }: Sai
     return earlier.filter((_words, part) => part > own && isAnswer(part)).join('\n\n');
   };
   return Object.fromEntries(qids.map((qid) => [qid, wordsTo(qid)]).filter(([, words]) => words));
+}
+
+/** Code or a table: most likely the very thing that the person asked for. */
+const CONTENT = /^ *(?:```|~~~|\|.*\|\s*$)/m;
+
+/** The answer alone, out of all that was said in the turn. What a message of the person cut off was one, too. */
+export function withoutAsides(
+  text: string,
+  stepsAt: readonly number[],
+  joined: readonly Pick<JoinedAt, 'at'>[] = [],
+): string {
+  const answersEnd = new Set([...joined.map(({ at }) => at), text.length]);
+  const ends = [...new Set([...stepsAt, ...answersEnd])].sort((a, b) => a - b);
+  const parts = ends.map((end, index) => ({ end, words: text.slice(ends[index - 1] ?? 0, end).trim() }));
+  const answers = parts.filter(({ end, words }) => words && (answersEnd.has(end) || CONTENT.test(words)));
+  return stripMemoryMarkers(answers.map(({ words }) => words).join('\n\n') || text);
 }
 
 interface Item {

@@ -59,6 +59,7 @@ interface TurnSoFar {
   /** The person's words: the prompt of a later run may be the workspace's own. */
   readonly question: string;
   readonly shown: string;
+  readonly stepsAt: readonly number[];
   readonly gotText: boolean;
   readonly hadTool: boolean;
   readonly answeredAttempts: readonly string[];

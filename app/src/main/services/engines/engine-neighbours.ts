@@ -3,6 +3,8 @@ export interface TurnEndReport<Native> {
   readonly clean: boolean;
   readonly stopped: boolean;
   readonly answer: string;
+  /** Where in it a step began, if it also holds what was said on the way. */
+  readonly stepsAt?: readonly number[];
   readonly answeredAttempts: readonly string[];
   readonly native: Native;
 }

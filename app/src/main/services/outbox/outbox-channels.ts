@@ -29,6 +29,7 @@ export function register<Event extends { readonly sender: PageHandle }>(
       if (typeof instanceId === 'string' && instanceId.length <= INSTANCE_ID_MAX)
         outbox.detachInstance(instanceId);
     },
+    outboxCutOff: () => ({ ok: true, chats: outbox.takeCutOff() }),
     turnsOrphans: (_event, agent, chatId, instanceId) => ({
       ok: true,
       resumed: chatId ? outbox.reattach(agent, chatId, instanceId ?? '') : { ok: false },

@@ -265,6 +265,11 @@ export function reattach(agent: string, chatId: string, instanceId: string): tur
   );
 }
 
+export function takeCutOff(): ReturnType<typeof recovery.takeCutOff> {
+  load();
+  return recovery.takeCutOff();
+}
+
 /** Only once for each load of the page. */
 export const takeEnded: typeof turnReplay.takeEnded = (...place) =>
   deps?.turnReplay.takeEnded(...place) ?? [];

@@ -18,6 +18,7 @@ import {
   WRITABLE_AGENT_IDS,
   withoutTrailingSlashes,
 } from './ovrel-remote-protocol.ts';
+import { shownText } from './shown-text.ts';
 
 type Mark = (agent: string, chatId: string) => boolean;
 
@@ -128,28 +129,15 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
   };
 }
 
-/** What the desk shows of a message without a click: the words between the steps would leave no room for the answer. */
-function shownText({ text, work }: ChatMessage): string {
-  const { items, from } = recordOf(work);
-  const inSight = listOf(items)
-    .map(recordOf)
-    .filter(({ k, l, p }) => k === 'note' && l === 1 && p !== 1);
-  const last = textOf(text).slice(finite(from));
-  return [...inSight.map((note) => textOf(note.text)), last]
-    .map((part) => part.trim())
-    .filter(Boolean)
-    .join('\n\n');
-}
-
 function messageRow(message: ChatMessage) {
-  const { role, text, ts, attachments } = message;
+  const { role, ts, attachments } = message;
   const cutMark = withCutMark({ ...message, text: '' }, t);
   const names = listOf(attachments)
     .map(recordOf)
     .map(({ name, att }) => maskedCut(name || att, LIMITS.CHAT_TITLE_MAX_CHARS));
   return {
     role,
-    text: maskedCut(shownText(message) || text, LIMITS.CHAT_MESSAGE_MAX_CHARS - cutMark.length) + cutMark,
+    text: maskedCut(shownText(message), LIMITS.CHAT_MESSAGE_MAX_CHARS - cutMark.length) + cutMark,
     ts: finite(ts),
     ...(names.length > 0 && { attachments: names }),
   };

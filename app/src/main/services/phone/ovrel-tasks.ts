@@ -1,6 +1,8 @@
 // The one road from the phone into the workspace's work. The right to take it was proven by the gateway.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
+import { voiceDefaultLang } from '../../../shared/voice/languages.ts';
+import { uiLang } from '../../core/i18n.ts';
 import type * as liveTurns from '../chats/live-turns.ts';
 import type { FitPicture } from '../files/index.ts';
 import type * as outbox from '../outbox/outbox.ts';
@@ -100,7 +102,7 @@ export function createOvrelTasks(deps: TasksDeps) {
     async transcribeSpeech(samples: Float32Array): Promise<unknown> {
       if (!speech?.available()) throw new Error('whisper-server is not available');
       // On a silent tail the engine invents stock phrases.
-      return speech.transcribe(speech.trimTrailingSilence(samples), 'ru');
+      return speech.transcribe(speech.trimTrailingSilence(samples), voiceDefaultLang(uiLang()));
     },
   };
 }

@@ -1,7 +1,10 @@
 // Tells the person in Telegram that a task waits for a decision at the computer. A hold and a card are announced only
 // once, so a notice is kept until the bot acknowledges it.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
-import { t } from '../../core/i18n.ts';
+import type { QueuedMessage } from '../../../shared/outbox-events.ts';
+import { problemOf } from '../../../shared/outbox-problem.ts';
+import { t, uiLang } from '../../core/i18n.ts';
+import { maskedCut } from '../phone/masked.ts';
 import { reasonIn } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { type HoldNotice, type PendingOutcome, type TaskLinks, workingAgent } from './task-links.ts';
@@ -82,12 +85,17 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
     resendHoldNotices,
     dropHoldNotice,
 
-    tellHold(link: PendingOutcome, hold: string): void {
+    tellHold(link: PendingOutcome, hold: string, rec: QueuedMessage): void {
       if (link.outcome || link.holdTold === hold || link.holdNotice?.hold === hold) return;
       if (link.holdTold) dropHoldNotice(link);
       const words = HOLD_WORDS.get(hold) ?? hold;
       if (words) {
-        link.holdNotice = { hold, round: link.holdRound, tries: 0, message: noticeOf(link, hold, words) };
+        link.holdNotice = {
+          hold,
+          round: link.holdRound,
+          tries: 0,
+          message: noticeOf(link, hold, words, rec),
+        };
         resendHoldNotices();
       } else log(`удержание снимет сама очередь, владельца не зову: ${hold} · ${link.key}`);
     },
@@ -132,13 +140,26 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
   };
 }
 
-const noticeOf = (link: PendingOutcome, hold: string, words: string) =>
-  messageOf(
+function noticeOf(link: PendingOutcome, hold: string, words: string, rec: QueuedMessage) {
+  const what = uiLang() !== 'ru' && problemLabel(rec);
+  return messageOf(
     workingAgent(link),
     link.sessionId,
-    `Задание с телефона ждёт твоего решения в окне приложения: ${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
+    what
+      ? t('main.telegram.waitsAtDesk', { what })
+      : `Задание с телефона ждёт твоего решения в окне приложения: ${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
     `hold-${sha256Hex(`${hold}\n${link.key}\n${link.holdRound}`).slice(0, 32)}`,
   );
+}
+
+/** So much of a task tells which one is meant. */
+const TASK_SHOWN_MAX = 80;
+
+/** The task and what it waits for, as its bubble says it. */
+export function problemLabel(rec: QueuedMessage): string | undefined {
+  const problem = problemOf(rec, t);
+  return problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem.text}`;
+}
 
 const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({
   type: 'enqueue-notification',

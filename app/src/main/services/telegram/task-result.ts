@@ -6,7 +6,10 @@ import { type Body, jsonBytes } from '../phone/ovrel-remote-protocol.ts';
 import { MAX_LINE_BYTES } from './bot-wire.ts';
 import type { PendingOutcome } from './task-links.ts';
 
-export type Outcome = { readonly answer: ChatMessage } | { readonly error: string };
+export type Outcome =
+  | { readonly answer: ChatMessage }
+  /** The text is the reason in the words of the desk. */
+  | { readonly error: string; readonly text?: string | undefined };
 
 /** With room for one more read, since a bot may measure its buffer as the wire does. */
 const RESULT_MAX_BYTES = MAX_LINE_BYTES - 64 * 1024;
@@ -28,7 +31,10 @@ export function taskResult(
     ...(namedAgent && { engine: namedAgent }),
     ...(sessionId && { sessionId }),
   };
-  if ('error' in outcome) return { ...address, ok: false, error: outcome.error };
+  if ('error' in outcome) {
+    const { error, text } = outcome;
+    return { ...address, ok: false, error, ...(text && { text }) };
+  }
   const saying = (text: string) => ({
     ...address,
     ok: true,

@@ -127,6 +127,27 @@ test('a task that another one joined brings its own answer too', async () => {
   ]);
 });
 
+test.each([
+  ['I look.', 'They pass.', 'They pass.'],
+  ['```\n42\n```', 'That is the list.', '```\n42\n```\n\nThat is the list.'],
+  ['Mended.', '', 'Mended.'],
+])(
+  'what is said between the steps stays at the desk, unless it is the thing itself: %j',
+  async (aside, last, result) => {
+    const { bot, run, drained } = await desk();
+    bot.sendTask(ADDRESS, 'Do the tests pass?', 'k');
+    await drained();
+    const said = `First the files.\n\n${aside}`;
+    run.end(run.engine.started[0], {
+      clean: true,
+      answer: `${said}\n\n${last}`.trim(),
+      stepsAt: [16, said.length],
+    });
+    await drained();
+    expect(bot.kept.results.k?.result).toBe(result);
+  },
+);
+
 test('an answer that is cut short or too long for a line says so', async () => {
   const { bot, run, drained, heard } = await desk();
   bot.sendTask(ADDRESS, 'hello', 'k');

@@ -3,19 +3,17 @@ import type { Socket } from 'node:net';
 import { SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
-import { problemOf } from '../../../shared/outbox-problem.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
-import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isInFlight } from '../outbox/dispatch/save-hold.ts';
-import { maskedCut, maskedMessage } from '../phone/masked.ts';
+import { maskedMessage } from '../phone/masked.ts';
 import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { PHONE_LABEL } from '../phone/ovrel-tasks.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
 import { createBotWire } from './bot-wire.ts';
-import { type CardNotice, createHoldNotices } from './hold-notices.ts';
+import { type CardNotice, createHoldNotices, problemLabel } from './hold-notices.ts';
 import { ownedConnection } from './owned-socket.ts';
 import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
 import { taskResult } from './task-result.ts';
@@ -34,8 +32,6 @@ export interface BridgeDeps extends TaskPorts {
 
 /** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
-/** So much of a task tells which one is meant. */
-const TASK_SHOWN_MAX = 80;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
 export function createTelegramBridge() {
@@ -121,16 +117,15 @@ export function createTelegramBridge() {
   }
 
   function tellPhoneProblem(rec: QueuedMessage): void {
-    const { qid, crid, agent, chatId, state, text } = rec;
+    const { qid, crid, agent, chatId, state } = rec;
     if (!AWAY_LABELS.some((label) => crid?.startsWith(label))) return;
     // The window itself tells how a scheduled task has ended.
     const isTold = state === 'failed' && crid?.startsWith(SCHEDULED_LABEL);
-    const problem = isTold ? undefined : problemOf(rec, t);
-    if (!problem) {
+    const label = isTold ? undefined : problemLabel(rec);
+    if (!label) {
       holds.dropCard(qid);
       return;
     }
-    const label = `${maskedCut(text.trim(), TASK_SHOWN_MAX)}\n${problem.text}`;
     holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label });
   }
 

@@ -2,12 +2,15 @@
 import type { ChatMessage } from '../../../shared/chat-records.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
+import { problemOf } from '../../../shared/outbox-problem.ts';
 import { textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
 import type * as chatStore from '../chats/chat-store/index.ts';
 import type * as outbox from '../outbox/outbox.ts';
 import { reasonIn } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import type { ColumnRow } from '../phone/ovrel-wire.ts';
+import { shownText } from '../phone/shown-text.ts';
 import type { BotLine, HoldNotices } from './hold-notices.ts';
 import { keyIn, namedAgentOf, type PendingOutcome, type TaskLinks, workingAgent } from './task-links.ts';
 import { type Outcome, taskResult } from './task-result.ts';
@@ -101,22 +104,25 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     const pending = pendingFor(rec.qid, rec);
     if (!pending) return;
     if (rec.state === 'failed' || rec.state === 'canceled')
-      finish(pending, () => ({ error: `app turn ${rec.state}: ${rec.reason || 'unknown'}` }));
+      finish(pending, () => ({
+        error: `app turn ${rec.state}: ${rec.reason || 'unknown'}`,
+        text: problemOf(rec, t)?.text,
+      }));
     else if (rec.state === 'completed')
       finish(pending, () => {
         const answer = answerFromChat(pending, rec.chatId);
         return answer && textOf(answer.text)
-          ? { answer }
+          ? { answer: { ...answer, text: shownText(answer, pending.qid) } }
           : { error: 'app turn completed without text answer' };
       });
-    else if (rec.hold) holds.tellHold(pending, rec.hold);
+    else if (rec.hold) holds.tellHold(pending, rec.hold, rec);
     else holds.dropHoldNotice(pending);
   }
 
   /** The queue sets this hold without an event, and a task that was cut off has no hold at all. */
   function tellRestartHold(rec: QueuedMessage): void {
     const pending = (rec.hold === 'restart' || rec.state === 'needs_decision') && pendingFor(rec.qid, rec);
-    if (pending) holds.tellHold(pending, 'restart');
+    if (pending) holds.tellHold(pending, 'restart', rec);
   }
 
   return {
@@ -147,10 +153,10 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     onOutboxEvent(event: OutboxEvent): void {
       if (event.kind === 'state') onState(event.rec);
       if (event.kind !== 'answerSaved') return;
-      const { msg, before } = event;
+      const { msg, before, told = msg.text } = event;
       const first = (msg.sourceQids ?? []).map((qid) => pendingFor(qid, event)).find(Boolean);
       if (!first) return;
-      const text = [before?.[first.qid], msg.text].filter(Boolean).join('\n\n');
+      const text = [before?.[first.qid], told].filter(Boolean).join('\n\n');
       finish(first, () => ({ answer: { ...msg, text } }));
     },
 

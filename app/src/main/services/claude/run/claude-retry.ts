@@ -67,11 +67,11 @@ export const wordsOf = (payload: ClaudeTurnPayload): string =>
   payload.opts.userSource?.text ?? questionOf(payload);
 
 function withSoFar(run: ClaudeRun): ClaudeTurnPayload {
-  const { payload, shown, gotText, hadTool, spent } = run;
+  const { payload, shown, stepsAt, gotText, hadTool, spent } = run;
   const question = questionOf(payload);
   return {
     ...payload,
-    soFar: { question, shown, gotText, hadTool, spent, answeredAttempts: answeredAttempts(run) },
+    soFar: { question, shown, stepsAt, gotText, hadTool, spent, answeredAttempts: answeredAttempts(run) },
   };
 }
 

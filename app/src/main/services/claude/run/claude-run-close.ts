@@ -57,6 +57,7 @@ function report(run: ClaudeRun): void {
     clean,
     stopped: isStopped(run) && !clean,
     answer: shown,
+    stepsAt: run.stepsAt,
     answeredAttempts: answeredAttempts(run),
     native: { claudeSessionId: sessionId },
   });

@@ -95,6 +95,8 @@ export interface ClaudeRun {
   streamedId: unknown;
   /** Every text sent as `delta`, in order: exactly what the person reads. */
   shown: string;
+  /** Where in it a step began. */
+  readonly stepsAt: number[];
   /** The same before it was masked, as far as this run wrote it. */
   said: string;
   /** Where in it each block of the streamed message begins. */
@@ -147,7 +149,7 @@ type Start = Pick<ClaudeRun, 'core' | 'event' | 'payload' | 'win' | 'proc' | 'fo
 /** A run that continues a turn begins with what the turn has shown and done. */
 export function newRun({ launched, ...start }: Start): ClaudeRun {
   const { payload, win } = start;
-  const { shown = '', gotText = false, hadTool = false, spent } = payload.soFar ?? {};
+  const { shown = '', stepsAt = [], gotText = false, hadTool = false, spent } = payload.soFar ?? {};
   return {
     ...start,
     id: payload.id,
@@ -181,6 +183,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     openThink: false,
     streamedId: undefined,
     shown,
+    stepsAt: [...stepsAt],
     said: '',
     blockStarts: [],
     abandonedFrom: undefined,

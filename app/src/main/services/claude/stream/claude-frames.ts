@@ -118,6 +118,7 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
     run.openToolIds.add(step.toolId);
     if (block.name === SHOT_TOOL) run.shotToolIds.add(step.toolId);
     run.hadTool = true;
+    run.stepsAt.push(run.shown.length);
     send(run, step);
     notePlanCall(run, block);
   }

@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatSnapshot } from '../../../../shared/chat-records.ts';
 import type { OutboxEvent } from '../../../../shared/outbox-events.ts';
-import { answeredBefore, type Said } from '../../chats/turn-words.ts';
+import { answeredBefore, type Said, withoutAsides } from '../../chats/turn-words.ts';
 import { discardRec } from '../intake/outbox-discard.ts';
 import type { OutboxAgent, OutboxRecord } from '../outbox-types.ts';
 import { allRecs, getRec, setFlag, transition } from '../records/outbox-record.ts';
@@ -41,6 +41,8 @@ export interface TurnEndReport {
   readonly stopped?: boolean;
   /** As the person saw it. */
   readonly answer?: string;
+  /** Where in it a step began, if it also holds what was said on the way. */
+  readonly stepsAt?: readonly number[];
   /** The joined messages that this answer provably covers. */
   readonly answeredAttempts?: readonly string[];
   readonly native?: NativeIds;
@@ -231,9 +233,10 @@ function saveAnswer(
   const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
   if (cfg.isLost(appTurnId)) msg.rescued = true;
   const before = said && msg.work ? { before: answeredBefore(sourceQids, said) } : {};
+  const told = info.stepsAt?.length ? { told: withoutAsides(text, info.stepsAt, said?.joined) } : {};
   const confirmed = () => {
     cfg.clearDraft(agent, appTurnId);
-    cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg, ...before });
+    cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg, ...before, ...told });
   };
   const saved = cfg.saveAnswer(agent, chatId, msg, meta, (ok) => {
     if (ok) confirmed();

@@ -37,6 +37,7 @@ export interface RecoveryConfig {
 /** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
 const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 
+const cutOff = new Map<string, OutboxRecord>();
 let cfg: RecoveryConfig;
 
 export function init(config: RecoveryConfig): void {
@@ -46,6 +47,7 @@ export function init(config: RecoveryConfig): void {
 /** Rebuilds the queue from its journal and settles what an earlier run left. Sends nothing. */
 export function run(): void {
   readJournal();
+  cutOff.clear();
   const chats = new Map<string, ChatFacts | undefined>();
   const newest = [...allRecs()].reduce((latest, { stateAt }) => Math.max(latest, stateAt), 0);
   for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
@@ -116,10 +118,25 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   // A question and its copies are made only after an attempt has begun.
   if (TERMINAL.has(r.state) && r.attemptId && !cfg.damaged()) cleanUp(r, chats, isRecent);
   if (r.runId === cfg.runId) return;
+  const hadAsked = asks(r);
   if (r.state === 'queued') {
     if (r.hold !== 'restart') noteHold(r, 'restart', 'строка холда сверки не легла', false);
   } else if (isInFlight(r)) settleCutOff(r, chats);
   if (!TERMINAL.has(r.state)) storeChatOf(r);
+  // What was cut off once more after it had gone on may be what ends the workspace: only the person takes it up.
+  const isFirstTime = r.resendOk === undefined;
+  if (!hadAsked && asks(r) && isFirstTime) cutOff.set(`${r.agent}|${r.chatId}`, r);
+}
+
+/** The person decides whether it goes on. */
+const asks = (r: OutboxRecord) =>
+  r.hold === 'restart' || (r.state === 'needs_decision' && r.reason === 'restart');
+
+/** The chats in which the last end of the workspace cut work off. Told once: a mere reload has its windows. */
+export function takeCutOff(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
+  const chats = [...cutOff.values()].map(({ agent, chatId }) => ({ agent, chatId }));
+  cutOff.clear();
+  return chats;
 }
 
 /** Removes a discarded message's question from its chat, and the pictures of any question that is gone. */
