@@ -3,7 +3,7 @@ import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { importCandidates } from '../changes/import-candidates.ts';
 import { recordFor, rootOf } from './enabled-projects.ts';
 import { studioOf } from './left-out.ts';
-import { titleOf } from './project-snapshot-facts.ts';
+import { isCode, titleOf } from './project-snapshot-facts.ts';
 import {
   below,
   contentStateOf,
@@ -16,13 +16,16 @@ import {
   titleKey,
 } from './snapshot-record.ts';
 
-/** Files named like a new one, in other folders of its project. */
+const TEST_FOLDER = /(?:^|[\\/])(?:tests?|__tests__|specs?)[\\/]/i;
+
+/** Files named like a new one, in other folders of its project. A test is often named like the code that it tests. */
 export function namesakes(real: string): ScanLook {
-  return look(real, stateOf, MOST_NAMED, (record) =>
-    inRoomOf(record, real, pathsUnder(record.names, foldName(basename(real)))).filter(
-      (path) => dirname(path) !== dirname(real),
-    ),
-  );
+  return look(real, stateOf, MOST_NAMED, (record) => {
+    const isTest = (path: string) => isCode(path) && TEST_FOLDER.test(below(record, path));
+    return inRoomOf(record, real, pathsUnder(record.names, foldName(basename(real)))).filter(
+      (path) => dirname(path) !== dirname(real) && isTest(path) === isTest(real),
+    );
+  });
 }
 
 /** Documents of the same kind and the same title. */

@@ -47,6 +47,16 @@ test('namesakes and title twins are found across the project, but not across its
   ]);
 });
 
+test('a test named like the code that it tests is no second one of it', () => {
+  const { at } = enabledProject({ 'src/pages.rs': '', 'tests/old/pages.rs': '' });
+  const names = ['tests/pages.rs', '__tests__/pages.rs', 'src/new/pages.rs'];
+  expect(names.map((name) => found(namesakes(at(name))))).toEqual([
+    ['tests/old/pages.rs'],
+    ['tests/old/pages.rs'],
+    ['src/pages.rs'],
+  ]);
+});
+
 test('consumers follow edits, moves and deletions', async () => {
   const { at, write, changed } = enabledProject({
     'lib/index.ts': 'export const a = 1;',
