@@ -96,6 +96,7 @@ test.each([
   ['command -v aspell', 'Check whether a program is installed'],
   ['brew install jq strange', 'Jq — picks data out of JSON files'],
   ['cat a.md', ''],
+  ['go test ./...', ''],
   ["bash <<EOF\nrm x # it's old\nEOF\nls", 'Step by step: bash → delete files or folders → list files'],
   ['find . -name a -delete', 'Delete files or folders'],
   ['find . | xargs rm', `Step by step: find files → xargs ${NESTED}`],

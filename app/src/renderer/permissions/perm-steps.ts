@@ -209,9 +209,11 @@ export function permStepsText(card: PermissionCard, deed: string): string {
   const steps = permStepSplit(text)
     .map(permStepOf)
     .filter((step, at, all) => step && step !== all[at - 1]);
-  if (steps.length === 0 || (steps.length === 1 && deed)) return '';
   const left = steps.length - PERM_STEPS_MAX;
   const isNested = card.detailCut === true || PERM_STEP_NESTED.test(text) || PERM_STEP_RUNNER.test(text);
+  // A program's bare name, as in `go test`, says nothing that the command itself doesn't begin with.
+  const isKnown = deed || (!isNested && steps[0] === permBaseName(wordsOf(text)[0] ?? ''));
+  if (steps.length === 0 || (steps.length === 1 && isKnown)) return '';
   return [
     steps.slice(0, PERM_STEPS_MAX).join(ARROW),
     ...(left > 0 ? [t('perm.what.more', { n: left })] : []),
