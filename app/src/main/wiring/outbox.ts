@@ -47,6 +47,7 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
     settleProjects: files.settleProjects,
     currentAcct: currentAccountFp,
     isInUploads: files.isInUploads,
+    isReadable: (path) => files.isInUploads(path) || files.isAllowedPath(path),
     fileNote: (name, path) => t('main.outbox.fileAtt', { name, path }),
     ...outboxPorts,
   });

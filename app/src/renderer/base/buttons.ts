@@ -2,7 +2,7 @@ import { el, icon } from './el.ts';
 
 type OnClick = (event: MouseEvent) => void;
 
-/** For a press that may lose something: the rest of a double click was meant for what stood there before. */
+/** For a press that may lose something or that the next one takes back: the rest of a double click is not meant for it. */
 export const firstPress =
   (onClick: OnClick): OnClick =>
   (event) => {

@@ -57,6 +57,9 @@ test('a program that names no request has no network, and hears how to ask for i
       ok: false,
       value: { cageLimit: expect.stringContaining('`curl -sI https://example.com && node sync.js`') },
     });
+  // Python's "FileNotFoundError" has nothing to do with a host that wasn't found.
+  const { value } = await run(`python3 -c "open('gone.csv')"`);
+  expect(value).not.toHaveProperty('cageLimit');
   expect([requests, person.cards]).toEqual([[], []]);
   person.reactions.push({ option: 0 });
   expect(await run(`curl -sI ${site} && node send.js`)).toMatchObject({ ok: true });

@@ -6,7 +6,7 @@ import { fail, hash } from '../../core/task-values.ts';
 import type { ActionIdentity } from '../actions/controlled-executor.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
 import type { SandboxJob } from './sandbox/job-types.ts';
-import { personPrograms } from './sandbox/person-programs.ts';
+import { shownBeside } from './sandbox/person-programs.ts';
 import {
   type PreparedCommandLease,
   readPreparedCommandLease,
@@ -75,8 +75,7 @@ function holdsOnlyCopy(
 ): boolean {
   const { filesystem, network } = config;
   const shown = view ? [...places, root] : places;
-  const programs = personPrograms().readable;
-  const readable = [...SYSTEM_READ_ROOTS, ...programs, ...shown, ...readOnly, command.executable];
+  const readable = [...SYSTEM_READ_ROOTS, ...shownBeside(), ...shown, ...readOnly, command.executable];
   return (
     policy.readRoots.every((path) => shown.includes(path)) &&
     !places.includes(root) &&

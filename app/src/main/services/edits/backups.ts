@@ -3,7 +3,7 @@ import { lstatSync, mkdirSync, unlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
-import { safeName } from '../files/index.ts';
+import { stampedName } from '../files/index.ts';
 
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BACKUP_MAX = 200;
@@ -18,7 +18,7 @@ export function backupFile(
   bytes: Uint8Array,
   isKept: boolean,
 ): void {
-  writePrivate(join(folder, `${Date.now()}_${number}_${safeName(basename(target))}`), bytes, !isKept);
+  writePrivate(join(folder, stampedName(basename(target), number)), bytes, !isKept);
 }
 
 /** Keeps what one revert takes away, under the files' paths in the project. */

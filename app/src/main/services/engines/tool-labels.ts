@@ -2,6 +2,7 @@
 import { t } from '../../core/i18n.ts';
 import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { isInUploads, withoutStamp } from '../files/index.ts';
 
 type Input = Readonly<Record<string, unknown>>;
 
@@ -36,6 +37,12 @@ function cmdLabel(raw: unknown): string {
 
 const plain = (value: unknown) => String(value ?? '');
 
+/** An attached file by the name that the person knows. */
+function fileName(path: unknown): string {
+  const name = baseName(path);
+  return isInUploads(plain(path)) ? withoutStamp(name) : name;
+}
+
 type Row = readonly [label: string, kind: string, field?: string, show?: (value: unknown) => string];
 
 // The sub-agent tool is "Agent" in the stream and "Task" in the tool lists; stopping a command has an old and a new name.
@@ -44,10 +51,10 @@ const TOOLS: Readonly<Record<string, Row>> = {
   BashOutput: ['bashOutput', 'cmd'],
   KillShell: ['killShell', 'cmd'],
   TaskStop: ['killShell', 'cmd'],
-  Read: ['read', 'read', 'file_path', baseName],
-  Write: ['write', 'write', 'file_path', baseName],
-  Edit: ['edit', 'edit', 'file_path', baseName],
-  NotebookEdit: ['notebook', 'edit', 'notebook_path', baseName],
+  Read: ['read', 'read', 'file_path', fileName],
+  Write: ['write', 'write', 'file_path', fileName],
+  Edit: ['edit', 'edit', 'file_path', fileName],
+  NotebookEdit: ['notebook', 'edit', 'notebook_path', fileName],
   Glob: ['glob', 'search', 'pattern', cmdLabel],
   Grep: ['grep', 'search', 'pattern', cmdLabel],
   WebSearch: ['websearch', 'web', 'query', cmdLabel],
@@ -139,7 +146,7 @@ export function toolActKind(name: string, input: Input = {}): string {
 /** The file or folder a step is about; commands, plans and sub-agents have none. */
 export function toolActName(name: string, input: Input = {}): string {
   const [, , field, show] = rowOf(name) ?? [];
-  if (field && show === baseName) return redactSecrets(baseName(input[field]));
+  if (field && show === fileName) return redactSecrets(fileName(input[field]));
   // Without a path the search runs in the project's root.
   if (name === 'Glob' || name === 'Grep') return redactSecrets(baseName(input.path)) || '.';
   return taskStepKind(taskToolIn(name)) ? redactSecrets(baseName(input.path)) : '';

@@ -12,8 +12,9 @@ import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
 import { extractDocText, isDocExt } from './doc-extract.ts';
+import { isAllowedPath } from './path-belt.ts';
 import { ensureUploadsDir } from './places.ts';
-import { safeName } from './safe-name.ts';
+import { stampedName } from './safe-name.ts';
 import { readHeadSync } from './text-file.ts';
 
 const COPY_MAX_BYTES = 100 * 1024 * 1024;
@@ -33,19 +34,21 @@ export async function attachmentsFromPaths(
 ): Promise<AttachmentRecord[]> {
   const refused: string[] = [];
   const records: AttachmentRecord[] = [];
-  const copy = copier((path) => attachedPicture(path, fitPicture, !docReaders));
+  const opensFiles = !docReaders;
+  const copy = copier((path) => attachedPicture(path, fitPicture, opensFiles), opensFiles);
   for (const path of paths) {
     const name = basename(path);
     const extension = extname(path).toLowerCase();
     if (opensSecretFile(path)) refused.push(name);
     // A pipe or a device would hold the process for good.
     else if (!isExistingFile(path)) records.push(leftOut(name, 'main.doc.notAttached'));
-    else if (ATTACH_TEXT_EXT.includes(extension))
-      // An agent that opens files can find out the encoding.
-      records.push(
-        textOf(path, name) ?? (docReaders ? leftOut(name, 'main.doc.notUtf8') : await copy(path, name)),
-      );
-    else if (docReaders && isDocExt(extension)) {
+    else if (ATTACH_TEXT_EXT.includes(extension)) {
+      const text = textOf(path, name);
+      // An agent that opens files can read on, and find out the encoding.
+      const isEnough = text && !(text.kind === 'text' && text.truncated && opensFiles);
+      if (isEnough) records.push(text);
+      else records.push(opensFiles ? await copy(path, name) : leftOut(name, 'main.doc.notUtf8'));
+    } else if (docReaders && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);
       records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
     } else records.push(await copy(path, name));
@@ -87,9 +90,10 @@ function isUtf8Head(head: Buffer): boolean {
   }
 }
 
-/** Copies into the uploads folder within one call's quota. */
+/** Copies into the uploads folder within one call's quota. An agent that opens files gets a project's own file. */
 function copier(
   pictureOf: (path: string) => ReturnType<typeof attachedPicture>,
+  opensFiles: boolean,
 ): (path: string, name: string) => Promise<AttachmentRecord> {
   let copies = 0;
   let copiedBytes = 0;
@@ -97,6 +101,7 @@ function copier(
     try {
       const picture = await pictureOf(path);
       if (picture && 'refusal' in picture) return leftOut(name, picture.refusal, PROVIDER_IMG_MAX_BYTES);
+      if (!picture && opensFiles && isAllowedPath(path)) return { name, kind: 'file', path };
       const size = picture?.bytes?.length ?? statSync(path).size;
       if (size > COPY_MAX_BYTES || copiedBytes + size > COPY_QUOTA_BYTES) {
         warn('attach copy: file over the size cap or the pick quota is spent —', name);
@@ -104,8 +109,8 @@ function copier(
           ? leftOut(name, 'main.doc.overLimit', COPY_MAX_BYTES)
           : leftOut(name, 'main.doc.overQuota', COPY_QUOTA_BYTES);
       }
-      const copyName = safeName(picture ? `${basename(name, extname(name))}${picture.ext}` : name);
-      const copyTo = () => join(ensureUploadsDir(), `${Date.now()}_${copies++}_${copyName}`);
+      const copyName = picture ? `${basename(name, extname(name))}${picture.ext}` : name;
+      const copyTo = () => join(ensureUploadsDir(), stampedName(copyName, copies++));
       let target = copyTo();
       // Another call of this very moment may have a file of the same name.
       while (existsSync(target)) target = copyTo();

@@ -116,8 +116,9 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   put('zero.txt', Buffer.concat([Buffer.alloc(999, 'a'), Buffer.alloc(1)]));
   put('late-zero.txt', Buffer.concat([Buffer.alloc(1000, 'a'), Buffer.alloc(1)]));
   put('dot.PNG', 'png');
-  put('big.txt', '');
-  truncateSync(project('big.txt'), 3 * 1024 * 1024);
+  put('big.csv', 'Müller;12\n'.repeat(300_000));
+  put('big.arch.json', '');
+  truncateSync(project('big.arch.json'), 3 * 1024 * 1024);
   put('.env', 'KEY=1');
   symlinkSync('.env', project('harmless.txt'));
   mkdirSync(project('.git'));
@@ -133,7 +134,11 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   expect(await view('late-zero.txt')).toMatchObject({ kind: 'text', truncated: false });
   expect(await view('dot.PNG')).toMatchObject({ kind: 'image', dataUrl: 'data:image/png;base64,cG5n' });
   expect(await view('zero.txt')).toMatchObject({ kind: 'binary', note: t('main.files.binaryFile') });
-  expect(await view('big.txt')).toMatchObject({ kind: 'binary', note: t('main.files.tooBigView') });
+  expect(await view('big.csv')).toMatchObject({
+    truncated: true,
+    content: 'Müller;12\n'.repeat(18_181),
+  });
+  expect(await view('big.arch.json')).toMatchObject({ kind: 'binary', note: t('main.files.tooBigView') });
   expect(await view('harmless.txt')).toMatchObject({ kind: 'binary', note: t('main.files.secretHidden') });
   expect(await view('.git/config')).toEqual({ ok: false, error: t('main.files.serviceFolder') });
   expect(await view('../outside/x')).toEqual({ ok: false, error: t('main.files.fileOutOfAccess') });
@@ -230,7 +235,7 @@ test('the design store is saved, its neighbours are not, and a crash holds both'
   expect(readFileSync(design, 'utf8')).toBe('{}');
 });
 
-test('attachments: text inside, the rest as copies, secrets named and left out', async () => {
+test('attachments: a short text inside, the rest by its path, secrets named and left out', async () => {
   const png = Buffer.from('89504e470d0a1a0a0000000d', 'hex');
   const put = (name: string, content: string | Buffer) => {
     writeFileSync(project(name), content);
@@ -240,7 +245,8 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   const outside = join(dir, 'outside', 'x.zip');
   writeFileSync(outside, 'zip');
   const paths = [
-    put('a.md', 'я'.repeat(8001)),
+    put('a.md', 'я'.repeat(8000)),
+    put('long.csv', 'я'.repeat(8001)),
     put('b.png', png),
     project('notes.txt'),
     project('sub'),
@@ -248,10 +254,15 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   ];
   const records = (await ask('attachPaths', paths)) as { name: string; kind: string; path?: string }[];
   expect(records).toMatchObject([
-    { name: 'a.md', kind: 'text', content: 'я'.repeat(8000), truncated: true },
+    { name: 'a.md', kind: 'text', content: 'я'.repeat(8000), truncated: false },
+    { name: 'long.csv', kind: 'file', path: project('long.csv') },
     { name: 'b.png', kind: 'image' },
   ]);
-  expect(readFileSync(records[1]?.path ?? '')).toEqual(png);
+  expect(readFileSync(records[2]?.path ?? '')).toEqual(png);
+  // A model that opens no files gets the beginning.
+  expect(await ask('attachPaths', [project('long.csv')], { extractDocs: true })).toMatchObject([
+    { kind: 'text', content: 'я'.repeat(8000), truncated: true },
+  ]);
   expect(told).toMatchObject([{ detail: 'notes.txt' }]);
   expect(await ask('attachDropped', [outside])).toMatchObject([{ name: 'x.zip', kind: 'file' }]);
 
@@ -279,5 +290,5 @@ test('attachments: text inside, the rest as copies, secrets named and left out',
   expect(await ask('attachFile', 'file')).toMatchObject([{ name: 'null', kind: 'doc-error' }]);
   picked = Array.from({ length: ATTACH_MAX_FILES + 1 }, () => project('b.png'));
   expect(await ask('attachFile', 'image')).toHaveLength(ATTACH_MAX_FILES);
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 5);
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 4);
 });

@@ -3,6 +3,12 @@ import { extname } from 'node:path';
 /** Leaves room for a time stamp and a counter in front, also when every letter takes four bytes. */
 const NAME_MAX = 50;
 
+/** Copies of attached files stand in one folder, where several may have the same name. */
+export const stampedName = (name: string, count: number): string =>
+  `${Date.now()}_${count}_${safeName(name)}`;
+
+export const withoutStamp = (name: string): string => name.replace(/^\d{13}_\d+_/, '');
+
 /** A file's name as one segment that can't lead out of its folder. */
 export function safeName(name: string): string {
   const clean = name.replace(/[^\p{L}\p{M}\p{N}._-]+/gu, '_').replace(/^\.+/, '');

@@ -24,8 +24,11 @@ type TextFile =
   | { readonly closed: 'folder' | 'manyNames' | 'image' | 'tooBig' | 'binary'; readonly stat: Stats }
   | { readonly closed?: undefined; readonly stat: Stats; readonly bytes: Buffer };
 
-/** Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. */
-export function openTextFile(path: string): TextFile {
+/**
+ * Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. With
+ * `headBytes` a file that is too large gives its first lines.
+ */
+export function openTextFile(path: string, headBytes = 0): TextFile {
   const closed = closedByName(path);
   if (closed) return { closed };
   const stat = statSync(path);
@@ -34,12 +37,15 @@ export function openTextFile(path: string): TextFile {
   // A pipe or a device would hold the process for good.
   if (!stat.isFile()) return { closed: 'binary', stat };
   if (imageMime(path)) return { closed: 'image', stat };
-  if (stat.size > textMaxBytes(path)) return { closed: 'tooBig', stat };
-  const bytes = readFileSync(path);
+  const isTooBig = stat.size > textMaxBytes(path);
+  if (isTooBig && !headBytes) return { closed: 'tooBig', stat };
+  const bytes = isTooBig ? wholeLines(readHeadSync(path, headBytes)) : readFileSync(path);
   const head = bytes.subarray(0, BINARY_HEAD_BYTES);
   if (head.includes(0) || head.indexOf(PDF_MARK) === 0) return { closed: 'binary', stat };
   return { stat, bytes };
 }
+
+const wholeLines = (head: Buffer): Buffer => head.subarray(0, head.lastIndexOf('\n') + 1 || head.length);
 
 export function imageMime(path: string): string | undefined {
   return IMG_MIME[extname(path).toLowerCase()];

@@ -28,7 +28,9 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
   try {
     if (!places.some((admits) => admits(path))) return refuse('main.files.fileOutOfAccess');
     const isPage = isStudioPage(path);
-    const file = openTextFile(path);
+    // Nobody can work on the beginning of a house or of a page.
+    const isWhole = isPage || archIsHouseFile(path);
+    const file = openTextFile(path, isWhole ? 0 : VIEW_TEXT_MAX);
     if (file.closed === 'serviceFolder') return refuse('main.files.serviceFolder');
     if (file.closed === 'folder') return refuse('main.files.isDir');
     if (file.closed === 'image') {
@@ -39,14 +41,13 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
     if (file.closed === 'tooBig' && isPage) return note('main.files.tooBigPage');
     if (file.closed) return note(NOTES[file.closed]);
     const text = readableText(file.bytes);
-    // Nobody can work on the beginning of a house or of a page.
-    const most = isPage || archIsHouseFile(path) ? text.length : VIEW_TEXT_MAX;
+    const most = isWhole ? text.length : VIEW_TEXT_MAX;
     return {
       ok: true,
       kind: 'text',
       name: basename(path),
       content: text.slice(0, most),
-      truncated: text.length > most,
+      truncated: text.length > most || file.bytes.length < file.stat.size,
       ...(!isUtf8(file.bytes) && { notUtf8: true }),
       mtimeMs: file.stat.mtimeMs,
     };

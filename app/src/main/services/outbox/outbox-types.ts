@@ -13,6 +13,8 @@ export interface TextAttachment {
   name: string;
   content: string;
   truncated: boolean;
+  /** The file that `content` only names. */
+  path?: string;
 }
 
 /** `spool` and `vault` are file names; records of the first format hold absolute paths there. */

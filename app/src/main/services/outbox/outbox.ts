@@ -61,6 +61,8 @@ export interface OutboxDeps {
   /** Fingerprint of the Codex account, empty when logged out. */
   currentAcct(): string;
   isInUploads(path: string): boolean;
+  /** Whether an agent may open the file. */
+  isReadable(path: string): boolean;
   /** What stands for an attached file that is neither text nor picture. */
   fileNote(name: string, path: string): string;
   onEvent?(event: OutboxEvent): void;
@@ -123,6 +125,7 @@ export function configure(given: OutboxDeps): void {
     spoolDir: journal.spoolDir,
     ensureDirs: journal.ensureDirs,
     isInUploads: given.isInUploads,
+    isReadable: given.isReadable,
     fileNote: given.fileNote,
     terminal: TERMINAL,
   });

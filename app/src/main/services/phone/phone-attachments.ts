@@ -5,7 +5,7 @@ import type { SentAttachment } from '../../../shared/channels/outbox.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { attachedPicture, type FitPicture, safeName } from '../files/index.ts';
+import { attachedPicture, type FitPicture, stampedName } from '../files/index.ts';
 import type { PhoneAttachment } from './ovrel-remote-requests.ts';
 
 const IMAGE_EXT = ['.png', '.jpg', '.jpeg'];
@@ -23,7 +23,7 @@ export function uploadSaver(
   // Tells apart two files of one millisecond.
   let count = 0;
   const keep = (name: string, bytes: Buffer) => {
-    const path = join(ensureUploadsDir(), `${Date.now()}_${++count}_${safeName(name)}`);
+    const path = join(ensureUploadsDir(), stampedName(name, ++count));
     writeFileSync(path, bytes, { mode: 0o600, flag: 'wx' });
     return path;
   };

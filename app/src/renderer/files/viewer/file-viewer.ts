@@ -3,7 +3,7 @@ import './viewer.css';
 import type { DirEntry } from '../../../shared/channels/files.ts';
 import { isDesignSystemFile } from '../../../shared/design/document.ts';
 import { ask } from '../../base/ask.ts';
-import { button } from '../../base/buttons.ts';
+import { button, firstPress } from '../../base/buttons.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -52,7 +52,11 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
     trigger?.ownerDocument.defaultView?.document,
   );
   const { win, head, body } = frame;
-  const dock = button('btn small quiet', () => setDocked(!win.matches('.viewer-docked')), t('files.dock'));
+  const dock = button(
+    'btn small quiet',
+    firstPress(() => setDocked(!win.matches('.viewer-docked'))),
+    t('files.dock'),
+  );
   const viewer: Viewer = { win, setDocked, close };
 
   function setDocked(isDocked: boolean): void {

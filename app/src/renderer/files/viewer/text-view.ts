@@ -1,6 +1,6 @@
 // A text in the viewer: rendered for reading, or raw in an editor.
 import { oneAtATime } from '../../../shared/one-at-a-time.ts';
-import { button } from '../../base/buttons.ts';
+import { button, firstPress } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { saveBeforeLeaving } from '../../base/last-edits.ts';
@@ -60,7 +60,10 @@ export function showText(
   const life = new AbortController();
   let keepTimer: number | undefined;
   const saveButton = button('btn small primary', save);
-  const modeButton = button('btn small quiet', () => setMode(!isEditing));
+  const modeButton = button(
+    'btn small quiet',
+    firstPress(() => setMode(!isEditing)),
+  );
   const notes = Object.assign(el('div', 'viewer-notes'), { role: 'status' });
   let isEditing = isFound && !showDesign;
   let isSaving = false;

@@ -10,7 +10,7 @@ import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
-import { personPrograms, programReadRoots } from '../sandbox/person-programs.ts';
+import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
 import { openLayer } from './project-layer.ts';
@@ -120,7 +120,7 @@ export async function prepareCopy(
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     const { diskFilled } = result.summary;
     if (isEmpty || diskFilled) keptAt = undefined;
-    const shown = [root, ...personPrograms().readable];
+    const shown = [root, ...shownBeside()];
     const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();

@@ -15,7 +15,12 @@ import { turnPlaces } from './turn-places.ts';
 beforeAll(() => {
   useRealWorker();
   vi.stubEnv('TMPDIR', tempFolder());
+  writeTree(DATA, { 'keys.json': 's3cretword', 'uploads/given.csv': 'a;b\n' });
+  vi.stubEnv('VARNOLT_USER_DATA', DATA);
 });
+
+/** Where the workspace keeps its own things. */
+const DATA = join(tempFolder(), 'data');
 
 const TREE = {
   '.gitignore': 'dist/\n.env\nnode_modules\nvendor/\n',
@@ -125,6 +130,8 @@ describe.each(roads)('on the road %s', (road) => {
     ],
     ['grep -c "processes  *4096" /proc/self/limits', { stdout: '1\n' }],
     ['cat .env.example', { stdout: 'KEY=\n' }],
+    ['ls DATA; cat DATA/uploads/*', { stdout: 'uploads\na;b\n' }],
+    ['echo x > DATA/uploads/given.csv', { outcome: 'FAILED', stderr: /Read-only file system/ }],
     [
       'cd vendor/lib && git remote -v && touch .git/x',
       { stdout: /^origin\thttps:\/\/example\.org/, outcome: 'FAILED' },
@@ -142,7 +149,7 @@ describe.each(roads)('on the road %s', (road) => {
       cwd: root,
       encoding: 'utf8',
     });
-    const ended = await runIn(root, line.replaceAll('ROOT', root));
+    const ended = await runIn(root, line.replaceAll('ROOT', root).replaceAll('DATA', DATA));
     for (const [name, value] of Object.entries(answer))
       if (value instanceof RegExp) expect(ended[name]).toMatch(value);
       else expect(ended).toHaveProperty(name, value);

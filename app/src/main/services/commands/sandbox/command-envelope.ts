@@ -12,7 +12,7 @@ import {
   type SandboxJob,
   systemReadRoots,
 } from './job-types.ts';
-import { closedPlaces, personPrograms, programReadRoots } from './person-programs.ts';
+import { closedPlaces, personPrograms, programReadRoots, shownBeside } from './person-programs.ts';
 
 export const RUN_TIMEOUT_MS = 600_000;
 export const COMMAND_TIMEOUT_MS = 120_000;
@@ -122,8 +122,8 @@ export function validateCommandEnvelope(
   const programs = personPrograms();
   // Not those of a project that is on the search path itself: it is shown by its copy or its layer alone.
   const shownElsewhere = view ? [...denyPaths, view.project] : denyPaths;
-  const programRoots = programs.readable.filter((root) => !isInAny(root, shownElsewhere));
-  const ownRoots = [...readRoots, ...(run?.readRoots ?? []), ...programRoots];
+  const besideRoots = shownBeside().filter((root) => !isInAny(root, shownElsewhere));
+  const ownRoots = [...readRoots, ...(run?.readRoots ?? []), ...besideRoots];
   // The program itself is opened to the command, so it may not be a closed file.
   const isShown = isInAny(command.executable, ownRoots);
   const isSystem = isInAny(command.executable, systemReadRoots(platform));

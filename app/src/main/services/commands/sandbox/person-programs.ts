@@ -8,6 +8,7 @@ import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { homeDenyPaths } from '../../engines/closed-places.ts';
+import { uploadsDir } from '../../files/index.ts';
 import { SYSTEM_BIN, SYSTEM_READ_ROOTS } from './job-types.ts';
 import { personVariable } from './person-shell.ts';
 
@@ -105,6 +106,9 @@ export function personPrograms(): PersonPrograms {
   if (known?.stamp !== stamp) known = { stamp, programs: Object.freeze(look(path, stores)) };
   return known.programs;
 }
+
+/** What a command may read besides its project and the system: the person's programs, and the files attached to messages. */
+export const shownBeside = (): readonly string[] => [...personPrograms().readable, resolveSafe(uploadsDir())];
 
 /** The terminal from which the workspace was started may have more, as with `nvm use` or an activated environment. */
 function searchPath(): string[] {

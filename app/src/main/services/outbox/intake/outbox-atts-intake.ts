@@ -11,6 +11,8 @@ export interface IntakeConfig {
   spoolDir(): string;
   ensureDirs(): void;
   isInUploads(path: string): boolean;
+  /** Whether an agent may open the file. */
+  isReadable(path: string): boolean;
   /** What the agent reads in place of a file that is neither text nor image. */
   fileNote(name: string, path: string): string;
 }
@@ -64,13 +66,14 @@ function takeOne(cfg: IntakeConfig, item: unknown, stem: string, copies: string[
   }
   if (kind === 'image' && typeof path === 'string')
     return takeImage(cfg, nameOf(name, basename(path)), path, stem, copies);
-  if (kind === 'file' && typeof path === 'string' && cfg.isInUploads(path)) {
+  if (kind === 'file' && typeof path === 'string' && cfg.isReadable(path)) {
     const shown = nameOf(name, basename(path));
     return {
       kind: 'text',
       name: shown,
       content: cfg.fileNote(shown, path),
       truncated: false,
+      path,
     } satisfies TextAttachment;
   }
   throw new Refused('attBad');

@@ -33,6 +33,7 @@ beforeEach(() => {
     spoolDir,
     ensureDirs,
     isInUploads: (path) => path.startsWith(join(home.dir, 'uploads')),
+    isReadable: (path) => path.startsWith(join(home.dir, 'uploads')),
     fileNote: (name, path) => `${name} at ${path}`,
     damaged: () => home.damaged,
     terminal: TERMINAL,
@@ -68,7 +69,7 @@ test('attachments are taken in their order, pictures as private copies', () => {
   expect(take([text(65_536), image(), { kind: 'file', name: 'song', path: song }])).toMatchObject([
     { kind: 'text', truncated: false },
     { kind: 'image', name: 'cat.PNG', spool: 'q1-1.png', ext: '.png' },
-    { kind: 'text', name: 'song', content: `song at ${song}`, truncated: false },
+    { kind: 'text', name: 'song', content: `song at ${song}`, truncated: false, path: song },
   ]);
   expect(readdirSync(spoolDir())).toEqual(['q1-1.png']);
 });

@@ -140,11 +140,12 @@ export function sweepSpool(): void {
 
 const imagesOf = (rec: OutboxRecord): ImageAttachment[] => rec.atts.filter((a) => a.kind === 'image');
 
-const textLine = ({ kind, name, content, truncated }: Extract<Attachment, { kind: 'text' }>) => ({
+const textLine = ({ kind, name, content, truncated, path }: Extract<Attachment, { kind: 'text' }>) => ({
   kind,
   name,
   content,
   truncated,
+  ...(path && { path }),
 });
 
 function spoolPathOf({ spool }: ImageAttachment): string | undefined {

@@ -22,6 +22,7 @@ beforeEach(() => {
     spoolDir,
     ensureDirs,
     isInUploads: () => true,
+    isReadable: () => true,
     fileNote: () => '',
     damaged: () => false,
     terminal: TERMINAL,

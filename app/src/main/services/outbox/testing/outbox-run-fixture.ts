@@ -84,6 +84,7 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     policySnap: (agent) => ({ perm: perm[agent] ?? 'ask' }),
     currentAcct: () => '',
     isInUploads: (path) => path.startsWith(uploads),
+    isReadable: (path) => path.startsWith(uploads),
     fileNote: (name) => name,
     ...more,
   });
