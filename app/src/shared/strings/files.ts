@@ -92,9 +92,9 @@ export const filesStrings: Strings = {
     hy: 'Սա պատկեր է, ոչ թե տեքստ',
   },
   'main.files.tooBig': {
-    ru: 'Файл слишком большой, чтобы читать его как текст',
-    en: 'The file is too big to be read as text',
-    hy: 'Ֆայլը չափազանց մեծ է՝ որպես տեքստ կարդալու համար',
+    ru: 'Файл слишком большой, чтобы читать его как текст. Часть его покажет команда, например `head`.',
+    en: 'The file is too big to be read as text. A command such as `head` shows a part of it.',
+    hy: 'Ֆայլը չափազանց մեծ է՝ որպես տեքստ կարդալու համար։ Դրա մի մասը ցույց կտա հրամանը, օրինակ՝ `head`։',
   },
   'main.files.binary': {
     ru: 'Это не текстовый файл',

@@ -15,7 +15,7 @@ import { extractDocText, isDocExt } from './doc-extract.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { ensureUploadsDir } from './places.ts';
 import { stampedName } from './safe-name.ts';
-import { readHeadSync } from './text-file.ts';
+import { readableText, readHeadSync } from './text-file.ts';
 
 const COPY_MAX_BYTES = 100 * 1024 * 1024;
 const COPY_QUOTA_BYTES = 200 * 1024 * 1024;
@@ -43,11 +43,10 @@ export async function attachmentsFromPaths(
     // A pipe or a device would hold the process for good.
     else if (!isExistingFile(path)) records.push(leftOut(name, 'main.doc.notAttached'));
     else if (ATTACH_TEXT_EXT.includes(extension)) {
-      const text = textOf(path, name);
+      const text = textOf(path, name, opensFiles);
       // An agent that opens files can read on, and find out the encoding.
       const isEnough = text && !(text.kind === 'text' && text.truncated && opensFiles);
-      if (isEnough) records.push(text);
-      else records.push(opensFiles ? await copy(path, name) : leftOut(name, 'main.doc.notUtf8'));
+      records.push(isEnough ? text : await copy(path, name));
     } else if (docReaders && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);
       records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
@@ -69,11 +68,13 @@ const leftOut = (name: string, key: string, bytes = 0): AttachmentRecord => ({
   error: t(key, { mb: bytes / 1024 / 1024 }),
 });
 
-/** Nothing when the text is in another encoding: its letters would all arrive as the same sign. */
-function textOf(path: string, name: string): AttachmentRecord | undefined {
+/** Nothing when the agent itself should look at the file, whose encoding can only be guessed here. */
+function textOf(path: string, name: string, opensFiles: boolean): AttachmentRecord | undefined {
   try {
     const head = readHeadSync(path, TEXT_READ_MAX_BYTES);
-    return isUtf8Head(head) ? textRecord(name, head.toString()) : undefined;
+    if (isUtf8Head(head)) return textRecord(name, head.toString());
+    if (opensFiles) return undefined;
+    return head.includes(0) ? leftOut(name, 'main.doc.notUtf8') : textRecord(name, readableText(head));
   } catch (error) {
     warn('attach text:', messageOf(error));
     return leftOut(name, 'main.doc.notAttached');

@@ -284,7 +284,7 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   const notUtf8 = (extractDocs: boolean) =>
     ask('attachPaths', [project('cp1251.csv')], { extractDocs }) as Promise<unknown>;
   expect(await notUtf8(false)).toMatchObject([{ kind: 'file', path: expect.stringContaining('cp1251.csv') }]);
-  expect(await notUtf8(true)).toMatchObject([{ kind: 'doc-error', error: t('main.doc.notUtf8') }]);
+  expect(await notUtf8(true)).toMatchObject([{ kind: 'text', content: 'Привет' }]);
 
   picked = ['/dev/null'];
   expect(await ask('attachFile', 'file')).toMatchObject([{ name: 'null', kind: 'doc-error' }]);

@@ -47,6 +47,21 @@ export function openTextFile(path: string, headBytes = 0): TextFile {
 
 const wholeLines = (head: Buffer): Buffer => head.subarray(0, head.lastIndexOf('\n') + 1 || head.length);
 
+const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
+
+/**
+ * An export of an office program is often no UTF-8. Outside ASCII, Russian letters stand in whole words, and those of
+ * Western languages one by one.
+ */
+export function readableText(bytes: Buffer): string {
+  const text = bytes.toString('utf8');
+  const lost = countOf(text, /\ufffd/g);
+  // A single broken sign in a long text says nothing.
+  if (lost <= countOf(text, /[^\0-\x7f\ufffd]/g)) return text;
+  const isRussian = /[\xc0-\xff]{3}/.test(bytes.toString('latin1'));
+  return new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252').decode(bytes);
+}
+
 export function imageMime(path: string): string | undefined {
   return IMG_MIME[extname(path).toLowerCase()];
 }

@@ -9,7 +9,7 @@ import { resolveSafe } from '../../core/safe/index.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
 import { isChatAttachment, isDesignStore, isInUploads } from './places.ts';
-import { imageMime, isStudioPage, openTextFile, PAGE_MAX_BYTES } from './text-file.ts';
+import { imageMime, isStudioPage, openTextFile, PAGE_MAX_BYTES, readableText } from './text-file.ts';
 
 export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
 const VIEW_TEXT_MAX = 200_000;
@@ -54,21 +54,6 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
   } catch (error) {
     return { ok: false, error: messageOf(error) };
   }
-}
-
-const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
-
-/**
- * An export of an office program is often no UTF-8. Outside ASCII, Russian letters stand in whole words, and those of
- * Western languages one by one.
- */
-function readableText(bytes: Buffer): string {
-  const text = bytes.toString('utf8');
-  const lost = countOf(text, /\ufffd/g);
-  // A single broken sign in a long text says nothing.
-  if (lost <= countOf(text, /[^\0-\x7f\ufffd]/g)) return text;
-  const isRussian = /[\xc0-\xff]{3}/.test(bytes.toString('latin1'));
-  return new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252').decode(bytes);
 }
 
 /** Saves over the file only if it is still the one that was read; without a mark, over whatever is there. */
