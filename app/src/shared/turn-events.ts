@@ -68,6 +68,8 @@ type CommonEvent =
       readonly toPerson?: true;
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
+  /** Only Codex tells that it begins to write. */
+  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' }
   | {
       readonly type: 'subagent';
       readonly agentId: string;
@@ -144,7 +146,6 @@ export interface CodexUsage {
 export type CodexTurnEvent =
   | CommonEvent
   | { readonly type: 'thread'; readonly threadId: string; readonly acct: string }
-  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' }
   | { readonly type: 'usage'; readonly usage: CodexUsage }
   | {
       readonly type: 'done';

@@ -81,6 +81,11 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   note: showNote,
   media: showPicture,
   compaction: applyContextCompaction,
+  phase(turn, { phase }) {
+    if (phase === 'writing') return beginMessage(turn);
+    turn._reconnecting = true;
+    setLivePhase(turn);
+  },
   done: endTurnOfAgent,
   error: endTurnOfAgent,
 
@@ -89,11 +94,6 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
 
   // Of Codex alone.
   thread: noteThread,
-  phase(turn, { phase }) {
-    if (phase === 'writing') return beginMessage(turn);
-    turn._reconnecting = true;
-    setLivePhase(turn);
-  },
   usage: noteUsage,
 
   // Of the models by key.

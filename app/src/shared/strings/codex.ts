@@ -26,6 +26,11 @@ export const codexStrings: Strings = {
     en: 'Codex is working with wider access now. Send the message when it has finished.',
     hy: 'Codex-ը հիմա աշխատում է ավելի լայն մուտքով։ Ուղարկեք հաղորդագրությունը, երբ այն ավարտի։',
   },
+  'main.codex.offline': {
+    ru: 'Нет связи с Codex. Проверьте интернет и отправьте сообщение ещё раз.',
+    en: 'Codex cannot be reached. Check the internet connection, then send the message again.',
+    hy: 'Codex-ի հետ կապ չկա։ Ստուգեք ինտերնետը և նորից ուղարկեք հաղորդագրությունը։',
+  },
   'main.codex.connLost': {
     ru: 'Codex неожиданно завершился посреди ответа. Показанная часть сохранена; напишите «продолжай», и Codex закончит.',
     en: 'Codex ended unexpectedly in mid-answer. The part shown is saved; write "continue" and Codex will finish.',

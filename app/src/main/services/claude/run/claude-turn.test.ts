@@ -109,6 +109,7 @@ test('a message that the program lost half-way and wrote anew stands in the answ
       ...write(0, 'Three files.'),
       ...write(1, 'The first of them ho'),
       event('message_stop', {}, { abandoned_blocks: { from_block_index: 1 } }),
+      { say: { type: 'system', subtype: 'api_retry', session_id: SESSION, attempt: 1 } },
       event('message_start', { message: { id: 'm2' } }),
       ...write(0, 'The first is empty.'),
       event('message_stop'),
@@ -118,6 +119,7 @@ test('a message that the program lost half-way and wrote anew stands in the answ
   engine.submit('ask');
   await ends(engine);
   await settledAs(engine, [{ role: 'user' }, { role: 'bot', text: 'Three files.\n\nThe first is empty.' }]);
+  expect(engine.stream()).toContainEqual(expect.objectContaining({ type: 'phase', phase: 'reconnecting' }));
   expect(engine.stream().find(({ type }) => type === 'redraft')).toMatchObject({ length: 22 });
 });
 

@@ -54,10 +54,16 @@ const HANDLERS: Readonly<Record<string, (run: ClaudeRun, frame: Frame) => void>>
   stream_event: handlePartial,
   assistant: handleAssistant,
   user: handleToolResults,
-  system: noteCompaction,
+  system: handleSystem,
   rate_limit_event: (run, frame) => send(run, { type: 'ratelimit', info: frame.rate_limit_info }),
   result: endOfAnswer,
 };
+
+function handleSystem(run: ClaudeRun, frame: Frame): void {
+  // It goes on trying for minutes.
+  if (frame.subtype === 'api_retry') send(run, { type: 'phase', phase: 'reconnecting' });
+  else noteCompaction(run, frame);
+}
 
 /** The first session id is the program's proof that the turn started; an error result proves nothing. */
 function noteSession(run: ClaudeRun, frame: Frame): void {

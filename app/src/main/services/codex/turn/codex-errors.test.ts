@@ -25,6 +25,12 @@ test.each<[unknown, string]>([
   [undefined, 'ответа нет, причина не названа'],
 ])('%j is told in its own words', (error, text) => expect(friendlyCodexError(error)).toBe(`Codex: ${text}`));
 
+test('a lost network is told in plain words, and what the service said in its own', () => {
+  const told = (end: string) => friendlyCodexError(`stream disconnected before completion: ${end}`);
+  expect(told('error sending request for url (https://a.example/responses)')).toMatch(/^Нет связи с Codex/);
+  expect(told('Rate limit reached')).toMatch(/Rate limit reached$/);
+});
+
 test('a key near the end is masked whole before the cut', () => {
   const text = friendlyCodexError(`${'a '.repeat(94)}sk-${'b1'.repeat(30)}`);
   expect(text).not.toContain('b1b1');

@@ -6,6 +6,9 @@ import { limitResetText } from '../../engines/limit-reset.ts';
 
 const CODEX_ERR_USAGE_LIMIT = 'usageLimitExceeded';
 const NO_LOGIN = /unexpected status 401\b|\bnot logged in\b|sign in again/i;
+// It has tried several times by then. After the colon may also stand what the service itself said.
+const OFFLINE =
+  /^stream disconnected before completion: (?:error sending request|error decoding response body|stream closed)/;
 const SHOWN_CHARS = 200;
 const MCP_NOISE =
   /rmcp::|AuthRequired|worker quit with fatal|Transport channel closed|\bmcp\.[a-z0-9.-]+\.com/i;
@@ -34,6 +37,7 @@ export function friendlyCodexError(err: unknown): string {
   if (codexErrCode(error.codexErrorInfo) === CODEX_ERR_USAGE_LIMIT)
     return t('main.codex.limitBase') + limitResetText(message, RESET) + t('main.codex.limitTail');
   if (isLoginRefused(error)) return t('main.codex.loginNeeded');
+  if (OFFLINE.test(message)) return t('main.codex.offline');
   const lines = message
     .split('\n')
     .map((line) => line.trim())
