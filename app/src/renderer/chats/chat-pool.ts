@@ -18,13 +18,15 @@ export const chatAgents = (): string[] => AGENTS.filter((agent) => offeredAgents
 const isShown = (agent: string, { acct }: Chat) =>
   agent !== 'codex' || (codexAccount.fp !== '' && acct === codexAccount.fp);
 
+/** Also those that the person doesn't see now. */
+export const everyChat = (): AgentChat[] =>
+  AGENTS.flatMap((agent) => chatsOf(agent).map((chat) => ({ agent, chat })));
+
 /** Freshest first. */
-export function allAgentChats(): AgentChat[] {
-  const pool: AgentChat[] = [];
-  for (const agent of AGENTS)
-    for (const chat of chatsOf(agent)) if (isShown(agent, chat)) pool.push({ agent, chat });
-  return pool.sort((a, b) => byRecency(a.chat, b.chat));
-}
+export const allAgentChats = (): AgentChat[] =>
+  everyChat()
+    .filter(({ agent, chat }) => isShown(agent, chat))
+    .sort((a, b) => byRecency(a.chat, b.chat));
 
 export const findPoolChat = (agent: unknown, chatId: unknown): AgentChat | undefined =>
   allAgentChats().find((each) => each.agent === agent && each.chat.id === chatId);

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pickProject, setRightDrawer } from '../frame/side-drawers.ts';
+import { newChatObject } from '../state/chat-record.ts';
+import { chatsOf } from '../state/chats.ts';
 import { loadProjectsList, projects } from '../state/projects.ts';
 import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
 import { buildCodeView, fileKind, looksLikeSecret } from './file-kinds.ts';
@@ -103,6 +105,19 @@ test('a project whose folder comes back is active again by itself, also with its
   await refreshProjectsAvailability();
   expect(document.querySelector('.proj.broken, .proj-warn')).toBeNull();
   expect(setProjects.mock.calls).toEqual([[['/w/p'], ['/w/p']]]);
+});
+
+test('a project whose folder was renamed goes on with its name and its chats where the person finds it', async () => {
+  const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
+  Object.assign(window.sundrel, { pathExists, chooseProject: async () => '/w/new' });
+  open([{ path: '/w/p', enabled: true, name: 'Shop' }]);
+  const chat = Object.assign(newChatObject('claude', 1), { project: '/w/p' });
+  chatsOf('claude').push(chat);
+  await refreshProjectsAvailability();
+  document.querySelector<HTMLElement>('button.proj-warn')?.click();
+  await expect.poll(() => projects).toEqual([{ path: '/w/new', enabled: true, name: 'Shop' }]);
+  expect(chat.project).toBe('/w/new');
+  await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
 });
 
 test('a project whose place a link has taken is active again once the person has chosen the folder', async () => {

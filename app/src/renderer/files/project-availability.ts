@@ -1,10 +1,11 @@
 // Whether a project's folder can be reached. A missing one is never switched off: it may lie on a disk that comes back.
 import { oneAtATime } from '../../shared/one-at-a-time.ts';
 import { button } from '../base/buttons.ts';
-import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { projectAt, saveProjectsList } from '../state/projects.ts';
+import { moveChat } from '../chats/chat-actions.ts';
+import { everyChat } from '../chats/chat-pool.ts';
+import { changeProjects, chatProjectPath, projectAt, projects, saveProjectsList } from '../state/projects.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 
 /** By path; true for a folder whose place a link has taken. */
@@ -20,8 +21,20 @@ export const missingText = (path: string): string =>
   t(missing.get(path) ? 'files.pathElsewhere' : 'files.pathMissing', { path });
 
 /** What the person picks in the system's dialog is theirs again, under whatever name the list has it. */
-async function chooseAgain(): Promise<void> {
-  if (await sundrel().chooseProject()) await refreshProjectsAvailability();
+async function chooseAgain(path: string): Promise<void> {
+  const isElsewhere = missing.get(path);
+  const chosen = await sundrel().chooseProject();
+  if (chosen && isElsewhere === false) followFolder(path, chosen);
+  if (chosen) await refreshProjectsAvailability();
+}
+
+/** A folder that was renamed or moved is the same project, with its look and its chats. */
+function followFolder(from: string, to: string): void {
+  const project = projectAt(from);
+  if (!project || from === to) return;
+  for (const { agent, chat } of everyChat()) if (chatProjectPath(chat) === from) moveChat(agent, chat, to);
+  projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
+  changeProjects();
 }
 
 export function showAvailability(item: HTMLElement): void {
@@ -33,10 +46,9 @@ export function showAvailability(item: HTMLElement): void {
   const isElsewhere = missing.get(path);
   name.title = missing.has(path) ? missingText(path) : path;
   if (isElsewhere === undefined) return;
-  const label = isElsewhere
-    ? button('proj-warn', chooseAgain, t('files.elsewhere'))
-    : el('span', 'proj-warn', t('files.notFound'));
-  label.title = name.title;
+  const text = t(isElsewhere ? 'files.elsewhere' : 'files.notFound');
+  const label = button('proj-warn linkbtn', () => chooseAgain(path), text);
+  label.title = isElsewhere ? name.title : `${name.title}. ${t('files.findAgain')}`;
   name.after(label);
 }
 

@@ -26,6 +26,11 @@ export const projectsStrings: Strings = {
     en: 'The folder {path} was not found: it was moved or deleted, or a disk that it needs is not connected',
     hy: '{path} պանակը չի գտնվել. այն տեղափոխվել է, ջնջվել, կամ դրան անհրաժեշտ սկավառակը միացված չէ',
   },
+  'files.findAgain': {
+    ru: 'Если папку переместили или переименовали, нажмите и выберите её на новом месте',
+    en: 'If it was moved or renamed, press here and choose it in its new place',
+    hy: 'Եթե այն տեղափոխվել կամ վերանվանվել է, սեղմեք և ընտրեք այն նոր տեղում',
+  },
   'files.elsewhere': { ru: 'выбрать снова', en: 'choose again', hy: 'ընտրել նորից' },
   'files.pathElsewhere': {
     ru: 'На месте папки {path} теперь ссылка в другое место. Если так и нужно, выберите папку ещё раз',

@@ -7,7 +7,7 @@ import { chatProject } from './chat-project.ts';
 import * as chats from './chat-store/index.ts';
 import { openStore } from './testing/chat-store-fixture.ts';
 
-test('a chat works in its own project; in the first open one only where it has none or that is closed', () => {
+test('a chat works in its own project, and in none while that is closed; without one it stays where it began', () => {
   const data = tempFolder();
   openStore({ data });
   const at = (name: string) => join(data, name);
@@ -23,13 +23,13 @@ test('a chat works in its own project; in the first open one only where it has n
     [{ cwd: at('site') }, 'site', 'site'],
     [{ project: at('shop'), cwd: at('site') }, 'shop', 'shop'],
     [{ project: `${at('site')}/` }, 'site', 'site'],
-    [{ project: at('off') }, 'shop', 'off is closed to you: the user has switched it off'],
-    [{ project: at('away') }, 'shop', 'away is closed to you: its folder is not there'],
+    [{ project: at('off') }, undefined, 'off is closed to you: the user has switched it off'],
+    [{ project: at('away') }, undefined, 'away is closed to you: its folder is not there'],
   ] as const) {
     const chatId = `c${JSON.stringify(fields).length}${folder}${note.length}`;
     expect(chats.appendMessage('claude', chatId, question, fields)).toEqual({ ok: true });
     expect(chatProject('claude', chatId)).toEqual({
-      folder: at(folder),
+      ...(folder && { folder: at(folder) }),
       note: expect.stringContaining(`project${note.includes(' ') ? ' ' : ': '}${at(note)}`),
     });
   }

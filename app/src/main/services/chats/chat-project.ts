@@ -19,8 +19,8 @@ function closedNote(): string {
 }
 
 /**
- * The folder that the chat belongs to; the first one that is switched on, where that can't be opened. A chat of no
- * project stays in the folder where it began, whatever projects are added later.
+ * The folder that the chat belongs to. While that can't be opened there is none: the work would be done in another
+ * project. A chat of no project stays in the folder where it began, whatever projects are added later.
  */
 export function chatProject(agent: string, chatId: string | undefined): ChatProject {
   // A chat that can't be read must not keep the person's words from the agent.
@@ -37,10 +37,9 @@ export function chatProject(agent: string, chatId: string | undefined): ChatProj
   if (folder) return { folder, note: `This chat's project: ${folder}${closedNote()}` };
   if (!own) return { note: '' };
   const reason = [...roots, ...silentRoots()].some(isOwn)
-    ? 'its folder is not there now: its disk may be away'
+    ? 'its folder is not there now. Its disk may be away; if it was moved or renamed, the user can press "not found" beside it in the left panel and choose its new place'
     : 'the user has switched it off. They can switch it on in the left panel';
   return {
-    folder: open[0],
-    note: `This chat's project ${own} is closed to you: ${reason}. Say so when the task is about it, and do not do its work in another folder.${closedNote()}`,
+    note: `This chat's project ${own} is closed to you: ${reason}. Until then you can change and run nothing here. Say so when the task needs it.${closedNote()}`,
   };
 }

@@ -1,5 +1,6 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
 
+import { existsSync } from 'node:fs';
 import { isRecord } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
@@ -185,6 +186,7 @@ export function createTurnTools(
     await Promise.all([settleProjects(), memoryRead]);
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
+    if (!existsSync(projectRef)) return refusal('TASK_PROJECT_GONE');
     lifecycle?.suspendIdle();
     try {
       const result = await executeTaskTool(
