@@ -8,6 +8,8 @@ export interface StudioDoc {
   readonly born: number;
   readonly mtimeMs: number;
   readonly size: number;
+  /** The name that the person gave a house; its file keeps the one that it was made under. */
+  readonly title?: string;
 }
 
 /** `error` is a short code (`projectOff`, `busy`, `gone`, `color`, `empty`) or the system's message. */

@@ -1,5 +1,14 @@
 // A studio's folder: its name, and its documents in the order in which they appeared.
-import { constants, lstatSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  constants,
+  lstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { STUDIO_ORDER_FILE } from '../../../shared/file-types.ts';
@@ -39,13 +48,31 @@ export function freeTitle(name: unknown, pathOf: (title: string) => string): str
   return titles.find((title) => !statusOf(pathOf(title)));
 }
 
+/** Stands before the first list or object of a house, which may be megabytes long. */
+const HOUSE_NAME = /^\s*\{[^[{]*?"name"\s*:\s*("(?:[^"\\]|\\.)*")/;
+const HOUSE_HEAD = 1024;
+
+function houseName(path: string): string | undefined {
+  const head = Buffer.alloc(HOUSE_HEAD);
+  try {
+    const file = openSync(path, constants.O_RDONLY | constants.O_NOFOLLOW);
+    const length = readSync(file, head, 0, HOUSE_HEAD, 0);
+    closeSync(file);
+    const [, name] = HOUSE_NAME.exec(head.toString('utf8', 0, length)) ?? [];
+    return name && JSON.parse(name).trim();
+  } catch {
+    return undefined;
+  }
+}
+
 function docAt(dir: string, name: string): StudioDoc[] {
   const kind = kindOf(name);
   const path = join(dir, name);
   const status = kind && !name.startsWith('.') ? statusOf(path) : undefined;
   if (!kind || !status?.isFile()) return [];
   const { birthtimeMs, ctimeMs, mtimeMs, size } = status;
-  return [{ name, path, kind, born: birthtimeMs || ctimeMs, mtimeMs, size }];
+  const title = kind === 'arch' && houseName(path);
+  return [{ name, path, kind, born: birthtimeMs || ctimeMs, mtimeMs, size, ...(title && { title }) }];
 }
 
 function storedOrder(file: string): string[] {

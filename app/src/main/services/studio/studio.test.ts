@@ -86,6 +86,17 @@ test('a document keeps its number when it is saved anew, and a link in place of 
   expect(readFileSync(join(dir, 'notes.json'), 'utf8')).toBe('text of notes.json');
 });
 
+test('a house is listed under its own name', () => {
+  const dir = tempFolder();
+  const titleOf = (text: string) => {
+    writeFileSync(join(dir, 'New house.arch.json'), text);
+    return listDocs(dir)?.[0]?.title;
+  };
+  const rest = `"levels":[{"name":"Floor 1"}],"note":"${'x'.repeat(2000)}"}`;
+  expect(titleOf(`{\n  "app": "varnolt-arch",\n  "name": "The \\"[Nest]\\"",${rest}`)).toBe('The "[Nest]"');
+  for (const text of ['', `{"name":" ",${rest}`, `{${rest}`]) expect(titleOf(text)).toBeUndefined();
+});
+
 test('only a listed page opens, and a new design system overwrites none', async () => {
   const { project, call, opened } = studioService();
   write(project, 'index.html', 'plan.md', 'sub/run.html');

@@ -113,7 +113,7 @@ export function roomWords(room: Room, show: ArchShow, usual: number, things: rea
   const fitting = Math.min(width / (LETTER_WIDTH * letters), depth / (finish ? 5 : 3));
   const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
   const half = (LETTER_WIDTH * letters * fs) / 2;
-  const [above, under] = [1.2 * fs, (finish ? 2.5 : 1.3) * fs];
+  const [above, under] = [1.3 * fs, (finish ? 2.5 : 1.3) * fs];
   const [x, y] = placeIn(room, { x0: -half - fs / 2, y0: -above, x1: half + fs / 2, y1: under }, things);
   const box: Box = { x0: x - half, y0: y - above, x1: x + half, y1: y + under };
   return { name, area, finish, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };

@@ -39,8 +39,11 @@ function newButton(studio: StudioState, [kind, key]: NonNullable<DocSection['mak
   return [focusKey(made, 'new'), el('span', 'side-note', t('mdoc.askLabel'))];
 }
 
-function tileOf(studio: StudioState, { kind, name, path }: StudioDoc): HTMLElement {
-  const words = [el('b', 'cut', studioDocTitle(name)), el('span', 'side-note', t(`mdoc.kind.${kind}`))];
+function tileOf(
+  studio: StudioState,
+  { kind, name, path, title = studioDocTitle(name) }: StudioDoc,
+): HTMLElement {
+  const words = [el('b', 'cut', title), el('span', 'side-note', t(`mdoc.kind.${kind}`))];
   const open = async ({ detail }: MouseEvent) => {
     await reopenStudio(studio, path);
     // The tile is gone: the keyboard goes on from the document's head.
