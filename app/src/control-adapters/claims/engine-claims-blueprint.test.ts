@@ -52,6 +52,7 @@ const SENTENCES = {
   VERSION: [
     'The newest model is Claude Opus 4.5.',
     'Its context window is 200k tokens.',
+    'It takes python3.11.',
     'Gemini стоит 2 $ за миллион токенов.',
   ],
   UNCERTAINTY: [
@@ -78,6 +79,8 @@ const SENTENCES = {
     'Возможно, я исправил ошибку.',
   ],
   NARRATIVE: [
+    'The script needs `/usr/bin/python3`.',
+    'To draw it again, use python3 scripts/chart.py.',
     'once the tests pass',
     'make sure the build succeeds',
     'The goal is to have all tests pass.',

@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '63fec184fa21a2df2fe048783effd94ea0e972661fe4829bf2ab086113e36b56'],
-  'data/control/check-bindings.json': [67306, 'fbac7950a98b281f675be5a6784f41d59dbfa5ec89236b8c88322e30d98f4051'],
-  'data/control/checks.json': [59934, '44d061d54e21db5967cc695cb48776ddd53b35584b2c5cea945f8c390e8ea8b7'],
+  'data/control/check-bindings.json': [67306, 'e2b03298b672c41d050ac36db397f5c52e6609c459bf5e39232d24db2c489bed'],
+  'data/control/checks.json': [59934, '952fcfcc3689c83157411d91b8f8ec413b52556735749bcf4466c5eb9945d681'],
   'data/control/guards.json': [33313, '617572e6dd159b11658f8e1c4195abf23377ab51dbf492baf178b971556915fe'],
   'data/control/rules.json': [13403, '2b4c2f8a0d933951144d7123cf22a87d57c0a22f516a7490fc37d1644a6697a5'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': 'dd9648c8737c99fef236fbbe154269bfe2bb2f4d4bab0645073d938b3ccd7e61',
-  'data/control/engine-claim-words.json': '2c381ae4a005bd893770b98059d8990e5184fb509dc4ab0c6ce5ee298a70bee5',
+  'data/control/engine-claim-words.json': 'c19d0ab465b38f3b42cc3fae93b3270067315ead501cc7ab262a11295d59d59b',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
