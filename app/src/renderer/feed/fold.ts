@@ -120,7 +120,11 @@ const kindOf = (row: StepRow) => actKindOf(row.dataset.act);
 function repaintFold(fold: Fold): void {
   const kinds = new Map<ActKind, StepRow[]>();
   const asked = new Set<string>();
-  for (const row of rowsOf(fold)) {
+  const rows = rowsOf(fold);
+  const done = new Set(rows.filter((row) => !wasOnlyAsked(row)).map((row) => row._base));
+  for (const row of rows) {
+    // What came through at a later try is told once.
+    if (wasOnlyAsked(row) && done.has(row._base)) continue;
     if (wasOnlyAsked(row)) asked.add(t(`feed.fold.${kindOf(row)}Asked`));
     else kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
   }

@@ -1,6 +1,6 @@
 // That a file was read whole is proven by the workspace, never by the model's word. What wasn't is said under the answer.
 import { isAbsolute } from 'node:path';
-import { parseRecord, textOf } from '../../../../shared/values.ts';
+import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import type { ReadProgress } from './tool-types.ts';
@@ -23,6 +23,13 @@ export function trackFailedRead(unread: UnreadMap, toolName: string, argsJson: s
   if (!isAbsolute(asked)) return;
   const path = resolveSafe(asked);
   unread.set(path, { ...unread.get(path), path, fullFile: false, readFailed: true });
+}
+
+/** A table too large for `read_file` is read by a command, which names it. */
+export function trackCommand(unread: UnreadMap, toolName: string, argsJson: string): void {
+  const line = toolName === 'varnolt_command' ? listOf(parseRecord(argsJson)?.argv).join(' ') : '';
+  for (const { path, readFailed } of unread.values())
+    if (readFailed && line.includes(baseName(path))) unread.delete(path);
 }
 
 export function finalTextWithReadProof(text: string, unread: UnreadMap): string {

@@ -12,6 +12,7 @@ import type { ProviderPorts } from '../provider-ports.ts';
 import { offeredTools } from '../tools/offered-tools.ts';
 import {
   finalTextWithReadProof,
+  trackCommand,
   trackFailedRead,
   trackReadProgress,
   type UnreadMap,
@@ -74,8 +75,10 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       running = call;
       const result = await untilStopped(call, signal);
       ({ ok, progress } = result);
-      if (ok) trackReadProgress(unread, progress);
-      else trackFailedRead(unread, name, args);
+      if (ok) {
+        trackReadProgress(unread, progress);
+        trackCommand(unread, name, args);
+      } else trackFailedRead(unread, name, args);
       return result;
     } finally {
       idle.resume();
