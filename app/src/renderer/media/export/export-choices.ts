@@ -74,7 +74,7 @@ export function exportPrefs(): ExportChoices {
   const formatOf = (tab: ExportTab) =>
     listed<string>(EXPORT_FORMATS[tab], recordOf(stored.format)[tab], EXPORT_FORMATS[tab][0]);
   return {
-    preset: listed(EXPORT_PRESETS, stored.preset, 'story'),
+    preset: listed(EXPORT_PRESETS, stored.preset, 'source'),
     res: listed(Object.keys(EXPORT_RES), stored.res, '1080p'),
     fps: listed(EXPORT_FPS, stored.fps, 30),
     quality: listed(EXPORT_QUALITY, stored.quality, 'high'),

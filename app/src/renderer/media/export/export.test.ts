@@ -51,7 +51,7 @@ test('stored choices outside the lists fall back, and the estimate follows from 
     JSON.stringify({ preset: 'x', res: 8, fps: 25, format: { video: 'avi' }, cw: 'wide' }),
   );
   expect(exportPrefs()).toMatchObject({
-    preset: 'story',
+    preset: 'source',
     res: '1080p',
     fps: 30,
     format: { video: 'mp4' },
