@@ -21,8 +21,11 @@ export function vtlShow(host: TimelineHost, time: number): void {
     viewOf(host).draw(x - 40);
 }
 
+/** What an empty timeline shows: the first clips come into view whole. */
+const EMPTY_SEC = 30;
+
 export function fittingZoom(host: TimelineHost, width: number): number {
-  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.film).end));
+  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.film).end || EMPTY_SEC));
   return clamp(pps, VTL_ZOOM.min, VTL_ZOOM.max);
 }
 

@@ -13,6 +13,8 @@ import { frameDrag } from './frame-drag.ts';
 /** The middle of the frame attracts a caption from this far. */
 const SNAP = 0.015;
 
+const STANDING = { a: 1, dx: 0, dy: 0, s: 1 };
+
 /** What each box shows. */
 const keys = new WeakMap<HTMLElement, string>();
 
@@ -65,7 +67,9 @@ export function progTexts(host: VideoHost): void {
   for (const [index, canvas] of texts.querySelectorAll('canvas').entries()) {
     const x = on[index];
     if (!x?.anim && !x?.out) continue;
-    const { a, dx, dy, s } = textFxAt(x, prog.T - x.at);
+    // Whoever writes a caption sees it whole, though it has yet to come in at this very second.
+    const isEdited = x.id === selected && !prog.playing;
+    const { a, dx, dy, s } = isEdited ? STANDING : textFxAt(x, prog.T - x.at);
     Object.assign(canvas.style, {
       opacity: a,
       transform: `translate(${percent(dx)}, ${percent(dy)}) scale(${s})`,
