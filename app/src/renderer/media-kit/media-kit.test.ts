@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { MediaJobCard } from '../../shared/media/runs.ts';
+import { el } from '../base/el.ts';
+import type { StudioState } from '../studio/studio-state.ts';
 import { mediaAiCard, mediaStopBtn } from './cards.ts';
 import { mediaModelIcon, mediaModelIconKey } from './model-marks.ts';
 import { mediaMoney, mediaNoteSpend, mediaPriceText } from './money.ts';
+import { followRun, mediaListenProgress, type RunRecord } from './progress.ts';
 import { soundTime, soundWav } from './sound-wav.ts';
 
 const quoteOf = (total: number) => ({ each: total, total, count: 1 });
@@ -19,6 +22,28 @@ test('prices are in credits for whoever pays by account, the purchases always in
   ]);
   mediaNoteSpend({ owner: false, credits: false });
   expect(mediaPriceText({ each: 0.1, total: 0.3, count: 3 })).toBe('≈ $0.30 for 3');
+});
+
+test('a run tells how far it is in every window that shows it', () => {
+  let tell = (_event: { id: string; type: string; pct: number }) => {};
+  const run: RunRecord = { stage: 'montage', sec: 0 };
+  const places = ['first', 'second'].map((window) =>
+    document.body.appendChild(followRun(run, el('i', window))),
+  );
+  const subscribe = (listener: typeof tell) => {
+    tell = listener;
+    return () => {};
+  };
+  const running = new Map([['film', run]]);
+  const studios = new Map([['film', {} as StudioState]]);
+  mediaListenProgress(
+    subscribe,
+    studios,
+    () => ({ running }),
+    ({ pct }) => `${pct}`,
+  );
+  tell({ id: 'film', type: 'pct', pct: 0.5 });
+  expect(places.map(({ textContent }) => textContent)).toEqual(['0.5', '0.5']);
 });
 
 test('an alternative changes what Do pays for, and can be taken back', () => {

@@ -12,9 +12,14 @@ export interface RunRecord {
   paid?: boolean;
   /** What keeps a finished result from being written. */
   waits?: 'disk' | 'project' | undefined;
-  /** The texts of its tile in the list and of its bar over the frame. */
-  el?: HTMLElement | null | undefined;
-  strip?: HTMLElement | null | undefined;
+  /** What shows its text, in every window on the studio. */
+  places?: Set<HTMLElement>;
+}
+
+/** Keeps the text of a place in step with the run. */
+export function followRun<Place extends HTMLElement>(run: RunRecord, place: Place): Place {
+  run.places = (run.places ?? new Set()).add(place);
+  return place;
 }
 
 /** By section and studio. */
@@ -71,6 +76,8 @@ export function mediaListenProgress<Run extends RunRecord, Event extends Progres
     if (event.type === 'paid') run.paid = true;
     if (event.type === 'waits') run.waits = event.for;
     also?.(event, run, studio);
-    for (const place of [run.el, run.strip]) place?.replaceChildren(text(run));
+    for (const place of run.places ?? [])
+      if (place.isConnected) place.replaceChildren(text(run));
+      else run.places?.delete(place);
   });
 }

@@ -8,6 +8,8 @@ import { sundrel } from '../base/sundrel.ts';
 import { mediaStopBtn } from '../media-kit/cards.ts';
 import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
 import { mediaNote } from '../media-kit/menu.ts';
+import { followRun } from '../media-kit/progress.ts';
+import { warnNotTaken } from '../media-kit/warn.ts';
 import { soundSeg } from '../media-kit/widgets.ts';
 import { studioLive } from '../studio/studio-state.ts';
 import { coverOf, soundMetaLine, soundRunText, soundTitleOf } from './captions.ts';
@@ -33,6 +35,7 @@ export async function soundImport(host: SoundHost, dropped?: readonly File[]): P
   const answer = await sundrel().soundImport(host.studio.folder, dropped);
   if (!studioLive(host.studio)) return;
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
+  warnNotTaken(host.studio, answer);
   soundSetTab(host, 'songs');
   soundSelect(host.sound, answer.files.at(-1) ?? null);
   tell(host, t('msound.imported', { n: answer.files.length }));
@@ -73,12 +76,12 @@ function listHead(host: SoundHost): HTMLElement {
 }
 
 function pendingRow(id: string, run: SoundRun): HTMLElement {
-  run.el = el('span', 'snd-words cut', soundRunText(run));
+  const words = followRun(run, el('span', 'snd-words cut', soundRunText(run)));
   const stop = mediaStopBtn(
     () => [run],
     () => void sundrel().soundStop(id),
   );
-  return el('div', 'snd-row is-pending', el('span', 'snd-cover', el('i', 'dot')), run.el, focusKey(stop, id));
+  return el('div', 'snd-row is-pending', el('span', 'snd-cover', el('i', 'dot')), words, focusKey(stop, id));
 }
 
 const pendingRows = ({ running }: SoundState) => [...running].map(([id, run]) => pendingRow(id, run));

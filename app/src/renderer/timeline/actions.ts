@@ -18,6 +18,7 @@ import {
 } from '../../shared/montage/selection-edits.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { warnNotTaken } from '../media-kit/warn.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { TimelineHost, Tool } from './host.ts';
 import { decimals } from './names.ts';
@@ -115,6 +116,7 @@ export async function vtlSoundImport(
   const answer = await sundrel().soundImport(host.film.studio, files ?? undefined);
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && flashStatus(answer.error, host.studio.sheet));
+  warnNotTaken(host.studio, answer);
   await host.videoReload();
   if (!host.live()) return;
   const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));

@@ -19,6 +19,8 @@ export interface TimelineState extends CutState {
   /** The path of the video in the Source view, and whether that view is open. */
   cur?: string | null;
   source: boolean;
+  /** What the person calls the files that are away, by file name. */
+  awayTitles: Readonly<Record<string, string>>;
   ffmpeg: boolean;
   running: { readonly size: number };
   /** Pictures by file path; an empty text while one is asked for. */

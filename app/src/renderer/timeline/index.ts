@@ -7,7 +7,7 @@ export type { TimelineHost, TimelineState } from './host.ts';
 export { VTL_ICON, withKey } from './icons.ts';
 export { vtlSourceVideo } from './listen.ts';
 export { vtlClipActList } from './menus.ts';
-export { vtlAudioName, vtlPictureName } from './names.ts';
+export { vtlAudioName, vtlAwayName, vtlPictureName } from './names.ts';
 export { follow, zoomOf } from './pointer.ts';
 export { keyOf, type ShortcutName } from './shortcuts.ts';
 export { vtlSilenceBtn } from './silence.ts';

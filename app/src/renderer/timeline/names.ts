@@ -21,9 +21,12 @@ export const decimals = (value: number, digits = 1): string =>
   value.toFixed(digits).replace('.', uiLocale() === 'en-US' ? '.' : ',');
 export const lengthText = (seconds: number): string => `${decimals(seconds)} ${t('mvideo.tl.s')}`;
 
+/** What the person calls a file that is away. */
+export const vtlAwayName = ({ film }: TimelineHost, name: string): string => film.awayTitles[name] ?? name;
+
 function videoName(host: TimelineHost, name: string): string {
   const item = fileNamed(host.film.items, name);
-  return item ? host.videoLabel(item) : name;
+  return item ? host.videoLabel(item) : vtlAwayName(host, name);
 }
 
 export const vtlPictureName = (host: TimelineHost, c: Clip | OverClip): string =>
@@ -32,7 +35,7 @@ export const vtlPictureName = (host: TimelineHost, c: Clip | OverClip): string =
 export const vtlAudioName = (host: TimelineHost, x: AudioPiece): string =>
   x.src === 'video'
     ? t('mvideo.tk.fromClip', { name: videoName(host, x.name) })
-    : fileNamed(host.film.music, x.name)?.title || x.name;
+    : fileNamed(host.film.music, x.name)?.title || vtlAwayName(host, x.name);
 
 /** What stands on a V1 block after its scene number. */
 export const clipWords = (host: TimelineHost, c: Clip, len: number): string =>

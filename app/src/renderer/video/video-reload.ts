@@ -48,11 +48,12 @@ async function photosOf(film: VideoState, { dir, items }: PhotoListing): Promise
 
 function takeListing(host: VideoHost, listing: VideoListing): void {
   const { film } = host;
-  const { items, music, catalog, dir, jobsDir, key, ffmpeg } = listing;
+  const { items, music, awayTitles, catalog, dir, jobsDir, key, ffmpeg } = listing;
   forgetChanged(host, items);
   Object.assign(film, {
     items,
     music,
+    awayTitles,
     cat: catalog,
     dirs: { video: dir, jobs: jobsDir },
     key,

@@ -120,6 +120,7 @@ export function videoState(studio: StudioState): VideoState {
     studio: studio.folder,
     items: [],
     music: [],
+    awayTitles: {},
     photos: [],
     luts: [],
     cat: null,

@@ -1,3 +1,4 @@
+import type { Imported } from '../media/runs.ts';
 import { accessBridge } from './access.ts';
 import { accountBridge } from './account.ts';
 import { adminBridge } from './admin.ts';
@@ -29,17 +30,14 @@ import { phoneBridge } from './phone.ts';
 import { providersBridge } from './providers.ts';
 import { readAloudBridge } from './read-aloud.ts';
 import { settingsBridge } from './settings.ts';
-
-import { type SoundImported, soundBridge } from './sound.ts';
-
+import { soundBridge } from './sound.ts';
 import { studioBridge } from './studio.ts';
-
 import { terminalBridge } from './terminal.ts';
 import { translateBridge } from './translate.ts';
 import { treeMarksBridge } from './tree-marks.ts';
 import { updatesBridge } from './updates.ts';
 import { usageBridge } from './usage.ts';
-import { type VideoImported, videoBridge } from './video.ts';
+import { videoBridge } from './video.ts';
 import { voiceBridge } from './voice.ts';
 
 /** Every method of `window.sundrel`, one file for each service area. Both preload scripts are made from it. */
@@ -89,8 +87,8 @@ export const bridge = {
 interface Shaped {
   attachDropped(files: ArrayLike<object>, options?: AttachOptions): Promise<readonly AttachmentRecord[]>;
   projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
-  soundImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<SoundImported>;
-  videoImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<VideoImported>;
+  soundImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<Imported>;
+  videoImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<Imported>;
   ollamaPull(id: string, model: string, serverUrl?: string | null): void;
   compactClaude(id: CompactionRequest['id'], options: CompactionRequest['opts']): void;
 }

@@ -4,6 +4,7 @@ import type { PhotoJob, PhotoListing, PhotoRunResult } from '../media/photo.ts';
 import type { MediaGuide, OwnerPrices, OwnerProviders, ProviderSwitches } from '../media/price-lists.ts';
 import type {
   BySection,
+  Imported,
   LibraryFile,
   MediaAnswer,
   MediaProgressEvent,
@@ -37,10 +38,7 @@ export const mediaBridge = {
   ),
   mediaDropRef: invoke<[dir: string, file: string], MediaAnswer<Refs>>('media:dropRef', BARE_NO),
   /** Without paths the system's dialog asks. */
-  mediaImport: invoke<
-    [dir: string, paths?: readonly string[]],
-    MediaAnswer<{ readonly files: readonly string[] }>
-  >('media:import', BARE_NO),
+  mediaImport: invoke<[dir: string, paths?: readonly string[]], Imported>('media:import', BARE_NO),
   mediaTrash: invoke<[dir: string, file: string], MediaAnswer>('media:trash', BARE_NO),
   mediaSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('media:saveAs', BARE_NO),
   mediaJobCancel: invoke<[dir: string, jobPath: string], MediaAnswer>('media:jobCancel', BARE_NO),

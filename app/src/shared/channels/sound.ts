@@ -1,9 +1,15 @@
 // The sound section of a studio. `dir` is a chat's studio folder.
-import type { MediaAnswer, MediaProgressEvent, MediaSpendState, Quote, RunOptions } from '../media/runs.ts';
+import type {
+  Imported,
+  MediaAnswer,
+  MediaProgressEvent,
+  MediaSpendState,
+  Quote,
+  RunOptions,
+} from '../media/runs.ts';
 import type { OwnVoiceState, SoundItemMeta, SoundJob, SoundListing, SoundRunResult } from '../media/sound.ts';
 import { BARE_NO, event, invoke } from './contract.ts';
 
-export type SoundImported = MediaAnswer<{ readonly files: readonly string[] }>;
 type Saved = MediaAnswer<{ readonly file: string }>;
 type Audio = { readonly mime: string; readonly dataBase64: string };
 
@@ -35,7 +41,7 @@ export const soundBridge = {
     BARE_NO,
   ),
   /** Without paths the system's dialog asks. */
-  soundImport: invoke<[dir: string, paths?: readonly string[], name?: string], SoundImported>(
+  soundImport: invoke<[dir: string, paths?: readonly string[], name?: string], Imported>(
     'sound:import',
     BARE_NO,
   ),

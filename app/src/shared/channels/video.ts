@@ -1,5 +1,5 @@
 // The Video section of a studio. `dir` is a chat's studio folder, `file` a path, `name` a file's bare name.
-import type { MediaAnswer, MediaSpendState, Quote, RunOptions } from '../media/runs.ts';
+import type { Imported, MediaAnswer, MediaSpendState, Quote, RunOptions } from '../media/runs.ts';
 import type {
   Exported,
   FixMode,
@@ -10,7 +10,6 @@ import type {
 } from '../video/video-library.ts';
 import { BARE_NO, event, invoke } from './contract.ts';
 
-export type VideoImported = MediaAnswer<{ readonly files: readonly string[] }>;
 /** For several scenes one permit covers them all. `overLimit`: why they don't all fit today. */
 export type VideoQuote = Quote & {
   readonly needConfirm?: boolean;
@@ -76,7 +75,7 @@ export const videoBridge = {
     MediaAnswer
   >('video:jobMark', BARE_NO),
   /** Without paths the system's dialog asks. */
-  videoImport: invoke<[dir: string, paths?: readonly string[], name?: string], VideoImported>(
+  videoImport: invoke<[dir: string, paths?: readonly string[], name?: string], Imported>(
     'video:import',
     BARE_NO,
   ),

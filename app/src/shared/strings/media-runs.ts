@@ -199,6 +199,26 @@ export const mediaRunsStrings: Strings = {
     en: 'Nothing was added: pictures must be PNG, JPEG or WebP of up to 40 MB.',
     hy: 'Ոչինչ չավելացվեց․ անհրաժեշտ են PNG, JPEG կամ WebP նկարներ՝ մինչև 40 ՄԲ։',
   },
+  'main.mstudio.notTaken': {
+    ru: 'Не добавлены: {names}. {why}',
+    en: 'Not added: {names}. {why}',
+    hy: 'Չեն ավելացվել՝ {names}։ {why}',
+  },
+  'main.mstudio.unfit': {
+    ru: 'Эти файлы повреждены, слишком велики или другого вида.',
+    en: 'These files are damaged, too large or of another kind.',
+    hy: 'Այս ֆայլերը վնասված են, չափազանց մեծ են կամ այլ տեսակի։',
+  },
+  'main.mstudio.atOnce': {
+    ru: 'За один раз добавляется {n} файлов. Осталось добавить: {rest}.',
+    en: '{n} files are added at once. Left to add: {rest}.',
+    hy: 'Միանգամից ավելացվում է {n} ֆայլ։ Մնաց ավելացնել՝ {rest}։',
+  },
+  'main.msound.badFile': {
+    ru: 'Это не звуковой файл, или он слишком большой. Подходят MP3, WAV, FLAC и M4A.',
+    en: 'This is not a sound file, or it is too big. MP3, WAV, FLAC and M4A will do.',
+    hy: 'Սա ձայնային ֆայլ չէ կամ չափազանց մեծ է։ Հարմար են MP3, WAV, FLAC և M4A։',
+  },
   'main.msound.noSong': {
     ru: 'Этой песни нет в медиатеке проекта.',
     en: "This song is not in the project's library.",

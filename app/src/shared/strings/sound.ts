@@ -24,9 +24,9 @@ export const soundStrings: Strings = {
   },
   'msound.ownSong': { ru: 'Своя песня', en: 'Own song', hy: 'Իմ երգը' },
   'msound.ownSongHint': {
-    ru: 'Добавить файл MP3, WAV или FLAC. Его можно и перетащить в список',
-    en: 'Add an MP3, WAV or FLAC file. You can also drop it on the list',
-    hy: 'Ավելացնել MP3, WAV կամ FLAC ֆայլ։ Այն կարելի է նաև քաշել ցուցակի վրա',
+    ru: 'Добавить файл MP3, WAV, FLAC или M4A. Его можно и перетащить в список',
+    en: 'Add an MP3, WAV, FLAC or M4A file. You can also drop it on the list',
+    hy: 'Ավելացնել MP3, WAV, FLAC կամ M4A ֆայլ։ Այն կարելի է նաև քաշել ցուցակի վրա',
   },
   'msound.imported': { ru: 'Добавлено файлов: {n}', en: 'Files added: {n}', hy: 'Ավելացված ֆայլեր՝ {n}' },
   'msound.play': { ru: 'Слушать', en: 'Play', hy: 'Լսել' },

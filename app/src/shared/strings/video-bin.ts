@@ -21,9 +21,9 @@ export const videoBinStrings: Strings = {
   },
   'mvideo.ownVideo': { ru: 'Своё видео', en: 'Own video', hy: 'Իմ տեսանյութը' },
   'mvideo.dropHint': {
-    ru: 'Добавить MP4, MOV или M4V с компьютера. Файлы можно и перетащить на кадр',
-    en: 'Add MP4, MOV or M4V files from this computer. You can also drop them on the frame',
-    hy: 'Ավելացնել MP4, MOV կամ M4V համակարգչից։ Ֆայլերը կարելի է նաև քաշել կադրի վրա',
+    ru: 'Добавить с компьютера MP4, MOV, M4V или MTS камеры. Файлы можно и перетащить на кадр',
+    en: 'Add MP4, MOV, M4V or a camcorder’s MTS files from this computer. You can also drop them on the frame',
+    hy: 'Ավելացնել MP4, MOV, M4V կամ տեսախցիկի MTS համակարգչից։ Ֆայլերը կարելի է նաև քաշել կադրի վրա',
   },
   'mvideo.imported': {
     ru: 'Добавлено видео: {n}',

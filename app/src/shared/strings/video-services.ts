@@ -34,9 +34,9 @@ export const videoServicesStrings: Strings = {
     hy: 'Նկարագրեք, թե ինչ պետք է լինի տեսանյութում։',
   },
   'main.mvideo.badFile': {
-    ru: 'Файл не подходит: он повреждён, слишком велик или это не MP4 и не MOV.',
-    en: "This file can't be used: it is damaged, too large, or neither MP4 nor MOV.",
-    hy: 'Ֆայլը հարմար չէ․ այն վնասված է, չափազանց մեծ է կամ MP4 կամ MOV չէ։',
+    ru: 'Файл не подходит: он повреждён, слишком велик или это не MP4, MOV или MTS.',
+    en: "This file can't be used: it is damaged, too large, or no MP4, MOV or MTS.",
+    hy: 'Ֆայլը հարմար չէ․ այն վնասված է, չափազանց մեծ է կամ MP4, MOV կամ MTS չէ։',
   },
   'main.mvideo.ffFail': {
     ru: 'Не удалось обработать видео: {error}',

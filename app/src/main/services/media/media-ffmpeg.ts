@@ -1,6 +1,6 @@
 // The one way to ffmpeg and ffprobe. They are the computer's own copies; the workspace ships neither.
 export { graphFileOption, hasFilter, videoEncoder } from './ffmpeg/abilities.ts';
-export { cutAudio, ffmpeg, mux, poster, SQUARE_PIXELS, strip, write } from './ffmpeg/commands.ts';
+export { cutAudio, ffmpeg, mux, PLAIN_FRAMES, poster, strip, write } from './ffmpeg/commands.ts';
 export { contentMark, firstBytes, input, isSilent, isUnheard, mp4Seconds } from './ffmpeg/file-heads.ts';
 export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
 export { type FfResult, has, PROBE_MS, RUN_MS, run } from './ffmpeg/runner.ts';

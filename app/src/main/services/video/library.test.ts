@@ -110,6 +110,37 @@ test('only real videos are imported, twenty at most, and trashed only from their
   expect(s.person.trashItem.mock.calls).toEqual([[named]]);
 });
 
+test("a camcorder's recording comes in whole, what doesn't is named, and no film shows its half pictures", async () => {
+  const s = openVideoStudio(service);
+  const camcorder = join(outside, '00001.MTS');
+  // The halves of each stored picture are black and white, and change places.
+  const picture =
+    "color=s=64x36:r=50,format=gray,geq=lum='255*mod(N+floor(N/2),2)',interlace=lowpass=0,format=yuv420p";
+  const codecs = '-c:v libx264 -flags +ildct+ilme -x264opts tff=1 -c:a ac3 -f mpegts -mpegts_m2ts_mode 1';
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=440:r=48000', '-t', '1'],
+    ...codecs.split(' '),
+    camcorder,
+  );
+  const cutOff = put(join(outside, 'cut off.mov'), CLIP.subarray(0, 2000));
+  const { files, notTaken } = await okOf(
+    s.videoImport(s.dir, [camcorder, cutOff, ...Array(20).fill(cutOff)]),
+  );
+  expect([files.length, notTaken]).toEqual([1, expect.stringMatching(/cut off\.mov.* 2\D*$/)]);
+
+  const [file = ''] = files;
+  const name = basename(file);
+  const made = await okOf(s.videoMontage('film', s.dir, { res: '720p', clips: [{ name, from: 0, to: 1 }] }));
+  const film = 'file' in made ? made.file : made.path;
+  const [frame] = framesOf(film, "select='eq(n,15)'");
+  const lines = Array.from({ length: 72 }, (_, y) => frame?.at(0.5, 0.4 + y / 720)[0] ?? 0);
+  expect(Math.max(...lines) - Math.min(...lines)).toBeLessThan(40);
+  expect(soundOf(film).level(440, 0.2, 0.8)).toBeGreaterThan(0.05);
+  // A film that needs it names it as the person does.
+  rmSync(file);
+  expect((await okOf(s.videoList(s.dir))).awayTitles).toEqual({ [name]: '00001' });
+});
+
 test('a video is streamed by ranges under a key, and no link leads a player elsewhere', async () => {
   const s = openVideoStudio(service);
   const file = put(

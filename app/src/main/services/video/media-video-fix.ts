@@ -15,6 +15,7 @@ import {
   info,
   input,
   inWorkFolder,
+  PLAIN_FRAMES,
   run,
   sweepLeftovers,
   write,
@@ -30,7 +31,7 @@ import { soundIndexOf } from './video-listing.ts';
 
 const FIX_MS = 3_600_000;
 /** H.264 takes even sizes only, and the stabiliser ends the program at a picture with transparency. */
-const ENCODABLE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p';
+const ENCODABLE = `${PLAIN_FRAMES},crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p`;
 /** The copy takes its source's place on a timeline, so it also begins as late. */
 const SAME_TIMES = '-copyts';
 const CLEAN_SOUND = ['-map', '0:a:0', '-af', 'highpass=f=70,afftdn=nf=-25:tn=1'];

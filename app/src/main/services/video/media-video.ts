@@ -34,7 +34,7 @@ import { makeVideo } from './runs/video-run.ts';
 import { createVideoCache } from './video-cache.ts';
 import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './video-folders.ts';
 import { importVideos } from './video-import.ts';
-import { listMusic, listVideos } from './video-listing.ts';
+import { listMusic, listVideos, titlesOfAway } from './video-listing.ts';
 
 /** The most scenes that one permit covers. */
 const SCENES_MAX = 20;
@@ -96,6 +96,7 @@ export function registerVideo<Event extends RecorderEvent>(
       pending: recordings.saveCutOff(d) || videos.pending,
       jobs: jobs.list(dir),
       music,
+      awayTitles: titlesOfAway(d, [...videos.items, ...music]),
       catalog: sellCatalog('video', videoCatalog()),
       spend: spendState(),
       key: !!(wsKey('video') || amKey('video')),

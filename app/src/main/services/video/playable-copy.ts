@@ -8,7 +8,7 @@ import type { MediaAddresses } from '../../core/device-types.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
-import { type FfResult, input, probe, SQUARE_PIXELS, videoEncoder, write } from '../media/media-ffmpeg.ts';
+import { type FfResult, input, PLAIN_FRAMES, probe, videoEncoder, write } from '../media/media-ffmpeg.ts';
 import { BT709_TAGS, FAST_START } from './encoding.ts';
 import { POSTER_DIR, type VideoCache } from './video-cache.ts';
 import { NO, okVideo } from './video-folders.ts';
@@ -35,7 +35,7 @@ async function makeCopy(video: string, out: string): Promise<FfResult> {
   const size = `scale=-2:'min(${HEIGHT},2*round(ih/2))':in_color_matrix=${facts.matrix}:out_color_matrix=bt709`;
   const args = [
     ...input(video),
-    ...['-map', '0:v:0', '-map', '0:a:0?', '-vf', `${SQUARE_PIXELS},${size}:out_range=tv,format=yuv420p`],
+    ...['-map', '0:v:0', '-map', '0:a:0?', '-vf', `${PLAIN_FRAMES},${size}:out_range=tv,format=yuv420p`],
     // The frames keep their own times. Many key frames make a quick seek.
     ...['-vsync', 'passthrough', '-c:v', await videoEncoder(), '-g', '30'],
     ...['-b:v', '3M', '-maxrate', RATE.video, '-bufsize', RATE.video],

@@ -1,21 +1,52 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
 import { constants } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
-import type { VideoImported } from '../../../shared/channels/video.ts';
+import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
-import { firstBytes, whenComplete } from '../media/media-ffmpeg.ts';
+import {
+  type FfResult,
+  firstBytes,
+  has,
+  input,
+  mp4Seconds,
+  probe,
+  whenComplete,
+  write,
+} from '../media/media-ffmpeg.ts';
 import { str } from '../media/media-util.ts';
+import { IMPORT_MAX, notTaken } from '../media/not-taken.ts';
+import { FAST_START } from './encoding.ts';
 import { newName, sniffVideo, stemOf, type VideoDirs } from './video-folders.ts';
 import { enter } from './video-index.ts';
 
-const IMPORT_MAX = 20;
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
+const CAMCORDER_RE = /\.(mts|m2ts)$/i;
 
-async function isVideo(source: string): Promise<boolean> {
+type Take = (source: string, file: string) => Promise<FfResult>;
+
+const copy: Take = (source, file) =>
+  whenComplete(file, (partial) =>
+    copyFile(source, partial, constants.COPYFILE_FICLONE).then(() => ({ ok: true })),
+  );
+
+/** The picture stays as it was recorded. Its sound, AC-3 or PCM, becomes one that browsers play. */
+const unpack: Take = (source, file) => {
+  const streams = ['-map', '0:v:0', '-map', '0:a:0?', '-c:v', 'copy', '-c:a', 'aac', '-b:a', '320k'];
+  return write([...input(source), ...streams, ...FAST_START], file, { onTime: () => {} });
+};
+
+/** How a video comes into the library; nothing for a file that is none. */
+async function wayOf(source: string): Promise<Take | undefined> {
   const facts = await stat(source).catch(() => undefined);
-  return !!facts?.isFile() && facts.size <= IMPORT_MAX_BYTES && !!sniffVideo(firstBytes(source));
+  if (!facts?.isFile() || facts.size > IMPORT_MAX_BYTES) return undefined;
+  const head = firstBytes(source);
+  // A camcorder's packets begin with this byte, mostly behind four of their time.
+  if (CAMCORDER_RE.test(source)) return head[0] === 0x47 || head[4] === 0x47 ? unpack : undefined;
+  // A phone that went off while it recorded leaves a file that tells nothing of what is in it.
+  const isWhole = !!sniffVideo(head) && (mp4Seconds(source) > 0 || !has() || !!(await probe(source)));
+  return isWhole ? copy : undefined;
 }
 
 export async function importVideos(
@@ -23,26 +54,28 @@ export async function importVideos(
   d: VideoDirs,
   dropped: unknown,
   shownName: unknown,
-): Promise<VideoImported> {
-  const filter = { name: t('main.mvideo.videoFiles'), extensions: ['mp4', 'mov', 'm4v'] };
+): Promise<Imported> {
+  const filter = { name: t('main.mvideo.videoFiles'), extensions: ['mp4', 'mov', 'm4v', 'mts', 'm2ts'] };
   const sources = await desk.droppedOrChosen(dropped, filter);
   if (!sources) return CANCELED;
   const files: string[] = [];
-  let error = t('main.mvideo.badFile');
+  const taken: string[] = [];
+  let failed = '';
   for (const source of sources.slice(0, IMPORT_MAX)) {
-    const file = (await isVideo(source)) && newName(d);
+    const take = await wayOf(source);
+    const file = take && newName(d);
     if (!file) continue;
-    const copied = await whenComplete(file, (partial) =>
-      copyFile(source, partial, constants.COPYFILE_FICLONE).then(() => ({ ok: true })),
-    );
+    const copied = await take(source, file);
     if (!copied.ok) {
       // A full disk is no fault of the file.
-      error = t('main.mvideo.ffFail', { error: copied.error });
+      failed = copied.missing ? t('main.mvideo.noFfmpeg') : t('main.mvideo.ffFail', { error: copied.error });
       continue;
     }
     const name = (sources.length === 1 && textOf(shownName).trim()) || source;
     enter(d, file, { kind: 'import', title: str(stemOf(name), 80) });
     files.push(file);
+    taken.push(source);
   }
-  return files.length ? { ok: true, files } : { ok: false, error };
+  if (files.length === 0) return { ok: false, error: failed || t('main.mvideo.badFile') };
+  return { ok: true, files, ...notTaken(sources, taken, failed) };
 }

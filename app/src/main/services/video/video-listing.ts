@@ -51,6 +51,20 @@ export async function listVideos(d: VideoDirs): Promise<{ items: VideoListItem[]
   return { items, pending: items.length < files.length };
 }
 
+/** A film may have files in it that are away just now, and must name them as the person knows them. */
+export function titlesOfAway(
+  d: VideoDirs,
+  there: readonly { readonly name: string }[],
+): Record<string, string> {
+  const names = new Set(there.map(({ name }) => name));
+  const entries = [d.index, soundIndexOf(d)].flatMap((index) => Object.entries(readIndex(index).items));
+  return Object.fromEntries(
+    entries
+      .map(([name, entry]) => [name, textOf(recordOf(entry).title)] as const)
+      .filter(([name, title]) => title && !names.has(name)),
+  );
+}
+
 export async function listMusic(d: VideoDirs): Promise<MusicItem[]> {
   const { items } = readIndex(soundIndexOf(d));
   const music = listFiles(d.sound, AUDIO_RE).map(({ name, path }) => {

@@ -10,6 +10,7 @@ import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
+import { warnNotTaken } from '../../media-kit/warn.ts';
 import { planButtonEl } from '../../plan/plan-elements.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
@@ -66,6 +67,7 @@ function tellRefusal(studio: StudioState, answer: MediaRefusal | undefined): voi
 async function mediaImport(studio: StudioState): Promise<void> {
   const answer = await answerOf(() => sundrel().mediaImport(studio.folder));
   if (!answer?.ok) return tellRefusal(studio, answer);
+  warnNotTaken(studio, answer);
   choosePicture(photoState(studio), answer.files.at(-1) ?? null);
   await reloadPhoto(studio);
 }

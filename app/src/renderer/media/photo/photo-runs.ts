@@ -11,7 +11,7 @@ import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
-import { mediaListenProgress, mediaRunId, waitText } from '../../media-kit/progress.ts';
+import { followRun, mediaListenProgress, mediaRunId, waitText } from '../../media-kit/progress.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -48,7 +48,7 @@ export function mediaRunText({ running }: PhotoState): string {
 
 export function mediaRunChip(photo: PhotoState): HTMLElement {
   const line = el('span', 'job-text', mediaRunText(photo));
-  for (const run of photo.running.values()) run.el = line;
+  for (const run of photo.running.values()) followRun(run, line);
   const stopAll = () => {
     for (const id of photo.running.keys()) void sundrel().mediaStop(id);
   };

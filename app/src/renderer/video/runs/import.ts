@@ -1,20 +1,19 @@
 // The person's own files, from the system's dialog or dropped on the middle.
-import type { MediaAnswer } from '../../../shared/media/runs.ts';
+import type { Imported } from '../../../shared/media/runs.ts';
 import { cutAddClip } from '../../../shared/montage/edits.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { warnNotTaken } from '../../media-kit/warn.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { VideoHost } from '../video-state.ts';
 
 /** The paths of the files that came, once the lists hold them. */
-export async function imported(
-  host: VideoHost,
-  call: Promise<MediaAnswer<{ readonly files: readonly string[] }>>,
-): Promise<readonly string[]> {
+export async function imported(host: VideoHost, call: Promise<Imported>): Promise<readonly string[]> {
   const answer = await call;
   if (!host.live()) return [];
+  warnNotTaken(host.studio, answer);
   if (answer.ok) await host.videoReload();
   else if (answer.error) say(host, answer.error);
   return answer.ok && host.live() ? answer.files : [];

@@ -8,6 +8,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import type { ExportSource } from '../../media/section-table.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
+import { vtlAwayName } from '../../timeline/index.ts';
 import { captionFonts, captionPainter } from '../monitor/caption-picture.ts';
 import { say } from '../properties/rows.ts';
 import { type VideoHost, videoItem, videoTitleOf } from '../video-state.ts';
@@ -21,7 +22,10 @@ async function render(host: VideoHost, id: string, range?: TimeRange, exp?: Expo
     ...(exp && { exp }),
   });
   if (answer.ok && answer.missing?.length)
-    mediaWarn(host.studio, t('mvideo.cut.missing', { names: answer.missing.join(', ') }));
+    mediaWarn(
+      host.studio,
+      t('mvideo.cut.missing', { names: answer.missing.map((name) => vtlAwayName(host, name)).join(', ') }),
+    );
   return answer;
 }
 

@@ -3,7 +3,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaStopBtn } from '../../media-kit/cards.ts';
-import { waitText } from '../../media-kit/progress.ts';
+import { followRun, waitText } from '../../media-kit/progress.ts';
 import { soundTime } from '../../media-kit/sound-wav.ts';
 import type { VideoOrder, VideoRun } from '../video-state.ts';
 
@@ -28,13 +28,13 @@ const stopButton = (run: VideoRun, id: string) =>
   );
 
 export function videoRunStrip(run: VideoRun, id: string): HTMLElement {
-  run.strip = el('span', '', videoRunText(run));
-  const text = el('div', 'job-text', el('b', 'cut', videoJobLine(run.job)), run.strip);
+  const words = followRun(run, el('span', '', videoRunText(run)));
+  const text = el('div', 'job-text', el('b', 'cut', videoJobLine(run.job)), words);
   return el('div', 'job vid-run', el('i', 'dot'), text, stopButton(run, id));
 }
 
 export function videoPendingTile(run: VideoRun, id: string): HTMLElement {
-  run.el = el('div', 'cut', videoRunText(run));
-  const tile = el('div', 'thumb', el('div', 'thumb-pic', el('i', 'dot'), stopButton(run, id)), run.el);
+  const words = followRun(run, el('div', 'cut', videoRunText(run)));
+  const tile = el('div', 'thumb', el('div', 'thumb-pic', el('i', 'dot'), stopButton(run, id)), words);
   return Object.assign(tile, { ariaBusy: 'true', title: videoJobLine(run.job) });
 }

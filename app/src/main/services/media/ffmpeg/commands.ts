@@ -20,10 +20,11 @@ export const write = (args: readonly string[], out: string, options: RunOptions 
   whenComplete(out, (partial) => ffmpeg(['-y', '-v', 'error', ...args, partial], options));
 
 /**
- * The first filter on every video. HDV, AVCHD, DV and DVD store pixels wider or narrower than high, and all that
- * follows counts on square ones. Others pass untouched. Never on photos, whose density means no shape.
+ * The first filters on every video. HDV, AVCHD, DV and DVD store pixels wider or narrower than high, and often two
+ * half pictures in one, which shows as combs wherever something moves. All that follows counts on whole frames of
+ * square pixels. Others pass untouched. Never on photos, whose density means no shape.
  */
-export const SQUARE_PIXELS = "scale='max(2,round(iw*sar))':ih,setsar=1";
+export const PLAIN_FRAMES = "bwdif=mode=send_frame:deint=interlaced,scale='max(2,round(iw*sar))':ih,setsar=1";
 
 /** Without `-update` a "%d" in the picture's path would be filled in. */
 const oneJpeg = (filters: string, quality: string) => [
@@ -35,7 +36,7 @@ type Source = Pick<MediaInfo, 'duration' | 'matrix'>;
 
 /** By way of RGB: a JPEG's colours aren't coded as a video's. */
 const shrunk = (size: string, { matrix }: Source) =>
-  `${SQUARE_PIXELS},scale=${size}:in_color_matrix=${matrix},format=rgb24`;
+  `${PLAIN_FRAMES},scale=${size}:in_color_matrix=${matrix},format=rgb24`;
 
 /** The most typical of 60 frames, a little way in: the first seconds are often dark. */
 export async function poster(file: string, out: string, source: Source, stop?: AbortSignal) {

@@ -8,7 +8,7 @@ import { isImageBytes } from '../../../core/img.ts';
 type Read = (position: number, length: number) => Buffer;
 
 /** No playlist is among them: one named .mp4 would make ffmpeg open every file that it lists. */
-const CONTAINERS = 'mov,matroska,mp3,wav,flac,ogg,aac,aiff,gif';
+const CONTAINERS = 'mov,mpegts,matroska,mp3,wav,flac,ogg,aac,aiff,gif';
 /** Unlike the reader that ffmpeg picks by a picture's extension, these never take "%d" in a name for a pattern. */
 const PICTURE_READERS = { '.png': 'png_pipe', '.jpg': 'jpeg_pipe', '.webp': 'webp_pipe' };
 const MOOV_MAX = 4 * 2 ** 20;

@@ -1,29 +1,31 @@
 // The person's own pictures: references of a face, and photos to work on. They are copied, never moved.
 import { basename } from 'node:path';
 import { type MediaItemMeta, REFS_MAX } from '../../../../shared/media/photo.ts';
-import type { LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
+import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { t } from '../../../core/i18n.ts';
 import { sniffImage } from '../file-types.ts';
 import { CANCELED, type Desk } from '../media-desk.ts';
 import { newPath, readChosen, saveFile } from '../media-files.ts';
 import { changeIndex } from '../media-index.ts';
 import { MIB } from '../media-net.ts';
+import { IMPORT_MAX, notTaken } from '../not-taken.ts';
 import { REF_MAX_BYTES } from './photo-inputs.ts';
 import { listImages, type PhotoDirs } from './photo-plan.ts';
 
-const IMPORT_MAX = 20;
 const IMPORT_MAX_BYTES = 40 * MIB;
 
 const pictureFilter = () => ({ name: t('main.files.imgFilter'), extensions: ['jpg', 'jpeg', 'png', 'webp'] });
 
-/** The paths of the copies. What is no picture, or too big, is skipped. */
-const copyPictures = (chosen: readonly string[], folder: string, maxBytes: number): string[] =>
-  chosen.flatMap((file, index) => {
+/** The copies, by the paths of what was chosen. What is no picture, or too big, is skipped. */
+const copyPictures = (chosen: readonly string[], folder: string, maxBytes: number): Map<string, string> => {
+  const copies = chosen.flatMap((file, index): [string, string][] => {
     const bytes = readChosen(file, maxBytes);
     const type = typeof bytes === 'string' ? null : sniffImage(bytes);
     const copy = type && newPath(folder, `-${index + 1}.${type.ext}`, String(Date.now()));
-    return copy && saveFile(copy, bytes) ? copy : [];
+    return copy && saveFile(copy, bytes) ? [[file, copy]] : [];
   });
+  return new Map(copies);
+};
 
 export async function addRefs(
   desk: Desk,
@@ -34,21 +36,18 @@ export async function addRefs(
   const chosen = await desk.chooseFiles(pictureFilter());
   if (!chosen) return CANCELED;
   const copies = copyPictures(chosen.slice(0, room()), d.refs, REF_MAX_BYTES);
-  return { ok: true, refs: listImages(d.refs, REFS_MAX), skipped: chosen.length - copies.length };
+  return { ok: true, refs: listImages(d.refs, REFS_MAX), skipped: chosen.length - copies.size };
 }
 
-export async function importPhotos(
-  desk: Desk,
-  d: PhotoDirs,
-  dropped: unknown,
-): Promise<MediaAnswer<{ files: string[] }>> {
+export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): Promise<Imported> {
   const chosen = await desk.droppedOrChosen(dropped, pictureFilter());
   if (!chosen) return CANCELED;
-  const files = copyPictures(chosen.slice(0, IMPORT_MAX), d.media, IMPORT_MAX_BYTES);
+  const copies = copyPictures(chosen.slice(0, IMPORT_MAX), d.media, IMPORT_MAX_BYTES);
+  const files = [...copies.values()];
   if (files.length === 0) return { ok: false, error: t('main.mstudio.importNone') };
   changeIndex<MediaItemMeta>(d.index, ({ items }) => {
     for (const file of files)
       items[basename(file)] = { kind: 'import', prompt: '', model: '', price: 0, at: Date.now() };
   });
-  return { ok: true, files };
+  return { ok: true, files, ...notTaken(chosen, [...copies.keys()]) };
 }

@@ -199,16 +199,19 @@ test('own files and recordings are taken by their bytes, and played only from a 
   const fake = put(join(tempFolder(), 'fake.mp3'), 'This is no sound at all');
   expect(await studio.soundImport(studio.dir, [fake, 'relative.mp3'])).toEqual({
     ok: false,
-    error: t('main.ws.notAudio'),
+    error: t('main.msound.badFile'),
   });
   expect(await studio.soundImport(studio.dir)).toEqual({ ok: false, canceled: true });
   const [imported = ''] = (await okOf(studio.soundImport(studio.dir, [own], 'My song.mp3'))).files;
+  const memo = tone(join(tempFolder(), 'Voice memo.m4a'));
+  expect((await okOf(studio.soundImport(studio.dir, [memo, fake]))).notTaken).toContain('fake.mp3');
   await okOf(
     studio.soundSaveRecord(studio.dir, readFileSync(tone(join(tempFolder(), 'a.wav'), 2)), 'Закадровый'),
   );
   for (const ext of ['mp3', 'm4a']) tone(join(soundsOf(studio), `by hand.${ext}`), 3);
   expect((await itemsOf(studio)).map(({ meta }) => meta)).toMatchObject([
     { kind: 'import', title: 'My song', duration: 4 },
+    { kind: 'import', title: 'Voice memo', duration: expect.closeTo(4, 0) },
     { kind: 'record', title: 'Закадровый', duration: 2 },
     { duration: expect.closeTo(3, 0) },
     { duration: expect.closeTo(3, 0) },

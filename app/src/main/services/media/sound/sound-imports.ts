@@ -1,17 +1,21 @@
 // Sounds that come from the person or the window, not from a provider: own files and recordings.
-import { parse } from 'node:path';
-import type { MediaAnswer } from '../../../../shared/media/runs.ts';
+import { join, parse } from 'node:path';
+import type { Imported, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
+import { isExistingFile } from '../../../core/look-up.ts';
 import { sniffAudio } from '../file-types.ts';
 import { CANCELED, type Desk } from '../media-desk.ts';
+import { cutAudio, inWorkFolder } from '../media-ffmpeg.ts';
 import { readChosen } from '../media-files.ts';
 import { failure } from '../media-net.ts';
 import { str } from '../media-util.ts';
+import { IMPORT_MAX, notTaken } from '../not-taken.ts';
 import { TITLE_MAX } from './job-fields.ts';
 import { SONG_MAX_BYTES, type SoundDirs, save } from './sound-folder.ts';
 
-const IMPORT_MAX = 20;
+/** An hour of MP3 has room in a song. */
+const MEMO_MAX_SEC = 3600;
 
 type Saved = MediaAnswer<{ file: string }>;
 
@@ -23,6 +27,16 @@ function asSound(bytes: Uint8Array | string) {
   return type && { ...type, buf: Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length) };
 }
 
+/** A phone's voice memo as MP3, which the song editor and the paid services take too. */
+async function memoOf(path: string) {
+  if (!/\.m4a$/i.test(path) || !isExistingFile(path)) return null;
+  return inWorkFolder(async (folder) => {
+    const song = join(folder, 'memo.mp3');
+    const { ok } = await cutAudio(path, 0, MEMO_MAX_SEC, song);
+    return ok ? asSound(readChosen(song, SONG_MAX_BYTES)) : null;
+  });
+}
+
 const ownEntry = (kind: 'import' | 'record', title: unknown) =>
   ({ kind, title: str(title, TITLE_MAX), model: '', voice: '', at: Date.now() }) as const;
 
@@ -31,16 +45,19 @@ export async function importSounds(
   d: SoundDirs,
   dropped: unknown,
   name: unknown,
-): Promise<MediaAnswer<{ files: string[] }>> {
-  const filter = { name: t('main.msound.audioFiles'), extensions: ['mp3', 'wav', 'flac'] };
+): Promise<Imported> {
+  const filter = { name: t('main.msound.audioFiles'), extensions: ['mp3', 'wav', 'flac', 'm4a'] };
   const chosen = await desk.droppedOrChosen(dropped, filter);
   if (!chosen) return CANCELED;
-  const files = chosen.slice(0, IMPORT_MAX).flatMap((path) => {
-    const sound = asSound(readChosen(path, SONG_MAX_BYTES));
+  const copies = new Map<string, string>();
+  for (const path of chosen.slice(0, IMPORT_MAX)) {
+    const sound = asSound(readChosen(path, SONG_MAX_BYTES)) ?? (await memoOf(path));
     const title = parse((chosen.length === 1 && textOf(name)) || path).name;
-    return (sound && save(d, sound, ownEntry('import', title))) ?? [];
-  });
-  return files.length > 0 ? { ok: true, files } : failure('main.ws.notAudio');
+    const copy = sound && save(d, sound, ownEntry('import', title));
+    if (copy) copies.set(path, copy);
+  }
+  if (copies.size === 0) return failure('main.msound.badFile');
+  return { ok: true, files: [...copies.values()], ...notTaken(chosen, [...copies.keys()]) };
 }
 
 export function saveRecord(d: SoundDirs, bytes: Uint8Array, title: unknown): Saved {

@@ -10,7 +10,7 @@ import {
   EXPORT_SIDE_MAX,
   type MediaInfo,
 } from '../../../../shared/video/video-library.ts';
-import { input, SQUARE_PIXELS, videoEncoder } from '../../media/media-ffmpeg.ts';
+import { input, PLAIN_FRAMES, videoEncoder } from '../../media/media-ffmpeg.ts';
 import { num } from '../../media/media-util.ts';
 import { FAST_START } from '../encoding.ts';
 import { convert, sizeInside } from '../render/look.ts';
@@ -88,7 +88,7 @@ export const filmFinal = async (options: ExportOptions): Promise<FilmFinal> => (
 const PALETTE = 'palette.png';
 
 const gifFrames = (facts: MediaInfo, options: ExportOptions): string =>
-  `fps=${GIF_FPS},${SQUARE_PIXELS},${convert('rgb24', facts)},${fitFilter(options)}`;
+  `${PLAIN_FRAMES},fps=${GIF_FPS},${convert('rgb24', facts)},${fitFilter(options)}`;
 
 /**
  * A GIF's colours are gathered in a run of their own, into ffmpeg's working folder. In one run every frame would
@@ -117,7 +117,7 @@ export async function videoArgs(
   const { video, audio } = await encodingOf(options);
   return [
     ...graph(
-      `fps=${options.fps},${SQUARE_PIXELS},${fitFilter(options)}${subtitles && `,subtitles=${subtitles}`},format=yuv420p`,
+      `${PLAIN_FRAMES},fps=${options.fps},${fitFilter(options)}${subtitles && `,subtitles=${subtitles}`},format=yuv420p`,
     ),
     ...video,
     ...(audio && facts.audio ? ['-map', '0:a:0', ...audio] : ['-an']),
@@ -156,7 +156,7 @@ export function photoArgs(src: string, facts: MediaInfo, options: ExportOptions)
     '-noaccurate_seek',
     '-ss',
     printed(second, 6),
-    ...still(`${onShow},trim=end_frame=1,${SQUARE_PIXELS},${convert('rgb24', facts)},`),
+    ...still(`${PLAIN_FRAMES},${onShow},trim=end_frame=1,${convert('rgb24', facts)},`),
   ];
 }
 

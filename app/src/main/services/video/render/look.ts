@@ -1,7 +1,6 @@
 // What is the same in every frame of a piece: its colour, key, crop and mirror, and its fit into the film's frame.
 import { colourFilters } from '../../../../shared/video/video-colour.ts';
 import { gradeCropOn, gradeFilters } from '../../../../shared/video/video-grade.ts';
-import { SQUARE_PIXELS } from '../../media/media-ffmpeg.ts';
 import type { FrameSize } from './film.ts';
 import { type Chain, type Graph, through } from './graph.ts';
 import type { RenderPicture, RenderSource } from './render-spec.ts';
@@ -34,13 +33,12 @@ function keepingAlpha(graph: Graph, picture: Chain, filters: readonly string[]):
 /** As in the monitor, colour does not touch what is keyed out or cropped away: that stays black or clear. */
 export function withLook(
   graph: Graph,
-  source: Chain,
+  picture: Chain,
   piece: RenderPicture,
   format: PixelFormat,
   { w, h }: FrameSize,
 ): Chain {
   const { fx, video } = piece;
-  const picture = video ? through(source, SQUARE_PIXELS) : source;
   const inside = sizeInside(w, h);
   const framed = [
     ...(fx.mirror ? ['hflip'] : []),

@@ -1,6 +1,5 @@
 // The picture of V1: its pieces, the transitions between them and the black of gaps, one after another.
 import { pipOverlay } from '../../../../shared/video/video-time.ts';
-import { SQUARE_PIXELS } from '../../media/media-ffmpeg.ts';
 import { common, type Film, isReversed, lengthOf, meets, type Placed, partOf, type Span } from './film.ts';
 import { exactly, plainColour, sourceFrames, stamp } from './frames.ts';
 import { type Chain, type Graph, n, through } from './graph.ts';
@@ -62,12 +61,7 @@ function withPip(graph: Graph, film: Film, picture: Chain, piece: Piece, part: S
   const { width, x, y } = pipOverlay(fx.pip, film.w, film.h);
   const playing = { ...pip, from: 0, to: lengthOf(piece) / film.fps, speed: 1, ramp: 0, reversed: false };
   const layer = sourceFrames(graph, playing, part, film.fps, (frame) =>
-    through(
-      frame,
-      ...(pip.video ? [SQUARE_PIXELS] : []),
-      ...convert('yuva420p', pip.video, `${width}:'max(2,2*round(ow/a/2))'`),
-      'setsar=1',
-    ),
+    through(frame, ...convert('yuva420p', pip.video, `${width}:'max(2,2*round(ow/a/2))'`), 'setsar=1'),
   );
   return graph.join([picture, layer], `overlay=x=${x}:y=${y}`);
 }
