@@ -2,7 +2,7 @@
 import '../look/studio-kit.css';
 import './media-kit.css';
 import type { JobAlternative, MediaJobCard, Quote } from '../../shared/media/runs.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaPriceText } from './money.ts';
@@ -101,7 +101,7 @@ export function mediaStopBtn(runs: () => Iterable<RunRecord>, stop: () => void):
     made.textContent = t('mstudio.stop');
     made.classList.remove('danger');
   };
-  const press = (event: Event) => {
+  const press = firstPress((event) => {
     event.stopPropagation();
     const question = stopQuestion(runs());
     if (asking !== undefined || !question) {
@@ -111,7 +111,7 @@ export function mediaStopBtn(runs: () => Iterable<RunRecord>, stop: () => void):
     made.textContent = question;
     made.classList.add('danger');
     asking = window.setTimeout(rest, ASK_MS);
-  };
+  });
   const made = button('btn small', press, t('mstudio.stop'));
   made.title = t('mstudio.stopHint');
   return made;

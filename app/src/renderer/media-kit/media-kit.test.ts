@@ -82,7 +82,7 @@ test('an alternative changes what Do pays for, and can be taken back', () => {
   ]).toEqual([null, true]);
 });
 
-test('paid work stops only at a second press within four seconds', () => {
+test('paid work stops only at a second press within four seconds, which is no double click', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const stop = vi.fn();
@@ -91,6 +91,8 @@ test('paid work stops only at a second press within four seconds', () => {
   paid.click();
   vi.advanceTimersByTime(4000);
   paid.click();
+  // The rest of the double click that began the work.
+  paid.dispatchEvent(new MouseEvent('click', { detail: 2 }));
   expect(stop).toHaveBeenCalledTimes(1);
   paid.click();
   expect(stop).toHaveBeenCalledTimes(2);

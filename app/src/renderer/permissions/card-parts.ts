@@ -1,7 +1,7 @@
 // What all cards are made of.
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { textOf } from '../../shared/values.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 
@@ -65,11 +65,6 @@ function portionEnd(text: string, start: number): number {
   if (piece.length < PORTION) return text.length;
   return start + (piece.lastIndexOf('\n') + 1 || PORTION - (/[\ud800-\udbff]$/.test(piece) ? 1 : 0));
 }
-
-/** The second press of a double click would answer the next card unread. */
-const firstPress = (onClick: () => void) => (event: MouseEvent) => {
-  if (!(event.detail > 1)) onClick();
-};
 
 export const permBtn = (text: string, look: '' | 'primary' | 'quiet', onClick: () => void) =>
   button(`btn small ${look}`.trim(), firstPress(onClick), text);

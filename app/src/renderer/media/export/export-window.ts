@@ -2,7 +2,7 @@
 import './export.css';
 import type { ExportInfo } from '../../../shared/video/video-library.ts';
 import { ask } from '../../base/ask.ts';
-import { button, iconButton } from '../../base/buttons.ts';
+import { button, firstPress, iconButton } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { pressOver } from '../../base/press-over.ts';
@@ -105,7 +105,11 @@ function footOf(studio: StudioState, record: ExportRecord): HTMLElement {
     error || exportStateText(record) || summaryOf(record),
   );
   const leave = busy
-    ? button('btn quiet', () => exportStop(record), t('mexport.stop'))
+    ? button(
+        'btn quiet',
+        firstPress(() => exportStop(record)),
+        t('mexport.stop'),
+      )
     : button('btn quiet', () => exportClose(studio), t(done ? 'common.close' : 'mexport.cancel'));
   const run = async () => {
     await exportRun(studio, record, save);

@@ -1,6 +1,6 @@
 // The sample of the person's own voice: recorded here or taken from a file, one for each project.
 import { ask } from '../../base/ask.ts';
-import { button, iconButton, named } from '../../base/buttons.ts';
+import { button, firstPress, iconButton, named } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgStopSquare } from '../../base/icons.ts';
@@ -160,7 +160,7 @@ const link = (key: string, onPress: (anchor: HTMLElement) => unknown): HTMLEleme
 function recordRow(host: SoundHost): HTMLElement {
   const { ownRec } = host.sound;
   const control = ownRec
-    ? named(button('snd-record is-on', ownRec.stop, svgStopSquare()), t('msound.ownStop'))
+    ? named(button('snd-record is-on', firstPress(ownRec.stop), svgStopSquare()), t('msound.ownStop'))
     : named(
         button('snd-record', () => void soundOwnRecord(host), icon('mic')),
         t('msound.ownRecord'),
