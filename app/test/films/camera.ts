@@ -4,8 +4,10 @@ import { mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import type { UiLang } from '../../src/shared/ui-lang.ts';
 import { ffmpeg } from '../clips.ts';
 import { tempFolder } from '../temp-folder.ts';
+import { inLanguage } from './words.ts';
 
 export const WINDOW = { width: 1280, height: 760 };
 const GLIDE_SECONDS = 0.45;
@@ -13,11 +15,12 @@ const POINTER = `color=s=24x24,format=rgba,geq=r=255:g=255:b=255:a='clip(11-hypo
 
 type Point = readonly [x: number, y: number];
 
-export const filmPath = (name: string) => `app/assets/${name}.mp4`;
+/** The page asks for the film of its own language by this name. */
+export const filmPath = (name: string, lang: UiLang) =>
+  `app/assets/${name}${lang === 'en' ? '' : `.${lang}`}.mp4`;
 
 /** `graph` ends in the picture; `seconds` is how long that lasts. */
-function encode(name: string, inputs: readonly string[], graph: string, seconds: number): void {
-  const path = filmPath(name);
+function encode(path: string, inputs: readonly string[], graph: string, seconds: number): void {
   mkdirSync(dirname(path), { recursive: true });
   ffmpeg(
     ...[
@@ -34,7 +37,8 @@ function encode(name: string, inputs: readonly string[], graph: string, seconds:
   expect(statSync(path).size).toBeLessThan(1_000_000);
 }
 
-export function createCamera(page: Page) {
+export function createCamera(page: Page, lang: UiLang) {
+  const { tell } = inLanguage(lang);
   const folder = tempFolder();
   const list: string[] = [];
   const moves: { at: number; by: Point }[] = [];
@@ -95,7 +99,7 @@ export function createCamera(page: Page) {
       await hold(seconds);
     },
     async type(text: string): Promise<void> {
-      for (const piece of text.match(/.{1,5}/g) ?? []) {
+      for (const piece of tell(text).match(/.{1,5}/g) ?? []) {
         await page.keyboard.type(piece);
         await hold(0.12, 0);
       }
@@ -111,10 +115,15 @@ export function createCamera(page: Page) {
           ...moves.map(({ at, by }) => `(${by[axis]})*clip((t-${at})/${GLIDE_SECONDS},0,1)`),
         ].join('+');
       const own = `[0]fps=24,trim=0:${now}[shots];${POINTER},trim=end_frame=1[pointer];[shots][pointer]overlay=x='${place(0)}':y='${place(1)}':format=rgb`;
-      const more = joined.flatMap((other) => ['-sseof', '-2.5', '-t', '2', '-i', filmPath(other)]);
+      const more = joined.flatMap((other) => ['-sseof', '-2.5', '-t', '2', '-i', filmPath(other, lang)]);
       const parts = joined.map((_, at) => `[${at + 1}]format=rgb24[p${at}];`).join('');
       const row = `[own];${parts}[own]${joined.map((_, at) => `[p${at}]`).join('')}concat=n=${joined.length + 1}`;
-      encode(name, ['-f', 'concat', '-safe', '0', '-i', frames, ...more], own + row, now + 2 * joined.length);
+      encode(
+        filmPath(name, lang),
+        ['-f', 'concat', '-safe', '0', '-i', frames, ...more],
+        own + row,
+        now + 2 * joined.length,
+      );
     },
   };
 }

@@ -17,7 +17,7 @@ async function openSettings({ at, camera }: Stage, row = 'Settings'): Promise<vo
   await camera.click(at('.acct-menu .menu-row', row), 1.2, at('.settings-section:visible'));
 }
 
-film('onboarding/all', async ({ page, at, field, answers, camera, claude, project }) => {
+film('onboarding/all', async ({ page, at, field, answers, camera, claude, project, tell }) => {
   const asked = 'Say on the site that we open on Saturdays too';
   const path = join(project, 'index.html');
   const tool = (name: string, input: object, say: string) => ({
@@ -50,14 +50,16 @@ film('onboarding/all', async ({ page, at, field, answers, camera, claude, projec
     'One line changes.',
   );
   claude.cues.set(
-    asked,
-    toolScript(
-      { name: 'Read', input: { file_path: path }, say: 'The opening days are in index.html.' },
-      tool('task_read', {}, 'It says “Monday to Friday”.'),
-      tool('task_propose', { plan, taskId: null, expectedRevision: null }, 'Here is my plan.'),
-      // The first change in an area is held once, with a word on that area.
-      edit,
-      { ...edit, thenSay: 'The page now says **Open Monday to Saturday**. Please have a look at it.' },
+    tell(asked),
+    tell(
+      toolScript(
+        { name: 'Read', input: { file_path: path }, say: 'The opening days are in index.html.' },
+        tool('task_read', {}, 'It says “Monday to Friday”.'),
+        tool('task_propose', { plan, taskId: null, expectedRevision: null }, 'Here is my plan.'),
+        // The first change in an area is held once, with a word on that area.
+        edit,
+        { ...edit, thenSay: 'The page now says **Open Monday to Saturday**. Please have a look at it.' },
+      ),
     ),
   );
   await camera.hold(1.2, 2500);
@@ -92,7 +94,7 @@ film('onboarding/split', async ({ page, at, field, answers, camera, talk }) => {
   await camera.click(at('.vt[data-screens="3"]'), 2.5);
 });
 
-film('onboarding/projects', async ({ page, at, camera, talk }) => {
+film('onboarding/projects', async ({ page, at, camera, talk, label, tell }) => {
   await talk('Write an invitation to the fair', INVITATION);
   await newChatInProject(page, 'Claude');
   await talk(
@@ -101,17 +103,17 @@ film('onboarding/projects', async ({ page, at, camera, talk }) => {
   );
   await camera.hold(1, 2500);
   await camera.click(at('.chat-row', 'invitation'), 1.2);
-  await camera.click(at('.proj-row').getByText('Glina pottery'), 1.6, at('#folder-tree', 'README'));
+  await camera.click(at('.proj-row').getByText(tell('Glina pottery')), 1.6, at('#folder-tree', 'README'));
   await camera.click(at('.proj-row button:has([href="#more"])'), 0.6);
-  await camera.click(at('.menu-pop .menu-row', 'Edit'), 0.8);
+  await camera.click(at('.menu-pop .menu-row', 'Edit…'), 0.8);
   await camera.click(at('.proj-ed-mark'), 0.6);
-  await camera.click(at('.proj-ed [title="Orange"]'), 0.3);
+  await camera.click(at('.proj-ed').getByTitle(label('Orange', true)), 0.3);
   await camera.click(at('.proj-ed [data-icon="i:palette"]'), 0.6);
   await camera.click(at('.proj-ed .primary'), 2);
 });
 
-film('onboarding/voice', async ({ page, at, field, answers, button, camera, claude }) => {
-  claude.cues.set(SPOKEN, `@@say Dear friends! ${INVITATION}`);
+film('onboarding/voice', async ({ page, at, field, answers, button, camera, claude, tell }) => {
+  claude.cues.set(tell(SPOKEN), tell(`@@say Dear friends! ${INVITATION}`));
   await camera.hold(1, 2500);
   await camera.glide(at('.mic'));
   await at('.mic').click();
@@ -120,7 +122,7 @@ film('onboarding/voice', async ({ page, at, field, answers, button, camera, clau
   await page.waitForTimeout(6000);
   await camera.glide(at('.mic'));
   await at('.mic').click();
-  await expect.poll(() => field().inputValue()).toBe(SPOKEN);
+  await expect.poll(() => field().inputValue()).toBe(tell(SPOKEN));
   await camera.hold(2);
   await camera.click(at('.send'), 1.5, answers());
   await camera.glide(button('Read aloud'));
@@ -128,7 +130,8 @@ film('onboarding/voice', async ({ page, at, field, answers, button, camera, clau
 });
 
 film('onboarding/agentset', async (stage) => {
-  const { page, at, button, camera } = stage;
+  const { page, at, button, camera, label } = stage;
+  const loading = ['Checking…', 'Reading the limits…'].map((text) => label(text).source);
   await camera.hold(0.6, 2500);
   await camera.click(at('.cur-access'), 1.8);
   await page.keyboard.press('Escape');
@@ -136,7 +139,7 @@ film('onboarding/agentset', async (stage) => {
   await camera.click(
     at('.settings-tabs [data-tab="ai"]'),
     1.5,
-    at('.agent-sections', /^(?!.*(Checking|Reading the limits)).+/s),
+    at('.agent-sections', new RegExp(`^(?!.*(?:${loading.join('|')})).+`, 's')),
   );
   await camera.click(at('.settings-section:visible textarea:visible'), 0.4);
   await camera.type('Answer briefly. Give prices in dollars.');
@@ -170,8 +173,8 @@ film(
 );
 
 film('onboarding/settings', async (stage) => {
-  const { page, at, camera } = stage;
-  const choice = (name: string) => at('.settings-section:visible').getByText(name, { exact: true });
+  const { page, at, camera, label } = stage;
+  const choice = (name: string) => at('.settings-section:visible').getByText(label(name, true)).first();
   await page.waitForTimeout(2500);
   await openSettings(stage);
   await camera.click(at('.settings-tabs [data-tab="connections"]'), 0.3);
@@ -182,8 +185,8 @@ film('onboarding/settings', async (stage) => {
 });
 
 film('onboarding/cabinet', async (stage) => {
-  const { page, at, camera, account, home, opened } = stage;
-  const last = (name: string) => page.getByRole('button', { name, exact: true }).last();
+  const { page, at, camera, account, home, opened, label } = stage;
+  const last = (name: string) => page.getByRole('button', { name: label(name, true) }).last();
   Object.assign(account.people.tester.profile, { name: 'Anna' });
   account.people.tester.email = 'anna@glina.example';
   await page.waitForTimeout(2500);

@@ -4,6 +4,7 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { onTestFinished, test } from 'vitest';
 import { MEDIA_FOLDERS } from '../../src/shared/media/names.ts';
+import { UI_LOCALES, type UiLang } from '../../src/shared/ui-lang.ts';
 import { addProject, newChatInProject, offerProject } from '../add-project.ts';
 import { startAccountService } from '../doubles/account-service.ts';
 import { installRealClaude } from '../doubles/claude-program.ts';
@@ -11,23 +12,31 @@ import { startClaudeService } from '../doubles/claude-service.ts';
 import { installRealCodex, logInToCodex } from '../doubles/codex-program.ts';
 import { startCodexService } from '../doubles/codex-service.ts';
 import { DOUBLE_KEY, startMediaService } from '../doubles/media-service.ts';
+import { copyApplication, startSpeechDouble } from '../doubles/speech-server.ts';
 import { speakInto } from '../spoken-file.ts';
 import { tempFolder } from '../temp-folder.ts';
 import { startWorkspace } from '../workspace.ts';
 import { createCamera, WINDOW } from './camera.ts';
 import { PROJECT } from './pottery.ts';
+import { inLanguage } from './words.ts';
+
+const UI_LANGS = Object.keys(UI_LOCALES) as UiLang[];
 
 const CODEX_SAYS =
   'The text is clear. I would add the address of the hall and say that children may try the wheel.';
-/** Words that even the rough engine hears right. */
 export const SPOKEN = 'please tell our customers that we are open on saturday';
 
-async function setStage(name: string) {
+async function setStage(name: string, lang: UiLang) {
+  const { tell, label } = inLanguage(lang);
   const folder = tempFolder('anna-');
-  const [home, data, project] = [join(folder, 'home'), join(folder, 'data'), join(folder, 'Glina pottery')];
+  const [home, data, project] = [
+    join(folder, 'home'),
+    join(folder, 'data'),
+    join(folder, tell('Glina pottery')),
+  ];
   for (const each of [home, data, project]) mkdirSync(each);
-  const claude = await startClaudeService('The task stays open until you accept the result.');
-  const codex = await startCodexService(CODEX_SAYS);
+  const claude = await startClaudeService(tell('The task stays open until you accept the result.'));
+  const codex = await startCodexService(tell(CODEX_SAYS));
   const media = await startMediaService();
   const account = await startAccountService(media.url);
   for (const { close } of [claude, codex, media, account]) onTestFinished(close);
@@ -36,9 +45,9 @@ async function setStage(name: string) {
   logInToCodex(data);
   media.pointAt(data);
   const env: NodeJS.ProcessEnv = {
-    ...offerProject(project, PROJECT),
+    ...offerProject(project, JSON.parse(tell(JSON.stringify(PROJECT)))),
     ...media.env,
-    LANGUAGE: 'en',
+    LANGUAGE: lang,
     SHELL: '/bin/bash',
   };
   execFileSync(
@@ -54,11 +63,14 @@ async function setStage(name: string) {
   if (name === 'onboarding/cabinet') account.pointAt(data);
   const microphone = join(folder, 'microphone.wav');
   speakInto(microphone, [SPOKEN]);
+  const app = tempFolder();
+  const dist = name === 'onboarding/voice' ? copyApplication(app) : 'dist';
+  if (dist !== 'dist') onTestFinished((await startSpeechDouble(app, data, tell(SPOKEN))).close);
   const switches = [
     '--use-fake-device-for-media-stream',
     `--use-file-for-fake-audio-capture=${microphone}%noloop`,
   ];
-  const workspace = await startWorkspace({ home, data, env, switches });
+  const workspace = await startWorkspace({ home, data, dist, env, switches });
   const { page } = workspace;
   onTestFinished(async ({ task }) => {
     if (task.result?.state === 'fail') await workspace.shot(`film-failed-${name.replace('/', '-')}`);
@@ -67,26 +79,27 @@ async function setStage(name: string) {
   await page.setViewportSize(WINDOW);
   await page.evaluate((key) => {
     localStorage.setItem('user:name', 'Anna');
-    localStorage.setItem('voice:lang', 'en');
     return window.sundrel.saveProviderKey('wavespeed', key);
   }, DOUBLE_KEY);
   await workspace.reload();
   await addProject(page);
   await newChatInProject(page, 'Claude');
 
-  const at = (selector: string, hasText: string | RegExp = '') => page.locator(selector, { hasText }).first();
+  const at = (selector: string, hasText: string | RegExp = '') =>
+    page.locator(selector, { hasText: typeof hasText === 'string' ? label(hasText) : hasText }).first();
   const field = (agent = 'claude') =>
     at(`.agent-col[data-agent="${agent}"] .composer-row:not(.composer-ghost) .input`);
   const answers = (agent = 'claude') => page.locator(`.agent-col[data-agent="${agent}"] .answer-foot`);
   return {
     ...{ workspace, page, home, project, opened, claude, media, account, at, field, answers },
-    camera: createCamera(page),
-    button: (label: string | RegExp) => page.getByRole('button', { name: label, exact: true }).first(),
+    ...{ tell, label },
+    camera: createCamera(page, lang),
+    button: (name: string) => page.getByRole('button', { name: label(name, true) }).first(),
     /** A question and its answer, off camera. */
     async talk(question: string, answer: string): Promise<void> {
-      claude.cues.set(question, `@@say ${answer}`);
+      claude.cues.set(tell(question), `@@say ${tell(answer)}`);
       const before = await answers().count();
-      await field().fill(question);
+      await field().fill(tell(question));
       await field().press('Enter');
       await answers().nth(before).waitFor();
     },
@@ -104,8 +117,8 @@ async function setStage(name: string) {
 export type Stage = Awaited<ReturnType<typeof setStage>>;
 
 export const film = (name: string, play: (stage: Stage) => Promise<void>, joined: readonly string[] = []) =>
-  test(name, async () => {
-    const stage = await setStage(name);
+  test.each(UI_LANGS)(`${name} in %s`, async (lang) => {
+    const stage = await setStage(name, lang);
     await play(stage);
     stage.camera.save(name, joined);
   });

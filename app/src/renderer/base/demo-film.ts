@@ -1,6 +1,7 @@
 import { el } from './el.ts';
+import { uiLang } from './i18n.ts';
 
-/** One of the shipped films, looping without sound. It shows only once it has a picture: without it the text stands alone. */
+/** One of the shipped films, in the window's language, looping without sound. It shows only once it has a picture: without it the text stands alone. */
 export function demoFilm(className: string, name: string): HTMLVideoElement {
   const video = el('video', className);
   Object.assign(video, {
@@ -15,6 +16,7 @@ export function demoFilm(className: string, name: string): HTMLVideoElement {
     video.hidden = false;
   });
   // A separate window has no address of its own to start from.
-  video.src = new URL(`assets/${name}.mp4`, document.baseURI).href;
+  const own = uiLang() === 'en' ? '' : `.${uiLang()}`;
+  video.src = new URL(`assets/${name}${own}.mp4`, document.baseURI).href;
   return video;
 }
