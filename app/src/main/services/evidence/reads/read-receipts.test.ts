@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectFolder } from '../project/testing/project-folder.ts';
@@ -112,4 +113,20 @@ test.each([
   tracker.begin({ id: 'a', name, input: { file_path: 'src/c.ts', command: 'cat src/c.ts' } });
   tracker.finish({ tool_use_id: 'a', ...block }, output);
   expect(counted(map, root)).toEqual(reads);
+});
+
+test.each([
+  ['src/(shop)/*', 'src/(shop)/[id]', 'src/(shop)', true],
+  ['*', 'No files found', 'empty', true],
+  ['*.md', 'No files found', 'src', false],
+  ['src/**/*.ts', 'c.ts\nd.ts\n(shop)', 'src', false],
+])('a search for %j that gives %j has listed the folder %s: %s', (pattern, content, folder, isListed) => {
+  const root = projectFolder(TREE);
+  mkdirSync(join(root, 'empty'));
+  const map = createReadMap();
+  const tracker = createClaudeReadTracker(map, root);
+  const path = pattern.includes('/') ? root : join(root, folder);
+  tracker.begin({ id: 'a', name: 'Glob', input: { pattern, path } });
+  tracker.finish({ tool_use_id: 'a', content: content.replace(/^src/, join(root, 'src')) });
+  expect(map.readStateOf(join(root, folder, 'new')).parentListed).toBe(isListed);
 });

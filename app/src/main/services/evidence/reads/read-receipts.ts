@@ -89,6 +89,10 @@ const forTrimmedOutput = (reader: Reader): OutputReader => ({
   },
 });
 
+/** A pattern such as "notes/*" lists the folder in it. */
+const folderIn = (pattern: unknown): string => /^([^*?[{]+)\/[^/]*$/.exec(textOf(pattern))?.[1] ?? '';
+const NOTHING_FOUND = 'No files found';
+
 /** Follows the tool blocks of one run of Claude. A result is used once. */
 export function createClaudeReadTracker(reader: Reader, cwd: string) {
   const pending = new Map<string, { readonly name: string; readonly input: Frame }>();
@@ -109,7 +113,8 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
         noteCommandOutput(forTrimmedOutput(reader), textOf(input.command), cwd, delivered);
     } else if (delivered !== undefined) {
       const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
-      if (dir) reader.noteListingOutput(dir, delivered);
+      const folder = claudeReadPath(folderIn(input.pattern), dir) ?? dir;
+      if (folder) reader.noteListingOutput(folder, delivered === NOTHING_FOUND ? '' : delivered);
     }
   }
 
