@@ -32,9 +32,10 @@ const SCHEME = /^[a-z][\w+.-]*:/i;
 const CMD_RE =
   /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|cp|curl|deno|docker|git|go|grep|head|ls|make|mkdir|mv|node|npm|npx|open|pip3?|pnpm|python3?|rg|rm|sed|sh|swift|tail|touch|tsc|uv|vim?|wget|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
 
-/** People call a document "План похода.md". What begins with a small Latin word and a blank is more likely a command. */
-const TITLED =
-  /^(?![a-z][\w.-]*\s)[^{}=,;]+\.(?:md|markdown|txt|html?|pdf|docx?|xlsx?|pptx?|csv|png|jpe?g|webp|svg)$/i;
+/** People call a document "План похода.md" or "Report 2025.md". */
+const TITLED = /^[^{}=,;]+\.(?:md|markdown|txt|html?|pdf|docx?|xlsx?|pptx?|csv|png|jpe?g|webp|svg)$/i;
+/** What begins with a small Latin word and a blank is more likely a command. */
+const TYPED = /^[a-z][\w.-]*\s/;
 
 interface FileRef {
   readonly name: string;
@@ -49,7 +50,7 @@ export function fileRef(text: string): FileRef | undefined {
   if (
     SCHEME.test(path) ||
     /[\n<>|"*?]/.test(path) ||
-    !(/^~?\//.test(path) || !/[\s{}=,;]/.test(path) || TITLED.test(path))
+    !(/^~?\//.test(path) || !/[\s{}=,;]/.test(path) || (TITLED.test(path) && !TYPED.test(path)))
   )
     return undefined;
   const name = path.slice(path.lastIndexOf('/') + 1);

@@ -53,6 +53,7 @@ test.each([
   ['[see](/Users/a/My notes/plan.md)', 'MD|plan.md'],
   ['[logo](img/logo.png)', 'PNG|logo.png'],
   ['`Студия/Мой клуб/План похода.md`', 'MD|План похода.md'],
+  ['`Report 2025.md`', 'MD|Report 2025.md'],
   ['`pandoc план.md`', undefined],
   ['`git add app.ts`', undefined],
   ['`/bin/cat notes.txt`', undefined],
