@@ -74,29 +74,27 @@ function placeIn(room: Room, words: Box, things: readonly Box[]): Pt {
 /** The free place nearest to the middle of the corners, or that middle where the room is full. */
 function freePlace({ pts }: Room, around: Box, words: Box, near: readonly Box[]): Pt {
   const middle = archCentroid(pts);
-  // Most words are narrower than the room that is kept for them.
   const isFree =
-    (part: number) =>
+    (space: Box) =>
     ([x, y]: Pt) => {
-      const box = {
-        x0: x + part * words.x0,
-        y0: y + words.y0,
-        x1: x + part * words.x1,
-        y1: y + words.y1,
-      };
+      const box = { x0: x + space.x0, y0: y + space.y0, x1: x + space.x1, y1: y + space.y1 };
       return !near.some((thing) => overlaps(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
     };
-  if (isFree(1)(middle)) return middle;
-  // Evenly over the room, and close beside each thing: a free strip may be just as wide as the words.
-  const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') => [
-    ...times(TRIES, (i) => around[from] + ((i + 0.5) * (around[to] - around[from])) / TRIES),
-    ...near.flatMap((thing) => [thing[from] - words[to], thing[to] - words[from]]),
-  ];
-  const downs = spots('y0', 'y1');
-  const places = spots('x0', 'x1').flatMap((x) => downs.map((y): Pt => [x, y]));
-  places.push(middle);
-  places.sort((one, other) => distance(one, middle) - distance(other, middle));
-  return places.find(isFree(1)) ?? places.find(isFree(0.85)) ?? middle;
+  if (isFree(words)(middle)) return middle;
+  /** Evenly over the room, and close beside each thing: a free strip may be just as wide as the words. */
+  const search = (space: Box) => {
+    const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') => [
+      ...times(TRIES, (i) => around[from] + ((i + 0.5) * (around[to] - around[from])) / TRIES),
+      ...near.flatMap((thing) => [thing[from] - space[to], thing[to] - space[from]]),
+    ];
+    const downs = spots('y0', 'y1');
+    const places = [middle, ...spots('x0', 'x1').flatMap((x) => downs.map((y): Pt => [x, y]))];
+    places.sort((one, other) => distance(one, middle) - distance(other, middle));
+    return places.find(isFree(space));
+  };
+  // Most words are narrower than the room that is kept for them, which has a margin all around.
+  const tight = { x0: 0.85 * words.x0, y0: 0.85 * words.y0, x1: 0.85 * words.x1, y1: 0.85 * words.y1 };
+  return search(words) ?? search(tight) ?? middle;
 }
 
 /** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
@@ -113,8 +111,9 @@ export function roomWords(room: Room, show: ArchShow, usual: number, things: rea
   const fitting = Math.min(width / (LETTER_WIDTH * letters), depth / (finish ? 5 : 3));
   const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
   const half = (LETTER_WIDTH * letters * fs) / 2;
-  const [above, under] = [1.3 * fs, (finish ? 2.5 : 1.3) * fs];
-  const [x, y] = placeIn(room, { x0: -half - fs / 2, y0: -above, x1: half + fs / 2, y1: under }, things);
+  const [above, under] = [1.2 * fs, (finish ? 2.5 : 1.3) * fs];
+  const space = { x0: -half - fs / 2, y0: -above - fs / 4, x1: half + fs / 2, y1: under + fs / 4 };
+  const [x, y] = placeIn(room, space, things);
   const box: Box = { x0: x - half, y0: y - above, x1: x + half, y1: y + under };
   return { name, area, finish, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };
 }

@@ -4,6 +4,7 @@ import { ARCH_ELEV_VIEWS, archElevFrame, archElevSpan } from '../../../shared/ho
 import { type Figure, group, label, lines, polygon } from '../../../shared/house/drawings/figure.ts';
 import {
   archAlong,
+  archBand,
   archBox,
   archDir,
   archInward,
@@ -113,28 +114,17 @@ export function openingSizes(level: Level, show: ArchShow, fs: number): Figure[]
 /** Above and to the left of the plot: its own size, and how far the house's outer faces stand from the boundary. */
 export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure[] {
   const { w, h } = house.site;
-  const { walls } = archFirstLevel(house);
-  const outer = walls.filter(({ ext }) => ext);
-  const faces = boxAround(
-    outer.flatMap(({ a, b, t: thick }) => {
-      const [x, y] = archNormal({ a, b }).map((part) => (Math.abs(part) * thick) / 2) as [number, number];
-      return [a, b].flatMap((end): Pt[] => [
-        [end[0] - x, end[1] - y],
-        [end[0] + x, end[1] + y],
-      ]);
-    }),
-  );
+  const outer = archFirstLevel(house).walls.filter(({ ext }) => ext);
+  const faces = boxAround(outer.flatMap((wall) => archBand(wall, 0, archLen(wall), wall.t)));
   const rows = (b: Pt, out: Pt, stops: readonly number[]) => {
     const line = { a: [0, 0] as Pt, b };
     const size = archLen(line);
+    // A house that juts out of its plot, or none, leaves the plot's own size.
     const isInside = stops.every((s) => s >= 0 && s <= size);
     const parts = isInside ? [sizeRow(line, out, fs, between([0, ...stops, size]), show, fs)] : [];
     return [...parts, sizeRow(line, out, (isInside ? 2.5 : 1) * fs, [{ from: 0, to: size }], show, fs)];
   };
-  return [
-    ...rows([w, 0], [0, -1], outer.length > 0 ? [faces.x0, faces.x1] : []),
-    ...rows([0, h], [-1, 0], outer.length > 0 ? [faces.y0, faces.y1] : []),
-  ];
+  return [...rows([w, 0], [0, -1], [faces.x0, faces.x1]), ...rows([0, h], [-1, 0], [faces.y0, faces.y1])];
 }
 
 /** Where the section is taken, and which way it looks. */
