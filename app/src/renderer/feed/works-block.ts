@@ -28,9 +28,9 @@ export function foldWorks({ works, summary, timeline }: WorksPart, cut: ChatMess
   const mark = worksSummaryMark(timeline);
   const sign = (cut && mark === '✓' && CUT_SIGNS[cut]) || mark;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
-  summary.replaceChildren(
-    el('span', `sign ${SIGNS[sign]}`, sign),
-    el('span', '', worksSummaryLabel(weight, mark)),
-  );
+  const shown = el('span', `sign ${SIGNS[sign]}`, sign);
+  // A search without a hit on the way to a good answer is no alarm.
+  shown.classList.toggle('is-partly', mark === '✕' && weight > 1 && cut !== 'failed');
+  summary.replaceChildren(shown, el('span', '', worksSummaryLabel(weight, mark)));
   works.classList.add('done', 'collapsed');
 }
