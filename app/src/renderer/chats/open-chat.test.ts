@@ -65,12 +65,13 @@ test('a new chat beside one that works gets a window of its own, since its first
   startWindows();
   const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;
   newChatInProject('gpt', { path: '/shop', enabled: true });
-  xInst('gpt-1').busy = true;
+  // Its turn has yet to start.
+  const feed = document.querySelector('[data-instance-id="gpt-1"] .agent-history');
+  feed?.append(Object.assign(document.createElement('div'), { className: 'bubble-row user' }));
   const fronts = ['/course', '/shop'].map((path) => {
     newChatInProject('gpt', { path, enabled: true });
     return inFront();
   });
   expect(new Set(fronts).size).toBe(1);
   expect(fronts).not.toContain('gpt-1');
-  xInst('gpt-1').busy = false;
 });

@@ -3,7 +3,6 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { isSendBusy } from '../send/busy.ts';
-import { waitingRows } from '../send/queue-row.ts';
 import type { Chat } from '../state/chats.ts';
 import {
   birthProjects,
@@ -46,14 +45,14 @@ export function openChatInGroup(agent: string, chatId: string, screen: HTMLEleme
   markChatProject(found.chat);
 }
 
-/** With a turn that runs, or a message that is about to begin one. */
+/** With a turn that runs, or a message that is about to begin one: nothing stands below it, and no tag on it. */
 function isAtWork(col: HTMLElement): boolean {
   const { agent = '', instanceId } = col.dataset;
-  const feed = feedOf(col);
+  const last = feedOf(col)?.lastElementChild;
   return (
     isSendBusy(col) ||
     [...pendingOf(agent).values()].some((turn) => turn.instanceId === instanceId) ||
-    (feed !== null && waitingRows(feed).length > 0)
+    (last?.matches('.bubble-row.user') === true && !last.querySelector('.queue-tag'))
   );
 }
 
