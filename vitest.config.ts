@@ -52,8 +52,12 @@ export default defineConfig({
         },
       },
     ],
-    // No test may meet the person's real bot.
-    env: { VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock' },
+    env: {
+      // No test may meet the person's real bot.
+      VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock',
+      // Else each start of ffmpeg starts a thread for every core, for a library that it never uses.
+      OPENBLAS_NUM_THREADS: '1',
+    },
     setupFiles: ['app/test/own-timers.ts', 'app/test/patience.ts'],
     sequence: { sequencer: LongFirst },
     // A window with its agent keeps more than one core busy: with a worker for each core they hold each other up.

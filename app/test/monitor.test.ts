@@ -3,7 +3,7 @@ import { readdirSync, rmSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
-import { type Frame, framesOf, makeMedia, type Rgb, soundOf } from './clips.ts';
+import { type Frame, ffmpeg, framesOf, makeMedia, type Rgb, soundOf } from './clips.ts';
 import { addClock, addEar, libraryOf, monitorFrame, openFilmStudio } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
@@ -46,8 +46,12 @@ function makeFiles(folder: string): void {
   const green = 'color=0x00ff00:s=160x90:r=30,drawbox=x=40:y=22:w=80:h=46:c=white:t=fill';
   makeMedia(join(videos, 'green.mp4'), { picture: green, seconds: 2 });
   makeMedia(join(photos, 'cat.png'), { picture: 'color=yellow:s=160x90' });
-  for (const hertz of VOICES) makeMedia(join(sounds, `${hertz}.wav`), { sound: tone(hertz), seconds: 12 });
   makeMedia(join(sounds, 'music.wav'), { sound: tone(MUSIC), seconds: 14 });
+  // All in one run: a start of ffmpeg costs more than a tone.
+  ffmpeg(
+    ...VOICES.flatMap((hertz) => ['-f', 'lavfi', '-i', tone(hertz)]),
+    ...VOICES.flatMap((hertz, n) => ['-map', `${n}`, '-t', '12', join(sounds, `${hertz}.wav`)]),
+  );
 }
 
 const distance = (one: Rgb, other: Rgb) =>

@@ -15,6 +15,9 @@ const GRACE_MS = 3000;
 /** ffmpeg 5 exits with 0 although it could not finish its file, as on a full disk. */
 const UNFINISHED = /Error (writing trailer|closing file)/;
 
+/** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
+const NO_HELPERS = { OPENBLAS_NUM_THREADS: '1' };
+
 type Program = 'ffmpeg' | 'ffprobe';
 
 export interface FfResult {
@@ -85,7 +88,7 @@ export function run(
     const all = onTime ? ['-progress', 'pipe:1', '-nostats', ...args] : args;
     const child = spawn(...tiedToParent(path, all), {
       cwd,
-      env: buildEnv(),
+      env: { ...buildEnv(), ...NO_HELPERS },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     running.add(child);
