@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { openPage } from '../send/fixture.ts';
 import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
@@ -81,6 +82,13 @@ test('a birth project is used once, and forgotten with a new chat by another way
   birthProjects.set('claude-1', '/a');
   startNewChatInWindow('claude', 'claude-1');
   expect(born()).toBeUndefined();
+});
+
+test('in a chat of no project the agent works in the project that the person sees as the open one', () => {
+  projects.push({ path: '/new', enabled: true }, { path: '/open', enabled: true });
+  cInst('claude-1').chat = null;
+  selectFoldersProject('/open');
+  expect(ensureChat('claude', 'claude-1')).toMatchObject({ workFolder: '/open' });
 });
 
 test.each([

@@ -19,6 +19,7 @@ export function chatMetaOf(chat: Chat): ChatSnapshot {
     color: chat.color || null,
     icon: chat.icon || null,
     studio: chat.studio || null,
+    ...(chat.workFolder && { workFolder: chat.workFolder }),
   };
 }
 

@@ -15,6 +15,7 @@ import {
   projectBaseName,
   projects,
 } from '../state/projects.ts';
+import { selectFoldersProject } from './side-drawers.ts';
 
 interface EditorOptions {
   /** The project to edit; without one, a new project is made. */
@@ -80,7 +81,10 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
       else delete target[field];
     }
     target.enabled = access.checked;
-    if (!project) projects.unshift(target);
+    if (!project) {
+      projects.unshift(target);
+      selectFoldersProject(path);
+    }
     dialog.close();
     changeProjects();
   }

@@ -80,6 +80,7 @@ export async function submitToOutbox(
       agent,
       chatId: chat.id,
       project: chat.project,
+      workFolder: chat.workFolder,
       instanceId,
       place,
       text,

@@ -26,6 +26,8 @@ export interface Chat {
   color?: string;
   icon?: string;
   studio?: string;
+  /** Where its agent works when it belongs to no project. */
+  workFolder?: string;
   /** Set from the phone only: the window reads it and never writes it. */
   cwd?: string;
 }

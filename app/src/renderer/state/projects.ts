@@ -19,7 +19,7 @@ export interface ProjectEntry {
 
 const PROJECTS_KEY = 'sundrel.projects';
 
-/** In the person's order; a chat without a project of its own works in the first enabled one. Never replaced. */
+/** In the person's order. Never replaced. */
 export const projects: ProjectEntry[] = [];
 /** The project that a window's next chat is born in, by instance id. */
 export const birthProjects = new Map<string, string>();

@@ -44,6 +44,7 @@ export interface JournaledRecord {
   agent: OutboxAgent;
   chatId: string;
   project?: string;
+  workFolder?: string;
   acct: string;
   seq: number;
   state: OutboxState;
