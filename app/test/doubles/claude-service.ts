@@ -85,7 +85,8 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   const cues = new Map<string, string>();
   const seat: Seat = {};
   const logins = createClaudeLogins();
-  let count = 0;
+  // A chat may outlive this process, and the program drops a call whose id it has heard before.
+  let count = Date.now();
 
   const withCues = (_key: string, value: unknown) => {
     const mark = typeof value === 'string' && [...cues].findLast(([words]) => value.includes(words))?.[1];

@@ -56,7 +56,8 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
   const { hurry, pause } = createPace();
   const usage = { ...USAGE };
   const seat: Seat = {};
-  let count = 0;
+  // A chat may outlive this process, and the program drops a call whose id it has heard before.
+  let count = Date.now();
   const id = (kind: string) => {
     count += 1;
     return `${kind}_${count}`;

@@ -54,7 +54,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
       link.holdTold = notice.hold;
       if (link.holdNotice === notice) link.holdNotice = undefined;
     };
-    return [{ key: link.key, notice, accepted }];
+    return [{ key: link.key, notice, notBefore: notice.notBefore, accepted }];
   }
 
   function resendHoldNotices(): void {
@@ -85,7 +85,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
     resendHoldNotices,
     dropHoldNotice,
 
-    tellHold(link: PendingOutcome, hold: string, rec: QueuedMessage): void {
+    tellHold(link: PendingOutcome, hold: string, rec: QueuedMessage, notBefore = 0): void {
       if (link.outcome || link.holdTold === hold || link.holdNotice?.hold === hold) return;
       if (link.holdTold) dropHoldNotice(link);
       const words = HOLD_WORDS.get(hold) ?? hold;
@@ -95,6 +95,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
           round: link.holdRound,
           tries: 0,
           message: noticeOf(link, hold, words, rec),
+          notBefore,
         };
         resendHoldNotices();
       } else log(`удержание снимет сама очередь, владельца не зову: ${hold} · ${link.key}`);

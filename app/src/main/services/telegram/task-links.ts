@@ -13,6 +13,7 @@ export interface HoldNotice {
   /** Only orders the notices, and never ends one. */
   tries: number;
   readonly message: object;
+  readonly notBefore: number;
 }
 
 export interface PendingOutcome {

@@ -257,9 +257,16 @@ test.each([
     run.engine.isBusy = isBusy;
     bot.sendTask(ADDRESS, 'hello', 'k');
     await drained();
+    const [turn] = run.engine.started;
+    const [task] = run.outbox.listLabelled('');
+    if (turn && task)
+      run.turnDraft.update('claude', CHAT, turn.appTurnId, 'I look at it.', { qid: task.qid });
     run.bridge.stop();
     damage(join(dir, 'telegram-pending.json'));
     const next = await start();
+    await drained();
+    expect(bot.kept.told).toEqual([]);
+    vi.advanceTimersByTime(15_000);
     await drained();
     expect(bot.kept.told).toEqual([expect.stringContaining('пережило перезапуск')]);
     next.outbox.decide('claude', next.outbox.listLabelled('')[0]?.qid ?? '', 'resend');
@@ -288,6 +295,7 @@ test.each([
   await settled();
   run.bridge.stop();
   await start();
+  vi.advanceTimersByTime(15_000);
   await drained();
   expect(bot.kept.told).toEqual(told.map((key) => expect.stringContaining(`hello\n${t(key)}`)));
 });

@@ -116,7 +116,7 @@ export function createTelegramBridge() {
     write(taskResult(address, { error: `приложение не приняло задание: ${reason}` }));
   }
 
-  function tellPhoneProblem(rec: QueuedMessage): void {
+  function tellPhoneProblem(rec: QueuedMessage, notBefore = 0): void {
     const { qid, crid, agent, chatId, state } = rec;
     if (!AWAY_LABELS.some((label) => crid?.startsWith(label))) return;
     // The window itself tells how a scheduled task has ended.
@@ -126,7 +126,7 @@ export function createTelegramBridge() {
       holds.dropCard(qid);
       return;
     }
-    holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label });
+    holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label }, notBefore);
   }
 
   const outboxPorts = {
@@ -173,10 +173,11 @@ export function createTelegramBridge() {
 
     outboxPorts,
     refreshRoutes,
-    /** Once the queue is loaded. */
+    /** Once the queue is loaded. An agent that works by itself goes on as soon as the window opens its chat. */
     tellRestartHolds(): void {
-      tasks.tellRestartHolds();
-      for (const rec of AWAY_LABELS.flatMap(deps().outbox.listLabelled)) tellPhoneProblem(rec);
+      const notBefore = Date.now() + CALL_AFTER_MS;
+      tasks.tellRestartHolds(notBefore);
+      for (const rec of AWAY_LABELS.flatMap(deps().outbox.listLabelled)) tellPhoneProblem(rec, notBefore);
     },
     sendOvrelEvent: remote.sendEvent,
   };

@@ -120,9 +120,9 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
   }
 
   /** The queue sets this hold without an event, and a task that was cut off has no hold at all. */
-  function tellRestartHold(rec: QueuedMessage): void {
+  function tellRestartHold(rec: QueuedMessage, notBefore: number): void {
     const pending = (rec.hold === 'restart' || rec.state === 'needs_decision') && pendingFor(rec.qid, rec);
-    if (pending) holds.tellHold(pending, 'restart', rec);
+    if (pending) holds.tellHold(pending, 'restart', rec, notBefore);
   }
 
   return {
@@ -154,6 +154,8 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
       if (event.kind === 'state') onState(event.rec);
       if (event.kind !== 'answerSaved') return;
       const { msg, before, told = msg.text } = event;
+      // The workspace ended in mid-answer: the person is asked whether it goes on, and its end is the result.
+      if (msg.cut === 'died') return;
       const first = (msg.sourceQids ?? []).map((qid) => pendingFor(qid, event)).find(Boolean);
       if (!first) return;
       const text = [before?.[first.qid], told].filter(Boolean).join('\n\n');
@@ -161,9 +163,9 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     },
 
     /** Once the queue is loaded. */
-    tellRestartHolds(): void {
+    tellRestartHolds(notBefore: number): void {
       for (const rec of ports().outbox.listLabelled(CRID_PREFIX))
-        if (rec.state !== 'canceled' && rec.state !== 'completed') tellRestartHold(rec);
+        if (rec.state !== 'canceled' && rec.state !== 'completed') tellRestartHold(rec, notBefore);
     },
 
     acceptAck(ack: Body): void {
