@@ -13,7 +13,7 @@ const LONG = [
   /clips\.ts|MayRun/,
 ];
 /** Among the files that share a process those begin first that start programs or try much. */
-const SLOW_UNIT = /execFileSync|spawnSync|useRealWorker|from 'esbuild'|random edits/;
+const SLOW_UNIT = /execFileSync|spawnSync|useRealWorker|buildChild|from 'esbuild'|random edits/;
 
 export class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {

@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
+import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { answerCid } from '../../../shared/turn-cid.ts';
 import * as chats from './chat-store/index.ts';
@@ -52,9 +52,7 @@ const say = (text: string, extra = {}) => draft.update('claude', 'c1', 'turn/1',
 
 test('a workspace killed in the middle of an answer starts again with the question once and the answer cut', async () => {
   const data = tempFolder();
-  const script = join(data, 'child.mjs');
-  const entryPoints = [join(import.meta.dirname, 'testing', 'drafting-child.ts')];
-  await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
+  const script = await buildChild(import.meta.dirname, 'testing/drafting-child.ts');
   const child = spawn(process.execPath, [script, data], { stdio: ['ignore', 'pipe', 'inherit'] });
   onTestFinished(() => void child.kill('SIGKILL'));
   let shown = 0;

@@ -13,8 +13,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { buildSync } from 'esbuild';
 import { expect, test } from 'vitest';
+import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { agent } from '../../core/i18n.ts';
 import { pruneCompleted } from './provider-edit-batch.ts';
@@ -235,10 +235,8 @@ test('a file that was changed after a crash stays so, and is free again once the
   expect(pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).toEqual({ removed: 0, retained: 1, errors: 1 });
 });
 
-test('after kill -9 at every write of a batch, recovery brings back the old bytes', () => {
-  const script = join(tempFolder(), 'child.mjs');
-  const entryPoints = [join(import.meta.dirname, 'testing', 'killed-batch-child.ts')];
-  buildSync({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
+test('after kill -9 at every write of a batch, recovery brings back the old bytes', async () => {
+  const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
   let halfDone = 0;
   for (let killAt = 1; ; killAt += 1) {
     const { edits, at, texts, home } = project();

@@ -1,8 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { expect, test } from 'vitest';
+import { buildChild } from '../../../../../test/child-program.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { ChatList } from '../../../../shared/channels/chats.ts';
 import { openStore, type StoreForTests } from '../testing/chat-store-fixture.ts';
@@ -19,9 +19,7 @@ const countOnDisk = (store: StoreForTests, id: string): number =>
 
 test('killed after any change, the workspace lists its chats as they were', async () => {
   const data = tempFolder();
-  const script = join(data, 'child.mjs');
-  const entryPoints = [join(import.meta.dirname, '..', 'testing', 'changing-child.ts')];
-  await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
+  const script = await buildChild(import.meta.dirname, '../testing/changing-child.ts');
   const store = openStore({ data });
   let wasBehind = 0;
   for (let run = 1; run <= 12; run++) {

@@ -10,8 +10,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { beforeAll, expect, test } from 'vitest';
+import { buildChild } from '../../../../../test/child-program.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { readJournal } from '../../chats/chat-store/index.ts';
 
@@ -19,9 +19,7 @@ let home: string;
 let script: string;
 beforeAll(async () => {
   home = tempFolder();
-  script = join(home, 'child.mjs');
-  const entryPoints = [join(import.meta.dirname, '..', 'testing', 'killed-child.ts')];
-  await build({ entryPoints, outfile: script, bundle: true, platform: 'node', format: 'esm' });
+  script = await buildChild(import.meta.dirname, '../testing/killed-child.ts');
 });
 
 function newFolder(): string {

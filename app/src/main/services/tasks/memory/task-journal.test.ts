@@ -11,9 +11,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { expect, test, vi } from 'vitest';
-import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { buildChild } from '../../../../../test/child-program.ts';
 import type { ConfirmDangerous } from '../../access/native-confirm.ts';
 import { moveAside } from '../../control/settings/journal-gap.ts';
 import { hash } from '../contract/task-contract.ts';
@@ -122,9 +121,7 @@ test('a line of somebody else stops the next append; an event that is refused st
 });
 
 test('killed at any step of an append, the memory opens again with the event whole or not at all, and accuses nobody', async () => {
-  const outfile = join(tempFolder(), 'child.mjs');
-  const entryPoints = [join(import.meta.dirname, '..', 'testing', 'killed-child.ts')];
-  await build({ entryPoints, outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' });
+  const outfile = await buildChild(import.meta.dirname, '../testing/killed-child.ts');
   const confirm = vi.fn<ConfirmDangerous>();
   const opened = openStore();
   await startSeal(opened.directory, confirm);
