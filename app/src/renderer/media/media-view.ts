@@ -121,7 +121,7 @@ export async function mediaReload(studio: StudioState): Promise<void> {
   await section?.reload(studio);
 }
 
-/** A run has ended: the studio may be open in another window too, or again, and show it as running there. */
+/** A run has begun or ended, which the studio's other windows show too. */
 export function reloadOthers(studio: StudioState): void {
   for (const open of openStudios())
     if (open !== studio && open.folder === studio.folder && mediaShows(open)) void mediaReload(open);

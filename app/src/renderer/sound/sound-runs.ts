@@ -75,6 +75,7 @@ export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOption
   // An agent's job doesn't take away what the person is typing.
   if (job.kind !== 'song' && !opts.jobPath) sound.edit = null;
   host.paintMain();
+  reloadOthers(studio);
   if (!opts.jobPath) reveal(host, '.snd-row.is-pending');
   const unlisten = mediaListenProgress(
     sundrel().onSoundProgress,

@@ -48,11 +48,12 @@ async function photosOf(film: VideoState, { dir, items }: PhotoListing): Promise
 
 function takeListing(host: VideoHost, listing: VideoListing): void {
   const { film } = host;
-  const { items, music, awayTitles, catalog, dir, jobsDir, key, ffmpeg } = listing;
+  const { items, music, coming, awayTitles, catalog, dir, jobsDir, key, ffmpeg } = listing;
   forgetChanged(host, items);
   Object.assign(film, {
     items,
     music,
+    coming,
     awayTitles,
     cat: catalog,
     dirs: { video: dir, jobs: jobsDir },
@@ -78,6 +79,7 @@ function paintChanges(host: VideoHost): void {
     film.items.map(({ name, mtimeMs, meta }) => [name, mtimeMs, meta]),
     film.music.map(({ name, title, duration }) => [name, title, duration]),
     film.photos.map(({ name }) => name),
+    film.coming,
   ]);
   // A rebuilt panel would close its menu, and lose a number that is being typed.
   const panelSig = JSON.stringify([

@@ -47,6 +47,8 @@ export interface PriceCard {
 export interface VideoState extends TimelineState {
   items: readonly VideoListItem[];
   music: readonly MusicItem[];
+  /** The titles of videos that are being copied in. */
+  coming: readonly string[];
   luts: readonly string[];
   cat: VideoCatalog | null;
   /** None until the first list has come. */
@@ -120,6 +122,7 @@ export function videoState(studio: StudioState): VideoState {
     studio: studio.folder,
     items: [],
     music: [],
+    coming: [],
     awayTitles: {},
     photos: [],
     luts: [],

@@ -30,6 +30,11 @@ export const videoBinStrings: Strings = {
     en: 'Videos added: {n}',
     hy: 'Ավելացված տեսանյութեր՝ {n}',
   },
+  'mvideo.bin.coming': {
+    ru: '{title} · копируется',
+    en: '{title} · being copied',
+    hy: '{title} · պատճենվում է',
+  },
   'mvideo.trash': { ru: 'В корзину', en: 'Move to the trash', hy: 'Տեղափոխել աղբարկղ' },
   'mvideo.bin.clips': { ru: 'Клипы · {n}', en: 'Clips · {n}', hy: 'Հոլովակներ · {n}' },
   'mvideo.bin.noClips': {

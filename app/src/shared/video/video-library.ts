@@ -68,6 +68,8 @@ export interface VideoListing {
   readonly pending: boolean;
   readonly jobs: readonly MediaJobCard<VideoJob>[];
   readonly music: readonly MusicItem[];
+  /** The titles of videos that are being copied in. */
+  readonly coming: readonly string[];
   /** What the person calls the videos and sounds that are away, by file name. */
   readonly awayTitles: Readonly<Record<string, string>>;
   readonly catalog: VideoCatalog;

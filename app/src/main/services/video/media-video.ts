@@ -33,7 +33,7 @@ import { hasKey, measure, planVideo, type VideoPlan } from './runs/video-plan.ts
 import { makeVideo } from './runs/video-run.ts';
 import { createVideoCache } from './video-cache.ts';
 import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './video-folders.ts';
-import { importVideos } from './video-import.ts';
+import { importVideos, titlesComing } from './video-import.ts';
 import { listMusic, listVideos, titlesOfAway } from './video-listing.ts';
 
 /** The most scenes that one permit covers. */
@@ -88,12 +88,14 @@ export function registerVideo<Event extends RecorderEvent>(
 
   async function listing(dir: string, d: VideoDirs): Promise<MediaAnswer<VideoListing>> {
     const [videos, music] = await Promise.all([listVideos(d), listMusic(d)]);
+    const coming = titlesComing(d);
     return inOneLook(() => ({
       ok: true,
       dir: d.video,
       jobsDir: d.jobs,
       items: videos.items,
-      pending: recordings.saveCutOff(d) || videos.pending,
+      pending: recordings.saveCutOff(d) || videos.pending || coming.length > 0,
+      coming,
       jobs: jobs.list(dir),
       music,
       awayTitles: titlesOfAway(d, [...videos.items, ...music]),

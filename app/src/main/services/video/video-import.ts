@@ -1,6 +1,7 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
 import { constants } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -23,6 +24,12 @@ import { enter } from './video-index.ts';
 
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
+
+/** What is on its way into the library, by the path that it will have. Gigabytes take minutes. */
+const coming = new Map<string, string>();
+
+export const titlesComing = (d: VideoDirs): string[] =>
+  [...coming].filter(([file]) => dirname(file) === d.video).map(([, title]) => title);
 
 type Take = (source: string, file: string) => Promise<FfResult>;
 
@@ -65,14 +72,16 @@ export async function importVideos(
     const take = await wayOf(source);
     const file = take && newName(d);
     if (!file) continue;
-    const copied = await take(source, file);
+    const name = (sources.length === 1 && textOf(shownName).trim()) || source;
+    const title = str(stemOf(name), 80);
+    coming.set(file, title);
+    const copied = await take(source, file).finally(() => coming.delete(file));
     if (!copied.ok) {
       // A full disk is no fault of the file.
       failed = copied.missing ? t('main.mvideo.noFfmpeg') : t('main.mvideo.ffFail', { error: copied.error });
       continue;
     }
-    const name = (sources.length === 1 && textOf(shownName).trim()) || source;
-    enter(d, file, { kind: 'import', title: str(stemOf(name), 80) });
+    enter(d, file, { kind: 'import', title });
     files.push(file);
     taken.push(source);
   }

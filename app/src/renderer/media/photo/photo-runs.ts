@@ -111,6 +111,7 @@ export async function mediaRun(
     );
   }
   mediaPaint(studio);
+  reloadOthers(studio);
   const unlisten = mediaListenProgress(
     sundrel().onMediaProgress,
     new Map([[id, studio]]),

@@ -85,10 +85,17 @@ function binSound(host: VideoHost, item: SoundFile): HTMLElement {
   return row;
 }
 
+function comingTile(title: string): HTMLElement {
+  const words = t('mvideo.bin.coming', { title });
+  const tile = el('div', 'thumb', el('div', 'thumb-pic', el('i', 'dot')), el('div', 'cut', words));
+  return Object.assign(tile, { ariaBusy: 'true', title: words });
+}
+
 export function binMedia(host: VideoHost): (Node | string)[] {
-  const { items, photos, music, running } = host.film;
+  const { items, photos, music, coming, running } = host.film;
   const clips = [
     ...[...running].map(([id, run]) => videoPendingTile(run, id)),
+    ...coming.map(comingTile),
     ...items.toReversed().map((item) => videoTile(host, item)),
   ];
   const pictures = el('div', 'thumbs', ...photos.toReversed().map((item) => photoTile(host, item)));

@@ -9,6 +9,8 @@ import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { VideoHost } from '../video-state.ts';
 
+const LOOK_MS = 3000;
+
 /** The paths of the files that came, once the lists hold them. */
 export async function imported(host: VideoHost, call: Promise<Imported>): Promise<readonly string[]> {
   const answer = await call;
@@ -21,7 +23,11 @@ export async function imported(host: VideoHost, call: Promise<Imported>): Promis
 
 export async function videoImport(host: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
   const { film } = host;
-  const files = await imported(host, sundrel().videoImport(film.studio, dropped ?? undefined));
+  // A big video takes minutes, and the list says that it is on its way.
+  const looks = window.setInterval(() => void (host.live() && host.videoReload()), LOOK_MS);
+  const files = await imported(host, sundrel().videoImport(film.studio, dropped ?? undefined)).finally(() =>
+    window.clearInterval(looks),
+  );
   if (files.length === 0) return;
   Object.assign(film, { cur: files.at(-1), edit: null });
   say(host, t('mvideo.imported', { n: files.length }));

@@ -33,6 +33,7 @@ export async function whileRunning<Answer>(
   const id = mediaRunId('v');
   film.running.set(id, { job, stage, sec: 0 });
   paintRuns(host);
+  reloadOthers(studio);
   const unlisten = mediaListenProgress(
     sundrel().onVideoProgress,
     new Map([[id, studio]]),
