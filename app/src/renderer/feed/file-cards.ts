@@ -1,6 +1,6 @@
 // The documents, pages and pictures that an answer names, as cards under it. A card shows only once its file is found.
 import { headOf } from '../../shared/utils-text.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { plainMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
@@ -41,7 +41,7 @@ function makeFileCard(target: FileTarget): HTMLElement {
   const badge = DESIGN_SYSTEM.test(name) ? 'DS' : (name.split('.').at(-1) ?? '').toUpperCase().slice(0, 4);
   const card: HTMLElement = button(
     `file-card${FILE_CARD_IMG.test(path) ? ' file-card-image' : ''}`,
-    () => void openChipFile(target, card),
+    firstPress(() => void openChipFile(target, card)),
     el('span', 'file-card-shot', el('span', 'file-card-badge', badge)),
     el('span', 'file-card-name cut', name),
   );

@@ -1,6 +1,7 @@
 // A file that an answer names is only a question to the main process: nothing opens that it did not find.
 import { messageOf } from '../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
+import { firstPress } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { pressedAt } from '../base/popup.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -68,8 +69,10 @@ function onPress(event: Event): void {
   void openChipFile(target, chip);
 }
 
+const onClick = firstPress(onPress);
+
 /** Two listeners serve every chip of the page. */
 export function setupFileChipOpen(page = document): void {
-  page.addEventListener('click', onPress);
+  page.addEventListener('click', onClick);
   page.addEventListener('keydown', (event) => event.key === 'Enter' && onPress(event));
 }

@@ -1,7 +1,7 @@
 // The files that the search of the left drawer finds, under its chats.
 import type { DocSearchHit } from '../../shared/channels/files.ts';
 import { ask } from '../base/ask.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -13,7 +13,7 @@ const DOC_SEARCH_MIN = 2;
 function hitRow({ path, name, rel, snippet }: DocSearchHit): HTMLElement {
   const text = el('span', 'cut', el('span', 'cut', name), el('small', 'cut', snippet || rel));
   const open = () => void calls.openFileViewer({ path, name, dir: false }, row);
-  const row: HTMLElement = button('doc-hit', open, kindIcon(name, false), text);
+  const row: HTMLElement = button('doc-hit', firstPress(open), kindIcon(name, false), text);
   row.title = rel;
   return row;
 }

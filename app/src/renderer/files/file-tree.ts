@@ -1,6 +1,7 @@
 // A folder is listed when it is opened, and listed again only while it is open.
 import type { DirEntry, DirListing } from '../../shared/channels/files.ts';
 import { oneAtATime } from '../../shared/one-at-a-time.ts';
+import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -136,7 +137,7 @@ function makeTreeNode(entry: DirEntry, depth: number): TreeNode {
   };
   if (branch) row.setAttribute('aria-expanded', 'false');
   keyActivate(row, use);
-  row.addEventListener('click', use);
+  row.addEventListener('click', firstPress(use));
   for (const paint of painters) paint(row);
   if (toReopen.delete(path)) use();
   return branch ? { element: el('div', '', row, branch.box), branch } : { element: el('div', '', row) };

@@ -152,6 +152,19 @@ test('marks colour a file and the folders above it, also in rows that come later
   expect(document.querySelector('.mark-red, .tree-mark')).toBeNull();
 });
 
+test('a double click opens a folder, and a file in one window', async () => {
+  await openTree();
+  const doubleClick = (path: string) => {
+    for (const detail of [1, 2])
+      rowOf(path).dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  };
+  openFileViewer.mockClear();
+  doubleClick('/w/p/src/deep/a.ts');
+  expect(openFileViewer).toHaveBeenCalledTimes(1);
+  doubleClick('/w/p/shut');
+  expect(rowOf('/w/p/shut').getAttribute('aria-expanded')).toBe('true');
+});
+
 test('kinds of files, lines of code and what looks like a secret', () => {
   expect(['A.MD', 'a.ts.gz', 'ts', 'a.'].map((name) => fileKind(name, false))).toEqual([
     'doc',

@@ -1,5 +1,5 @@
 import type { StoredAttachment } from '../../../shared/chat-records.ts';
-import { button } from '../../base/buttons.ts';
+import { button, firstPress } from '../../base/buttons.ts';
 import { openDialog } from '../../base/dialog.ts';
 import { el, icon } from '../../base/el.ts';
 import { keyActivate } from '../../base/elements.ts';
@@ -37,7 +37,7 @@ export function makeAttachTrigger(trigger: HTMLElement, attachment: StoredAttach
   const open = () => previewAttachment(attachment, trigger);
   trigger.classList.add('att-open');
   trigger.title = t('attach.open');
-  trigger.addEventListener('click', open);
+  trigger.addEventListener('click', firstPress(open));
   keyActivate(trigger, open);
 }
 
