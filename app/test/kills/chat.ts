@@ -17,7 +17,7 @@ async function accept(yes: Locator): Promise<void> {
 }
 
 export function chatOf(world: World, agent: Agent, mark: string) {
-  const column = () => world.page.locator(`.agent-col[data-agent="${agent}"]:visible`);
+  const column = () => world.page.locator(`.agent-col[data-agent="${agent}"]:not(.is-bg):visible`);
   const bubbles = (hasText: string, more = '') => column().locator(`.bubble-row.user${more}`, { hasText });
   const lastRequest = () => JSON.stringify(world.doubles[agent].requests.at(-1) ?? '');
   const confirmed = new Set<string>();
