@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { pickProject, setRightDrawer } from '../frame/side-drawers.ts';
+import { initSideDrawers, pickProject, rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { loadProjectsList, projects } from '../state/projects.ts';
@@ -131,6 +131,18 @@ test('a project whose place a link has taken is active again once the person has
   await refreshProjectsAvailability();
   document.querySelector<HTMLElement>('.proj.broken button.proj-warn')?.click();
   await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
+});
+
+test('a drawer that lies over the answers goes when they are pressed, and one beside them stays', () => {
+  document.body.innerHTML += '<div id="right-drawer"></div><div class="agent-history"></div>';
+  initSideDrawers();
+  const modeAfterPress = (position: string) => {
+    document.getElementById('right-drawer')?.style.setProperty('position', position);
+    setRightDrawer('folders');
+    document.querySelector('.agent-history')?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    return rightDrawerMode();
+  };
+  expect([modeAfterPress('static'), modeAfterPress('fixed')]).toEqual(['folders', '']);
 });
 
 test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {

@@ -116,10 +116,18 @@ function followWindowInUse({ target }: Event): void {
   if (project && project.path !== currentFoldersProject()) selectFoldersProject(project.path);
 }
 
+/** In a narrow window the drawer lies over the answers, and whoever presses there wants to read them. */
+function uncoverAnswers({ target }: Event): void {
+  const drawer = byId('right-drawer');
+  if (!mode || !drawer || !(target instanceof Element && target.closest('.agent-history'))) return;
+  if (getComputedStyle(drawer).position === 'fixed') setRightDrawer('');
+}
+
 export function initSideDrawers(): void {
   for (const each of MODES)
     byId(`toggle-${each}`)?.addEventListener('click', () => setRightDrawer(mode === each ? '' : each));
   document.addEventListener('pointerdown', followWindowInUse, true);
   document.addEventListener('focusin', followWindowInUse);
+  document.addEventListener('pointerdown', uncoverAnswers, true);
   setRightDrawer(readStored('ui:folders-open') === '1' ? (readStored('ui:right-mode') ?? 'folders') : '');
 }
