@@ -131,6 +131,11 @@ export const filesStrings: Strings = {
     en: 'This is not text, there is nothing to show',
     hy: 'Սա տեքստ չէ, ցուցադրելու բան չկա',
   },
+  'main.files.diskFull': {
+    ru: 'Диск заполнен, поэтому файл не сохранён. Освободите место и попробуйте ещё раз',
+    en: 'The disk is full, so the file was not saved. Free some space and try again',
+    hy: 'Սկավառակը լի է, ուստի ֆայլը չի պահվել։ Տեղ ազատեք և նորից փորձեք',
+  },
   'main.files.writeConflict': {
     ru: 'Файл на диске изменился, пока он был открыт',
     en: 'The file on disk has changed while it was open',

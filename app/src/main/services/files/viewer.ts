@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { readFileSync, type Stats, statSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
-import { messageOf } from '../../../shared/errors.ts';
+import { isNoSpace, messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
@@ -76,7 +76,7 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
     });
     return { ok: true, mtimeMs };
   } catch (error) {
-    return { ok: false, error: messageOf(error) };
+    return isNoSpace(error) ? refuse('main.files.diskFull') : { ok: false, error: messageOf(error) };
   }
 }
 
