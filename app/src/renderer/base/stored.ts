@@ -40,7 +40,9 @@ export async function regainStored(): Promise<boolean> {
   if (readStored(WHOLE) || !sundrel()?.keptStored) return false;
   const kept = Object.entries(await sundrel().keptStored());
   if (kept.length === 0)
-    for (const [key, value] of Object.entries(localStorage)) sundrel().keepStored(key, value);
+    // A copy of unsaved chats is removed past this file, and would one day bring back what the person has deleted.
+    for (const [key, value] of Object.entries(localStorage))
+      if (!key.startsWith('sundrel.chats.')) sundrel().keepStored(key, value);
   for (const [key, value] of kept) localStorage.setItem(key, value);
   localStorage.setItem(WHOLE, '1');
   return kept.some(([key]) => key === 'ui:lang');

@@ -113,6 +113,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   });
   /** By the identity object itself: only the one that the executor prepared finds its approval. */
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
+  /** The commands that the person themselves has agreed to. */
+  const agreed = new Set<string>();
 
   function currentResources(): true {
     assertSandboxPlatform();
@@ -152,12 +154,14 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const facts = history(input, identity);
     const exact = !isAutonomous(input, identity);
     // The person has agreed to a run that is over. Only an agent that turns in circles is shown to them again.
-    const isNew = exact && !(hasRun && !loopCardNote(facts));
+    const isKnown = hasRun && agreed.has(hash(command)) && !loopCardNote(facts);
+    const isNew = exact && !isKnown;
     if (isNew) {
       if (!(await askPerson(asked, facts))) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
       if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
         fail('TASK_COMMAND_HISTORY_CHANGED');
+      agreed.add(hash(command));
     }
     approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact, isNew });
     return true;

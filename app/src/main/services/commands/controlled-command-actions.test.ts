@@ -4,6 +4,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
 import { recordOf } from '../../../shared/values.ts';
+import * as permPolicy from '../access/perm-policy.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
 import { openCommands as openTurnOver } from './testing/open-commands.ts';
@@ -127,6 +128,20 @@ test('changes that were held land without a second run, unless something else ha
   expect([held.ok, ok]).toEqual([false, true]);
   expect(recordOf(value).stdout).not.toBe(recordOf(held.value).stdout);
   expect(person.cards).toHaveLength(3);
+});
+
+test('a held command that ran by itself asks once the person wants to be asked again', async () => {
+  const { run, read, person } = openCommands('auto');
+  const make = () => run('sh', '-c', 'echo 1 > new.txt');
+  expect([(await make()).ok, person.cards]).toEqual([false, []]);
+  writeFileSync(
+    join(process.env.VARNOLT_USER_DATA ?? '', 'perm-policy.json'),
+    JSON.stringify({ policy: { claude: 'edits' } }),
+  );
+  permPolicy.init({});
+  read('greet.txt', 'other.txt');
+  expect(await make()).toMatchObject({ ok: true });
+  expect(person.cards).toHaveLength(1);
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {

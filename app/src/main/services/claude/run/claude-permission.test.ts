@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../../test/doubles/claude-program.ts';
@@ -118,27 +120,50 @@ test('what the person quotes is not their own word: a page could order an instal
   expect(told).toEqual(['ask']);
 });
 
+const inChatOf = (folder: string): ClaudeOptions<OutboxRecord>['starter'] => ({
+  seal: (_agent, _event, payload) => ({
+    ...payload,
+    opts: { ...payload.opts, project: { folder, note: '' } },
+  }),
+  createHost: () => undefined,
+  refreshNeeded: () => false,
+  refresh: async () => {},
+});
+
 test('a search that names no whole path looks through the chat’s project', async () => {
-  const starter: ClaudeOptions<OutboxRecord>['starter'] = {
-    seal: (_agent, _event, payload) => ({
-      ...payload,
-      opts: { ...payload.opts, project: { folder: '/site', note: '' } },
-    }),
-    createHost: () => undefined,
-    refreshNeeded: () => false,
-    refresh: async () => {},
-  };
   const searches = {
     all: ['Glob', { pattern: '**/*.go' }, '/site'],
     part: ['Grep', { pattern: 'sort', path: 'src' }, '/site/src'],
     elsewhere: ['Glob', { pattern: '/docs/*.md' }, undefined],
   } as const;
   const questions = Object.entries(searches).map(([id, [tool, input]]) => asks(id, tool, input));
-  const given = await answers(questions, () => ({ behavior: 'allow' }), 'elsewhere', { starter });
+  const given = await answers(questions, () => ({ behavior: 'allow' }), 'elsewhere', {
+    starter: inChatOf('/site'),
+  });
   expect(given).toEqual(
     Object.entries(searches).map(([id, [, input, path]]) => [
       id,
       { behavior: 'allow', ...(path && { updatedInput: { ...input, path } }) },
     ]),
   );
+});
+
+test('a search without a path has listed the project for what is written there next', async () => {
+  const site = join(home, 'site');
+  mkdirSync(site);
+  writeFileSync(join(site, 'a.md'), '');
+  const content = [
+    [{ type: 'tool_use', id: 'g', name: 'Glob', input: { pattern: '*' } }],
+    [{ type: 'tool_result', tool_use_id: 'g', content: join(site, 'a.md') }],
+  ];
+  const frames = ['assistant', 'user'].map((type, at) => ({
+    say: { type, session_id: 's', message: { content: content[at] } },
+  }));
+  const listed: unknown[] = [];
+  const judge = ({ readMap }: ToolQuestion): ToolVerdict => {
+    listed.push(readMap.readStateOf(join(site, 'new.md')).parentListed);
+    return { behavior: 'allow' };
+  };
+  await answers([...frames, asks('write', 'Skill')], judge, 'write', { starter: inChatOf(site) });
+  expect(listed).toEqual([true]);
 });

@@ -1,6 +1,5 @@
-import { resolve } from 'node:path';
 import { messageOf } from '../../../../shared/errors.ts';
-import { recordOf, textOf } from '../../../../shared/values.ts';
+import { recordOf } from '../../../../shared/values.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { log, warn } from '../../../core/log.ts';
@@ -10,7 +9,7 @@ import type { Frame } from '../claude-types.ts';
 import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
 import { shellFolder } from '../launch/claude-settings-file.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
-import { beginCall } from '../stream/claude-evidence.ts';
+import { beginCall, inProject } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { wordsOf } from './claude-retry.ts';
@@ -24,15 +23,6 @@ const isSubAgentStart = ({ tool }: ToolQuestion) => tool === 'Agent' || tool ===
 const takesNoStep = (run: ClaudeRun) => isOver(run) || isStopped(run);
 const deny = (message: string): ToolVerdict => ({ behavior: 'deny', message });
 
-/** The program runs in an empty folder of its own: a search that names no whole path is meant for the chat's project. */
-function inProject(tool: string, input: Frame, folder: string | undefined): Frame {
-  const { path, pattern } = input;
-  const isWhole = [path, tool === 'Glob' && pattern].some((name) => /^[/~]/.test(textOf(name)));
-  return folder && ['Glob', 'Grep'].includes(tool) && !isWhole
-    ? { ...input, path: resolve(folder, textOf(path)) }
-    : input;
-}
-
 /** Every question of the program gets exactly one answer; one that can't be judged gets no. */
 export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   const requestId = String(frame.request_id);
@@ -43,7 +33,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   beginCall(run, toolUseId, String(tool_name), input);
   const cwd = shellFolder(decision_reason);
   const given = recordOf(input);
-  const onDisk = inputOnDisk(inProject(String(tool_name), given, run.payload.opts.project?.folder), cwd);
+  const onDisk = inputOnDisk(inProject(run, String(tool_name), given), cwd);
   const question: ToolQuestion = {
     requestId,
     toolUseId,

@@ -1,6 +1,7 @@
 // What a run tells the guards' memory of its turn: every call with its end, what was read, what was said of a cause.
+import { resolve } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
-import { parseRecord, textOf } from '../../../../shared/values.ts';
+import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { allTextOf } from '../../evidence/reads/claude-blocks.ts';
@@ -59,6 +60,16 @@ export function shownOutcome(run: ClaudeRun, block: Frame): StepOutcome {
 export const wasStopped = ({ proc }: ClaudeRun, { ok }: { readonly ok?: boolean }): boolean =>
   proc.stoppedByUser && !ok;
 
+/** The program runs in an empty folder of its own: a search that names no whole path is meant for the chat's project. */
+export function inProject({ payload }: ClaudeRun, tool: string, input: Frame): Frame {
+  const { path, pattern } = input;
+  const folder = payload.opts.project?.folder;
+  const isWhole = [path, tool === 'Glob' && pattern].some((name) => /^[/~]/.test(textOf(name)));
+  return folder && ['Glob', 'Grep'].includes(tool) && !isWhole
+    ? { ...input, path: resolve(folder, textOf(path)) }
+    : input;
+}
+
 /** One frame of the main agent or of a sub-agent. */
 export function noteEvidence(run: ClaudeRun, frame: Frame): void {
   if (frame.subtype === 'compact_boundary') run.readMap.forget(textOf(frame.uuid));
@@ -66,7 +77,7 @@ export function noteEvidence(run: ClaudeRun, frame: Frame): void {
     if (frame.type === 'assistant' && block.type === 'text') run.steps.noteText(block.text);
     if (frame.type === 'assistant' && block.type === 'tool_use') {
       beginCall(run, textOf(block.id), textOf(block.name), block.input);
-      run.reads.begin(block);
+      run.reads.begin({ ...block, input: inProject(run, textOf(block.name), recordOf(block.input)) });
     }
     if (frame.type === 'user' && block.type === 'tool_result') {
       run.reads.finish(block, frame.tool_use_result);
