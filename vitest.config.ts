@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
+import { delimiter } from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { LongFirst } from './app/test/long-first.ts';
 
@@ -57,6 +58,11 @@ export default defineConfig({
       VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock',
       // Else each start of ffmpeg starts a thread for every core, for a library that it never uses.
       OPENBLAS_NUM_THREADS: '1',
+      // A manager of Python's versions stands there, which starts fifty programs before each Python.
+      PATH: (process.env.PATH ?? '')
+        .split(delimiter)
+        .filter((folder) => !folder.endsWith('/shims'))
+        .join(delimiter),
     },
     setupFiles: ['app/test/own-timers.ts', 'app/test/patience.ts'],
     sequence: { sequencer: LongFirst },
