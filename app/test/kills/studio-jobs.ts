@@ -89,7 +89,7 @@ export function houseJob({ world }: Round): Job {
     shown,
     async open() {
       await openSection(world, 'arch');
-      await world.page.getByText('orchard', { exact: true }).click();
+      await world.page.getByText('House by the orchard', { exact: true }).click();
       await house().sheet.getByLabel('Unit of length').selectOption('mm');
       await house().press('Whole house');
       await house().click([4000, 7600]);
