@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { initSideDrawers, pickProject, rightDrawerMode, setRightDrawer } from '../frame/side-drawers.ts';
+import { type ScheduleEntry, scheduleLoad, scheduleSave } from '../schedule/entries.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { loadProjectsList, projects } from '../state/projects.ts';
@@ -113,10 +114,11 @@ test('a project whose folder was renamed goes on with its name and its chats whe
   open([{ path: '/w/p', enabled: true, name: 'Shop' }]);
   const chat = Object.assign(newChatObject('claude', 1), { project: '/w/p' });
   chatsOf('claude').push(chat);
+  scheduleSave([{ id: 'daily', project: '/w/p' } as ScheduleEntry]);
   await refreshProjectsAvailability();
   document.querySelector<HTMLElement>('button.proj-warn')?.click();
   await expect.poll(() => projects).toEqual([{ path: '/w/new', enabled: true, name: 'Shop' }]);
-  expect(chat.project).toBe('/w/new');
+  expect([chat.project, scheduleLoad()[0]?.project]).toEqual(['/w/new', '/w/new']);
   await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
 });
 

@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { moveChat } from '../chats/chat-actions.ts';
 import { everyChat } from '../chats/chat-pool.ts';
+import { changeEntry, scheduleLoad } from '../schedule/entries.ts';
 import { changeProjects, chatProjectPath, projectAt, projects, saveProjectsList } from '../state/projects.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 
@@ -28,11 +29,13 @@ async function chooseAgain(path: string): Promise<void> {
   if (chosen) await refreshProjectsAvailability();
 }
 
-/** A folder that was renamed or moved is the same project, with its look and its chats. */
+/** A folder that was renamed or moved is the same project, with its look, its chats and its scheduled tasks. */
 function followFolder(from: string, to: string): void {
   const project = projectAt(from);
   if (!project || from === to) return;
   for (const { agent, chat } of everyChat()) if (chatProjectPath(chat) === from) moveChat(agent, chat, to);
+  for (const { id, project: place } of scheduleLoad())
+    if (place === from) changeEntry(id, (entry) => void Object.assign(entry, { project: to }));
   projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
   changeProjects();
 }
