@@ -123,9 +123,32 @@ test('the live colour view shows what the film will show', async () => {
         await new Promise(requestAnimationFrame);
         live.vidMeterPaint(meter, true);
       }
-      video.remove();
       const volume = [video.volume, live.VID_METER.gains.get(video)?.gain.value];
-      return { colours, graded, cropped, volume, film: await window.sundrel.videoMontage('m', dir, job) };
+
+      // A minute goes by at once.
+      const later = window.setTimeout;
+      window.setTimeout = ((run: () => void) => later(run, 0)) as typeof setTimeout;
+      const { ctx } = live.VID_METER;
+      const becomes = async (state: AudioContextState) => {
+        while (ctx?.state !== state) await new Promise(requestAnimationFrame);
+        return state;
+      };
+      live.vidMeterHook();
+      await new Promise((passed) => later(passed, 500));
+      const sound = [ctx?.state];
+      video.remove();
+      sound.push(await becomes('suspended'));
+      window.setTimeout = later;
+      live.vidMeterHook();
+      sound.push(await becomes('running'));
+      return {
+        colours,
+        graded,
+        cropped,
+        volume,
+        sound,
+        film: await window.sundrel.videoMontage('m', dir, job),
+      };
     },
     { dir, source, looks, job },
   );
@@ -133,6 +156,8 @@ test('the live colour view shows what the film will show', async () => {
     graded: ['is-graded', false, '0.5', ''],
     cropped: ['', true, '0.5', 'inset(20% 25% 0% 30%)'],
     volume: [1, 2],
+    // It stays open while something plays, rests afterwards, and wakes for the next sound.
+    sound: ['running', 'suspended', 'running'],
     film: { ok: true },
   });
   const frames = framesOf('file' in seen.film ? seen.film.file : '', 'scale=160:160');

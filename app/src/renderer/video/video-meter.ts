@@ -10,6 +10,8 @@ const RISE = 0.45;
 const FALL = 0.12;
 /** Louder would distort. */
 const HOT = 0.92;
+/** An open way out keeps the processor busy even in silence. */
+const REST_MS = 60_000;
 
 /** One for the window. The scrub sound is sent into `an` too, and a pause sets `lvl` to 0. */
 export const VID_METER = {
@@ -21,6 +23,31 @@ export const VID_METER = {
   lvl: 0,
 };
 
+const playing = new Set<HTMLMediaElement>();
+let rest: ReturnType<typeof setTimeout> | undefined;
+
+/** Opens the way out, and closes it again when nothing has sounded for a while. */
+function wake(ctx: AudioContext): void {
+  if (ctx.state === 'suspended') ctx.resume().catch(() => {});
+  clearTimeout(rest);
+  rest = setTimeout(() => {
+    if (playing.size === 0) ctx.suspend().catch(() => {});
+  }, REST_MS);
+}
+
+function watch(player: HTMLMediaElement, ctx: AudioContext): void {
+  if (!player.paused) playing.add(player);
+  player.addEventListener('play', () => {
+    playing.add(player);
+    wake(ctx);
+  });
+  for (const end of ['pause', 'emptied'])
+    player.addEventListener(end, () => {
+      playing.delete(player);
+      wake(ctx);
+    });
+}
+
 /** Routes a player through the meter; without one it only opens the way. A player can be routed only once. */
 export function vidMeterHook(player?: HTMLMediaElement): void {
   const meter = VID_METER;
@@ -31,12 +58,13 @@ export function vidMeterHook(player?: HTMLMediaElement): void {
       meter.an = new AnalyserNode(ctx, { fftSize: SAMPLES });
       meter.an.connect(ctx.destination);
     }
-    if (ctx.state === 'suspended') ctx.resume().catch(() => {});
+    wake(ctx);
     if (!player || meter.seen.has(player)) return;
     meter.seen.add(player);
     const gain = ctx.createGain();
     ctx.createMediaElementSource(player).connect(gain).connect(meter.an);
     meter.gains.set(player, gain);
+    watch(player, ctx);
   } catch {
     // The player sounds as before, and the meter stands still.
   }
