@@ -7,7 +7,7 @@ import { mediaAiCard, mediaStopBtn } from './cards.ts';
 import { mediaModelIcon, mediaModelIconKey } from './model-marks.ts';
 import { mediaMoney, mediaNoteSpend, mediaPriceText } from './money.ts';
 import { followRun, mediaListenProgress, type RunRecord } from './progress.ts';
-import { soundTime, soundWav } from './sound-wav.ts';
+import { lengthTime, soundTime, soundWav } from './sound-wav.ts';
 
 const quoteOf = (total: number) => ({ each: total, total, count: 1 });
 
@@ -116,4 +116,5 @@ test('a WAV holds its channels interleaved and clipped, behind the usual header'
   );
   expect([...new Int16Array(wav.buffer, 44)]).toEqual([0, -32_768, 32_767, 16_384]);
   expect([-3, 59.6, 605].map(soundTime)).toEqual(['0:00', '1:00', '10:05']);
+  expect([0, 0.01, 0.4, 0.97].map(lengthTime)).toEqual(['0:00', '0.1 s', '0.4 s', '0:01']);
 });

@@ -1,9 +1,18 @@
+import { t, uiNumberLocale } from '../base/i18n.ts';
+
 const HEADER = 44;
 
 /** Seconds as m:ss. */
 export function soundTime(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds) || 0);
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}
+
+/** The length of a clip or a sound: m:ss, but "0.4 s" for one that is shorter than a second. */
+export function lengthTime(seconds: number): string {
+  if (!(seconds > 0 && seconds < 0.95)) return soundTime(seconds);
+  const n = Math.max(0.1, seconds).toLocaleString(uiNumberLocale(), { maximumFractionDigits: 1 });
+  return t('mvideo.sec', { n });
 }
 
 /** A WAV file of 16-bit samples, from channels of one length with values from −1 to 1. */

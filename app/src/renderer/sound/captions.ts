@@ -2,7 +2,7 @@
 import type { SoundItem, SoundItemMeta } from '../../shared/media/sound.ts';
 import { t } from '../base/i18n.ts';
 import { waitText } from '../media-kit/progress.ts';
-import { soundTime } from '../media-kit/sound-wav.ts';
+import { lengthTime, soundTime } from '../media-kit/sound-wav.ts';
 import { SOUND_FEMALE, SOUND_MALE } from './catalogues.ts';
 import type { SoundOrder, SoundRun } from './sound-state.ts';
 
@@ -23,7 +23,7 @@ const joined = (...parts: unknown[]): string => parts.filter(Boolean).join(' · 
 
 export const soundTitleOf = ({ name, meta }: SoundItem): string => meta.title || name.replace(/\.[^.]+$/, '');
 
-export const lengthOf = ({ meta }: SoundItem): string => (meta.duration ? soundTime(meta.duration) : '');
+export const lengthOf = ({ meta }: SoundItem): string => (meta.duration ? lengthTime(meta.duration) : '');
 
 export const lengthLabel = (seconds: number): string =>
   seconds < 60 ? t('msound.sec', { n: seconds }) : t('msound.len.min', { time: soundTime(seconds) });

@@ -13,7 +13,7 @@ import { cutSelect, selKey } from '../../shared/montage/selection.ts';
 import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { soundTime } from '../media-kit/sound-wav.ts';
+import { lengthTime } from '../media-kit/sound-wav.ts';
 import { classes, control, type Drawn, drawn, plain, setAttributes, setVars, sync } from './drawn.ts';
 import { fadeVars, vtlDuckLine, vtlFades } from './fades.ts';
 import { vtlShot } from './frames.ts';
@@ -53,7 +53,7 @@ function wordsOf(
     return { bold, name: ` · ${words}`, title: dotted(bold, words) };
   }
   const name = dotted(missing, isAudio(item) ? vtlAudioName(host, item) : vtlPictureName(host, item));
-  return { name, title: dotted(name, soundTime(len), isAudio(item) && item.vol !== 100 && `${item.vol}%`) };
+  return { name, title: dotted(name, lengthTime(len), isAudio(item) && item.vol !== 100 && `${item.vol}%`) };
 }
 
 function keyMarks({ fx }: Clip | OverClip): Drawn[] {

@@ -8,7 +8,7 @@ import { videoVoiceKind } from '../../shared/montage/used-files.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../media-kit/menu.ts';
-import { soundTime } from '../media-kit/sound-wav.ts';
+import { lengthTime } from '../media-kit/sound-wav.ts';
 import { vtlGroup, vtlLinkSel, vtlOffSel, vtlPut, vtlRemoveSel, vtlSoundImport } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { dotted } from './names.ts';
@@ -49,7 +49,7 @@ export function openMenu(host: TimelineHost, anchor: HTMLElement, rows: readonly
 const OFFERED = { videos: 30, photos: 20, sounds: 40 };
 
 type Pick = (src: BinItem) => unknown;
-const lengthOf = (seconds = 0) => (seconds ? soundTime(seconds) : '');
+const lengthOf = (seconds = 0) => (seconds ? lengthTime(seconds) : '');
 
 const videoRows = (host: TimelineHost, pick: Pick, but?: string): Entry[] =>
   host.film.items

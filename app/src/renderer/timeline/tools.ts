@@ -6,7 +6,7 @@ import { isRange } from '../../shared/montage/range.ts';
 import { vtlUnderHead } from '../../shared/montage/selection.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { soundTime } from '../media-kit/sound-wav.ts';
+import { lengthTime, soundTime } from '../media-kit/sound-wav.ts';
 import { vtlMarkToggle, vtlRangeExtract, vtlRemoveSel, vtlTool, vtlTrimToHead, vtlUndo } from './actions.ts';
 import { type Control, control, type Drawn, drawn, plain, setAttributes, sync } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
@@ -162,7 +162,7 @@ function filmTools(host: TimelineHost): Drawn[] {
     control({
       key: 'build',
       className: 'btn small primary',
-      face: dotted(t('mvideo.cut.go'), total && soundTime(total)),
+      face: dotted(t('mvideo.cut.go'), total && lengthTime(total)),
       title: t(!film.ffmpeg ? 'mvideo.noFfmpeg' : total ? 'mvideo.cut.free' : 'mvideo.cut.empty'),
       disabled: !total || !film.ffmpeg || film.running.size > 0,
       press: () => host.videoMontage(),

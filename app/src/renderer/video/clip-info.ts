@@ -8,7 +8,7 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaMenu, mediaMenuItem } from '../media-kit/menu.ts';
-import { soundTime } from '../media-kit/sound-wav.ts';
+import { lengthTime } from '../media-kit/sound-wav.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import { settle, VTL_ICON } from '../timeline/index.ts';
 import { videoEditForm } from './edit-form.ts';
@@ -21,7 +21,7 @@ const VIDEO_EDITS_MORE: readonly EditKind[] = ['subs', 'dub'];
 
 function videoMetaLine({ meta }: VideoListItem): string {
   const { kind, duration, model, resolution, ratio } = meta;
-  const facts = [duration && soundTime(duration), model, resolution, kind === 'video' && ratio];
+  const facts = [duration && lengthTime(duration), model, resolution, kind === 'video' && ratio];
   return [t(`mvideo.kind.${kind || 'import'}`), ...facts].filter(Boolean).join(' · ');
 }
 

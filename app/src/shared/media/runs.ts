@@ -122,7 +122,7 @@ export interface MediaRefusal {
   readonly canceled?: true;
 }
 
-/** `notTaken` tells which of the chosen files did not come into the library, and why. */
+/** `notTaken` tells which of the chosen files did not come into the library, or not whole, and why. */
 export type Imported = MediaAnswer<{ readonly files: readonly string[]; readonly notTaken?: string }>;
 
 export type MediaAnswer<Payload = object> = ({ readonly ok: true } & Payload) | MediaRefusal;

@@ -209,6 +209,11 @@ export const mediaRunsStrings: Strings = {
     en: 'These files are damaged, too large or of another kind.',
     hy: 'Այս ֆայլերը վնասված են, չափազանց մեծ են կամ այլ տեսակի։',
   },
+  'main.mstudio.cutOff': {
+    ru: 'Файл оборван, добавлено только его начало: {names}. Если есть целый, добавьте его.',
+    en: 'Cut off, so only the beginning was added: {names}. If you have the whole file, add that one.',
+    hy: 'Ֆայլն ընդհատված է, ավելացվել է միայն սկիզբը՝ {names}։ Եթե ունեք ամբողջականը, ավելացրեք այն։',
+  },
   'main.mstudio.atOnce': {
     ru: 'За один раз добавляется {n} файлов. Осталось добавить: {rest}.',
     en: '{n} files are added at once. Left to add: {rest}.',

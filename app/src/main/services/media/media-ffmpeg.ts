@@ -1,7 +1,15 @@
 // The one way to ffmpeg and ffprobe. They are the computer's own copies; the workspace ships neither.
 export { graphFileOption, hasFilter, videoEncoder } from './ffmpeg/abilities.ts';
 export { cutAudio, ffmpeg, mux, PLAIN_FRAMES, poster, strip, write } from './ffmpeg/commands.ts';
-export { contentMark, firstBytes, input, isSilent, isUnheard, mp4Seconds } from './ffmpeg/file-heads.ts';
+export {
+  contentMark,
+  firstBytes,
+  input,
+  isCutOff,
+  isSilent,
+  isUnheard,
+  mp4Seconds,
+} from './ffmpeg/file-heads.ts';
 export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
 export { type FfResult, has, PROBE_MS, RUN_MS, run } from './ffmpeg/runner.ts';
 export { endAll, inWorkFolder, sweepLeftovers, whenComplete } from './ffmpeg/work-files.ts';

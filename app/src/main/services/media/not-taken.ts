@@ -4,17 +4,20 @@ import { t } from '../../core/i18n.ts';
 
 export const IMPORT_MAX = 20;
 
-/** What to say of the chosen files that are not among the `taken`; nothing when all came. */
+/** What to say of the chosen files that are not among the `taken`, or lack their end; nothing when all came whole. */
 export function notTaken(
   chosen: readonly string[],
   taken: readonly string[],
   why = '',
+  cutOff: readonly string[] = [],
 ): { notTaken?: string } {
   const refused = chosen.slice(0, IMPORT_MAX).filter((file) => !taken.includes(file));
   const rest = chosen.length - IMPORT_MAX;
-  const names = refused.map((file) => basename(file)).join(', ');
+  const namesOf = (files: readonly string[]) => files.map((file) => basename(file)).join(', ');
+  const names = namesOf(refused);
   const words = [
     names && t('main.mstudio.notTaken', { names, why: why || t('main.mstudio.unfit') }),
+    cutOff.length > 0 && t('main.mstudio.cutOff', { names: namesOf(cutOff) }),
     rest > 0 && t('main.mstudio.atOnce', { n: IMPORT_MAX, rest }),
   ].filter(Boolean);
   return words.length ? { notTaken: words.join(' ') } : {};

@@ -244,6 +244,9 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
       duration: 0.4,
     }),
   });
+  await okOf(s.videoMontage('m', s.dir, job));
+  const titles = Object.values<{ title: string }>(jsonAt(s.d.index).items).map(({ title }) => title);
+  expect(titles[1]).toBe(`${titles[0]} 2`);
 
   const exp = { w: 64, h: 128, fit: 'blur', fps: 60, audio: false, format: 'mov', name: 'Film' };
   const exported = await okOf(s.videoMontage('m', s.dir, { ...job, exp }));

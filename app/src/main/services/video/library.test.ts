@@ -128,6 +128,20 @@ test("a camcorder's recording comes in whole, what doesn't is named, and no film
   );
   expect([files.length, notTaken]).toEqual([1, expect.stringMatching(/cut off\.mov.* 2\D*$/)]);
 
+  // A download that broke off has its index at its front, and so claims its full length.
+  const whole = makeMedia(join(outside, 'whole.mp4'), {
+    picture: 'testsrc2=s=160x90',
+    seconds: 4,
+    more: ['-movflags', '+faststart'],
+  });
+  const bytes = readFileSync(whole);
+  const half = put(join(outside, 'half.mp4'), bytes.subarray(0, bytes.length / 2));
+  const headOnly = put(join(outside, 'head.mp4'), bytes.subarray(0, 400));
+  const begun = await okOf(s.videoImport(s.dir, [half, headOnly, whole]));
+  expect(begun.notTaken).toMatch(/head\.mp4.*half\.mp4/);
+  const lengths = await Promise.all(begun.files.map(async (path) => (await info(path))?.duration));
+  expect(lengths).toEqual([expect.closeTo(2, 0), 4]);
+
   const [file = ''] = files;
   const name = basename(file);
   const made = await okOf(s.videoMontage('film', s.dir, { res: '720p', clips: [{ name, from: 0, to: 1 }] }));

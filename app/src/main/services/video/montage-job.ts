@@ -11,7 +11,7 @@ import { hasFrames, renderTimeline } from './media-montage.ts';
 import { specOf } from './montage-intake.ts';
 import { ffFailure } from './progress.ts';
 import { newName, type VideoDirs } from './video-folders.ts';
-import { enter } from './video-index.ts';
+import { enter, freeTitle } from './video-index.ts';
 
 /** No player takes a longer side. The widest frame that the timeline offers has 5040. */
 const SIDE_MAX = 8192;
@@ -53,7 +53,7 @@ export async function buildMontage(
   const clips = spec.clips.length;
   enter(d, file, {
     kind: 'montage',
-    title: str(job.title, 80) || t('main.mvideo.montageTitle', { n: clips }),
+    title: freeTitle(d, str(job.title, 80) || t('main.mvideo.montageTitle', { n: clips })),
     ratio: str(job.ratio, 8) || '16:9',
     resolution: str(job.res, 8) || '1080p',
     clips,

@@ -11,6 +11,7 @@ import {
   firstBytes,
   has,
   input,
+  isCutOff,
   mp4Seconds,
   probe,
   whenComplete,
@@ -52,6 +53,8 @@ async function wayOf(source: string): Promise<Take | undefined> {
   // A camcorder's packets begin with this byte, mostly behind four of their time.
   if (CAMCORDER_RE.test(source)) return head[0] === 0x47 || head[4] === 0x47 ? unpack : undefined;
   // A phone that went off while it recorded leaves a file that tells nothing of what is in it.
+  // What is there of one that was cut off later comes in alone: a film would stand still in place of the rest.
+  if (sniffVideo(head) && isCutOff(source)) return (await probe(source)) ? unpack : undefined;
   const isWhole = !!sniffVideo(head) && (mp4Seconds(source) > 0 || !has() || !!(await probe(source)));
   return isWhole ? copy : undefined;
 }
@@ -86,5 +89,5 @@ export async function importVideos(
     taken.push(source);
   }
   if (files.length === 0) return { ok: false, error: failed || t('main.mvideo.badFile') };
-  return { ok: true, files, ...notTaken(sources, taken, failed) };
+  return { ok: true, files, ...notTaken(sources, taken, failed, taken.filter(isCutOff)) };
 }

@@ -42,3 +42,11 @@ export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
 
 export const titleOf = (d: VideoDirs, file: string): string =>
   readEntries(d).get(basename(file))?.title || stemOf(file);
+
+/** The title, with a number where another video has it already: films that are built twice must be told apart. */
+export function freeTitle(d: VideoDirs, title: string): string {
+  const taken = new Set(Array.from(readEntries(d).values(), (entry) => entry.title));
+  let free = title;
+  for (let n = 2; taken.has(free); n++) free = `${title} ${n}`;
+  return free;
+}

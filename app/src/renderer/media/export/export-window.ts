@@ -11,7 +11,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaMenuCheck, mediaMenuClose } from '../../media-kit/menu.ts';
-import { soundTime } from '../../media-kit/sound-wav.ts';
+import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { soundLine, soundSeg } from '../../media-kit/widgets.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -91,7 +91,7 @@ function summaryOf(record: ExportRecord): string {
   const { tab, info, preset, fps, format } = record;
   const what =
     tab === 'audio'
-      ? [t(`mexport.f.${format.audio}`), soundTime(info.duration)]
+      ? [t(`mexport.f.${format.audio}`), lengthTime(info.duration)]
       : [t(`mexport.p.${preset}`), exportSize(record).join('×')];
   const rate = tab === 'video' ? [t('mexport.fpsShort', { n: fps })] : [];
   return [...what, ...rate, `≈ ${exportMb(exportBytes(record))}`, t('mexport.free')].join(' · ');
@@ -139,7 +139,7 @@ function sourceSwitch(studio: StudioState, { src, busy }: ExportRecord): HTMLEle
   if (!src.alt) return '';
   const [film, clip] = src.film ? [src, src.alt] : [src.alt, src];
   const words = {
-    film: t('mexport.src.film', { time: soundTime(film.film?.dur ?? 0) }),
+    film: t('mexport.src.film', { time: lengthTime(film.film?.dur ?? 0) }),
     clip: t('mexport.src.clip', { name: clip.name }),
   };
   const shown = src.film ? 'film' : 'clip';

@@ -16,7 +16,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { mediaMenu, mediaMenuItem, mediaMenuSep, soundAlignRight } from '../../media-kit/menu.ts';
-import { soundTime } from '../../media-kit/sound-wav.ts';
+import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { soundDropBtn, soundPick } from '../../media-kit/widgets.ts';
 import { vtlEdit } from '../../timeline/index.ts';
 import { binHint, binLine, binOnOff, changeOf, say } from '../properties/rows.ts';
@@ -96,7 +96,7 @@ export function binProject(host: VideoHost): Node[] {
       binOnOff(cut.loud, (loud) => setFilm(host, { loud })),
       'mvideo.proj.loudHint',
     ),
-    binHint(t('mvideo.proj.sum', { ...sum, len: soundTime(end) })),
+    binHint(t('mvideo.proj.sum', { ...sum, len: lengthTime(end) })),
   ];
 }
 

@@ -7,7 +7,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
-import { soundTime } from '../../media-kit/sound-wav.ts';
+import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { VTL_DRAG_TYPE, vtlPut } from '../../timeline/index.ts';
 import { binHint, binSec } from '../properties/rows.ts';
 import { videoPendingTile } from '../runs/run-views.ts';
@@ -51,7 +51,7 @@ function videoTile(host: VideoHost, item: VideoFile): HTMLElement {
   const label = videoLabel(item);
   const tile = binTile(picture, label, () => videoShowSource(host, item));
   const acts = binEntry(host, tile, item, { kind: 'video', name: item.name }, sundrel().videoTrash);
-  if (item.meta?.duration) picture.append(el('span', 'thumb-time', soundTime(item.meta.duration)));
+  if (item.meta?.duration) picture.append(el('span', 'thumb-time', lengthTime(item.meta.duration)));
   picture.append(el('span', 'thumb-acts', ...acts));
   tile.append(el('div', 'cut', label));
   tile.ariaCurrent = String(host.film.source && host.film.cur === item.path);
@@ -78,7 +78,7 @@ function binSound(host: VideoHost, item: SoundFile): HTMLElement {
     'media-row',
     el('span', '', t(word)),
     Object.assign(el('span', 'cut', item.title), { title: item.title }),
-    el('span', 'side-note', item.duration ? soundTime(item.duration) : ''),
+    el('span', 'side-note', item.duration ? lengthTime(item.duration) : ''),
   );
   row.dataset.media = kind;
   row.append(...binEntry(host, row, item, { kind: 'audio', name: item.name, voice }, sundrel().soundTrash));

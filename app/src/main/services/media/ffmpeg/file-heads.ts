@@ -58,19 +58,40 @@ function movieSeconds(moov: Buffer): number {
   return scale ? Math.round((length / scale) * 100) / 100 : 0;
 }
 
-/** The box that describes an mp4 or mov file, or its first 4 MiB. */
-function moovOf(read: Read, fileSize: number): Buffer | undefined {
+interface Box {
+  readonly kind: string;
+  readonly start: number;
+  readonly end: number;
+}
+
+/** The outermost boxes of an mp4 or mov file. The last one's `end` may lie behind the file's. */
+function* boxesOf(read: Read, fileSize: number): Generator<Box> {
   for (let at = 0; at + 8 <= fileSize; ) {
     const head = read(at, 16);
     const stated = head.readUInt32BE(0);
     const header = stated === 1 ? 16 : 8;
     const size = stated === 1 ? Number(head.readBigUInt64BE(8)) : stated || fileSize - at;
-    if (size < header) return undefined;
-    if (head.toString('latin1', 4, 8) === 'moov') return read(at + header, Math.min(size - header, MOOV_MAX));
+    if (size < header) return;
+    yield { kind: head.toString('latin1', 4, 8), start: at + header, end: at + size };
     at += size;
   }
+}
+
+/** The box that describes an mp4 or mov file, or its first 4 MiB. */
+function moovOf(read: Read, fileSize: number): Buffer | undefined {
+  for (const { kind, start, end } of boxesOf(read, fileSize))
+    if (kind === 'moov') return read(start, Math.min(end - start, MOOV_MAX));
   return undefined;
 }
+
+/** Whether an mp4 or mov file ends before its pictures do: a download or a copy that broke off. */
+export const isCutOff = (file: string): boolean =>
+  reading(file, false, (read, fileSize) => {
+    // Some devices write notes of their own behind the last box, which look like one of any size.
+    for (const { kind, end } of boxesOf(read, fileSize))
+      if (end > fileSize) return kind === 'mdat' || kind === 'moov';
+    return false;
+  });
 
 /** The length of an mp4 or mov file by its header; 0 when it gives none. */
 export const mp4Seconds = (file: string): number =>
