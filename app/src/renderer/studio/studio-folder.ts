@@ -9,7 +9,7 @@ import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
-import { birthProjects, projects } from '../state/projects.ts';
+import { birthProjects, chatProjectPath, projectAt, projects } from '../state/projects.ts';
 
 const bare = (path: string) => path.replace(/[/\\]+$/, '');
 const liesIn = (path: string, folder: string) =>
@@ -31,6 +31,15 @@ export function beginChat({ dataset: { agent = '', instanceId = '' } }: HTMLElem
   return agent === 'codex' ? calls.ensureCodexChat(instanceId) : ensureProviderChat(agent, instanceId);
 }
 
+/** A chat of no project goes into the one that its agent works in, since the studio is kept there. */
+function joinProject(agent: string, chat: Chat): void {
+  const project = projectAt(chat.workFolder);
+  if (chatProjectPath(chat) || !project) return;
+  chat.project = project.path;
+  calls.persistChatMeta(agent, chat);
+  calls.refreshProjectChats();
+}
+
 /** A second press while the folder is being made must not make a second one. */
 const making = new WeakMap<Chat, Promise<string | undefined>>();
 
@@ -38,10 +47,12 @@ const making = new WeakMap<Chat, Promise<string | undefined>>();
 export async function studioEnsure(col: HTMLElement): Promise<string | undefined> {
   // "New chat" in a project's row leaves the chat itself to the first message.
   if (!planChatOf(col).chat && birthProjects.has(col.dataset.instanceId ?? '')) beginChat(col);
-  const { agent, chat, project } = planChatOf(col);
+  const { agent, chat } = planChatOf(col);
   const refuse = (key: string) => void flashStatus(t(key));
   if (!chat) return refuse('studio.needChat');
   if (chat.studio) return studioRebase(col);
+  joinProject(agent, chat);
+  const { project } = planChatOf(col);
   if (!project) return refuse('studio.needProject');
   const make = async () => {
     const made = await ask(() => sundrel().studioCreate(project.path, chatDisplayTitle(chat)));

@@ -48,6 +48,13 @@ test.each([
   expect(changed).toBe(wanted);
 });
 
+test('the first chat of a newcomer gets its studio in the project that its agent works in', async () => {
+  const { chat, col } = openStudioPage({ studioCreate: async () => ({ ok: true, dir: STUDIO }) });
+  Object.assign(chat, { project: undefined, studio: undefined, workFolder: '/shop' });
+  expect(await openStudio(col)).toMatchObject({ folder: STUDIO });
+  expect([chat.project, textsOf('.toast')]).toEqual(['/shop', []]);
+});
+
 test('two windows on one studio have one undo', async () => {
   const { studio, file, read, chat } = await openPlan('one');
   cInst('claude-2').chat = chat;
