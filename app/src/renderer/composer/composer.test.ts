@@ -208,8 +208,8 @@ test('a level picked in one window is kept for new ones, not forced on others', 
   ]);
 });
 
-test('reading only is left to where the window was before', async () => {
-  const col = open('claude');
+test('reading only is left to where the window was before, and each window shows that its agent works by itself', async () => {
+  const [col, other] = [open('claude'), open('claude', 2)] as const;
   cInst('claude-1').cfg = { ...cInst('claude-1').cfg, mode: 'full' };
   await press(col, '.cur-access');
   await press(document, '.perm-row', 'Planning');
@@ -217,6 +217,10 @@ test('reading only is left to where the window was before', async () => {
   await press(col, '.cur-access');
   await press(document, '.perm-row', 'Works by itself');
   expect([cInst('claude-1').cfg?.mode, asked]).toEqual(['full', ['claude auto']]);
+  expect([col, other].map((each) => each.querySelector('.cur-access')?.textContent)).toEqual([
+    'Works by itself · Full access',
+    'Works by itself',
+  ]);
 });
 
 test('the queue looks again at what it held back under another permission mode', async () => {

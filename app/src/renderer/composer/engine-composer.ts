@@ -32,7 +32,12 @@ function wireBar(col: HTMLElement, agent: OutboxAgent): void {
   setupImprove(col);
   const access = wireAccess(col, agent);
   const set = (change: ComposerConfig) => chooseInWindow(agent, instanceId, change);
-  wireModelMenu(col, { load: () => ({ ...menuOf(agent, cfg, set), access }) });
+  wireModelMenu(col, {
+    load() {
+      access.paint();
+      return { ...menuOf(agent, cfg, set), access };
+    },
+  });
 }
 
 function webSwitch(agent: OutboxAgent, instanceId: string): Switch {

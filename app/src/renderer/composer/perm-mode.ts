@@ -4,12 +4,19 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { wakeQueues } from '../send/wake-queues.ts';
 import { hasQueue } from '../state/agents.ts';
+import { openWindowsOf } from '../windows/lookups.ts';
+import { repaintModelChip } from './model-menu.ts';
 
 const modes = new Map<string, PermMode>();
 
 /** The mode the main process last told; an agent not yet asked about counts as the strict one. */
 export const getPerm = (agent: string): PermMode => modes.get(agent) ?? 'ask';
-const setPermCache = (agent: string, mode: PermMode): void => void modes.set(agent, mode);
+
+function setPermCache(agent: string, mode: PermMode): void {
+  if (getPerm(agent) === mode) return;
+  modes.set(agent, mode);
+  for (const { dataset } of openWindowsOf(agent)) repaintModelChip(dataset.instanceId ?? '');
+}
 
 export async function loadPermCache(agents: readonly string[] = ['claude', 'codex']): Promise<void> {
   for (const agent of agents) {

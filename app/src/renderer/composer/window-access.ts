@@ -7,12 +7,18 @@ import { hasQueue } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { openWindowsOf } from '../windows/lookups.ts';
-import { accessLevelName, accessLevelsList, defaultLevel, levelFromSaved } from './access-list.ts';
+import {
+  accessLevelName,
+  accessLevelsList,
+  defaultLevel,
+  levelFromSaved,
+  safestLevel,
+} from './access-list.ts';
 import { buildAccessSection, buildPermSection, type LevelHolder, levelIcon } from './access-sections.ts';
 import { claudeCfg, codexCfg, saveCodexCfg, setModePersist } from './defaults.ts';
 import { menuNote, separator } from './menu-rows.ts';
 import { repaintModelChip } from './model-menu.ts';
-import { loadPermCache } from './perm-mode.ts';
+import { getPerm, loadPermCache } from './perm-mode.ts';
 import { closePopover, togglePopover } from './popover.ts';
 import { getAgentLevel, setAgentLevel } from './provider-settings.ts';
 
@@ -68,10 +74,16 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
   const isCodex = agent === 'codex';
   const name = () => accessLevelName(holder.get());
   const chip = el('button', 'cur-access');
-  chip.title = t('composer.accessTitle');
   let isOffered = hasQueue(agent);
   const paint = () => {
-    chip.replaceChildren(levelIcon(holder.get()), el('span', 'cut', name()));
+    const isAlone = getPerm(agent) === 'auto' && holder.get() !== safestLevel();
+    // The usual level needs no words beside the mode: its icon stands there.
+    const names = [isAlone && t('perm.auto.name'), !(isAlone && holder.get() === defaultLevel()) && name()];
+    const words = names.filter(Boolean).join(' · ');
+    chip.replaceChildren(levelIcon(holder.get()), el('span', 'cut', words));
+    // A narrow window shows the icon alone.
+    chip.title = `${t('composer.accessTitle')}: ${words}`;
+    chip.classList.toggle('is-alone', isAlone);
     chip.hidden = !isOffered || !name();
   };
   const draw = () => {
@@ -128,5 +140,6 @@ export function wireProviderAccess(col: HTMLElement, agent: string) {
     },
   };
   agentLevels.set(agent, holder);
+  void loadPermCache([agent]);
   return accessChip(col, holder, () => loadPermCache([agent]));
 }
