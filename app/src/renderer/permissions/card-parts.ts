@@ -42,6 +42,16 @@ export const shortened = (text: string): string =>
 export const cardLine = (className: string, text: string): HTMLElement =>
   el('div', className, shortened(text));
 
+/** Draws what stands in backticks as code. No other mark of an agent gives its words a look. */
+export function withCode(box: HTMLElement): HTMLElement {
+  const portions = box.querySelectorAll('.perm-portion');
+  for (const portion of portions.length > 0 ? portions : [box]) {
+    const pieces = (portion.textContent ?? '').split(/(?<!`)`([^`\n]+)`(?!`)/);
+    portion.replaceChildren(...pieces.map((piece, at) => (at % 2 === 1 ? el('code', '', piece) : piece)));
+  }
+  return box;
+}
+
 /** A text that may be longer than its box: Tab stops there, so that the arrows can scroll it. */
 export const scrolling = (box: HTMLElement): HTMLElement => Object.assign(box, { tabIndex: 0 });
 

@@ -10,6 +10,7 @@ import {
   ownTitleOf,
   permBtn,
   scrolling,
+  withCode,
   wordsField,
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
@@ -76,8 +77,8 @@ function questionText({ label, detail, detailCut, reviewText, parts }: Permissio
   if (parts) return [questionParts(parts)];
   const text = reviewText ?? (detail && detail !== label ? detail + (detailCut ? '…' : '') : '');
   return [
-    ...(label && !reviewText ? [cardLine('perm-label', label)] : []),
-    ...(text ? [detailBlock(text, 'perm-prose')] : []),
+    ...(label && !reviewText ? [withCode(cardLine('perm-label', label))] : []),
+    ...(text ? [withCode(detailBlock(text, 'perm-prose'))] : []),
   ];
 }
 
@@ -85,8 +86,8 @@ function optionRow({ label, description }: Option, number: number, onChoose: () 
   const words = el(
     'span',
     '',
-    cardLine('', label),
-    ...(description ? [cardLine('perm-hint', description)] : []),
+    withCode(cardLine('', label)),
+    ...(description ? [withCode(cardLine('perm-hint', description))] : []),
   );
   const place = Object.assign(el('span', 'perm-number', String(number)), { ariaHidden: 'true' });
   return button('perm-option', onChoose, place, words);
@@ -98,5 +99,5 @@ function tickRow(label: string, onChange: (isOn: boolean) => void): HTMLElement 
   box.type = 'checkbox';
   box.checked = true;
   box.addEventListener('change', () => onChange(box.checked));
-  return el('label', 'perm-tick', box, cardLine('', label));
+  return el('label', 'perm-tick', box, withCode(cardLine('', label)));
 }

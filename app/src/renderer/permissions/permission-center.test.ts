@@ -65,6 +65,19 @@ test('a card in a window behind another marks its tab, and one in sight doesn’
   expect(isMarked()).toBe(true);
 });
 
+test('an agent’s `code` is drawn as code on a question, and on a command each sign stays', () => {
+  const shown = () => [...document.querySelectorAll('.perm-card code')].map(({ textContent }) => textContent);
+  ask('echo `date`');
+  expect([shown(), one('.perm-card').textContent?.includes('`date`')]).toEqual([[], true]);
+  close(`p${raised}`, 'stop');
+  const parts = [{ look: 'prose', values: ['Ran `npm test`, <b>all</b> ``` green'] }] as const;
+  ask('', { kind: 'question', parts, checklist: [{ id: 'a', label: '`a.ts` is whole' }] });
+  expect([shown(), textOf('.perm-value')]).toEqual([
+    ['npm test', 'a.ts'],
+    'Ran npm test, <b>all</b> ``` green',
+  ]);
+});
+
 test('a second Enter neither sends the draft nor answers the next card, and a letter goes on with the draft', () => {
   const input = one<HTMLTextAreaElement>('.agent-col[data-instance-id="claude-1"] .input');
   const type = (key: string) =>

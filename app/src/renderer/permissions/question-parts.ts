@@ -2,7 +2,7 @@
 // What a person or an agent wrote stands in the second, where no line of theirs can pass for one of the card.
 import type { CardPart } from '../../shared/channels/permissions.ts';
 import { el } from '../base/el.ts';
-import { detailBlock, scrolling, shortened } from './card-parts.ts';
+import { detailBlock, scrolling, shortened, withCode } from './card-parts.ts';
 import './question-parts.css';
 
 /** What stands together in a box of its own. */
@@ -33,7 +33,7 @@ function cellsOf({ name = '', values = [], mark, look, warns, isInner }: CardPar
   const value =
     look === 'files'
       ? el('div', '', ...values.map((file) => detailBlock(file, 'perm-file')))
-      : detailBlock(values.join(', '), '');
+      : withCode(detailBlock(values.join(', '), ''));
   value.className = `perm-value ${looks}`;
   if (!name) value.append(...sign);
   return [

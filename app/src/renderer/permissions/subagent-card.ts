@@ -2,7 +2,7 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { getModelName } from '../composer/provider-settings.ts';
-import { type CardHost, cardLine, detailBlock, hasReview, permBtn } from './card-parts.ts';
+import { type CardHost, cardLine, detailBlock, hasReview, permBtn, withCode } from './card-parts.ts';
 
 /** The person picks the model of a sub-agent; a costly one takes a second step. */
 export function subagentCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
@@ -40,7 +40,7 @@ export function subagentCard(card: PermissionCard, { decide, queueMark }: CardHo
     draw(
       [
         ...(label ? [cardLine('perm-label', label)] : []),
-        ...(detail && detail !== label ? [detailBlock(detail, 'perm-prose')] : []),
+        ...(detail && detail !== label ? [withCode(detailBlock(detail, 'perm-prose'))] : []),
       ],
       [
         ...models,
