@@ -34,6 +34,22 @@ async function readImage(rawPath: string): Promise<string | undefined> {
     : undefined;
 }
 
+const CARRIED = /^\[([^\]\n]+)\]: (data:image\/\S+)\s*$/gm;
+
+/** The pictures that a text carries at its end go to where it names them. */
+export function picturesInPlace(text: string): string {
+  if (!text.includes(']: data:image/')) return text;
+  const carried = new Map<string, string>();
+  const rest = text.replace(CARRIED, (_line, name: string, address: string) => {
+    carried.set(name, address);
+    return '';
+  });
+  return rest.replace(/(!\[[^\]\n]*\])\[([^\]\n]+)\]/g, (source, caption: string, name: string) => {
+    const address = carried.get(name);
+    return address ? `${caption}(${address})` : source;
+  });
+}
+
 /** A slot whose picture can't be had keeps its caption. `folder`: where the text itself lies, if it is a file. */
 export function hydrateMdImages(root: ParentNode, folder = ''): void {
   for (const element of root.querySelectorAll<HTMLElement>('.md-svg img, .md-img')) {
@@ -51,9 +67,14 @@ function placesOf(written: string, folder: string): string[] {
   return [...new Set([...beside, ...names])];
 }
 
-async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
+export async function findMdImage(written: string, folder: string): Promise<string | undefined> {
   let src: string | undefined;
-  for (const place of placesOf(slot.title, folder)) src ||= await mdImageUrl(place);
+  for (const place of placesOf(written, folder)) src ||= await mdImageUrl(place);
+  return src;
+}
+
+async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
+  const src = await findMdImage(slot.title, folder);
   if (!src || slot.querySelector('img')?.src === src) return;
   slot.replaceChildren(zoomable(Object.assign(el('img', ''), { src, alt: slot.textContent ?? '' })));
   slot.classList.add('md-img-shown');

@@ -3,7 +3,7 @@ import { stripCiteMarkers } from '../../shared/cite-marks.ts';
 import { el } from './el.ts';
 import { appZoom } from './elements.ts';
 import { decorateCodeBlocks, decorateTables } from './md-copy.ts';
-import { hydrateMdImages } from './md-images.ts';
+import { hydrateMdImages, picturesInPlace } from './md-images.ts';
 import { renderMd, roomFor, settledLength, type TableRoom } from './render-md/index.ts';
 
 type Sources = readonly AnswerSource[] | null | undefined;
@@ -19,7 +19,7 @@ export function setMd(
   folder?: string,
 ): void {
   grown.delete(element);
-  growMd(element, raw, sources, folder);
+  growMd(element, raw && picturesInPlace(raw), sources, folder);
 }
 
 interface Grown {

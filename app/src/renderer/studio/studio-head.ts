@@ -11,6 +11,7 @@ import { flashStatus } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
+import { withPictures } from './carried-pictures.ts';
 import { keepMdHeight, measureMdParts } from './keep-md-height.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
@@ -99,11 +100,13 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   if (!f) return [zip];
   const wholeRow = (key: string, action: () => unknown) =>
     menuRow(null, t(key), () => (f.truncated ? tell('studio.cut') : action()));
+  const exported = async () => {
+    const doc = f.kind === 'doc' ? await withPictures(f.text, studio.folder) : f.text;
+    const title = studioDocTitle(f.name);
+    return sundrel().exportChat({ title, doc, plain: f.text, ...EXPORT_EXT[f.kind] });
+  };
   const download = wholeRow(f.kind === 'arch' ? 'studio.dl.arch' : 'studio.dl.file', () =>
-    saveAs(
-      sundrel().exportChat({ title: studioDocTitle(f.name), doc: f.text, ...EXPORT_EXT[f.kind] }),
-      'chat.planDownloadFail',
-    ),
+    saveAs(exported(), 'chat.planDownloadFail'),
   );
   const copy = wholeRow('studio.copy', async () =>
     tell((await copyToClipboard(f.text)) ? 'studio.copied' : 'copy.failed'),

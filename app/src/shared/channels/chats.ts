@@ -38,6 +38,8 @@ export interface ExportRequest {
   readonly labels?: { readonly you?: string; readonly agent?: string };
   /** A ready document, written as it is. */
   readonly doc?: string;
+  /** The same document for a file of plain text, which shows no pictures. */
+  readonly plain?: string;
   readonly ext?: string;
 }
 export type ExportAnswer =

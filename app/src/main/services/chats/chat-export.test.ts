@@ -53,6 +53,10 @@ test('a ready document is written as it is, under its own kind', async () => {
     filters: [{ extensions: ['json'] }],
   });
   expect(saved.text()).toBe(' {}\n');
+  const text = { doc: 'with pictures', plain: 'without' };
+  expect([(await save(text, 'd.md')).text(), (await save(text, 'd.txt')).text()]).toEqual(
+    Object.values(text),
+  );
   expect((await save({ doc: 'pdf', ext: 'pdf' }, 'b.pdf')).text()).toBe('%PDF');
 });
 

@@ -70,9 +70,14 @@ async function exportChat<Window>(
 
   if (doc !== undefined && request.ext === 'pdf')
     await writeFile(filePath, await page.printToPDF({ preferCSSPageSize: true, printBackground: true }));
-  else await writeFile(filePath, doc ?? chatText(request, messages, filePath));
+  else {
+    const ready = isPlainText(filePath) ? (request.plain ?? doc) : doc;
+    await writeFile(filePath, ready ?? chatText(request, messages, filePath));
+  }
   return { ok: true, path: filePath };
 }
+
+const isPlainText = (path: string) => extname(path).toLowerCase() === '.txt';
 
 function saveOptions({ title, ext = '' }: ExportRequest, isDocument: boolean): SaveDialogOptions {
   const name = safeBaseName(title, t('main.export.fallbackName'));
@@ -100,6 +105,6 @@ function chatText(
     title: title?.trim() || t('main.export.chatHead'),
     messages,
     labels: { you: labels?.you || t('export.you'), agent: labels?.agent || t('export.agent') },
-    format: extname(path).toLowerCase() === '.txt' ? 'txt' : 'md',
+    format: isPlainText(path) ? 'txt' : 'md',
   });
 }

@@ -18,6 +18,8 @@ export function linkifyAnchors(escaped: string, blocks: Blocks): string {
 function linkMarkup(image: boolean, text: string, address: string): string {
   if (image && PICTURE.test(address))
     return `<span class="md-img" draggable="true" title="${escapeQuotes(address)}">${text || address.slice(address.lastIndexOf('/') + 1)}</span>`;
+  if (image && address.startsWith('data:image/'))
+    return `<span class="md-viz md-svg"><img alt="" src="${escapeQuotes(address)}"></span>`;
   const file = fileRef(address);
   if (file) return fileChipFrom(address, file.name, file.ext, file.lines);
   if (HTTP_RE.test(address)) return anchorHtml(address, text || address);

@@ -1,0 +1,69 @@
+// A text that is saved for others takes its pictures along. They stand at its end, where they leave it readable.
+import { replaceLinks } from '../../shared/md-marks.ts';
+import { t } from '../base/i18n.ts';
+import { findMdImage } from '../base/md-images.ts';
+import { plainMd } from '../base/set-md.ts';
+
+/** Every second piece of a text that is split here is fenced code. */
+const FENCED = /^([ \t]*```[\s\S]*?^[ \t]*```[ \t]*)\r?$/m;
+const DRAWING_PX = 2000;
+
+/** Other programs show no drawing that is written as svg. */
+async function asPng(drawing: string): Promise<string> {
+  const image = Object.assign(new Image(), { src: drawing });
+  await image.decode();
+  const scale = DRAWING_PX / Math.max(image.naturalWidth, image.naturalHeight);
+  const canvas = document.createElement('canvas');
+  canvas.width = image.naturalWidth * scale;
+  canvas.height = image.naturalHeight * scale;
+  const context = canvas.getContext('2d');
+  if (context) {
+    // Drawings are made for paper: on a dark page their black words would be gone.
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  }
+  return canvas.toDataURL('image/png');
+}
+
+/** A picture that can't be had stays as it is written. `folder`: where the text lies. */
+export async function withPictures(text: string, folder: string): Promise<string> {
+  const found = new Map<string, Promise<string | undefined>>();
+  const pieces = text.split(FENCED);
+  for (const [at, piece] of pieces.entries()) {
+    if (at % 2 === 1) {
+      const drawing = plainMd(piece).querySelector<HTMLImageElement>('.md-svg img')?.src;
+      if (drawing) found.set(piece, Promise.resolve(drawing));
+    } else
+      replaceLinks(piece, ({ image, address }) => {
+        if (image) found.set(address, findMdImage(address, folder));
+        return '';
+      });
+  }
+
+  const names = new Map<string, string>();
+  const ends: string[] = [];
+  for (const [written, finding] of found) {
+    const address = await finding;
+    const picture = address?.startsWith('data:image/svg')
+      ? await asPng(address).catch(() => undefined)
+      : address;
+    if (!picture) continue;
+    let number = names.size + 1;
+    while (text.includes(`[picture-${number}]`)) number += found.size;
+    names.set(written, `[picture-${number}]`);
+    ends.push(`[picture-${number}]: ${picture}\n`);
+  }
+  if (ends.length === 0) return text;
+
+  const shown = pieces.map((piece, at) => {
+    const drawing = at % 2 === 1 && names.get(piece);
+    if (drawing) return `![${t('md.viz.done')}]${drawing}`;
+    if (at % 2 === 1) return piece;
+    return replaceLinks(piece, ({ source, image, text: caption, address }) => {
+      const name = image && names.get(address);
+      return name ? `![${caption}]${name}` : source;
+    });
+  });
+  return `${shown.join('').trimEnd()}\n\n${ends.join('')}`;
+}
