@@ -3,7 +3,7 @@ import { codeOf } from '../../shared/errors.ts';
 import { t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
-import { deliveryReceipt, isAttemptOver } from '../services/outbox/outbox.ts';
+import { attachedFiles, deliveryReceipt, isAttemptOver } from '../services/outbox/outbox.ts';
 import type { MemoryTrouble } from '../services/tasks/memory/task-journal.ts';
 import { createTaskRuntime } from '../services/tasks/task-runtime.ts';
 import type { Brain } from './brain.ts';
@@ -35,6 +35,7 @@ export function wireTasks({ shell, getMainWindow }: Workspace, { library }: Brai
     directory,
     readSourceDeliveryReceipt: deliveryReceipt,
     isAttemptOver,
+    attachedFiles,
     onTrouble,
     specialists: library,
   });

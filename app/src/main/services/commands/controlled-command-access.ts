@@ -68,6 +68,8 @@ interface CommandAccessFields {
   /** The person's answer on a card is a new fact for the loop guard. */
   readonly noteAnswer?: (() => void) | null | undefined;
   readonly fullAccess?: boolean | undefined;
+  /** What went with the messages of the turn's chat. Its commands read no other's. */
+  attachedFiles?(): readonly string[];
 }
 
 interface CommandApproval {
@@ -269,6 +271,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     /** What a command leaves in /tmp is there for the next one, until the turn is closed. */
     places: turnPlaces(root),
     nativeShell: fields.nativeShell === true,
+    attachedFiles: () => orElse(() => fields.attachedFiles?.() ?? [], []),
     available: () => orElse(currentResources, false),
     check,
     authorize,

@@ -70,6 +70,8 @@ interface CommandActionFields {
   /** What the commands of the turn share; without it each command has its own. */
   readonly places?: TurnPlaces | undefined;
   readonly runner?: SandboxCommandRunner | undefined;
+  /** Asked before each command: a second message may bring more into the turn. */
+  attachedFiles?(): readonly string[];
   /** Records a test or a read that runs without a task, and publishes nothing. */
   readonly untasked?: ActionPort | null | undefined;
 }
@@ -136,7 +138,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   await askPersonShell();
 
   const { input, programDirs, isRun, needsNoTask } = resolveCall(args);
-  const policy = policyFor(fields.policy, input);
+  const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   // Before a file is read or a worker started.
   assertCurrent();

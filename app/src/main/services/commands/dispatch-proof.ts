@@ -75,7 +75,7 @@ function holdsOnlyCopy(
 ): boolean {
   const { filesystem, network } = config;
   const shown = view ? [...places, root] : places;
-  const readable = [...SYSTEM_READ_ROOTS, ...shownBeside(), ...shown, ...readOnly, command.executable];
+  const readable = [...SYSTEM_READ_ROOTS, ...shownBeside(policy), ...shown, ...readOnly, command.executable];
   return (
     policy.readRoots.every((path) => shown.includes(path)) &&
     !places.includes(root) &&

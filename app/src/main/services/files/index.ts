@@ -32,6 +32,7 @@ export {
   ensureUploadsDir,
   isChatAttachment,
   isInUploads,
+  isUploadedFile,
   realRootOf,
   realRoots,
   rememberProjects,

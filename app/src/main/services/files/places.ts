@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
-import { join, relative, sep } from 'node:path';
+import { dirname, join, relative, sep } from 'node:path';
+import { isExistingFile } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
@@ -54,6 +55,10 @@ export function ensureUploadsDir(): string {
 export function isInUploads(path: string): boolean {
   return liesIn(path, uploadsDir);
 }
+
+/** A single copy of an attached file. What waits to be sent lies in a folder of its own below. */
+export const isUploadedFile = (path: string): boolean =>
+  dirname(resolveSafe(path)) === resolveSafe(uploadsDir()) && isExistingFile(path);
 
 /** The person's own design systems, which lie outside the projects. */
 export function isDesignStore(path: string): boolean {

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { openRun, type Run, settled } from './testing/outbox-run-fixture.ts';
@@ -283,4 +285,27 @@ test('while an error waits for the person no queued message starts a turn; then 
   setCrashHold(false);
   await settled();
   expect(run.engine.started[1]).toMatchObject({ qid: waiting });
+});
+
+test('a chat names the files of its earlier messages and of one that a running turn took in, and no other chat', async () => {
+  const { outbox, engine, uploads } = run;
+  const file = (name: string) => {
+    writeFileSync(join(uploads, name), name);
+    return { atts: [{ kind: 'file', name, path: join(uploads, name) }] };
+  };
+  run.submit('sum it up', file('earlier.csv'));
+  await settled();
+  run.end(engine.started[0], { clean: true, answer: '3' });
+  await settled();
+  run.submit('and these', file('now.csv'));
+  await settled();
+  outbox.turnConfirmed('claude', engine.started[1]?.appTurnId ?? '');
+  run.submit('this one too', file('joined.csv'));
+  run.submit('mine', { ...file('other.csv'), chatId: 'c2' });
+  await settled();
+  expect(engine.injected).toHaveLength(1);
+  const names = (chatId: string) => [
+    ...new Set(outbox.attachedFiles('claude', chatId).map((path) => basename(path))),
+  ];
+  expect([names('c1'), names('c2')]).toEqual([['earlier.csv', 'now.csv', 'joined.csv'], ['other.csv']]);
 });

@@ -291,6 +291,16 @@ export function attPath(
   return atts.filePathOf(attachment, r, persistent);
 }
 
+/** The files that went with a chat's messages, also with those that a running turn has just taken in. */
+export function attachedFiles(agent: string, chatId: string): string[] {
+  const saved = deps?.chatStore.readJournalSync(agent, chatId)?.messages ?? [];
+  const items = [
+    ...saved.flatMap(({ attachments }) => attachments ?? []),
+    ...records.listChat(agent, chatId).flatMap(({ atts }) => atts),
+  ];
+  return items.flatMap((item) => ('path' in item && typeof item.path === 'string' ? [item.path] : []));
+}
+
 export const clientRequestIdOf = (qid: string): string | null => records.getRec(qid)?.crid ?? null;
 
 /** The messages whose request id begins so, in whatever state. */

@@ -4,15 +4,20 @@ import type { TaskTurnBinding } from './session/session-types.ts';
 import { openTaskTurn } from './session/task-session.ts';
 import { createTaskMcpHost } from './tools/task-mcp-host.ts';
 import type { SpecialistLibrary } from './tools/task-tools.ts';
-import { createTurnTools, type TurnBinding } from './tools/turn-tools.ts';
+import { createTurnTools, type TurnBinding, type TurnToolsDeps } from './tools/turn-tools.ts';
 
 export type TaskRuntime = ReturnType<typeof createTaskRuntime>;
 
+interface TaskRuntimeOptions extends TaskStoreOptions, Pick<TurnToolsDeps, 'attachedFiles'> {
+  readonly specialists?: SpecialistLibrary;
+}
+
 /** Nothing is read before the first turn. */
-export function createTaskRuntime(options: TaskStoreOptions & { readonly specialists?: SpecialistLibrary }) {
+export function createTaskRuntime(options: TaskRuntimeOptions) {
   const store = createTaskAggregateStore(options);
   const openTurn = (binding: TaskTurnBinding) => openTaskTurn(store, binding);
-  const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists: options.specialists };
+  const { specialists, attachedFiles } = options;
+  const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists, attachedFiles };
   return {
     openTurn,
     /** For an engine that hands the calls over itself. */

@@ -120,7 +120,7 @@ export async function prepareCopy(
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     const { diskFilled } = result.summary;
     if (isEmpty || diskFilled) keptAt = undefined;
-    const shown = [root, ...shownBeside()];
+    const shown = [root, ...shownBeside(policy)];
     const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
@@ -188,6 +188,7 @@ export async function prepareCopy(
       timeoutMs: isLong ? RUN_TIMEOUT_MS : policy.timeoutMs,
       maxOutputBytes: policy.maxOutputBytes,
       ...(policy.network && { network: policy.network }),
+      ...(policy.attached && { attached: policy.attached }),
       run: { libraryRoots: project.readOnly, programDirs },
     },
     begin() {

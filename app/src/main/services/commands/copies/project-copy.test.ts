@@ -15,7 +15,12 @@ import { turnPlaces } from './turn-places.ts';
 beforeAll(() => {
   useRealWorker();
   vi.stubEnv('TMPDIR', tempFolder());
-  writeTree(DATA, { 'keys.json': 's3cretword', 'uploads/given.csv': 'a;b\n' });
+  writeTree(DATA, {
+    'keys.json': 's3cretword',
+    'uploads/given.csv': 'a;b\n',
+    'uploads/of-another-chat.csv': 's3cretword',
+    'uploads/outbox-spool/q1-0.png': 's3cretword',
+  });
   vi.stubEnv('VARNOLT_USER_DATA', DATA);
 });
 
@@ -74,6 +79,10 @@ async function runIn(root: string, line: string, cwd = root) {
     readRoots: [root],
     writeRoots: [root],
     denyPaths: [join(root, 'off')],
+    // Only a single copy of the uploads folder counts, whatever a chat names.
+    attached: ['uploads/given.csv', 'uploads/outbox-spool', 'uploads/outbox-spool/q1-0.png', 'keys.json'].map(
+      (name) => join(DATA, name),
+    ),
     timeoutMs: 60_000,
     maxOutputBytes: 65_536,
   };
@@ -130,7 +139,7 @@ describe.each(roads)('on the road %s', (road) => {
     ],
     ['grep -c "processes  *4096" /proc/self/limits', { stdout: '1\n' }],
     ['cat .env.example', { stdout: 'KEY=\n' }],
-    ['ls DATA; cat DATA/uploads/*', { stdout: 'uploads\na;b\n' }],
+    ['cd DATA; ls . uploads; cat uploads/*', { stdout: '.:\nuploads\n\nuploads:\ngiven.csv\na;b\n' }],
     ['echo x > DATA/uploads/given.csv', { outcome: 'FAILED', stderr: /Read-only file system/ }],
     [
       'cd vendor/lib && git remote -v && touch .git/x',

@@ -98,7 +98,9 @@ export function validateCommandEnvelope(
   assertSandboxPlatform(platform);
   const command = resolveCommand(given);
   const policy = copy(givenPolicy);
-  const optional = ['scratchRoot', 'run', 'network', 'view'].filter((key) => key in recordOf(policy));
+  const optional = ['scratchRoot', 'run', 'network', 'attached', 'view'].filter(
+    (key) => key in recordOf(policy),
+  );
   record(policy, ['readRoots', 'writeRoots', 'denyPaths', 'timeoutMs', 'maxOutputBytes', ...optional]);
   demand([undefined, 'OPEN', 'DENIED'].includes(policy.network));
   const readRoots = realPaths(policy.readRoots, ROOTS_MAX);
@@ -122,7 +124,7 @@ export function validateCommandEnvelope(
   const programs = personPrograms();
   // Not those of a project that is on the search path itself: it is shown by its copy or its layer alone.
   const shownElsewhere = view ? [...denyPaths, view.project] : denyPaths;
-  const besideRoots = shownBeside().filter((root) => !isInAny(root, shownElsewhere));
+  const besideRoots = shownBeside(policy).filter((root) => !isInAny(root, shownElsewhere));
   const ownRoots = [...readRoots, ...(run?.readRoots ?? []), ...besideRoots];
   // The program itself is opened to the command, so it may not be a closed file.
   const isShown = isInAny(command.executable, ownRoots);

@@ -39,6 +39,8 @@ export interface CommandPolicy {
   readonly run?: { readonly libraryRoots: readonly string[]; readonly programDirs: readonly string[] };
   /** Of one command, whether it has the network; of a turn, whether a card can open it to a command. */
   readonly network?: 'OPEN' | 'DENIED';
+  /** The files that went with the messages of the turn's chat. */
+  readonly attached?: readonly string[];
   /** Linux only. */
   readonly view?: ProjectView;
 }

@@ -8,8 +8,8 @@ import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { homeDenyPaths } from '../../engines/closed-places.ts';
-import { uploadsDir } from '../../files/index.ts';
-import { SYSTEM_BIN, SYSTEM_READ_ROOTS } from './job-types.ts';
+import { isUploadedFile } from '../../files/index.ts';
+import { type CommandPolicy, SYSTEM_BIN, SYSTEM_READ_ROOTS } from './job-types.ts';
 import { personVariable } from './person-shell.ts';
 
 export interface PersonPrograms {
@@ -83,6 +83,8 @@ export function programReadRoots(programDirs: readonly string[]): string[] {
 const OF_NPM = /\/node_modules\//;
 /** One command asks about ten times. */
 const LOOK_MS = 1_000;
+/** The sandbox takes a limited number of single files. */
+const ATTACHED_MAX = 256;
 let known: { readonly stamp: string; readonly programs: PersonPrograms } | undefined;
 let last: { readonly asked: string; readonly at: number } | undefined;
 
@@ -107,8 +109,11 @@ export function personPrograms(): PersonPrograms {
   return known.programs;
 }
 
-/** What a command may read besides its project and the system: the person's programs, and the files attached to messages. */
-export const shownBeside = (): readonly string[] => [...personPrograms().readable, resolveSafe(uploadsDir())];
+/** What a command may read besides its project and the system: the person's programs, and the files of its own chat. */
+export const shownBeside = ({ attached = [] }: CommandPolicy): readonly string[] => [
+  ...personPrograms().readable,
+  ...[...new Set(attached.map(resolveSafe))].filter(isUploadedFile).slice(-ATTACHED_MAX),
+];
 
 /** The terminal from which the workspace was started may have more, as with `nvm use` or an activated environment. */
 function searchPath(): string[] {

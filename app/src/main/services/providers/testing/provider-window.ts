@@ -62,6 +62,7 @@ export async function openProviderWindow({ tree, mode = 'ask', idleMs = 60_000 }
   const { createTurnTools } = createTaskRuntime({
     directory: tempFolder(),
     readSourceDeliveryReceipt: () => null,
+    attachedFiles: () => [],
   });
   const providers = createProviders({
     power,

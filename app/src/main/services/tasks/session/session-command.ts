@@ -77,6 +77,7 @@ export async function executeCommand(
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
     places: commandAccess.places,
+    attachedFiles: commandAccess.attachedFiles,
     authorize: commandAccess.authorize,
     check(command, identity, ...rest) {
       files.writeAccess();

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { configurePaidCalls } from '../../task-policy/paid-call-facts.ts';
@@ -42,6 +42,19 @@ test('a project with brackets in its path hears why no command runs', async () =
   const { call } = startTurn(undefined, { commandTools: true, projectRef: cwd });
   expect(await call('command', { executable: 'ls', argv: [], cwd })).toMatchObject({
     fields: { rule: expect.stringContaining('No command can run in this project') },
+  });
+});
+
+test('a command reads what was attached in its own chat, and nothing of another chat', async () => {
+  const { startTurn, root, data } = openChat('auto');
+  const uploads = join(data, 'uploads');
+  mkdirSync(join(uploads, 'outbox-spool'), { recursive: true });
+  for (const name of ['chat.csv', 'other.csv', 'outbox-spool/q1-0.png'])
+    writeFileSync(join(uploads, name), `${name}\n`);
+  const { call } = startTurn(undefined, { commandTools: true });
+  const line = `find ${data} -type f | xargs cat; cat ${uploads}/other.csv`;
+  expect(await call('command', { executable: 'sh', argv: ['-c', line], cwd: root })).toMatchObject({
+    value: { stdout: 'chat.csv\n', stderr: expect.stringContaining('No such file') },
   });
 });
 

@@ -31,6 +31,7 @@ export function openChat(mode: PermMode) {
   const sent = new Map<string, string>();
   const runtime = createTaskRuntime({
     directory: join(data, 'task-memory'),
+    attachedFiles: (_agent, chatId) => [join(data, 'uploads', `${chatId}.csv`)],
     readSourceDeliveryReceipt: (agent, conversationRef, messageRef, attemptRef) => ({
       agent,
       conversationRef,

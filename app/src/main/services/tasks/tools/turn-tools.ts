@@ -69,13 +69,15 @@ export interface TurnToolsDeps {
   /** Begins with the turn, so that the memory is read by the time of the first call. */
   readMemory?(): Promise<void>;
   readonly specialists?: SpecialistLibrary | undefined;
+  /** What went with the messages of a chat. */
+  attachedFiles(agent: string, chatId: string): readonly string[];
 }
 
 export type TurnTools = ReturnType<typeof createTurnTools>;
 
 export function createTurnTools(
   binding: TurnBinding,
-  { openSession, readMemory, specialists }: TurnToolsDeps,
+  { openSession, readMemory, specialists, attachedFiles }: TurnToolsDeps,
 ) {
   const { engineId, permissionAgent, projectRef, userSource, wc, instanceId, fileRead, fileTools } = binding;
   const { callLimit = MAX_CALLS } = binding;
@@ -121,6 +123,7 @@ export function createTurnTools(
         nativeShell: binding.nativeShell === true,
         fullAccess: binding.commandNetwork,
         canExecute: isAlive,
+        attachedFiles: () => attachedFiles(engineId, userSource.conversationRef),
         readAttemptFacts: (input) => attemptFacts('COMMAND', { operation: 'command', input }),
         noteAnswer() {
           live()?.actions.noteSignal({ fact: true });
