@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
+import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
@@ -31,9 +32,9 @@ export function beginChat({ dataset: { agent = '', instanceId = '' } }: HTMLElem
   return agent === 'codex' ? calls.ensureCodexChat(instanceId) : ensureProviderChat(agent, instanceId);
 }
 
-/** A chat of no project goes into the one that its agent works in, since the studio is kept there. */
+/** A chat of no project goes into the one that its agent works in, or the open one, since the studio is kept there. */
 function joinProject(agent: string, chat: Chat): void {
-  const project = projectAt(chat.workFolder);
+  const project = projectAt(chat.workFolder) ?? projectAt(currentFoldersProject());
   if (chatProjectPath(chat) || !project) return;
   chat.project = project.path;
   calls.persistChatMeta(agent, chat);

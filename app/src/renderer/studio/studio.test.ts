@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { t } from '../base/i18n.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
+import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
 import { chatsOf } from '../state/chats.ts';
@@ -48,9 +49,13 @@ test.each([
   expect(changed).toBe(wanted);
 });
 
-test('the first chat of a newcomer gets its studio in the project that its agent works in', async () => {
+test.each([
+  ['its agent works in', '/shop'],
+  ['was added after it had begun', undefined],
+])('a chat of no project gets its studio in the one that %s', async (_which, workFolder) => {
   const { chat, col } = openStudioPage({ studioCreate: async () => ({ ok: true, dir: STUDIO }) });
-  Object.assign(chat, { project: undefined, studio: undefined, workFolder: '/shop' });
+  Object.assign(chat, { project: undefined, studio: undefined, workFolder });
+  selectFoldersProject('/shop');
   expect(await openStudio(col)).toMatchObject({ folder: STUDIO });
   expect([chat.project, textsOf('.toast')]).toEqual(['/shop', []]);
 });

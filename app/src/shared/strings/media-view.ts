@@ -52,9 +52,9 @@ export const mediaViewStrings: Strings = {
   },
   'mstudio.model': { ru: 'Модель', en: 'Model', hy: 'Մոդել' },
   'mstudio.start.noKey': {
-    ru: 'Для генерации войдите в аккаунт или добавьте ключ WaveSpeed в настройках, в «Подключениях».',
-    en: 'To generate, sign in to your account, or add a WaveSpeed key in the settings under Connections.',
-    hy: 'Գեներացման համար մուտք գործեք հաշիվ կամ ավելացրեք WaveSpeed բանալին կարգավորումների «Միացումներ» բաժնում։',
+    ru: 'Для генерации добавьте ключ WaveSpeed в настройках, в «Подключениях», или войдите в аккаунт.',
+    en: 'To generate, add a WaveSpeed key in the settings under Connections, or sign in to your account.',
+    hy: 'Գեներացման համար ավելացրեք WaveSpeed բանալին կարգավորումների «Միացումներ» բաժնում կամ մուտք գործեք հաշիվ։',
   },
   'mstudio.saved': { ru: 'Файл сохранён', en: 'The file is saved', hy: 'Ֆայլը պահված է' },
   'mstudio.saveFail': {
