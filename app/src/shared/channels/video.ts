@@ -48,12 +48,12 @@ export const videoBridge = {
   videoList: invoke<[dir: string], MediaAnswer<VideoListing>>('video:list', {
     foreign: (t) => ({ ok: false, error: t('studio.projectOff') }),
   }),
-  /** The address under which a player streams the file, until the workspace quits. `unheard`: but without its sound. */
-  videoUrl: invoke<[file: string], MediaAnswer<{ readonly url: string; readonly unheard?: boolean }>>(
+  /** The address under which a player streams the file, until the workspace quits. `badly`: without its sound, or with combs. */
+  videoUrl: invoke<[file: string], MediaAnswer<{ readonly url: string; readonly badly?: boolean }>>(
     'video:url',
     BARE_NO,
   ),
-  /** The same of a small copy, for a video that the player can't show or sound. It may take minutes to make. */
+  /** The same of a small copy, for a video that the player can't show or sound well. It may take minutes to make. */
   videoCopy: invoke<[file: string], MediaAnswer<{ readonly url: string }>>('video:copy', BARE_NO),
   /** A JPEG data address. */
   videoPoster: invoke<[file: string], string | null>('video:poster', NOTHING),

@@ -6,8 +6,8 @@ export {
   firstBytes,
   input,
   isCutOff,
+  isPlayedBadly,
   isSilent,
-  isUnheard,
   mp4Seconds,
 } from './ffmpeg/file-heads.ts';
 export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';

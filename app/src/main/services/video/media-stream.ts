@@ -5,7 +5,7 @@ import { videoBridge } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
-import { isUnheard } from '../media/media-ffmpeg.ts';
+import { isPlayedBadly } from '../media/media-ffmpeg.ts';
 import { isPlayableCopy } from './playable-copy.ts';
 import { NO, okVideo } from './video-folders.ts';
 
@@ -68,7 +68,7 @@ export function registerStream<Event>(
   };
   serve(registry, videoBridge, {
     videoUrl: (_event, file) =>
-      okVideo(file) ? { ok: true, url: addressOf(file), ...(isUnheard(file) && { unheard: true }) } : NO,
+      okVideo(file) ? { ok: true, url: addressOf(file), ...(isPlayedBadly(file) && { badly: true }) } : NO,
   });
   return addressOf;
 }

@@ -13,7 +13,7 @@ declare module '../video-state.ts' {
     /** By path: the addresses of videos, and of the sounds in memory, oldest first. */
     urls?: Map<string, string>;
     blobs?: Map<string, Promise<string>>;
-    /** The videos that this player can't show or sound: whether a copy is being made for it, there, or not to be had. */
+    /** The videos that this player can't show or sound well: whether a copy is being made for it, there, or not to be had. */
     copies?: Map<string, { state: 'making' | 'there' | 'none'; readonly made: Promise<void> }>;
   }
 }
@@ -25,7 +25,7 @@ async function videoAddress(film: VideoState, path: string): Promise<string> {
   const answer = await ask(() => sundrel().videoUrl(path));
   if (!answer.ok) return '';
   film.urls.set(path, answer.url);
-  if (answer.unheard) void copyMade(film, path);
+  if (answer.badly) void copyMade(film, path);
   return answer.url;
 }
 

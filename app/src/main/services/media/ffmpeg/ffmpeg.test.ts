@@ -53,6 +53,17 @@ test('the length of an mp4 comes from its header', () => {
   expect([clip, '/gone', join(folder, 'pipe.mp4')].map(ff.mp4Seconds)).toEqual([2, 0, 0]);
 });
 
+test.each([
+  ['a camcorder', true, '-flags +ildct+ilme -x264opts tff=1'],
+  ['an older camcorder', true, '-profile:v main -flags +ildct+ilme -x264opts tff=1'],
+  ['a phone', false, ''],
+  ['an old phone', false, '-profile:v baseline'],
+])('a browser shows combs in the video of %s: %s', (device, hasCombs, options) => {
+  const more = options.split(' ').filter(Boolean);
+  const file = makeMedia(join(folder, `${device}.mp4`), { picture: 'testsrc2=s=320x180:r=25', more });
+  expect(ff.isPlayedBadly(file)).toBe(hasCombs);
+});
+
 test('a stop ends the run and leaves no file, and the result has no name while it is written', async () => {
   const into = tempFolder();
   const stop = new AbortController();

@@ -4,6 +4,7 @@ import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isImageBytes } from '../../../core/img.ts';
+import { hasHalfPictures } from './half-pictures.ts';
 
 type Read = (position: number, length: number) => Buffer;
 
@@ -109,8 +110,9 @@ export const isSilent = (file: string): boolean =>
     return kinds.includes('vide') && !kinds.includes('soun');
   });
 
-/** Whether the sound is of a kind that no browser plays, such as a camcorder's AC-3. */
-export const isUnheard = (file: string): boolean =>
-  reading(file, false, (read, size) =>
-    /stsd.{12}(ac-3|ec-3|samr)/s.test(moovOf(read, size)?.toString('latin1') ?? ''),
-  );
+/** Whether a browser plays it without its sound, such as a camcorder's AC-3, or with combs wherever something moves. */
+export const isPlayedBadly = (file: string): boolean =>
+  reading(file, false, (read, size) => {
+    const moov = moovOf(read, size);
+    return !!moov && (/stsd.{12}(ac-3|ec-3|samr)/s.test(moov.toString('latin1')) || hasHalfPictures(moov));
+  });
