@@ -1,4 +1,5 @@
 // What a tool call is called in the feed. Every engine describes its calls under these tool names.
+import { tellingName } from '../../../shared/telling-name.ts';
 import { t } from '../../core/i18n.ts';
 import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
@@ -39,8 +40,7 @@ const plain = (value: unknown) => String(value ?? '');
 
 /** An attached file by the name that the person knows. */
 function fileName(path: unknown): string {
-  const name = baseName(path);
-  return isInUploads(plain(path)) ? withoutStamp(name) : name;
+  return isInUploads(plain(path)) ? withoutStamp(baseName(path)) : tellingName(path);
 }
 
 type Row = readonly [label: string, kind: string, field?: string, show?: (value: unknown) => string];
@@ -91,9 +91,19 @@ const TASK_STEPS = ['read', 'status', 'result', 'verify', 'review', 'accept', 'b
   (step) => `varnolt_task_${step}`,
 );
 
+const SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:ba|z)?sh$/;
+
+/** What one would type. So a line that the agent's own shell may not run is known again when this tool runs it. */
+export function commandLine({ executable, argv }: Input): string {
+  const words = Array.isArray(argv) ? argv.filter((word) => typeof word === 'string') : [];
+  const [flag = '', line] = words;
+  const isLine = words.length === 2 && SHELL.test(plain(executable)) && /^-l?c$/.test(flag);
+  return isLine ? plain(line) : [plain(executable), ...words].join(' ');
+}
+
 /** The label of one of the workspace's own task tools, the same for every engine. */
 export function taskStepLabel(tool: string, input: Input = {}): string | null {
-  const name = (field: string) => redactSecrets(baseName(input[field]));
+  const name = (field: string) => redactSecrets(tellingName(input[field]));
   switch (tool) {
     case 'varnolt_file_edit':
       return t('main.tool.edit') + name('path');
@@ -103,10 +113,8 @@ export function taskStepLabel(tool: string, input: Input = {}): string | null {
       return `${t('main.tool.move')}${name('path')} → ${name('to')}`;
     case 'varnolt_file_mkdir':
       return t('main.tool.mkdir') + name('path');
-    case 'varnolt_command': {
-      const words = Array.isArray(input.argv) ? input.argv.filter((word) => typeof word === 'string') : [];
-      return t('main.tool.cmd') + cmdLabel([plain(input.executable), ...words].join(' '));
-    }
+    case 'varnolt_command':
+      return t('main.tool.cmd') + cmdLabel(commandLine(input));
     case 'varnolt_task_question':
       return (
         t('main.tool.question') +
@@ -149,5 +157,5 @@ export function toolActName(name: string, input: Input = {}): string {
   if (field && show === fileName) return redactSecrets(fileName(input[field]));
   // Without a path the search runs in the project's root.
   if (name === 'Glob' || name === 'Grep') return redactSecrets(baseName(input.path)) || '.';
-  return taskStepKind(taskToolIn(name)) ? redactSecrets(baseName(input.path)) : '';
+  return taskStepKind(taskToolIn(name)) ? redactSecrets(tellingName(input.path)) : '';
 }

@@ -1,4 +1,5 @@
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
+import { tellingName } from '../../../shared/telling-name.ts';
 import { escapeHtml, escapeQuotes } from './markup.ts';
 
 const OTHER_FILES =
@@ -57,7 +58,7 @@ export function fileRef(text: string): FileRef | undefined {
   const dot = name.lastIndexOf('.');
   const ext = name.slice(dot + 1).toLowerCase();
   if (dot < 1 || !EXTENSIONS.has(ext)) return undefined;
-  return { name, ext, lines: line?.[1] ?? line?.[2] ?? '' };
+  return { name: tellingName(path), ext, lines: line?.[1] ?? line?.[2] ?? '' };
 }
 
 /** The chip of an inline code that names a file; a command that names one stays code. */

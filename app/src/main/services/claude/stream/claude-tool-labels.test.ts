@@ -49,6 +49,9 @@ test('a long command becomes one line; a key in it is masked, never cut in half'
 test('task tools speak the same words for every engine', () => {
   const command = { executable: 'npm', argv: ['run', 5, 'build'] };
   expect(taskStepLabel('varnolt_command', command)).toBe('Команда: npm run build');
+  // As the same line is called in the agent's own shell, where it may have been held.
+  const line = { executable: '/bin/bash', argv: ['-c', 'npm test | tail'] };
+  expect(taskStepLabel('varnolt_command', line)).toBe(toolLabel('Bash', { command: 'npm test | tail' }));
   expect(taskStepLabel('varnolt_task_question', { question: 'ж'.repeat(90) })).toBe(
     `Вопрос: ${'ж'.repeat(80)}`,
   );

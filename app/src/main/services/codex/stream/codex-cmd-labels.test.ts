@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cmdAct, cmdShellBody, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
+import { CODEX_ITEM_STEPS } from './codex-feed-items.ts';
 
 test.each([
   [
@@ -45,3 +46,11 @@ test.each<[unknown]>([
   [['/opt/bin/zsh', '-lc', 'ls']],
   [42],
 ])('%j is judged as it stands', (command) => expect(cmdShellBody(command)).toBe(cmdText(command)));
+
+test('a line held in the own shell is known again when the workspace runs it', () => {
+  const line = `npm test | grep -E "it's" | tail`;
+  const held = { command: `/bin/bash -lc "npm test | grep -E \\"it's\\" | tail"` };
+  const run = { tool: 'varnolt_command', arguments: { executable: 'bash', argv: ['-c', line] } };
+  const labels = [CODEX_ITEM_STEPS.commandExecution?.act(held), CODEX_ITEM_STEPS.dynamicToolCall?.act(run)];
+  expect(labels.map((act) => act?.label)).toEqual([line, line]);
+});

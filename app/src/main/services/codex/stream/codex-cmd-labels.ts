@@ -1,5 +1,6 @@
+import { tellingName } from '../../../../shared/telling-name.ts';
 import { t } from '../../../core/i18n.ts';
-import { baseName, redactSecrets } from '../../../core/safe/index.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 
 const LABEL_CHARS = 64;
@@ -30,7 +31,7 @@ export function cmdText(raw: unknown): string {
 
 /** On one line, without the login shell that the server puts around every command. */
 function unwrapped(command: string): string {
-  const line = command.replace(/\s+/g, ' ').trim();
+  const line = cmdShellBody(command).replace(/\s+/g, ' ').trim();
   const body = LOOSE_WRAPPER.exec(line)?.[1];
   return body === undefined ? line : body.replace(/^['"]/, '').replace(/['"]$/, '').trim();
 }
@@ -75,7 +76,7 @@ export function cmdAct(command: string): CmdAct {
 /** A search text or a pattern names no file. */
 function objectName(arg: string): string {
   if (/["'*?$|]/.test(arg)) return '';
-  return redactSecrets(baseName(arg.replace(/\/$/, '')) || arg);
+  return redactSecrets(tellingName(arg.replace(/\/$/, '')) || arg);
 }
 
 /** What a login shell will run, when it is proven to be just that; else the command unchanged. */

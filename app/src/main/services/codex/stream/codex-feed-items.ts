@@ -1,7 +1,8 @@
+import { tellingName } from '../../../../shared/telling-name.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName } from '../../../core/safe/index.ts';
-import { toolActKind, toolActName, toolLabel } from '../../engines/tool-labels.ts';
+import { commandLine, toolActKind, toolActName, toolLabel } from '../../engines/tool-labels.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
@@ -36,7 +37,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   },
   fileChange: {
     act({ changes }) {
-      const files = listOf(changes).map((change) => baseName(recordOf(change).path));
+      const files = listOf(changes).map((change) => tellingName(recordOf(change).path));
       if (files.length === 0) return undefined;
       return step('edit', toolKey('edit', files.join(', ')), files[0]);
     },
@@ -75,6 +76,7 @@ export function webQuery({ query, action }: Frame): { query: string; url: string
 function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefined {
   const name = textOf(tool).trim();
   if (!name) return undefined;
+  if (name === 'varnolt_command') return step('cmd', codexCmdLabel(commandLine(recordOf(input))));
   const call = mcpCallName('varnolt_task_codex', name);
   const label = toolLabel(call, recordOf(input));
   return step(toolActKind(call), label === call ? name : label, toolActName(call, recordOf(input)));

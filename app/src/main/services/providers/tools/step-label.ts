@@ -1,6 +1,7 @@
+import { tellingName } from '../../../../shared/telling-name.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
-import { baseName, redactSecrets } from '../../../core/safe/index.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
 import { ownToolLabel, taskStepKind, toolActKind } from '../../engines/tool-labels.ts';
 
 /** The label's key, the argument that names a place, what is said without one, and the same step of Claude. */
@@ -18,7 +19,7 @@ export function toolStepOf(
 ): { label: string; actKind: string; actName: string } {
   const input = parseRecord(argsJson) ?? {};
   const step = STEPS.get(name);
-  const actName = redactSecrets(baseName(input[step?.field ?? 'path']));
+  const actName = redactSecrets(tellingName(input[step?.field ?? 'path']));
   if (step) {
     const label = t(`main.prov.step.${step.key}`, { name: actName || t(`main.prov.step.${step.unnamed}`) });
     return { label, actKind: toolActKind(step.like), actName };

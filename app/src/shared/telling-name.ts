@@ -1,0 +1,13 @@
+/** Names that nearly every package or page has, so that they tell nobody which file is meant. */
+const EVERYWHERE =
+  /^(?:index|mod|__init__|package|tsconfig|page|layout|route)\.|^(?:src|lib|tests?|__tests__|dist)$/;
+
+/** A file's name, with as many of its folders as it takes to know it: `fares/src/index.ts`, but `basket.ts`. */
+export function tellingName(path: unknown): string {
+  const parts = typeof path === 'string' ? path.split('/') : [];
+  const telling = parts.findLastIndex((part) => !EVERYWHERE.test(part) && part !== '.');
+  return parts
+    .slice(Math.max(telling, 0))
+    .join('/')
+    .replace(/^\.?\//, '');
+}
