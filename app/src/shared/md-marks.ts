@@ -14,10 +14,16 @@ interface MdLink {
 }
 
 const PICTURE = /\.(png|jpe?g|gif|webp|svg)$/i;
+/** The renderer has escaped its text already. */
+const ANGLE = /^(?:<|&lt;)/;
+
+/** Markdown puts an address with blanks in angle brackets, which are no part of it. */
+const bareAddress = (written: string): string =>
+  ANGLE.test(written) ? written.replace(ANGLE, '').replace(/(?:>|&gt;)$/, '') : written;
 
 /**
  * Replaces `[text](address)` and `![text](address)`. A path from the root or the home folder may hold blanks, and
- * so may a picture's; any other address none. Scanned by hand: a pattern would go back for every "[" of a long text.
+ * so may a picture's and what stands in `<>`; any other address none. Scanned by hand: a pattern would go back for every "[" of a long text.
  */
 export function replaceLinks(text: string, replace: (link: MdLink) => string): string {
   const closing = nextOf(text, /\]/);
@@ -35,12 +41,13 @@ export function replaceLinks(text: string, replace: (link: MdLink) => string): s
     const image = open > done && text[open - 1] === '!';
     const mayHoldBlanks =
       text[start] === '/' ||
+      ANGLE.test(text.slice(start, start + 4)) ||
       text.startsWith('~/', start) ||
       (image && PICTURE.test(text.slice(Math.max(start, stop - 5), stop)));
     if (stop > start && stop < (mayHoldBlanks ? lineEnd : blank)(start)) {
       const from = image ? open - 1 : open;
       const link = { source: text.slice(from, stop + 1), image, text: text.slice(open + 1, close) };
-      shown += text.slice(done, from) + replace({ ...link, address: text.slice(start, stop) });
+      shown += text.slice(done, from) + replace({ ...link, address: bareAddress(text.slice(start, stop)) });
       done = stop + 1;
       open = text.indexOf('[', done);
     } else {

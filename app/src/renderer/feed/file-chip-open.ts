@@ -71,8 +71,14 @@ function onPress(event: Event): void {
 
 const onClick = firstPress(onPress);
 
-/** Two listeners serve every chip of the page. */
+/** The second press of a double click would select a word of the name, and offer to quote it. */
+function keepSelection(event: MouseEvent): void {
+  if (event.detail > 1 && (event.target as Element).closest?.('.md-file, .file-card')) event.preventDefault();
+}
+
+/** A few listeners serve every chip of the page. */
 export function setupFileChipOpen(page = document): void {
+  page.addEventListener('mousedown', keepSelection);
   page.addEventListener('click', onClick);
   page.addEventListener('keydown', (event) => event.key === 'Enter' && onPress(event));
 }

@@ -51,6 +51,8 @@ test.each([
   ['`src/app.ts:12-20`', 'TS|app.ts|:12-20'],
   ['`/Users/a/My notes/plan.md (line 7)`', 'MD|plan.md|:7'],
   ['[see](/Users/a/My notes/plan.md)', 'MD|plan.md'],
+  ['[see](</Users/a/My notes/plan.md>)', 'MD|plan.md'],
+  ['[see](<My notes/Plan 2.md>)', 'MD|Plan 2.md'],
   ['[logo](img/logo.png)', 'PNG|logo.png'],
   ['`Студия/Мой клуб/План похода.md`', 'MD|План похода.md'],
   ['`Report 2025.md`', 'MD|Report 2025.md'],

@@ -48,6 +48,14 @@ test.each([
   expect(texts(document, '.toast').join()).toContain(model ? 'can’t see pictures' : 'It is a scan');
 });
 
+test('a file that is dropped twice is attached once, another of the same name beside it', async () => {
+  const col = await open('codex');
+  const file = (path: string): AttachmentRecord => ({ name: 'bank.csv', kind: 'file', path });
+  for (const path of ['/a/bank.csv', '/a/bank.csv', '/b/bank.csv']) await addAttachments(col, [file(path)]);
+  await addAttachments(col, [text('f.txt'), text('f.txt')]);
+  expect(texts(col, '.att-label')).toEqual(['bank.csv', 'bank.csv', 'f.txt']);
+});
+
 test('Claude gets every picture in a form that its queue carries, and no more files than that takes', async () => {
   const col = await open('claude');
   await addAttachments(

@@ -5,7 +5,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { hasQueue, runsOnCodex } from '../../state/agents.ts';
-import { knownInst } from '../../state/windows.ts';
+import { type Attachment, knownInst } from '../../state/windows.ts';
 import { windowCaps } from '../provider-models.ts';
 import { renderAttach } from './attach-chips.ts';
 
@@ -57,6 +57,7 @@ export async function addAttachments(col: HTMLElement, records: readonly Attachm
   const inst = knownInst(agent, instanceId);
   if (!inst || !col.isConnected) return;
   for (const record of records) {
+    if (inst.attachments.some((attached) => isSameFile(attached, record))) continue;
     const isFull = hasQueue(agent) && inst.attachments.length >= ATTS_MAX;
     const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
     if (msg) flashStatus(t('provider.attachErr', { name: record.name, msg }), col);
@@ -66,6 +67,15 @@ export async function addAttachments(col: HTMLElement, records: readonly Attachm
   }
   renderAttach(instanceId);
 }
+
+/** Dropped once more, a file is still one file. */
+const isSameFile = (attached: Attachment, record: AttachmentRecord): boolean =>
+  'path' in record
+    ? 'path' in attached && attached.path === record.path
+    : 'content' in record &&
+      'content' in attached &&
+      attached.name === record.name &&
+      attached.content === record.content;
 
 function refusalOf(record: AttachmentRecord, agent: string, hasVision: boolean): string | undefined {
   if (record.kind === 'text') return undefined;
