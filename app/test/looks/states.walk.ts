@@ -2,7 +2,7 @@
 // a thing dragged over its target, windows of their own, and the question after a crash.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { newChatInProject } from '../add-project.ts';
 import { agentAtWork } from '../agents-at-work.ts';
 import type { ClaudeService } from '../doubles/claude-service.ts';
@@ -65,6 +65,14 @@ test('what is seen now and then', async () => {
     await at(`${column} .composer .input`).fill(text);
     await press(`${column} .composer .input`);
   }
+  /** The window's own look at the limits finds none and takes the notice away. */
+  const showLimit = (percent: number, level: string) =>
+    expect
+      .poll(async () => {
+        await page.evaluate(windowCode(limitAt(percent)));
+        return at(`.limit-banner.${level}`).isVisible();
+      })
+      .toBe(true);
   const drag = (name: string, type: string, over: string): View => ({
     name: `drag-${name}`,
     open: () =>
@@ -83,6 +91,8 @@ test('what is seen now and then', async () => {
       await at(`.media-body.is-${section}`).waitFor();
     },
     within: '.plan-window',
+    // The timeline's scale goes on beyond its edge.
+    meant: /tl-ruler span is cut/,
   });
 
   let [separate, question] = [page, page];
@@ -97,14 +107,14 @@ test('what is seen now and then', async () => {
       name: 'limit-near',
       open: async () => {
         await newChatInProject(page, 'Claude');
-        await page.evaluate(windowCode(limitAt(84)));
+        await showLimit(84, 'warn');
       },
       within: '.limit-banner.warn',
       close: () => press('.limit-banner .t-x'),
     },
     {
       name: 'limit-used-up',
-      open: () => page.evaluate(windowCode(limitAt(100))),
+      open: () => showLimit(100, 'bad'),
       within: '.limit-banner.bad',
       close: () => press('.limit-banner .t-x'),
     },
