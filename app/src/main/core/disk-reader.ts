@@ -4,6 +4,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { Stats } from 'node:fs';
 import { lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { DISK_PROGRAM, type DiskAnswer } from './disk-program.ts';
 import { lastSeenAt, whileAnswering } from './folder-looks.ts';
 import { isFar } from './mounts.ts';
 import { isSilent } from './safe/silent-folders.ts';
@@ -44,26 +45,8 @@ function fail(): never {
   throw new Error('The disk does not answer');
 }
 
-const READS = `const fs = require('node:fs');
-const reads = {
-  list: (folder) => fs.readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry.isDirectory()]),
-  stat: (path) => ({ ...fs.statSync(path) }),
-  lstat: (path) => ({ ...fs.lstatSync(path) }),
-  text: (file) => fs.readFileSync(file, 'utf8'),
-  realPath: (path) => fs.realpathSync.native(path),
-};
-process.on('disconnect', () => process.exit()).on('message', ([read, path]) => {
-  try {
-    process.send({ value: reads[read](path) });
-  } catch ({ code, message }) {
-    process.send({ code, message });
-  }
-});`;
-
-type Answer = { readonly value: unknown } | { readonly code: string; readonly message: string };
-
 let reader: ChildProcess | undefined;
-let settle: (answer: Answer) => void = () => undefined;
+let settle: (answer: DiskAnswer) => void = () => undefined;
 let lastTurn: Promise<unknown> = Promise.resolve();
 
 /** How to read what lies in this folder. */
@@ -98,7 +81,7 @@ function inTurn(folder: string, name: keyof DiskReader, path: string): Promise<u
   return turn;
 }
 
-const ask = (name: keyof DiskReader, path: string): Promise<Answer> =>
+const ask = (name: keyof DiskReader, path: string): Promise<DiskAnswer> =>
   new Promise((resolve) => {
     settle = resolve;
     openReader().send([name, path]);
@@ -106,7 +89,7 @@ const ask = (name: keyof DiskReader, path: string): Promise<Answer> =>
 
 function openReader(): ChildProcess {
   if (reader) return reader;
-  const child = spawn(process.execPath, ['-e', READS], {
+  const child = spawn(process.execPath, ['-e', DISK_PROGRAM], {
     cwd: '/',
     env: {},
     serialization: 'advanced',
@@ -118,7 +101,7 @@ function openReader(): ChildProcess {
     reader = undefined;
     settle({ code: 'EIO', message: 'EIO: the reader has ended' });
   };
-  child.on('message', (answer: Answer) => reader === child && settle(answer));
+  child.on('message', (answer: DiskAnswer) => reader === child && settle(answer));
   child.on('error', end).on('exit', end);
   // It ends with our channel, and keeps nobody alive.
   child.unref();

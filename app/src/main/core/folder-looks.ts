@@ -2,7 +2,7 @@
 // Node has only four threads for files. So a small shell asks, and each of its looks is a process that may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { setTimeout as after, setImmediate as nextTurn } from 'node:timers/promises';
-import { disksIn } from './mounts.ts';
+import { diskOf, disksIn, isFar } from './mounts.ts';
 import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
 
 /** What takes longer counts as away: all that goes through the projects would wait for it. */
@@ -53,6 +53,28 @@ export function lastSeenAt(path: string): string {
   for (const [folder, real] of reals)
     if (path === folder || path.startsWith(`${folder}/`)) return real + path.slice(folder.length);
   return path;
+}
+
+/** The folders that were last seen on a disk on the network, by both their names, and the disk itself: each with its disk. */
+export const farFolders = (): ReadonlyMap<string, string> =>
+  new Map(
+    [...reals].flatMap(([folder, real]) => {
+      const disk = isFar(real) && diskOf(real);
+      return disk ? [folder, real, disk].map((path) => [path, disk] as const) : [];
+    }),
+  );
+
+/** Somebody who looked at a disk himself got no answer: no folder on it will answer either. */
+export function foundSilent(disk: string): void {
+  for (const [folder, real] of reals) {
+    if (isSilent(folder) || diskOf(real) !== disk) continue;
+    markSilent(folder, real);
+    // Its listeners look at the projects, and whoever found it is in the middle of such work.
+    setImmediate(() => {
+      for (const listener of listeners) listener(folder);
+      void look(folder);
+    });
+  }
 }
 
 async function look(folder: string): Promise<string | undefined> {

@@ -24,13 +24,17 @@ function mounts(): Mount[] {
 export const disksIn = (folder: string): string[] =>
   mounts().flatMap(({ place }) => (place.startsWith(`${folder}/`) ? [place] : []));
 
-/** Whether a folder, named by its real path, lies on a disk that may let everybody wait. */
-export function isFar(folder: string): boolean {
+function holderOf(folder: string): Mount | undefined {
   const holders = mounts().filter(({ place }) => place === folder || folder.startsWith(`${place}/`));
   // The last of two at one place lies on top.
-  const nearest = holders.reduce<Mount | undefined>(
+  return holders.reduce<Mount | undefined>(
     (found, each) => (found && found.place.length > each.place.length ? found : each),
     undefined,
   );
-  return FAR.test(nearest?.kind ?? '');
 }
+
+/** Where the disk hangs that holds a folder, named by its real path. */
+export const diskOf = (folder: string): string | undefined => holderOf(folder)?.place;
+
+/** Whether a folder, named by its real path, lies on a disk that may let everybody wait. */
+export const isFar = (folder: string): boolean => FAR.test(holderOf(folder)?.kind ?? '');

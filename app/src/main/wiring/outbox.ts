@@ -1,4 +1,5 @@
 import { t } from '../core/i18n.ts';
+import { lookingPatiently } from '../core/patient-looks.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { getPolicy } from '../services/access/perm-policy.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
@@ -19,7 +20,7 @@ import type { Workspace } from './workspace.ts';
 const warming =
   <Args extends unknown[], Answer>(start: (...args: Args) => Promise<Answer>) =>
   (...args: Args) =>
-    start(...args).finally(warmControlGraphSoon);
+    lookingPatiently(() => start(...args)).finally(warmControlGraphSoon);
 
 export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, { outboxPorts }: Remote) {
   outbox.configure({

@@ -78,6 +78,11 @@ export const sendStrings: Strings = {
     en: 'the rules for the agent could not be put together',
     hy: 'չհաջողվեց հավաքել գործակալի կանոնները',
   },
+  'queue.why.diskSilent': {
+    ru: 'диск проекта не отвечает. Проверьте диск или сеть',
+    en: "the project's disk doesn't answer. Check the disk or the network",
+    hy: 'նախագծի սկավառակը չի պատասխանում։ Ստուգեք սկավառակը կամ ցանցը',
+  },
   'queue.why.other': {
     ru: 'агент не запустился',
     en: 'the agent did not start',

@@ -2,6 +2,7 @@ export { stripCiteMarkers } from '../../../shared/cite-marks.ts';
 export { findBin, findScriptRuntime } from '../cli-paths.ts';
 export { buildEnv, EXTRA_PATHS } from './build-env.ts';
 export { csvSafeCell } from './csv-cell.ts';
+export { disk, isThere } from './disk.ts';
 export { encryptionTrusted } from './encryption-trusted.ts';
 export { openExact, withExact } from './open-exact.ts';
 export { closePlainFile, readPlainFile } from './plain-file.ts';

@@ -1,6 +1,6 @@
-import { lstatSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
+import { disk } from './disk.ts';
 import { isSilent } from './silent-folders.ts';
 
 /** A value from a window that may become a launch argument: a leading hyphen would be read as a flag. */
@@ -55,7 +55,7 @@ export function pathResolved(path: unknown): path is string {
  */
 export function multiNamed(path: string): boolean | undefined {
   try {
-    const stat = statSync(path, { throwIfNoEntry: false });
+    const stat = disk().stat(path);
     return stat !== undefined && !stat.isDirectory() && stat.nlink > 1;
   } catch {
     return undefined;
@@ -83,7 +83,7 @@ function resolveAbsolute(path: string, hops: number): string {
 /** Undefined when something on the way is missing. */
 function realPath(path: string): string | undefined {
   try {
-    return realpathSync.native(path);
+    return disk().realPath(path);
   } catch (error) {
     return isMissing(error) ? undefined : unresolved();
   }
@@ -100,11 +100,11 @@ function resolveTail(start: string, tail: readonly string[], hops: number): stri
       continue;
     }
     const next = join(realDir, segment);
-    const stat = missing.length === 0 ? lstatSync(next, { throwIfNoEntry: false }) : undefined;
+    const stat = missing.length === 0 ? disk().lstat(next) : undefined;
     if (stat?.isSymbolicLink()) {
       // Writing through a dangling link creates its target, wherever that lies.
       if (hops >= LINK_HOPS_MAX) return unresolved();
-      const target = toAbsolute(readlinkSync(next), realDir);
+      const target = toAbsolute(disk().readLink(next), realDir);
       return resolveAbsolute(tail.slice(index + 1).reduce(glue, target), hops + 1);
     }
     if (stat) realDir = next;

@@ -1,6 +1,5 @@
-import { existsSync } from 'node:fs';
 import { orElse } from '../../core/attempt.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
+import { isThere, resolveSafe } from '../../core/safe/index.ts';
 import { closedFolders, enabledRoots, silentRoots } from '../files/index.ts';
 import { getChatMeta, updateMeta } from './chat-store/index.ts';
 
@@ -28,7 +27,7 @@ export function chatProject(agent: string, chatId: string | undefined): ChatProj
   const own = meta?.project;
   const roots = enabledRoots();
   // A project on an unplugged disk must not stop the turn.
-  const open = roots.filter((root) => existsSync(root));
+  const open = roots.filter((root) => isThere(root));
   const isOwn = (root: string) =>
     Boolean(own) && (root === own || resolveSafe(root) === resolveSafe(String(own)));
   const began = open.find((root) => root === meta?.workFolder);

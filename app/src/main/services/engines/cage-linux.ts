@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { orElse } from '../../core/attempt.ts';
-import { isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { disk, isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import type { CageRules } from './cage-rules.ts';
 import { busSockets, containerSockets, sessionPlaces } from './closed-places.ts';
 
@@ -134,7 +134,9 @@ const real = (paths: string[]) => [...new Set(paths.map(resolveSafe))].filter(pa
 
 function kind(path: string): 'folder' | 'file' | 'none' {
   try {
-    return statSync(path).isDirectory() ? 'folder' : 'file';
+    const found = disk().stat(path);
+    if (!found) return 'none';
+    return found.isDirectory() ? 'folder' : 'file';
   } catch {
     return 'none';
   }

@@ -6,6 +6,7 @@ import {
 } from 'node:child_process';
 import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { hasDiskDied, lookingPatiently } from '../../core/patient-looks.ts';
 import { buildEnv, isWithin } from '../../core/safe/index.ts';
 import { secretTemp } from '../../core/secret-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -64,7 +65,7 @@ export function spawnEngine(
   options: LaunchOptions,
   spawn: Spawn = spawnChild,
 ): ChildProcess {
-  const launch = engineLaunch(engine, executable, args, options);
+  const launch = lookingPatiently(() => launchInTime(engine, executable, args, options));
   const { cwd, stdio = 'pipe', shell } = launch.options;
   const start = (launcherArgs: string[], streams: StdioOptions) =>
     spawn(launch.executable, launcherArgs, {
@@ -76,6 +77,17 @@ export function spawnEngine(
   if (launch.executable !== BWRAP) return start(launch.args, stdio);
   const programAt = -args.length - 1;
   return signalProgramInside(start, launch.args.slice(0, programAt), launch.args.slice(programAt), stdio);
+}
+
+/** A cage that was built while a disk died would lack a project, or hang on it. */
+function launchInTime(...asked: Parameters<typeof engineLaunch>): EngineLaunch {
+  try {
+    const launch = engineLaunch(...asked);
+    if (!hasDiskDied()) return launch;
+  } catch (error) {
+    if (!hasDiskDied()) throw error;
+  }
+  throw cageError('ENGINE_CAGE_DISK_SILENT');
 }
 
 /** For callers that start the process themselves: with `launchEnv(options.env)` as its whole environment. */

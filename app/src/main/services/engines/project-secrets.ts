@@ -1,11 +1,9 @@
 // The files of secrets that an engine's cage closes inside the projects. The door sees only the names that a line
 // spells out: `grep -r TOKEN .` names none.
-import { spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { buildEnv, isSurelySecret } from '../../core/safe/index.ts';
+import { buildEnv, disk, isSurelySecret, isThere } from '../../core/safe/index.ts';
 import { closedNames, isRepository } from '../files/index.ts';
 
 /** Each costs the cage a mount. */
@@ -19,30 +17,38 @@ const answers = new Map<string, { readonly state: string; readonly untracked: re
 /** The repository that holds a project, if any does. */
 function repositoryOf(folder: string): string | undefined {
   const place = join(folder, '.git');
-  if (existsSync(place)) return place;
+  if (isThere(place)) return place;
   return dirname(folder) === folder ? undefined : repositoryOf(dirname(folder));
 }
 
 /** Changes with every file that git begins or ceases to track; nothing where that can't be told. */
 function indexState(repository: string): string {
-  const index = orElse(() => statSync(join(repository, 'index')), null);
+  const index = orElse(() => disk().stat(join(repository, 'index')), undefined);
   return index ? `${index.ino}:${index.size}:${index.ctimeMs}` : '';
 }
 
 /** Git would show a tracked file all the same, and would take a closed one for a change. */
 export function untracked(root: string, names: readonly string[]): readonly string[] {
-  const repository = repositoryOf(root);
-  if (names.length === 0 || !repository) return names;
+  const repository = names.length > 0 && repositoryOf(root);
+  if (!repository) return names;
   const state = indexState(repository);
   const asked = [root, ...names].join('\0');
   const known = answers.get(asked);
   if (state && known?.state === state) return known.untracked;
-  const { stdout } = spawnSync(
-    'git',
-    ['-c', 'core.fsmonitor=false', '--literal-pathspecs', 'ls-files', '-z', '--', ...names],
-    { cwd: root, env: { ...buildEnv(), GIT_NO_LAZY_FETCH: '1' }, encoding: 'utf8', timeout: GIT_TIMEOUT_MS },
+  const output = orElse(
+    () =>
+      disk().git(
+        root,
+        ['-c', 'core.fsmonitor=false', '--literal-pathspecs', 'ls-files', '-z', '--', ...names],
+        {
+          env: { ...buildEnv(), GIT_NO_LAZY_FETCH: '1' },
+          encoding: 'utf8',
+          timeout: GIT_TIMEOUT_MS,
+        },
+      ),
+    '',
   );
-  const tracked = new Set((stdout ?? '').split('\0'));
+  const tracked = new Set(output.split('\0'));
   const left = names.filter((name) => !tracked.has(name));
   answers.set(asked, { state, untracked: left });
   dropOldest(answers, ANSWERS_MAX);

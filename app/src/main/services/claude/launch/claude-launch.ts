@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { basename, isAbsolute } from 'node:path';
-import { messageOf } from '../../../../shared/errors.ts';
+import { codeOf, messageOf } from '../../../../shared/errors.ts';
 import { t } from '../../../core/i18n.ts';
 import { findBin } from '../../../core/safe/index.ts';
 import { claudeModeFor } from '../../access/access-levels.ts';
@@ -109,9 +109,11 @@ function startCaged(
     return spawnEngine('claude', program, args, options);
   } catch (error) {
     forget(ownServers);
-    const err = messageOf(error);
-    const hasNoCage = err === 'ENGINE_CAGE_LAUNCHER_MISSING';
-    throw new LaunchRefused('cage', t(hasNoCage ? 'main.claude.noCage' : 'main.claude.startFail', { err }));
+    const code = codeOf(error);
+    if (code === 'ENGINE_CAGE_LAUNCHER_MISSING') throw new LaunchRefused('noCage', t('main.claude.noCage'));
+    const isDiskSilent = code === 'ENGINE_CAGE_DISK_SILENT';
+    const err = isDiskSilent ? t('queue.why.diskSilent') : messageOf(error);
+    throw new LaunchRefused(isDiskSilent ? 'diskSilent' : 'cage', t('main.claude.startFail', { err }));
   }
 }
 

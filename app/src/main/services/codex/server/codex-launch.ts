@@ -1,7 +1,9 @@
 import type { ChildProcess } from 'node:child_process';
-import { mkdirSync, statSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
+import { lookingPatiently } from '../../../core/patient-looks.ts';
+import { disk } from '../../../core/safe/index.ts';
 import { secretTemp } from '../../../core/secret-temp.ts';
 import { orderSockets } from '../../engines/cage-linux.ts';
 import { buildCodexMcpToml } from '../../engines/codex-config-toml.ts';
@@ -32,18 +34,20 @@ export function launchCodexServer(readAnywhere: boolean): ChildProcess {
 const closedFiles = () =>
   [...projectSecrets(enabledRoots()), ...closedFolders(), secretTemp()].map((path) => [
     path,
-    orElse(() => statSync(path).birthtimeMs, 0),
+    orElse(() => disk().stat(path)?.birthtimeMs ?? 0, 0),
   ]);
 
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>
-  JSON.stringify([
-    buildCodexMcpToml(codexServers()),
-    codexSkillsFp(),
-    enabledRoots(),
-    closedFiles(),
-    orderSockets(),
-  ]);
+  lookingPatiently(() =>
+    JSON.stringify([
+      buildCodexMcpToml(codexServers()),
+      codexSkillsFp(),
+      enabledRoots(),
+      closedFiles(),
+      orderSockets(),
+    ]),
+  );
 
 /** Where a turn works when the person has switched no project on. */
 export function workFolder(): string {

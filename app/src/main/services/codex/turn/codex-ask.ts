@@ -93,6 +93,7 @@ function refusalOf(error: unknown): StartRefused {
   if (error instanceof ServerBusy) return new StartRefused('serverBusy', error.message);
   if (codeOf(error) === 'TASK_HOST_UNAVAILABLE')
     return new StartRefused('taskHostUnavailable', t('main.taskTools.connectionFailed'));
+  if (codeOf(error) === 'ENGINE_CAGE_DISK_SILENT') return new StartRefused('diskSilent');
   if (error instanceof RpcError) {
     const { text, connect } = codexError(error.message);
     return new StartRefused(connect ? 'loginNeeded' : '', text);

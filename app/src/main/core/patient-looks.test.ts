@@ -1,0 +1,52 @@
+import { mkdirSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { canKillDisks, dyingShare } from '../../../test/dead-disk.ts';
+import { tempFolder } from '../../../test/temp-folder.ts';
+import { writeTree } from '../services/evidence/project/testing/project-folder.ts';
+import { lookAtFolder } from './folder-looks.ts';
+import { hasDiskDied, lookingPatiently } from './patient-looks.ts';
+import { disk, isSilent, isThere, pathResolved, resolveSafe } from './safe/index.ts';
+
+function openShare(answers: number) {
+  const folder = tempFolder();
+  writeTree(join(folder, 'server'), { 'src/cart.ts': 'cart' });
+  symlinkSync('src/none.ts', join(folder, 'server/link'));
+  const share = join(folder, 'share');
+  mkdirSync(share);
+  dyingShare(share, join(folder, 'server'), answers);
+  return share;
+}
+
+const lookAt = (share: string) => ({
+  paths: ['', 'src/cart.ts', 'link', 'none/../src'].map((name) => resolveSafe(join(share, name))),
+  there: [
+    isThere(join(share, 'src')),
+    isThere(join(share, 'none')),
+    isThere(join(share, 'src/cart.ts/under')),
+  ],
+  isFolder: disk().stat(join(share, 'src'))?.isDirectory(),
+});
+
+test.runIf(canKillDisks())('a patient look at a network share sees what any look sees', async () => {
+  const share = openShare(1000);
+  await lookAtFolder(share);
+  expect(lookingPatiently(() => lookAt(share))).toEqual(lookAt(share));
+});
+
+test.runIf(canKillDisks()).each([2, 5])(
+  'a share that dies after %i answers, in the middle of the looks, lets the work end, and is silent from then on',
+  async (answers) => {
+    const share = openShare(answers);
+    const project = join(share, 'src');
+    expect(await lookAtFolder(project)).toBe(project);
+    const last = lookingPatiently(() => {
+      // Some look for a repository above the project.
+      for (let looks = 0; looks < 20; looks += 1) isThere(join(share, `.git ${looks}`));
+      return { path: resolveSafe(project), hasDied: hasDiskDied() };
+    });
+    expect(last.hasDied).toBe(true);
+    expect(pathResolved(last.path)).toBe(false);
+    expect(isSilent(project)).toBe(true);
+  },
+);

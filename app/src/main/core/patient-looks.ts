@@ -1,0 +1,136 @@
+// The start of an agent's program looks at the projects many times in one go, and can't wait for each answer as the work
+// with `disk-reader.ts` does. Were a disk on the network to die meanwhile, the whole workspace would stand still for good.
+// So another process looks at such a disk, a thread of ours measures the time, and nobody stands still for longer than that.
+import { Stats } from 'node:fs';
+import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from 'node:worker_threads';
+import { codeOf } from '../../shared/errors.ts';
+import { DISK_PROGRAM, type DiskAnswer } from './disk-program.ts';
+import { farFolders, foundSilent } from './folder-looks.ts';
+import { type Disk, lookingWith, NEAR_DISK } from './safe/disk.ts';
+import { isSilent } from './safe/silent-folders.ts';
+
+const LIMIT_MS = 3000;
+/** Only ends what can't happen: the thread itself looks at no disk. */
+const THREAD_LIMIT_MS = 60_000;
+
+/** The time begins when the process has answered for a folder that always answers: a busy machine is no dead disk. */
+const THREAD = `const { spawn } = require('node:child_process');
+const { port, bell, program, limit } = require('node:worker_threads').workerData;
+let reader;
+let timer;
+let isAsked = false;
+let isReady = false;
+function answer(found) {
+  if (!isAsked) return;
+  isAsked = false;
+  isReady = false;
+  clearTimeout(timer);
+  port.postMessage(found);
+  Atomics.store(bell, 0, 1);
+  Atomics.notify(bell, 0);
+}
+function open() {
+  const child = spawn(process.execPath, ['-e', program], {
+    cwd: '/', env: {}, serialization: 'advanced', stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
+  });
+  const end = () => {
+    if (reader !== child) return;
+    reader = undefined;
+    answer({ code: 'EIO', message: 'EIO: the reader has ended' });
+  };
+  child.on('error', end).on('exit', end).on('message', (found) => {
+    if (reader !== child) return;
+    if (isReady) return answer(found);
+    isReady = true;
+    timer = setTimeout(() => setImmediate(() => {
+      if (!isReady || reader !== child) return;
+      reader = undefined;
+      child.kill('SIGKILL');
+      answer(undefined);
+    }), limit);
+  });
+  return child;
+}
+port.on('message', (question) => {
+  isAsked = true;
+  reader ??= open();
+  reader.send(['realPath', '/']);
+  reader.send(question);
+});`;
+
+/** The disks that have ceased to answer since the work began that is being done now. */
+let dead: Set<string> | undefined;
+export const hasDiskDied = (): boolean => Boolean(dead?.size);
+
+let thread: { readonly port: MessagePort; readonly bell: Int32Array } | undefined;
+
+/** Does work that looks at the projects, and lets none of their disks hold it up: one that dies is silent from then on. */
+export function lookingPatiently<Result>(work: () => Result): Result {
+  const folders = farFolders();
+  if (dead || folders.size === 0) return work();
+  const died = new Set<string>();
+  const diskOf = (path: string) =>
+    [...folders].find(([folder]) => path === folder || path.startsWith(`${folder}/`))?.[1];
+
+  function look<Name extends keyof Disk>(name: Name, ...question: Parameters<Disk[Name]>): unknown {
+    const [path] = question;
+    const disk = diskOf(path);
+    if (!disk) return (NEAR_DISK[name] as (...asked: unknown[]) => unknown)(...question);
+    const isKnown = died.has(disk) || isSilent(path);
+    const answer = isKnown ? undefined : ask([name, ...question]);
+    if (!answer) {
+      if (!isKnown) {
+        died.add(disk);
+        foundSilent(disk);
+      }
+      throw new Error('The disk does not answer');
+    }
+    if ('value' in answer) return answer.value;
+    throw Object.assign(new Error(answer.message), { code: answer.code });
+  }
+  function status(name: 'stat' | 'lstat', path: string): Stats | undefined {
+    try {
+      const found = look(name, path);
+      return found ? Object.setPrototypeOf(found, Stats.prototype) : undefined;
+    } catch (error) {
+      if (['ENOENT', 'ENOTDIR'].includes(String(codeOf(error)))) return undefined;
+      throw error;
+    }
+  }
+  const patient: Disk = {
+    realPath: (path) => look('realPath', path) as string,
+    readLink: (path) => look('readLink', path) as string,
+    stat: (path) => status('stat', path),
+    lstat: (path) => status('lstat', path),
+    git: (...question) => look('git', ...question) as string,
+  };
+  dead = died;
+  try {
+    return lookingWith(patient, work);
+  } finally {
+    dead = undefined;
+  }
+}
+
+function ask(question: readonly unknown[]): DiskAnswer | undefined {
+  thread ??= openThread();
+  const { port, bell } = thread;
+  Atomics.store(bell, 0, 0);
+  port.postMessage(question);
+  if (Atomics.wait(bell, 0, 0, THREAD_LIMIT_MS) === 'timed-out') thread = undefined;
+  return receiveMessageOnPort(port)?.message;
+}
+
+function openThread() {
+  const bell = new Int32Array(new SharedArrayBuffer(4));
+  const { port1: port, port2 } = new MessageChannel();
+  const workerData = { port: port2, bell, program: DISK_PROGRAM, limit: LIMIT_MS };
+  // It keeps nobody alive.
+  const worker = new Worker(THREAD, { eval: true, workerData, transferList: [port2] });
+  worker.on('error', () => {
+    thread = undefined;
+  });
+  worker.unref();
+  port.unref();
+  return { port, bell };
+}

@@ -1,0 +1,44 @@
+import { type SpawnSyncOptionsWithStringEncoding, spawnSync } from 'node:child_process';
+import { lstatSync, readlinkSync, realpathSync, type Stats, statSync } from 'node:fs';
+
+/** Looks that the caller stands still for. */
+export interface Disk {
+  realPath(path: string): string;
+  readLink(path: string): string;
+  /** Nothing when the path isn't there. */
+  stat(path: string): Stats | undefined;
+  lstat(path: string): Stats | undefined;
+  /** What git prints in a folder; nothing when it fails. */
+  git(folder: string, args: readonly string[], options: SpawnSyncOptionsWithStringEncoding): string;
+}
+
+export const NEAR_DISK: Disk = {
+  realPath: (path) => realpathSync.native(path),
+  readLink: (path) => readlinkSync(path),
+  stat: (path) => statSync(path, { throwIfNoEntry: false }),
+  lstat: (path) => lstatSync(path, { throwIfNoEntry: false }),
+  git: (folder, args, options) => spawnSync('git', ['-C', folder, ...args], options).stdout || '',
+};
+
+let current = NEAR_DISK;
+
+/** How to look at a path now: during some work another process looks for us. See `patient-looks.ts`. */
+export const disk = (): Disk => current;
+
+export function isThere(path: string): boolean {
+  try {
+    return current.stat(path) !== undefined;
+  } catch {
+    return false;
+  }
+}
+
+export function lookingWith<Result>(other: Disk, work: () => Result): Result {
+  const before = current;
+  current = other;
+  try {
+    return work();
+  } finally {
+    current = before;
+  }
+}
