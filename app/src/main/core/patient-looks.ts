@@ -102,6 +102,7 @@ export function lookingPatiently<Result>(work: () => Result): Result {
     readLink: (path) => look('readLink', path) as string,
     stat: (path) => status('stat', path),
     lstat: (path) => status('lstat', path),
+    list: (folder) => look('list', folder) as ReturnType<Disk['list']>,
     git: (...question) => look('git', ...question) as string,
   };
   dead = died;

@@ -1,5 +1,5 @@
 import { type SpawnSyncOptionsWithStringEncoding, spawnSync } from 'node:child_process';
-import { lstatSync, readlinkSync, realpathSync, type Stats, statSync } from 'node:fs';
+import { lstatSync, readdirSync, readlinkSync, realpathSync, type Stats, statSync } from 'node:fs';
 
 /** Looks that the caller stands still for. */
 export interface Disk {
@@ -8,6 +8,8 @@ export interface Disk {
   /** Nothing when the path isn't there. */
   stat(path: string): Stats | undefined;
   lstat(path: string): Stats | undefined;
+  /** The names in a folder, and whether each is a folder itself. */
+  list(folder: string): [name: string, isFolder: boolean][];
   /** What git prints in a folder; nothing when it fails. */
   git(folder: string, args: readonly string[], options: SpawnSyncOptionsWithStringEncoding): string;
 }
@@ -17,6 +19,8 @@ export const NEAR_DISK: Disk = {
   readLink: (path) => readlinkSync(path),
   stat: (path) => statSync(path, { throwIfNoEntry: false }),
   lstat: (path) => lstatSync(path, { throwIfNoEntry: false }),
+  list: (folder) =>
+    readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry.isDirectory()]),
   git: (folder, args, options) => spawnSync('git', ['-C', folder, ...args], options).stdout || '',
 };
 

@@ -15,7 +15,9 @@ import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
 import { removeSecretTemp, writeSecretTemp } from '../../core/secret-temp.ts';
 import { configurePlaces, rememberProjects } from '../files/index.ts';
 import { claudeConfigDir, claudeSealedDir, codexHomeDir } from './engine-homes.ts';
@@ -404,3 +406,16 @@ test('only the listed variables pass the border', () => {
   expect(env).toMatchObject({ CODEX_HOME: '/c', CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1' });
   expect(env.ANTHROPIC_API_KEY).toBeUndefined();
 });
+
+test.runIf(canKillDisks()).each([3, 9])(
+  'a project whose share dies after %i answers, while the cage is built, refuses the start',
+  async (answers) => {
+    const server = join(home, 'server');
+    mkdirSync(server);
+    spawnSync('git', ['init', '-q', server]);
+    writeFileSync(join(server, '.env'), 'KEY=1');
+    dyingShare(project, server, answers);
+    expect(await lookAtFolder(project)).toBe(project);
+    expect(() => startShell('true')).toThrow('ENGINE_CAGE_DISK_SILENT');
+  },
+);

@@ -1,8 +1,7 @@
 // The names in a project that a command or an agent's own shell may not see as they are.
-import { readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
-import { isSecretFile } from '../../core/safe/index.ts';
+import { disk, isSecretFile } from '../../core/safe/index.ts';
 import { isSkippedName } from './path-belt.ts';
 
 const FOLDERS_MAX = 20_000;
@@ -16,11 +15,10 @@ export function walkClosedNames(root: string): string[] {
   const names: string[] = [];
   const folders = [''];
   for (const folder of folders) {
-    for (const entry of orElse(() => readdirSync(join(root, folder), { withFileTypes: true }), [])) {
-      const path = join(folder, entry.name);
-      if (isClosedName(entry.name, entry.isDirectory())) names.push(path);
-      if (entry.isDirectory() && folders.length < FOLDERS_MAX && !isSkippedName(entry.name))
-        folders.push(path);
+    for (const [name, isFolder] of orElse(() => disk().list(join(root, folder)), [])) {
+      const path = join(folder, name);
+      if (isClosedName(name, isFolder)) names.push(path);
+      if (isFolder && folders.length < FOLDERS_MAX && !isSkippedName(name)) folders.push(path);
     }
   }
   return names;
