@@ -195,17 +195,17 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   await expect.poll(again.output).toContain('[whisper-server] прогрет');
   expect(engines()).toHaveLength(1);
 
-  // A phone's speech comes in chunks, and goes to the same server.
+  // A phone's speech comes in chunks, and goes to the same server, in the language of the window.
   const phone = createPhone(bot);
   await again.page.evaluate(() => window.sundrel.ovrelSwitchesSet({ remoteEnabled: true }));
   const pairing = await again.page.evaluate(() => window.sundrel.ovrelPairBegin());
   await expect.poll(bot.isConnected).toBe(true);
   await phone.pair(pairing.ok ? pairing.code : '', '4815');
   await phone.unlock('4815');
-  server.answers.push(' Проверь тесты. ');
+  server.answers.push(' Check the tests. ');
   const speech = Buffer.from(new Int16Array(80_000).map((_, at) => 8000 * Math.sin(at / 9)).buffer);
-  expect(await phone.upload('', speech, 'dictate')).toEqual({ ok: true, text: 'Проверь тесты.' });
-  expect(server.requests.at(-1)?.fields).toMatchObject({ language: 'ru' });
+  expect(await phone.upload('', speech, 'dictate')).toEqual({ ok: true, text: 'Check the tests.' });
+  expect(server.requests.at(-1)?.fields).toMatchObject({ language: 'en' });
   await again.stop();
   await expect.poll(engines).toEqual([]);
 });

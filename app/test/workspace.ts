@@ -10,11 +10,8 @@ import { codexStrings } from '../src/shared/strings/codex.ts';
 const START_LIMIT_MS = 240_000;
 const STEP_LIMIT_MS = process.env.CI ? 240_000 : 60_000;
 const SHOTS = '.shots';
-/**
- * A machine without a graphics card needs no process to guard it. The other process is a store of ready ones, of which a
- * test takes few. For the figures of `npm run bench` all is as the person has it.
- */
-export const TEST_SWITCHES = process.env.VITEST ? ['--in-process-gpu', '--no-unsandboxed-zygote'] : [];
+/** A machine without a graphics card needs no process to guard it. For the figures of `npm run bench` all is as the person has it. */
+export const TEST_SWITCHES = process.env.VITEST ? ['--in-process-gpu'] : [];
 
 interface WorkspaceOptions {
   /** The person's home folder: temporary, since agents' programs and the browser write there. */

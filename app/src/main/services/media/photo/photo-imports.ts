@@ -16,16 +16,14 @@ const IMPORT_MAX_BYTES = 40 * MIB;
 
 const pictureFilter = () => ({ name: t('main.files.imgFilter'), extensions: ['jpg', 'jpeg', 'png', 'webp'] });
 
-/** The copies, by the paths of what was chosen. What is no picture, or too big, is skipped. */
-const copyPictures = (chosen: readonly string[], folder: string, maxBytes: number): Map<string, string> => {
-  const copies = chosen.flatMap((file, index): [string, string][] => {
+/** Each path that was chosen with its copy. What is no picture, or too big, is skipped. */
+const copyPictures = (chosen: readonly string[], folder: string, maxBytes: number): [string, string][] =>
+  chosen.flatMap((file, index) => {
     const bytes = readChosen(file, maxBytes);
     const type = typeof bytes === 'string' ? null : sniffImage(bytes);
     const copy = type && newPath(folder, `-${index + 1}.${type.ext}`, String(Date.now()));
     return copy && saveFile(copy, bytes) ? [[file, copy]] : [];
   });
-  return new Map(copies);
-};
 
 export async function addRefs(
   desk: Desk,
@@ -36,18 +34,25 @@ export async function addRefs(
   const chosen = await desk.chooseFiles(pictureFilter());
   if (!chosen) return CANCELED;
   const copies = copyPictures(chosen.slice(0, room()), d.refs, REF_MAX_BYTES);
-  return { ok: true, refs: listImages(d.refs, REFS_MAX), skipped: chosen.length - copies.size };
+  return { ok: true, refs: listImages(d.refs, REFS_MAX), skipped: chosen.length - copies.length };
 }
 
 export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): Promise<Imported> {
   const chosen = await desk.droppedOrChosen(dropped, pictureFilter());
   if (!chosen) return CANCELED;
   const copies = copyPictures(chosen.slice(0, IMPORT_MAX), d.media, IMPORT_MAX_BYTES);
-  const files = [...copies.values()];
+  const files = copies.map(([, copy]) => copy);
   if (files.length === 0) return { ok: false, error: t('main.mstudio.importNone') };
   changeIndex<MediaItemMeta>(d.index, ({ items }) => {
     for (const file of files)
       items[basename(file)] = { kind: 'import', prompt: '', model: '', price: 0, at: Date.now() };
   });
-  return { ok: true, files, ...notTaken(chosen, [...copies.keys()]) };
+  return {
+    ok: true,
+    files,
+    ...notTaken(
+      chosen,
+      copies.map(([file]) => file),
+    ),
+  };
 }
