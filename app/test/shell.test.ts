@@ -2,6 +2,7 @@ import { spawn, spawnSync } from 'node:child_process';
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBrowser } from '../src/main/shell/chromium/browser.ts';
 import { processesWith } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace, type Workspace } from './workspace.ts';
@@ -81,6 +82,17 @@ test('a browser that ends at once is named, and the workspace does not vanish wi
     1,
     expect.stringContaining('Chromium, which shows its window, ended by itself'),
   ]);
+});
+
+test('a browser that ended before its first page is started once more', async () => {
+  const once = join(folder, 'once');
+  mkdirSync(once);
+  const script = `#!/bin/sh\n[ -e '${once}/tried' ] && exec '${findBrowser()}' "$@"\ntouch '${once}/tried'\n`;
+  writeFileSync(join(once, 'chromium'), script, { mode: 0o755 });
+  const places = { home: folder, data: join(folder, 'twice') };
+  const second = await startWorkspace({ ...places, env: { PATH: `${once}:${process.env.PATH}` } });
+  await second.page.locator('.composer .input').waitFor();
+  await second.stop();
 });
 
 test.each(['', ':987', 'localhost:987.0'])('without a screen (DISPLAY=%s) `npm start` says so', (DISPLAY) => {

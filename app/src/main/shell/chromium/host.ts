@@ -60,6 +60,7 @@ export class Host {
   readonly #expected = new Map<string, (target: Target) => void>();
   #browser: Browser | undefined;
   #quitting = false;
+  #startedTwice = false;
   /** On the clock that nobody can set. */
   #crashedAt = Number.NEGATIVE_INFINITY;
   #first: Promise<Target> | undefined;
@@ -70,8 +71,12 @@ export class Host {
 
   /** Takes over a browser that has just been started; its first page waits for the first window. */
   take(browser: Browser): void {
-    this.#browser = browser;
     this.#first = new Promise((resolve) => this.#expected.set('', resolve));
+    this.#keep(browser);
+  }
+
+  #keep(browser: Browser): void {
+    this.#browser = browser;
     void browser.exited.then(() => this.#exited(browser));
     this.#watch(browser.pipe);
   }
@@ -243,6 +248,11 @@ export class Host {
   /** The browser ends with its last window. If windows were open it has crashed, and takes no agent's work with it. */
   async #exited(browser: Browser): Promise<void> {
     if (this.#browser !== browser) return;
+    if (this.#expected.has('') && !this.#quitting && !this.#startedTwice) {
+      // It ended before its first page, as happens on a busy machine. The page that waits gets it from the next one.
+      this.#startedTwice = true;
+      return this.#keep(this.#parts.launch());
+    }
     this.#browser = undefined;
     const lost = [...this.#contents];
     const again =
