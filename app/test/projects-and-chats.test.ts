@@ -19,8 +19,7 @@ let workspace: Workspace;
 const at = (selector: string, hasText = '') => workspace.page.locator(selector, { hasText });
 const col = (agent: string) => at(`.agent-col[data-agent="${agent}"]`);
 const press = (key: string) => workspace.page.keyboard.press(key);
-const chatsUnder = (title: string) =>
-  at('.proj, .proj-loose', title).locator('.chat-title').allTextContents();
+const chatsUnder = (title: string) => at('.proj', title).locator('.chat-title').allTextContents();
 const treeRows = () => at('.folders-section:visible .tree-name:visible').allTextContents();
 
 async function start(): Promise<void> {
@@ -101,7 +100,7 @@ async function sortChats(): Promise<void> {
 
   await choose(at('.chat-row', 'apricot'), 'Archive');
   await at('.toast', 'The search still finds').waitFor();
-  await expect.poll(() => chatsUnder('Pottery')).toEqual([]);
+  await expect.poll(() => chatsUnder('Pottery')).toEqual([expect.stringContaining('Go on from there')]);
   await at('#chat-search').fill('WALNUT');
   await choose(at('#found-chats .chat-row.archived'), 'Export to a file…');
   await at('.toast', 'The chat was exported').waitFor();
@@ -155,8 +154,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await press('Escape');
 
     await sortChats();
-    const loose = await chatsUnder('No project');
-    expect(loose).toEqual([expect.stringContaining('Go on from there')]);
+    const inShop = await chatsUnder('Pottery');
     await workspace.stop();
     logInToCodex(data, 'somebody-else');
     rmSync(shop, { recursive: true });
@@ -168,7 +166,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     expect(await at('.chat-row').count()).toBe(1);
     logInToCodex(data);
     await workspace.reload();
-    await expect.poll(() => chatsUnder('No project')).toEqual(loose);
+    await expect.poll(() => chatsUnder('Pottery')).toEqual(inShop);
     await at('#chat-search').fill('apricot');
     await at('#search-results').waitFor();
     expect(await at('#found-chats .archived').count()).toBe(0);

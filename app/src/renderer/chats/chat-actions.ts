@@ -17,6 +17,8 @@ import { startNewChatInWindow } from './window-chat.ts';
 
 /** No path takes the chat out of its project. */
 export function moveChat(agent: string, chat: Chat, path: string): void {
+  // Its agent goes on where it worked.
+  if (!path && chat.project) chat.workFolder = chat.project;
   if (path) chat.project = path;
   else delete chat.project;
   persistChatMeta(agent, chat);

@@ -8,7 +8,7 @@ import { birthProjects, projects } from '../state/projects.ts';
 import { type PendingClaude, pending } from '../state/turns.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { branchClaudeChatFrom } from './branch-chat.ts';
-import { deleteAgentChat } from './chat-actions.ts';
+import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { chatQuoteLabel, chatSendQuotes } from './chat-links.ts';
 import { chatsByProject } from './chat-pool.ts';
 import { ensureClaudeChat } from './claude-chats.ts';
@@ -77,18 +77,30 @@ test('a birth project is used once, and forgotten with a new chat by another way
     cInst('claude-1').chat = null;
     return ensureChat('claude', 'claude-1').project;
   };
-  birthProjects.set('claude-1', '/a');
-  expect([born(), born()]).toEqual(['/a', undefined]);
-  birthProjects.set('claude-1', '/a');
+  birthProjects.set('claude-1', '/born');
+  expect([born(), born()]).toEqual(['/born', '/a']);
+  birthProjects.set('claude-1', '/born');
   startNewChatInWindow('claude', 'claude-1');
-  expect(born()).toBeUndefined();
+  expect(born()).toBe('/a');
 });
 
-test('in a chat of no project the agent works in the project that the person sees as the open one', () => {
-  projects.push({ path: '/new', enabled: true }, { path: '/open', enabled: true });
+test('a chat belongs to the project that is open at its first message, and stays where the person puts it', () => {
+  projects.splice(0);
   cInst('claude-1').chat = null;
-  selectFoldersProject('/open');
-  expect(ensureChat('claude', 'claude-1')).toMatchObject({ workFolder: '/open' });
+  const placeNow = () => ensureChat('claude', 'claude-1').project;
+  const places = [placeNow()];
+  const open = (path: string, enabled = true) => {
+    projects.push({ path, enabled });
+    selectFoldersProject(path);
+    places.push(placeNow());
+  };
+  open('/closed', false);
+  open('/open');
+  open('/later');
+  moveChat('claude', ensureChat('claude', 'claude-1'), '');
+  places.push(placeNow());
+  expect(places).toEqual([undefined, undefined, '/open', '/open', undefined]);
+  expect(ensureChat('claude', 'claude-1').workFolder).toBe('/open');
 });
 
 test.each([

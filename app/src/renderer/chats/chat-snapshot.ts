@@ -69,6 +69,7 @@ const OPTIONAL = [
   'color',
   'icon',
   'studio',
+  'workFolder',
   'cwd',
 ] as const;
 

@@ -1,6 +1,6 @@
 import type { ChatFolder } from '../../shared/channels/phone.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { calls } from '../state/calls/index.ts';
+import { moveChat } from '../chats/chat-actions.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { addSettingsTab } from '../state/settings.ts';
 import { ovrelOpenFreshChat } from './ovrel-new-chat.ts';
@@ -8,11 +8,13 @@ import { ovrelOpenFreshChat } from './ovrel-new-chat.ts';
 export function startPhone(): void {
   addSettingsTab('pult', async ({ onClose }) => (await import('./ovrel-panel.ts')).buildOvrelBlock(onClose));
   sundrel()?.onOvrelNewChat?.((request) => void ovrelOpenFreshChat(request));
-  sundrel()?.onOvrelChatFolder?.(moveChat);
+  sundrel()?.onOvrelChatFolder?.(moveToFolder);
 }
 
-function moveChat({ agent, chatId, folder }: ChatFolder): void {
+/** What the person chose at the desk gives way to what they choose now. */
+function moveToFolder({ agent, chatId, folder }: ChatFolder): void {
   const chat = findLoadedChat(agent, chatId);
-  if (chat) chat.cwd = folder;
-  calls.refreshProjectChats();
+  if (!chat) return;
+  chat.cwd = folder;
+  moveChat(agent, chat, '');
 }

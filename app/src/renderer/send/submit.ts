@@ -80,7 +80,6 @@ export async function submitToOutbox(
       agent,
       chatId: chat.id,
       project: chat.project,
-      workFolder: chat.workFolder,
       instanceId,
       place,
       text,

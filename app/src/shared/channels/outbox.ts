@@ -33,8 +33,6 @@ export interface SubmitPayload {
   readonly chatId: string;
   /** The path of the chat's project, for a chat that is stored with this message. */
   readonly project?: string | undefined;
-  /** Where its agent works when it belongs to none. */
-  readonly workFolder?: string | undefined;
   readonly instanceId: string;
   readonly place?: PlaceInTurn | undefined;
   readonly text: string;

@@ -44,7 +44,6 @@ export interface JournaledRecord {
   agent: OutboxAgent;
   chatId: string;
   project?: string;
-  workFolder?: string;
   acct: string;
   seq: number;
   state: OutboxState;

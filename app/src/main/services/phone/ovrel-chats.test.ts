@@ -80,7 +80,7 @@ test('an answer comes without the talk between its steps, which would push it ou
 
 test("a folder is chosen by its key, out of the panel's own", async () => {
   const { phone, run } = await pairedPhone();
-  run.chatStore.appendMessage('claude', 'c1', { role: 'user', text: 'hi' }, {});
+  run.chatStore.appendMessage('claude', 'c1', { role: 'user', text: 'hi' }, { project: '/home/anna/old' });
   const choose = (folder: string) => phone.call('set-chat-folder', { agent: 'claude', chatId: 'c1', folder });
   const [shop, deep] = (await phone.call('phone-snapshot')).projects;
   expect([(await choose('/etc')).reason, (await choose(deep.key)).reason]).toEqual([

@@ -104,7 +104,7 @@ export function createOvrelChats({ store, projectPaths, isOpen, isLive, tellWind
       // The store would cut it, and the cut path has another key.
       if (cwd.length > LIMITS.FOLDER_PATH_MAX_CHARS) return refuse('folder-too-deep');
       const address = { agent: textOf(agent), chatId: textOf(chatId) };
-      if (!store.updateMeta(address.agent, address.chatId, { cwd: cwd || null }).ok)
+      if (!store.updateMeta(address.agent, address.chatId, { cwd: cwd || null, project: null }).ok)
         return refuse('chat-write-failed');
       attempt('[ovrel] the window was not told of a folder', () => tellWindow?.({ ...address, folder: cwd }));
       return { ok: true, folder };
@@ -115,7 +115,7 @@ export function createOvrelChats({ store, projectPaths, isOpen, isLive, tellWind
 function chatRow({ agent, chat, open, live, gone }: Listed): object {
   const { id, archived } = chat;
   if (gone) return { id, agent, gone, ...(archived && { archived }), updatedAt: 0 };
-  const folder = folderKey(chat.cwd);
+  const folder = folderKey(chat.project || chat.cwd);
   return {
     id,
     agent,

@@ -54,7 +54,7 @@ export function init(config: QuestionConfig): void {
 
 /** A message may wait before its question is written: without a chat in the list nobody would find it. */
 export function storeChatOf(rec: JournaledRecord): void {
-  const { agent, chatId, project, workFolder, text, atts, stateAt, acct } = rec;
+  const { agent, chatId, project, text, atts, stateAt, acct } = rec;
   const store = cfg.chatStore();
   if (store.getChatMeta(agent, chatId)) return;
   const title = chatTitleFrom(text || atts[0]?.name);
@@ -63,7 +63,6 @@ export function storeChatOf(rec: JournaledRecord): void {
     ...{ title, createdAt: stateAt, updatedAt: stateAt },
     ...(acct && { acct }),
     ...(project && { project }),
-    ...(workFolder && { workFolder }),
   };
   const answer = store.replaceChat(agent, chatId, [], snapshot);
   if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);

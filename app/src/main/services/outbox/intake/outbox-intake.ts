@@ -82,7 +82,6 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
     agent: agent as JournaledRecord['agent'],
     chatId,
     ...(isText(sent.project) && { project: sent.project }),
-    ...(isText(sent.workFolder) && { workFolder: sent.workFolder }),
     acct: agent === 'codex' ? cfg.currentAcct() || '' : '',
     seq: cfg.nextSeq(),
     state: 'queued',
