@@ -71,7 +71,7 @@ test.runIf(AGENTS.includes('claude'))(
     await page.locator('.sections [data-section="sound"]').click();
     await shows('.snd-list', 'add a WaveSpeed key');
     // A key that is pasted meanwhile counts at once.
-    await shows('.snd-go:disabled', /Create.*credits/);
+    await shows('.snd-go:disabled', /Create.*\$0\.15/);
     await openSettings(page, 'connections');
     await page.locator('[data-conn="wavespeed"] input').focus();
     await page.keyboard.insertText(DOUBLE_KEY);

@@ -1,7 +1,7 @@
 // From what a provider charges to what people see. Limits and counters never come here: they count purchase prices.
 import { type BySection, type Quote, SECTIONS, type Section } from '../../../shared/media/runs.ts';
 import { isRecord, recordOf } from '../../../shared/values.ts';
-import { account, mediaSettings, ownKey } from './media-account.ts';
+import { account, mediaSettings, ownKey, relayKey } from './media-account.ts';
 import { money, num } from './media-util.ts';
 
 export { SECTIONS };
@@ -36,8 +36,8 @@ export async function writeMarkup(patch: unknown): Promise<BySection<number>> {
   return readMarkup();
 }
 
-/** Who has an own key pays the provider, in dollars and without a markup. */
-export const credits = (): boolean => !ownKey('wavespeed') && !ownKey('apimart');
+/** Whoever pays from the account. Everybody else pays the provider with an own key, in dollars and without a markup. */
+export const credits = (): boolean => !ownKey('wavespeed') && !ownKey('apimart') && relayKey() !== '';
 
 export const mulOf = (section: Section): number => (credits() ? readMarkup()[section] : 1);
 

@@ -139,5 +139,5 @@ test('limits are taken from texts, capped, and kept where the new value is no pr
     sections: { photo: 0.123, video: 0, sound: 0 },
   });
   configureMediaAccount({});
-  expect(spendState()).toEqual({ owner: false, credits: true });
+  expect(spendState()).toEqual({ owner: false, credits: false });
 });
