@@ -68,9 +68,10 @@ export default defineConfig({
     sequence: { sequencer: LongFirst },
     // A window with its agent keeps more than one core busy: with a worker for each core they hold each other up.
     maxWorkers: Math.max(4, Math.ceil(availableParallelism() * 0.75)),
-    // Real programs and windows take their time on a busy machine: these limits only end what hangs.
-    testTimeout: 1_800_000,
-    hookTimeout: 600_000,
+    // Real programs and windows take their time on a busy machine: these limits only end what hangs. The longest test
+    // takes three minutes on an idle one.
+    testTimeout: 900_000,
+    hookTimeout: 300_000,
     expect: { poll: { timeout: process.env.CI ? 240_000 : 60_000 } },
   },
 });

@@ -8,6 +8,10 @@ import { startWorkspace } from './workspace.ts';
 
 /** After so many answers each share dies. Opening one takes some fifty. */
 const DEATHS = [3, 9, 15, 18, 21, 24, 30, 40];
+/** One after the other they die within half a minute, and within two with all cores busy. */
+const DEATHS_LIMIT_MS = 180_000;
+/** Other tests that look at every disk hang as long as this one. */
+const LIMIT_MS = 300_000;
 
 test.runIf(canKillDisks())(
   'network shares may die at any moment while they are opened: the window goes on, and closes',
@@ -25,11 +29,12 @@ test.runIf(canKillDisks())(
     const workspace = await startWorkspace({ home: at('home'), data: at('data') });
     onTestFinished(() => workspace.stop());
     const { page } = workspace;
+    // The person's own, but opened only once the shares are there: no share comes while its empty folder is being read.
     await page.evaluate(
       async (paths) => {
+        await window.sundrel.setProjects([], paths);
         const list = paths.map((path) => ({ path, enabled: true }));
         localStorage.setItem('sundrel.projects', JSON.stringify(list));
-        await window.sundrel.setProjects(paths, paths);
       },
       [...shares, at('near')],
     );
@@ -39,10 +44,11 @@ test.runIf(canKillDisks())(
       await page.evaluate((paths) => Promise.all(paths.map(window.sundrel.pathExists)), shares);
       return page.locator('.proj.broken').count();
     };
-    await expect.poll(missing).toBe(shares.length);
+    await expect.poll(missing, { timeout: DEATHS_LIMIT_MS }).toBe(shares.length);
     expect(await page.evaluate((near) => window.sundrel.listDir(near), at('near'))).toMatchObject({
       ok: true,
     });
     await workspace.stop();
   },
+  LIMIT_MS,
 );

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
+import { setTimeout as after } from 'node:timers/promises';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { codexStrings } from '../src/shared/strings/codex.ts';
@@ -9,6 +10,7 @@ import { codexStrings } from '../src/shared/strings/codex.ts';
 /** Limits only end what hangs: a busy machine may take many times as long as an idle one. */
 const START_LIMIT_MS = 240_000;
 const STEP_LIMIT_MS = process.env.CI ? 240_000 : 60_000;
+const END_LIMIT_MS = 120_000;
 const SHOTS = '.shots';
 /** A machine without a graphics card needs no process to guard it. For the figures of `npm run bench` all is as the person has it. */
 export const TEST_SWITCHES = process.env.VITEST ? ['--in-process-gpu'] : [];
@@ -100,8 +102,11 @@ export async function startWorkspace({
 
   const end = async (signal: NodeJS.Signals) => {
     child.kill(signal);
-    await exited;
+    const late = after(END_LIMIT_MS, 'late', { ref: false });
+    const isLate = (await Promise.race([exited, late])) === 'late';
+    if (isLate) child.kill('SIGKILL');
     await browser.close().catch(() => undefined);
+    if (isLate) throw new Error(`The workspace did not end\n${lines.join('\n')}`);
     if (missingTexts.length > 0) throw new Error(missingTexts.splice(0).join('\n'));
   };
   return {

@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { openChromiumShell } from './chromium/open.ts';
+import { endProcess } from './linux/end-process.ts';
 import type { Shell } from './types.ts';
 
 export type { Shell };
@@ -13,5 +14,5 @@ export async function openShell(makeDataFolder: () => string): Promise<Shell | u
   const programFolder = dirname(fileURLToPath(import.meta.url));
   const place = { dataFolder: makeDataFolder(), programFolder, env: process.env };
   if (process.versions.electron) return (await import('./electron.ts')).createElectronShell(place);
-  return openChromiumShell({ ...place, endProcess: process.exit });
+  return openChromiumShell({ ...place, endProcess });
 }
