@@ -35,7 +35,13 @@ export type SaveAnswer =
   { readonly ok: true; readonly mtimeMs: number } | (Refusal & { readonly conflict?: true });
 
 export type AttachmentRecord =
-  | { readonly name: string; readonly kind: 'image' | 'file'; readonly path: string }
+  | {
+      readonly name: string;
+      readonly kind: 'image' | 'file';
+      readonly path: string;
+      /** Of a copy: the same for two copies of one unchanged file. */
+      readonly source?: string;
+    }
   | { readonly name: string; readonly kind: 'text'; readonly content: string; readonly truncated: boolean }
   | { readonly name: string; readonly kind: 'doc-error'; readonly error: string };
 

@@ -103,7 +103,8 @@ function copier(
       const picture = await pictureOf(path);
       if (picture && 'refusal' in picture) return leftOut(name, picture.refusal, PROVIDER_IMG_MAX_BYTES);
       if (!picture && opensFiles && isAllowedPath(path)) return { name, kind: 'file', path };
-      const size = picture?.bytes?.length ?? statSync(path).size;
+      const { size: fileSize, mtimeMs } = statSync(path);
+      const size = picture?.bytes?.length ?? fileSize;
       if (size > COPY_MAX_BYTES || copiedBytes + size > COPY_QUOTA_BYTES) {
         warn('attach copy: file over the size cap or the pick quota is spent —', name);
         return size > COPY_MAX_BYTES
@@ -118,7 +119,7 @@ function copier(
       if (picture?.bytes) writeFileSync(target, picture.bytes);
       else copyFileSync(path, target);
       copiedBytes += size;
-      return { name, kind: picture ? 'image' : 'file', path: target };
+      return { name, kind: picture ? 'image' : 'file', path: target, source: `${path} ${mtimeMs}` };
     } catch (error) {
       warn('attach copy:', messageOf(error));
       return leftOut(name, 'main.doc.notAttached');

@@ -56,6 +56,8 @@ test.each([
   ['[logo](img/logo.png)', 'PNG|logo.png'],
   ['`Студия/Мой клуб/План похода.md`', 'MD|План похода.md'],
   ['`Report 2025.md`', 'MD|Report 2025.md'],
+  ['`scripts/Monthly report.py`', 'PY|Monthly report.py'],
+  ['`./dues.py members.csv`', undefined],
   ['`pandoc план.md`', undefined],
   ['`git add app.ts`', undefined],
   ['`/bin/cat notes.txt`', undefined],

@@ -53,7 +53,9 @@ test('a file that is dropped twice is attached once, another of the same name be
   const file = (path: string): AttachmentRecord => ({ name: 'bank.csv', kind: 'file', path });
   for (const path of ['/a/bank.csv', '/a/bank.csv', '/b/bank.csv']) await addAttachments(col, [file(path)]);
   await addAttachments(col, [text('f.txt'), text('f.txt')]);
-  expect(texts(col, '.att-label')).toEqual(['bank.csv', 'bank.csv', 'f.txt']);
+  for (const path of ['/copies/1.pdf', '/copies/2.pdf'])
+    await addAttachments(col, [{ name: 'lease.pdf', kind: 'file', path, source: '/outside/lease.pdf 1' }]);
+  expect(texts(col, '.att-label')).toEqual(['bank.csv', 'bank.csv', 'f.txt', 'lease.pdf']);
 });
 
 test('Claude gets every picture in a form that its queue carries, and no more files than that takes', async () => {

@@ -68,10 +68,12 @@ export async function addAttachments(col: HTMLElement, records: readonly Attachm
   renderAttach(instanceId);
 }
 
+const sourceOf = ({ path, source = path }: { path: string; source?: string }) => source;
+
 /** Dropped once more, a file is still one file. */
 const isSameFile = (attached: Attachment, record: AttachmentRecord): boolean =>
   'path' in record
-    ? 'path' in attached && attached.path === record.path
+    ? 'path' in attached && sourceOf(attached) === sourceOf(record)
     : 'content' in record &&
       'content' in attached &&
       attached.name === record.name &&
