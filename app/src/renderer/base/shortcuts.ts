@@ -10,7 +10,7 @@ const SHORTCUTS = {
   pasteInput: 'Ctrl+Shift+V',
   // In an open file
   saveFile: 'Mod+S',
-  // In the plan of a house; Shift redoes
+  // In a house; Shift redoes
   undoHouse: 'Mod+Z',
   // In the description of a new picture
   makePicture: 'Mod+Enter',

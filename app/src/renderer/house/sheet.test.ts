@@ -79,6 +79,28 @@ test('a drag that an agent cut short leaves the file of the agent as it was writ
   expect(parseArch(read(NAME) ?? '')?.levels[0]?.items).toMatchObject([{ x: 8000 }]);
 });
 
+test('after a typed size Escape puts the tool away, and undo takes the size back, in any view', async () => {
+  const { studio, sheet } = await openHouse(archSerialize(starter()));
+  const press = (key: string, more = {}) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, ...more }));
+  const field = () => one<HTMLInputElement>('[data-key^="arch.prop.levelH"] input');
+  const height = () => parseArch(studio.file?.text ?? '')?.levels[0]?.height;
+  Object.assign(sheet, { tool: 'window' });
+  field().focus();
+  // This computer's sizes are in inches.
+  Object.assign(field(), { value: '130' }).dispatchEvent(new Event('change', { bubbles: true }));
+  press('Escape');
+  expect([sheet.tool, height()]).toEqual(['select', 3302]);
+  field().focus();
+  press('z', { ctrlKey: true });
+  expect(height()).toBe(3000);
+  const elevations = one('[role="tab"][data-key="elev"]');
+  elevations.focus();
+  elevations.click();
+  press('Z', { ctrlKey: true, shiftKey: true });
+  expect(height()).toBe(3302);
+});
+
 test('outer walls that close end by themselves, and every wall is drawn once', async () => {
   const { sheet } = await openHouse(houseText({}));
   Object.assign(sheet, { tool: 'wall', wallExt: true });

@@ -11,6 +11,7 @@ import { makeSwitch } from '../base/elements.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { menuRow } from '../base/menu-pop.ts';
 import { pressOver } from '../base/press-over.ts';
+import { isShortcut } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -23,6 +24,7 @@ import { studioWide } from '../studio/studio-window.ts';
 import { arch3dView } from './3d/view.ts';
 import { archButton } from './controls.ts';
 import { archLayoutRow } from './layout-row.ts';
+import { archUndo } from './plan/input.ts';
 import { archPlanView } from './plan/plan-view.ts';
 import { archPdf, archPrint } from './print/print.ts';
 import { refill } from './refill.ts';
@@ -81,7 +83,7 @@ function mountSheet(sheet: ArchSheetState) {
   const { studio } = sheet;
   const layouts = el('div', 'arch-layouts');
   const views = el('div', 'studio-head');
-  const body = el('div', 'studio-body');
+  const body = Object.assign(el('div', 'studio-body'), { tabIndex: -1 });
   const root = el('div', 'studio arch-sheet', views, body);
   let open: (ReturnType<ArchView> & { key: string; life: AbortController }) | undefined;
   const tools = el('div', 'studio-tools');
@@ -117,6 +119,14 @@ function mountSheet(sheet: ArchSheetState) {
   };
   root.addEventListener('input', ({ target }) => target && typed.add(target));
   root.addEventListener('change', ({ target }) => target && typed.delete(target));
+  // In every view, and in a field whose text is committed.
+  root.addEventListener('keydown', (event) => {
+    if (!isShortcut(event, 'undoHouse') || typed.has(event.target as Element)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    archUndo(sheet, event.shiftKey);
+    (body.querySelector<HTMLElement>('.arch-plan') ?? body).focus({ preventScroll: true });
+  });
   studio.sheet.replaceChildren(root);
   return {
     sheet,

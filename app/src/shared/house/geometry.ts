@@ -52,6 +52,24 @@ export function archBand(wall: Segment, s0: number, s1: number, width: number): 
   return [moved(p, n, half), moved(q, n, half), moved(q, n, -half), moved(p, n, -half)];
 }
 
+/**
+ * From where to where a wall is built, on its axis: beyond its ends, so that its faces meet those of the next wall.
+ * Around a right angle that is half its thickness, and around a wider one less.
+ */
+export function archSpan(walls: readonly Wall[], wall: Wall): [number, number] {
+  const u = archDir(wall);
+  const beyond = (end: Pt, out: Pt) => {
+    const reaches = walls.flatMap((other) => {
+      const isStart = distance(other.a, end) < 1;
+      if (other === wall || other.ext !== wall.ext || isStart === distance(other.b, end) < 1) return [];
+      const [x, y] = archDir(isStart ? other : { a: other.b, b: other.a });
+      return [Math.abs(out[0] * y - out[1] * x) / Math.max(0.001, 1 + dot(out, [x, y]))];
+    });
+    return (wall.t / 2) * (reaches.length > 0 ? Math.min(1, Math.max(...reaches)) : 1);
+  };
+  return [-beyond(wall.a, [-u[0], -u[1]]), archLen(wall) + beyond(wall.b, u)];
+}
+
 /** An outline's sides, the last one back to the first corner. */
 export const archSides = (points: readonly Pt[]): Segment[] =>
   points.map((a, index) => ({ a, b: points[(index + 1) % points.length] ?? a }));

@@ -451,6 +451,11 @@ export const houseStrings: Strings = {
     en: 'Dimensions: {unit}. Lengths of walls are taken at their axes. At an opening the width stands over the line and the height under it; ↑ is the height of the sill above the floor.',
     hy: 'Չափերը՝ {unit}։ Պատերի երկարությունները՝ առանցքներով։ Բացվածքի մոտ գծից վերև լայնությունն է, ներքև՝ բարձրությունը․ ↑ պատուհանագոգի բարձրությունն է հատակից։',
   },
+  'arch.print.stairNote': {
+    ru: 'Лестница: подъёмов {n} по {rise} мм, проступь {run} мм.',
+    en: 'Stairs: {n} risers of {rise} mm, treads of {run} mm.',
+    hy: 'Սանդուղք՝ {n} աստիճան, բարձրությունը {rise} մմ, խորությունը {run} մմ։',
+  },
   'arch.print.cut': { ru: 'А', en: 'A', hy: 'Ա' },
   'arch.print.facades.fb': {
     ru: 'Главный и задний фасады',

@@ -2,7 +2,6 @@
 import { archDropFlatWalls, archSame } from '../../../shared/house/edits.ts';
 import { ARCH_SNAP_PX } from '../../../shared/house/grid.ts';
 import type { Pt } from '../../../shared/house/model.ts';
-import { isShortcut } from '../../base/shortcuts.ts';
 import { studioRedo, studioUndo } from '../../studio/studio-save.ts';
 import { studioRender } from '../../studio/studio-window.ts';
 import { DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
@@ -145,7 +144,6 @@ function onKey(sheet: ArchSheetState, event: KeyboardEvent): boolean {
     sheet.sel = undefined;
     archToolPick(sheet, 'select');
   } else if ((key === 'Delete' || key === 'Backspace') && sheet.sel) archDelete(sheet);
-  else if (isShortcut(event, 'undoHouse')) archUndo(sheet, event.shiftKey);
   else return false;
   return true;
 }
@@ -187,10 +185,14 @@ export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void):
   };
   area.addEventListener('wheel', onWheel, { passive: false });
   root.addEventListener('keydown', (event) => {
-    if ((event.target as Element).matches('input:not(.slider), select') || !onKey(sheet, event)) return;
+    const isField = (event.target as Element).matches('input:not(.slider), select');
+    if (isField && event.key !== 'Escape') return;
+    // A half typed size is given up with the tool.
+    if (isField) sheet.redraw();
+    if (!onKey(sheet, event)) return;
     event.preventDefault();
     event.stopPropagation();
     // The button that had the focus may be gone now.
-    if (!root.contains(root.ownerDocument.activeElement)) root.focus({ preventScroll: true });
+    if (isField || !root.contains(root.ownerDocument.activeElement)) root.focus({ preventScroll: true });
   });
 }

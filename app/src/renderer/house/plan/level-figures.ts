@@ -18,6 +18,7 @@ import {
   archDir,
   archLen,
   archNormal,
+  archSpan,
   middleOf,
   moved,
   openingsOf,
@@ -55,8 +56,8 @@ function archDrawStair(stair: Stair, risers: number): Figure {
   ]);
 }
 
-function archDrawWall(wall: Wall, openings: Opening[]): Figure {
-  const pieces = archWallPieces(wall, openings).map(([s0, s1]) => polygon(archBand(wall, s0, s1, wall.t)));
+function archDrawWall(wall: Wall, span: Pt, openings: Opening[]): Figure {
+  const pieces = archWallPieces(span, openings).map(([s0, s1]) => polygon(archBand(wall, s0, s1, wall.t)));
   return group(wall.ext ? 'fp-wall is-outer' : 'fp-wall', pieces);
 }
 
@@ -168,7 +169,8 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
     ...fixed(stage === 'foundation' && lv === 0 ? [archFoundationDraw(m, level)] : []),
     ...walls.map((wall) => {
       const openings = openingsOf(level, wall);
-      return part('wall', wall, openings, () => archDrawWall(wall, openings));
+      const span = archSpan(level.walls, wall);
+      return part('wall', wall, [span, openings], () => archDrawWall(wall, span, openings));
     }),
     ...placedOpenings(level).map(({ opening, wall }) =>
       part('open', opening, wall, () => archDrawOpening(opening, wall)),

@@ -11,6 +11,7 @@ import { type ArchSheetState, type ArchView, archLevel, archScale, archSelected 
 import { archSvg, fixed, type Part, partsKeeper, viewBoxOf } from '../svg.ts';
 import { archBottomBar, archSettings } from './bottom-bar.ts';
 import {
+  ARCH_RULER_PX,
   archDrawDraft,
   archGridDraw,
   archGuidesDraw,
@@ -36,6 +37,8 @@ function handles(sheet: ArchSheetState, k: number): Figure[] {
 
 function houseParts(sheet: ArchSheetState, k: number): Part[] {
   const below = sheet.m.levels[sheet.lv - 1];
+  const { x = 0, y = 0 } = sheet.view ?? {};
+  const { left, top } = ARCH_RULER_PX;
   const under: Part[] = below
     ? [
         [['below', below.walls], () => archWallsBelow(below)],
@@ -43,7 +46,7 @@ function houseParts(sheet: ArchSheetState, k: number): Part[] {
       ]
     : [];
   return [
-    ...fixed([archSiteDraw(sheet.m, k, { isFirstLevel: sheet.lv === 0 })]),
+    ...fixed([archSiteDraw(sheet.m, k, sheet.lv === 0, [x + left * k, y + top * k])]),
     ...levelParts(sheet, k, under),
     ...fixed(handles(sheet, k)),
   ];

@@ -56,16 +56,15 @@ function thingsOnPlot(house: HouseModel, k: number): Box[] {
   ];
 }
 
-function contours(house: HouseModel, k: number, isOnPaper: boolean): Figure[] {
+function contours(house: HouseModel, k: number, [left, top]: Pt): Figure[] {
   const { w, h } = house.site;
   const things = thingsOnPlot(house, k);
-  // On the screen tools stand over the plan's left edge.
-  const left = isOnPaper ? 4 : 48;
   return archContours(house).map(({ z, at, isUpright, isMain }) => {
     const text = archMark(z, uiNumberLocale());
     /** At an end of its line, or as near to it as nothing is in the way; not beyond the middle. */
     const mark = (end: number, way: 1 | -1): Figure[] => {
-      const places = times(Math.floor((isUpright ? h : w) / 2 / (MARK.step * k)), (i): Pt => {
+      const room = way * ((isUpright ? h : w) / 2 - end);
+      const places = times(Math.max(0, Math.floor(room / (MARK.step * k))), (i): Pt => {
         const place = end + way * i * MARK.step * k;
         return isUpright ? [at + 3 * k, place] : [place, at - 3 * k];
       });
@@ -78,8 +77,8 @@ function contours(house: HouseModel, k: number, isOnPaper: boolean): Figure[] {
       return free ? [label(text, free, 10 * k, isFromRight ? 'from-right' : 'from-left')] : [];
     };
     const [line, marks] = isUpright
-      ? [through(at, 0, at, h), [...mark(h - 4 * k, -1), ...mark(14 * k, 1)]]
-      : [through(0, at, w, at), [...mark(left * k, 1), ...mark(w - 4 * k, -1)]];
+      ? [through(at, 0, at, h), [...mark(h - 4 * k, -1), ...mark(Math.max(0, top) + 14 * k, 1)]]
+      : [through(0, at, w, at), [...mark(Math.max(0, left) + 4 * k, 1), ...mark(w - 4 * k, -1)]];
     return group(isMain ? 'fp-contour is-main' : 'fp-contour', [lines([line]), ...marks]);
   });
 }
@@ -94,12 +93,8 @@ function northArrow(right: number, k: number): Figure {
   ]);
 }
 
-/** The setback and the contours belong to the first level alone. */
-export function archSiteDraw(
-  house: HouseModel,
-  k: number,
-  { isFirstLevel, isOnPaper = false }: { readonly isFirstLevel: boolean; readonly isOnPaper?: boolean },
-): Figure {
+/** The setback and the contours belong to the first level alone. Heights stand right of `from` and below it. */
+export function archSiteDraw(house: HouseModel, k: number, isFirstLevel: boolean, from: Pt = [0, 0]): Figure {
   const { w, h, setback, fence } = house.site;
   const figures = [rect(archPlot(house), fence === 'none' ? 'fp-plot' : 'fp-plot is-fenced')];
   if (isFirstLevel && setback > 0 && 2 * setback < Math.min(w, h)) {
@@ -112,7 +107,7 @@ export function archSiteDraw(
   }
   return group('fp-site fp-aid', [
     ...figures,
-    ...(isFirstLevel ? contours(house, k, isOnPaper) : []),
+    ...(isFirstLevel ? contours(house, k, from) : []),
     northArrow(w, k),
   ]);
 }

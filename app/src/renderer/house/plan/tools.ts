@@ -16,6 +16,7 @@ import {
   archSnapBase,
   archSnapStep,
   archToGrid,
+  type Snapped,
 } from '../../../shared/house/grid.ts';
 import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
@@ -36,12 +37,14 @@ function snapEnds(sheet: ArchSheetState, p: Pt): Pt[] {
   return [...away].sort((one, other) => one[1] - other[1]).map(([end]) => end);
 }
 
-/** While an outline is drawn, the angle snaps too, unless Shift is held. */
-export const snapped = (sheet: ArchSheetState, p: Pt, { shiftKey }: MouseEvent) =>
-  archSnap(snapEnds(sheet, p), archScale(sheet), p, shiftKey ? undefined : sheet.draft.at(-1));
-
 export const onGrid = (sheet: ArchSheetState, p: Pt): Pt =>
   p.map((mm) => archToGrid(mm, archSnapStep(archScale(sheet)))) as Pt;
+
+/** While an outline is drawn, the angle snaps too, unless Shift is held. An item keeps to the grid. */
+export const snapped = (sheet: ArchSheetState, p: Pt, { shiftKey }: MouseEvent): Snapped =>
+  sheet.tool === 'item'
+    ? { p: onGrid(sheet, p), align: { x: false, y: false } }
+    : archSnap(snapEnds(sheet, p), archScale(sheet), p, shiftKey ? undefined : sheet.draft.at(-1));
 
 function added(sheet: ArchSheetState, type: ElementType, { id }: { id: string }): void {
   sheet.sel = { type, id };

@@ -137,7 +137,7 @@ function placesAlong(level: Level, wall: Wall, side: number, fs: number): number
     ...(side > 0 ? openingsOf(level, wall) : []),
   ];
   const isClear = taken.every(({ at, w }) => Math.abs(at - length / 2) > w / 2 + 1.5 * fs);
-  const pieces = archWallPieces({ ...wall, t: 0 }, taken).sort(
+  const pieces = archWallPieces([0, length], taken).sort(
     (one, other) => other[1] - other[0] - one[1] + one[0],
   );
   const parts = [1 / 2, 1 / 4, 3 / 4];

@@ -3,13 +3,23 @@ import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from '../../../shared/h
 import { archElevFacade } from '../../../shared/house/drawings/facade.ts';
 import type { Drawing } from '../../../shared/house/drawings/figure.ts';
 import { archElevSection } from '../../../shared/house/drawings/section.ts';
-import { archUnfold } from '../../../shared/house/drawings/unfold.ts';
 import type { Lettering } from '../../../shared/house/drawings/upright.ts';
 import { archEstimate } from '../../../shared/house/estimate/estimate.ts';
 import { archItemRect } from '../../../shared/house/furniture.ts';
-import { archBox, archInPoly, cornersOf, grown, sizeOf, sum, times } from '../../../shared/house/geometry.ts';
-import type { Box, HouseModel, Item } from '../../../shared/house/model.ts';
+import {
+  archBox,
+  archCentroid,
+  archInPoly,
+  cornersOf,
+  distance,
+  grown,
+  sizeOf,
+  sum,
+  times,
+} from '../../../shared/house/geometry.ts';
+import type { Box, HouseModel, Item, Level, Stair } from '../../../shared/house/model.ts';
 import { archPlot } from '../../../shared/house/site.ts';
+import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
 import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
@@ -18,7 +28,7 @@ import { archStairVoids, levelParts } from '../plan/level-figures.ts';
 import { archSiteDraw } from '../plan/site-figures.ts';
 import { type ArchShow, archLevelName, archMoney, archNumber } from '../show.ts';
 import { drawingSvg, fixed } from '../svg.ts';
-import { captioned, roomTitle } from '../views/unfoldings.ts';
+import { captioned, roomTitle, unfolded } from '../views/unfoldings.ts';
 import { BEYOND_ROW, openingSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
 
 /** The drawing field, in millimetres of paper. */
@@ -58,6 +68,13 @@ function archPrintFit(drawing: Drawing, look: string, scale: number): SVGElement
   return svg;
 }
 
+function stairNote(stair: Stair, level: Level): string {
+  const n = archStairSteps(level);
+  const [first, second] = archStairParts(stair, n).steps.map(archCentroid);
+  const run = Math.round(first && second ? distance(first, second) : 0);
+  return t('arch.print.stairNote', { n, rise: Math.round(level.height / n), run });
+}
+
 function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string, withSite = false): Sheet {
   const window = grown((withSite ? undefined : archBox(m.levels[lv])) ?? archPlot(m), PLAN_MARGIN);
   const scale = archPrintScale(window);
@@ -81,14 +98,15 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
   const fs = TEXT * k;
   const own = m.levels[lv];
   const figures = withSite
-    ? [archSiteDraw(m, k, { isFirstLevel: true, isOnPaper: true }), ...house, ...plotSizes(m, show, fs)]
+    ? [archSiteDraw(m, k, true), ...house, ...plotSizes(m, show, fs)]
     : [...house, ...(own ? [...openingSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
   const unit = t(`arch.unit.${show.unit}`);
+  const notes = withSite ? [] : (own?.stairs ?? []).map((stair) => stairNote(stair, own as Level));
   return {
     title,
     scale,
     content: [archPrintFit({ window, figures }, withSite ? 'fp is-site' : 'fp', scale)],
-    note: t(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', { unit }),
+    note: [t(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', { unit }), ...notes].join(' '),
   };
 }
 
@@ -157,7 +175,7 @@ export const archPrintSheets = (m: HouseModel, show: ArchShow): Sheet[] => [
   ...m.levels.flatMap((level) =>
     level.rooms.map((room) => ({
       title: roomTitle('arch.print.unfold', room, level),
-      ...archPrintElev((lettering) => archUnfold(m, level, room, lettering)),
+      ...archPrintElev(({ size }) => unfolded(m, level, room, size)),
     })),
   ),
   ...archPrintEstimate(m, show),

@@ -1,5 +1,6 @@
+import type { Drawing } from '../../../shared/house/drawings/figure.ts';
 import { archUnfold } from '../../../shared/house/drawings/unfold.ts';
-import type { Level, Room } from '../../../shared/house/model.ts';
+import type { HouseModel, Level, Room } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { sideNote } from '../controls.ts';
@@ -13,6 +14,14 @@ export const captioned = (drawing: SVGElement, caption: string): HTMLElement =>
 export const roomTitle = (key: string, room: Room, level: Level): string =>
   t(key, { room: room.name || t('arch.room.unnamed'), level: level.name }).replace(/ · $/, '');
 
+/** With texts of this size in millimetres of the house, or of one that suits the drawing. */
+export const unfolded = (house: HouseModel, level: Level, room: Room, size?: number): Drawing =>
+  archUnfold(house, level, room, {
+    locale: uiNumberLocale(),
+    sides: ['n', 'e', 's', 'w'].map((side) => t(`arch.o.site.fallDir.${side}`)),
+    ...(size && { size }),
+  });
+
 export const archUnfoldView: ArchView = (sheet) => {
   const page = Object.assign(el('div', 'pane-body arch-page'), { tabIndex: 0 });
   return {
@@ -20,7 +29,7 @@ export const archUnfoldView: ArchView = (sheet) => {
     redraw() {
       const sheets = sheet.m.levels.flatMap((level) =>
         level.rooms.map((room) => {
-          const drawing = archUnfold(sheet.m, level, room, { locale: uiNumberLocale() });
+          const drawing = unfolded(sheet.m, level, room);
           return captioned(drawingSvg(drawing, 'el'), roomTitle('arch.unfold.title', room, level));
         }),
       );

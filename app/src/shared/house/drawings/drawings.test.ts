@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { archAddItem } from '../edits.ts';
+import { archSpan } from '../geometry.ts';
+import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Room, Wall } from '../model.ts';
 import { starter } from '../testing/houses.ts';
 import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from './elevation.ts';
@@ -9,7 +11,7 @@ import { archElevSection } from './section.ts';
 import { archUnfold, archUnfoldItems } from './unfold.ts';
 import { archWallPieces } from './wall-pieces.ts';
 
-const lettering = { locale: 'en-US' };
+const lettering = { locale: 'en-US', sides: ['North', 'East', 'South', 'West'] };
 const flat = (figures: Figure['kids']): Figure[] =>
   figures.flatMap((kid) => (typeof kid === 'string' ? [] : [kid, ...flat(kid.kids)]));
 const texts = ({ figures }: Drawing) =>
@@ -56,6 +58,9 @@ test('the section cuts around openings, and founds only bearing walls', () => {
     '120×3000',
   ]);
   expect(looking(section, 'el-cut is-concrete').filter(({ width }) => width === 500)).toHaveLength(2);
+  archStackLevel(house, String);
+  const slabs = looking(archElevSection(house, archElevFrame(house), lettering), 'el-cut is-concrete');
+  expect(slabs.filter(({ height }) => height === 200).map(({ y }) => y)).toEqual([-3000, -6200, -0]);
 });
 
 test('an unfolding lays the walls in a row with what stands at them', () => {
@@ -77,7 +82,9 @@ test('an unfolding lays the walls in a row with what stands at them', () => {
     { z0: 0, h: 2100, w: 1200 },
   ]);
   const plain = archUnfold(house, level, room, lettering);
-  expect(texts(plain).join(' ')).toBe('1 3.7 2 3.74 3 3.7 4 3.74 ±0.000 +3.000');
+  expect(texts(plain).join(' ')).toBe(
+    '1 · North 3.7 1.3 1.2 1.2 2 · East 3.74 3 · South 3.7 4 · West 3.74 1.54 0.8 1.4 ±0.000 +3.000',
+  );
   expect(['el-window', 'el-door', 'el-rows'].map((look) => looking(plain, look).length)).toEqual([1, 1, 0]);
   expect(looking(archUnfold(house, level, { ...room, walls: 'tile' }, lettering), 'el-rows')).toHaveLength(4);
   // Outlined the other way round, the walls are still seen from inside.
@@ -89,8 +96,19 @@ test('an unfolding lays the walls in a row with what stands at them', () => {
 test('overlapping openings leave one gap in a wall', () => {
   const [{ walls, openings }] = starter().levels;
   const overlapping = openings.slice(1, 3).map((opening, index) => ({ ...opening, at: 3500 - 1000 * index }));
-  expect(archWallPieces(walls[0] as Wall, overlapping)).toEqual([
+  expect(archWallPieces(archSpan(walls, walls[0] as Wall), overlapping)).toEqual([
     [-200, 1900],
     [4400, 10_200],
   ]);
+});
+
+test.each([
+  ['a right angle', [4000, 3000], 200],
+  ['a wide angle', [7000, 3000], 83],
+  ['a sharp angle', [1000, 3000], 200],
+  ['a straight line', [8000, 0], 0],
+] as const)('walls that meet in %s close the corner and go no further', (_angle, b, beyond) => {
+  const wall = { id: 'w1', a: [0, 0], b: [4000, 0], t: 400, ext: true } satisfies Wall;
+  const next = { ...wall, id: 'w2', a: [...b], b: wall.b } satisfies Wall;
+  expect(archSpan([wall, next], wall).map(Math.round)).toEqual([-200, 4000 + beyond]);
 });

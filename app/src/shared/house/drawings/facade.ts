@@ -1,4 +1,4 @@
-import { archAlong, archDir, dot, openingsOf, radians } from '../geometry.ts';
+import { archAlong, archBand, archDir, archSpan, dot, openingsOf, radians } from '../geometry.ts';
 import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
 import {
   ARCH_FLAT_ROOF,
@@ -45,11 +45,9 @@ function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure
     .filter(({ wall, ks }) => wall.ext && Math.abs(ks) >= EDGE_ON)
     .sort((one, other) => farthestFirst(f)(one.wall, other.wall))
     .flatMap(({ level, lv, wall, ks, z0, z1 }) => {
-      const ua = dot(wall.a, r);
-      const ub = dot(wall.b, r);
+      const seen = archBand(wall, ...archSpan(level.walls, wall), wall.t).map((corner) => dot(corner, r));
+      const [u0, u1] = [Math.min(...seen), Math.max(...seen)];
       const k = Math.abs(ks);
-      const u0 = Math.min(ua, ub) - (wall.t / 2) * k;
-      const u1 = Math.max(ua, ub) + (wall.t / 2) * k;
       const face = [panel('el-wall', u0, u1, z0, z1), ...finishRows({ u0, u1, z0, z1 }, 0, rows)];
       const openings = openingsOf(level, wall).map((opening) =>
         openingFigure(opening, dot(archAlong(wall, opening.at), r), z0, k, {

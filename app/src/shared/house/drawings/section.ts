@@ -1,6 +1,7 @@
 // The section runs across the ridge, through the middle of the house.
 import { archBears } from '../estimate/measure.ts';
 import { archAlong, archBox, archDir, archLen, dot, openingsOf } from '../geometry.ts';
+import { archTopLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Wall } from '../model.ts';
 import {
   ARCH_ELEV_VIEWS,
@@ -69,7 +70,9 @@ function footing({ foundation }: HouseModel, u: number, ground: number): Figure[
 
 function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight): Figure[] {
   const box = archBox(level);
-  const slab = box ? [panel('el-cut is-concrete', ...archElevSpan(box, sight.r), z1, z1 + ARCH_SLAB)] : [];
+  // The next level's floor is on top of its slab. Only the attic's lies on the walls.
+  const top = level === archTopLevel(house) ? z1 + ARCH_SLAB : z1;
+  const slab = box ? [panel('el-cut is-concrete', ...archElevSpan(box, sight.r), top - ARCH_SLAB, top)] : [];
   const walls = level.walls.flatMap((wall) => {
     const met = crossing(wall, f, sight);
     if (!met) return [];

@@ -29,6 +29,8 @@ import {
 
 const ARCH_UNFOLD_GAP = 600;
 const ARCH_UNFOLD_NEAR = 250;
+/** As a share of a text's size. */
+const LETTER_WIDTH = 0.58;
 /** The spacing of a finish's lines, across and up. */
 const ARCH_UNFOLD_FIN: Readonly<Record<string, Pt>> = { tile: [300, 600], wallpaper: [530, 0] };
 /** Where a fitting hangs. A negative bottom counts from the ceiling; a width of 0 is the item's own. */
@@ -43,6 +45,24 @@ const ARCH_UNFOLD_MOUNT: Readonly<Record<string, readonly [bottom: number, heigh
     radiator: [120, 500, 0],
     boiler: [1000, 750, 0],
   };
+
+interface UnfoldLettering extends Lettering {
+  /** North, east, south and west in the person's language. */
+  readonly sides: readonly string[];
+}
+
+/** A wall's number and the side of the room that it closes; the walls on a plan have no numbers. */
+function wallName(
+  index: number,
+  [x, y]: Pt,
+  length: number,
+  { sides }: UnfoldLettering,
+  size: number,
+): string {
+  const side = Math.abs(y) >= Math.abs(x) ? sides[y < 0 ? 0 : 2] : sides[x > 0 ? 1 : 3];
+  const name = `${index + 1} · ${side}`;
+  return name.length * LETTER_WIDTH * size < length ? name : String(index + 1);
+}
 
 /** How far a point lies along the side, and how far off it. */
 const bySide = (a: Pt, b: Pt, p: Pt) => ({
@@ -76,7 +96,24 @@ export function archUnfoldItems(level: Level, room: Room, a: Pt, b: Pt) {
   });
 }
 
-export function archUnfold(house: HouseModel, level: Level, room: Room, lettering: Lettering): Drawing {
+/** From corner to corner past the openings. Where a stretch is narrower than its size, the others tell it. */
+function openingDims(
+  openings: ReturnType<typeof archUnfoldOpenings>,
+  u0: number,
+  u1: number,
+  size: number,
+  locale: string,
+): Figure[] {
+  if (openings.length === 0) return [];
+  const edges = openings.flatMap(({ opening: { w }, s }) => [u0 + s - w / 2, u0 + s + w / 2]);
+  const stops = [u0, ...edges.sort((one, other) => one - other), u1];
+  return stops.slice(1).flatMap((to, index) => {
+    const from = stops[index] ?? u0;
+    return to - from > 1.4 * size ? [archElevDim(from, to, -3 * size, 0.7 * size, locale)] : [];
+  });
+}
+
+export function archUnfold(house: HouseModel, level: Level, room: Room, lettering: UnfoldLettering): Drawing {
   // Seen from inside, the next wall stands to the right only where the corners go round clockwise.
   const [first, ...others] = room.pts;
   const isMirrored = first && archSignedArea(room.pts) < 0;
@@ -94,17 +131,21 @@ export function archUnfold(house: HouseModel, level: Level, room: Room, letterin
       const body = panel('', Math.max(u0, u0 + s - w / 2), Math.min(u1, u0 + s + w / 2), z0, z0 + h);
       return group('el-item', [body], { 'data-group': kind });
     });
+    const openings = archUnfoldOpenings(level, a, b);
+    const [inX, inY] = archNormal({ a, b });
+    const name = wallName(index, [-inX, -inY], u1 - u0, lettering, size);
     return [
       panel('el-wall', u0, u1, 0, height),
       ...finishRows({ u0, u1, z0: 0, z1: height }, across, up),
-      ...archUnfoldOpenings(level, a, b).map(({ opening, s }) => openingFigure(opening, u0 + s, 0)),
+      ...openings.map(({ opening, s }) => openingFigure(opening, u0 + s, 0)),
       ...items,
-      words(String(index + 1), (u0 + u1) / 2, height + 0.4 * size, size, 'el-number'),
+      words(name, (u0 + u1) / 2, height + 0.4 * size, size, 'el-number'),
       archElevDim(u0, u1, -1.4 * size, size, lettering.locale),
+      ...openingDims(openings, u0, u1, size, lettering.locale),
     ];
   });
   return {
-    window: archElevWindow({ u0: 0, u1: total, z0: 0, z1: height }, size),
+    window: archElevWindow({ u0: 0, u1: total, z0: -size, z1: height }, size),
     figures: [...figures, archElevMarks(total + 700, [0, height], size, lettering.locale)],
   };
 }

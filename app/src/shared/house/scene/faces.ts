@@ -8,6 +8,7 @@ import {
   archLen,
   archNormal,
   archSides,
+  archSpan,
   clamp,
   cornersOf,
   dot,
@@ -72,7 +73,7 @@ function arch3dFrame(
 function wallFaces(level: Level, wall: Wall, base: number, mat: string, quadFor: QuadFor): void {
   const own = quadFor('wall', wall.id);
   const ceiling = base + level.height;
-  let s = -wall.t / 2;
+  let [s, end] = archSpan(level.walls, wall);
   for (const { id, kind, at, w, h, sill } of openingsOf(level, wall).sort(
     (one, other) => one.at - other.at,
   )) {
@@ -91,7 +92,7 @@ function wallFaces(level: Level, wall: Wall, base: number, mat: string, quadFor:
     // The rooms' floors end at the wall; without a threshold the lawn would show in the doorway.
     if (sill < 1) quad(lifted(archBand(wall, c0, c1, wall.t), base + FLOORING / 2), UP, 'floor');
   }
-  prism(own, wall, s, archLen(wall) + wall.t / 2, base, ceiling, mat);
+  prism(own, wall, s, end, base, ceiling, mat);
 }
 
 function stairFaces(level: Level, stair: Stair, base: number, quad: Quad): void {

@@ -8,6 +8,7 @@ import {
   archInward,
   archLen,
   archSides,
+  archSpan,
   cornersOf,
   facing,
   grown,
@@ -33,17 +34,9 @@ export function arch3dGround(house: HouseModel, { z }: Ground, quad: Quad): void
   const sunk = (box: Box, by: number) => cornersOf(box).map((p): Vec => [...p, z(p) - by]);
   quad(sunk(archPlot(house), 5), UP, 'ground');
   quad(sunk(grown(archPlot(house), FAR_LAWN), 25), UP, 'grass_far');
-  for (const wall of archFirstLevel(house).walls.filter((one) => one.ext && archLen(one) > 0)) {
-    prism(
-      quad,
-      wall,
-      -wall.t / 2,
-      archLen(wall) + wall.t / 2,
-      Math.min(z(wall.a), z(wall.b)) - 200,
-      0,
-      'plinth',
-    );
-  }
+  const { walls } = archFirstLevel(house);
+  for (const wall of walls.filter((one) => one.ext && archLen(one) > 0))
+    prism(quad, wall, ...archSpan(walls, wall), Math.min(z(wall.a), z(wall.b)) - 200, 0, 'plinth');
 }
 
 export function arch3dFence(house: HouseModel, { z }: Ground, quad: Quad): void {
