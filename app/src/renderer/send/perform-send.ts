@@ -18,7 +18,7 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   if (!hasQueue(agent) && waitsForTurn(col, message, options)) return;
   const send = hasQueue(agent) ? submitToOutbox : startProviderTurn;
   const plans = calls.planSendQuotes(col, text);
-  const studio = calls.studioSendQuotes(col, message.atts);
+  const studio = calls.studioSendQuotes(col, text, message.atts);
   const late = [calls.chatSendQuotes(text).catch(() => []), studio?.quotes];
   const onRefused = () => {
     studio?.onRefused();

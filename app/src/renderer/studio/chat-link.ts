@@ -8,7 +8,7 @@ import type { StudioQuotes } from '../state/calls/studio.ts';
 import type { Chat } from '../state/chats.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { Attachment } from '../state/windows.ts';
-import { studioHas, studioRebase } from './studio-folder.ts';
+import { nameStudio, studioHas, studioRebase } from './studio-folder.ts';
 import { type StudioView, studioOf } from './studio-state.ts';
 import { studioMedia } from './studio-table.ts';
 
@@ -30,16 +30,22 @@ export const studioCommand = (text: string): StudioView | undefined =>
 export const colAround = (element?: Element | null): HTMLElement | undefined =>
   element?.closest<HTMLElement>('.agent-col') ?? (element ? planStageAround(element)?._col : undefined);
 
-export function studioSendQuotes(col: HTMLElement, atts: readonly Attachment[]): StudioQuotes | undefined {
+export function studioSendQuotes(
+  col: HTMLElement,
+  text: string,
+  atts: readonly Attachment[],
+): StudioQuotes | undefined {
   const { chat } = planChatOf(col);
-  const dir = studioRebase(col);
-  if (!chat || !dir) return undefined;
-  const fresh = studioTold.get(chat) !== dir;
+  const known = studioRebase(col);
+  if (!chat || !known) return undefined;
+  const fresh = studioTold.get(chat) !== known;
   // Before the message leaves, so that two in quick succession carry the rules once.
-  studioTold.set(chat, dir);
+  studioTold.set(chat, known);
   const onRefused = () => void (fresh && studioTold.delete(chat));
-  const isOpen = studioOf(col)?.folder === dir;
+  const isOpen = studioOf(col)?.folder === known;
   const gather = async () => {
+    const dir = fresh ? await nameStudio(col, known, text) : known;
+    studioTold.set(chat, dir);
     const texts = [...((await studioMedia.entry?.sendQuotes(chat, fresh)) ?? [])];
     if (fresh) texts.push(await (await import('./studio-rules.ts')).studioRuleText(dir));
     else if (isOpen)

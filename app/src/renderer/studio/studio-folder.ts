@@ -1,5 +1,6 @@
 // Which folder is the studio of a window's chat.
 import { kindOf } from '../../shared/studio-docs.ts';
+import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -11,6 +12,7 @@ import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, projectAt, projects } from '../state/projects.ts';
+import { studioOf } from './studio-state.ts';
 
 const bare = (path: string) => path.replace(/[/\\]+$/, '');
 const liesIn = (path: string, folder: string) =>
@@ -65,6 +67,19 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
   };
   if (!making.has(chat)) making.set(chat, make());
   return making.get(chat);
+}
+
+/** A studio that was opened before the chat had a name is called like its first message, if it is still empty. */
+export async function nameStudio(col: HTMLElement, dir: string, text: string): Promise<string> {
+  const { agent, chat, project } = planChatOf(col);
+  const studio = studioOf(col);
+  if (!chat || !project || chat.title !== NEW_CHAT_SENTINEL || studio?.view === 'media') return dir;
+  const made = await ask(() => sundrel().studioCreate(project.path, chatTitleFrom(text), dir));
+  if (!made.ok) return dir;
+  chat.studio = made.dir;
+  calls.persistChatMeta(agent, chat);
+  if (studio?.folder === dir) studio.folder = made.dir;
+  return made.dir;
 }
 
 /** Whether the path is a document directly in the studio of the window's chat. */

@@ -28,8 +28,8 @@ export interface StudioFile {
 
 /** A room adds its own fields with `declare module '../studio/studio-state.ts' { interface StudioState { … } }`. */
 export interface StudioState {
-  /** The studio's folder. */
-  readonly folder: string;
+  /** The studio's folder. It changes once at most, with the name of an empty studio. */
+  folder: string;
   readonly col: HTMLElement;
   readonly stage: PlanStage;
   readonly sheet: HTMLElement;

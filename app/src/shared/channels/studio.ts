@@ -17,7 +17,8 @@ export type StudioAnswer<Done = unknown> =
   ({ readonly ok: true } & Done) | { readonly ok: false; readonly error?: string; readonly canceled?: true };
 
 export const studioBridge = {
-  studioCreate: invoke<[project: string, chatName: string], StudioAnswer<{ dir: string }>>(
+  /** `instead`: a studio of the project that it takes the place of, which has to be empty. */
+  studioCreate: invoke<[project: string, chatName: string, instead?: string], StudioAnswer<{ dir: string }>>(
     'studio:create',
     BARE_NO,
   ),

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -56,6 +56,16 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
     { ok: true, dir: join(project, 'Студия', 'Сайт') },
     { ok: true, dir: join(project, 'Студия', 'Сайт 2') },
     { ok: false, error: 'busy' },
+  ]);
+  const studios = join(project, 'Студия');
+  write(join(studios, 'Сайт 3'), 'plan.md');
+  expect([
+    await call('create', project, 'Кафе', join(studios, 'Сайт 2')),
+    await call('create', project, 'Кафе', join(studios, 'Сайт 3')),
+  ]).toMatchObject([{ dir: join(studios, 'Кафе') }, { ok: false }]);
+  expect([existsSync(join(studios, 'Сайт 2')), namesIn(join(studios, 'Сайт 3'))]).toEqual([
+    false,
+    ['plan.md'],
   ]);
   for (const [dir, name] of [
     [tempFolder(), 'a'],

@@ -1,7 +1,7 @@
 // What is particular to studios. Their files are read and written through the ordinary file channels.
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmdirSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { type StudioAnswer, type StudioDoc, studioBridge } from '../../../shared/channels/studio.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
@@ -50,12 +50,19 @@ const inFolder =
   };
 
 /** A folder that exists belongs to another chat. */
-function create(deps: StudioDeps, project: string, chatName: string): StudioAnswer<{ dir: string }> {
+function create(
+  deps: StudioDeps,
+  project: string,
+  chatName: string,
+  instead?: string,
+): StudioAnswer<{ dir: string }> {
   const pathOf = (title: string) => join(project, STUDIO_DIR, title);
   const title = freeTitle(chatName, pathOf);
   if (!title) return refuse('busy');
   const dir = pathOf(title);
   if (deps.writeDenyReason(join(dir, 'x.md'))) return refuse('projectOff');
+  // Throws while there is anything in it.
+  if (instead && dirname(instead) === dirname(dir)) rmdirSync(instead);
   mkdirSync(dir, { recursive: true });
   return { ok: true, dir };
 }
@@ -106,7 +113,9 @@ function designNew(
 
 export function register(registry: Registry, deps: StudioDeps): void {
   serve(registry, studioBridge, {
-    studioCreate: inFolder(deps, (project, chatName: string) => create(deps, project, chatName)),
+    studioCreate: inFolder(deps, (project, chatName: string, instead?: string) =>
+      create(deps, project, chatName, instead),
+    ),
     studioList: inFolder(deps, list),
     studioOpenPage: inFolder(deps, (dir, path: string) => openPage(deps, dir, path)),
     studioZip: inFolder(deps, (dir) => zip(deps, dir)),

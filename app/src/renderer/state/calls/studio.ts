@@ -12,6 +12,6 @@ export interface StudioCalls {
   openInStudio(path: string, trigger?: Element | null): Promise<void> | undefined;
   studioQuoteLabel(text: string): string | undefined;
   /** What goes along with a message of a chat that has a studio. */
-  studioSendQuotes(col: HTMLElement, atts: readonly Attachment[]): StudioQuotes | undefined;
+  studioSendQuotes(col: HTMLElement, text: string, atts: readonly Attachment[]): StudioQuotes | undefined;
   mediaHeadButton(col: HTMLElement): HTMLElement;
 }
