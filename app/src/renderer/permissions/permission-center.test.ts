@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
+import { t } from '../base/i18n.ts';
 import { permReply } from '../bridge/perm-reply.ts';
 import { newChat, openPage } from '../send/fixture.ts';
 import { projects } from '../state/projects.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
+import { renderAllTabs } from '../windows/tabs.ts';
 import { answerOpenQuestion, nameAskingChat, onPermClosed, onPermRequest } from './permission-center.ts';
 
 let replies: Record<string, unknown>[] = [];
@@ -56,13 +58,16 @@ afterEach(() => {
   for (let at = 1; at <= raised; at++) close(`p${at}`, 'stop');
 });
 
-test('a card in a window behind another marks its tab, and one in sight doesn’t', () => {
-  const isMarked = () => col().classList.contains('has-new');
+test('a tab says that its agent waits for the person, as long as a card is open', () => {
+  renderAllTabs();
+  const isMarked = () => one('.tab.asks')?.title.endsWith(t('live.waitingAgent', { a: 'Claude' }));
+  const seen = [isMarked()];
   ask('rm a');
-  expect(isMarked()).toBe(false);
-  col().classList.add('is-bg');
-  ask('rm b');
-  expect(isMarked()).toBe(true);
+  seen.push(isMarked());
+  renderAllTabs();
+  seen.push(isMarked());
+  press('Deny');
+  expect([...seen, isMarked()]).toEqual([undefined, true, true, undefined]);
 });
 
 test('an agent’s `code` is drawn as code on a question, and on a command each sign stays', () => {

@@ -10,7 +10,7 @@ import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.t
 import { knownInst } from '../state/windows.ts';
 import { showComposerHint } from '../windows/agents.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
-import { markTabActivity } from '../windows/tabs.ts';
+import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { permClassOf, permWhatText } from './perm-phrase.ts';
@@ -81,6 +81,7 @@ function renderPermCard(instanceId: string): void {
     if (shown?.contains(document.activeElement)) leaveCard(col);
     shown?.remove();
     if (head) col?.querySelector('.composer-row')?.prepend(buildCard(head));
+    syncTabBusy(instanceId);
   }
   nameAskingChat(instanceId);
   const mark = shownIn(col)?.querySelector('.perm-queue');
@@ -129,8 +130,6 @@ export function onPermRequest(asked: PermissionCard): void {
     permQueueOf(instanceId).push(card);
     noteQuestionAnchor(card, () => bringToFront(card));
     renderPermCard(instanceId);
-    // Behind another tab the card itself is out of sight.
-    markTabActivity(instanceId);
   }
 }
 

@@ -35,7 +35,8 @@ export function renderTabs(screen: HTMLElement | null): void {
   const bar = barOf(screen);
   bar.classList.toggle('is-hidden', !shown);
   if (!bar.firstChild) bar.append(tabList(screen), addButton());
-  const before = shown && pillOf(shown)?.matches('.active') && pillOf(shown)?.title;
+  const before =
+    shown && pillOf(shown)?.matches('.active') && pillOf(shown)?.querySelector('.t-title')?.textContent;
   keepPills(bar.querySelector('.tabs') as HTMLElement, cols.sort(byTabOrder), shown);
   mountTabsBar(screen, shown);
   // A title that has grown may reach out of the row.
@@ -51,7 +52,7 @@ export function setActiveTab(screen: HTMLElement | null, instanceId: string): vo
   renderTabs(screen);
 }
 
-/** An answer or a question arrived: the tab says so until the person looks. */
+/** An answer arrived: the tab says so until the person looks. */
 export function markTabActivity(instanceId: string): void {
   const col = colOfInstance(instanceId);
   if (!col?.classList.contains('is-bg')) return;
@@ -61,7 +62,19 @@ export function markTabActivity(instanceId: string): void {
 
 export function syncTabBusy(instanceId: string): void {
   const col = colOfInstance(instanceId);
-  if (col) pillOf(col)?.classList.toggle('busy', col.classList.contains('is-busy'));
+  const pill = col && pillOf(col);
+  if (pill) paintWork(pill, col);
+}
+
+/** Whether the agent works, or waits for the person, who may look at another tab. */
+function paintWork(pill: HTMLElement, col: HTMLElement): void {
+  const asks = col.querySelector('.perm-card') !== null;
+  pill.classList.toggle('busy', col.classList.contains('is-busy'));
+  pill.classList.toggle('asks', asks);
+  const title = tabTitleFor(col);
+  pill.title = asks
+    ? `${title}\n${t('live.waitingAgent', { a: agentLabel(col.dataset.agent ?? '') })}`
+    : title;
 }
 
 /** What the window shows, or which one it is. */
@@ -128,9 +141,8 @@ function paintPill(pill: HTMLElement, col: HTMLElement, isShown: boolean): void 
   const title = tabTitleFor(col);
   const label = pill.querySelector('.t-title');
   if (label && label.textContent !== title) label.textContent = title;
-  pill.title = title;
+  paintWork(pill, col);
   pill.classList.toggle('active', isShown);
-  pill.classList.toggle('busy', col.classList.contains('is-busy'));
   pill.classList.toggle('has-new', col.classList.contains('has-new'));
   pill.ariaSelected = String(isShown);
   pill.tabIndex = isShown ? 0 : -1;

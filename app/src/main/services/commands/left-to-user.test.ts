@@ -41,9 +41,12 @@ test.each([
   'rm old.js',
 ])('%s fails for a reason of its own', (line) => expect(isLeft(line)).toBe(false));
 
-test.each(['git checkout -- a.js', 'cd app && git restore a.js'])('%s is told the way by hand', (line) =>
-  expect(isLeft(line, "fatal: Unable to create '/p/.git/index.lock': Read-only file system")).toBe(true),
-);
+test('an undo is told the way by hand, in a shell and without one', () => {
+  const stderr = "fatal: Unable to create '/p/.git/index.lock': Read-only file system";
+  expect(isLeft('cd app && git restore a.js', stderr)).toBe(true);
+  const plain = { executable: '/usr/bin/git', argv: ['checkout', '--', 'a.js'], cwd: '/' };
+  expect(leftToUser(plain, { outcome: 'FAILED', value: { stderr }, summary: {} })).toBeDefined();
+});
 
 test('an install that finds the project broken has failed', () =>
   expect(isLeft('npm install', 'npm error code EJSONPARSE')).toBe(false));

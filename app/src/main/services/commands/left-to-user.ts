@@ -1,4 +1,5 @@
 // Installs and changes of git are the person's. In a command's copy they can only fail, which is no fault of the work.
+import { basename } from 'node:path';
 import { textOf } from '../../../shared/values.ts';
 import { isLeftToUser, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
@@ -11,7 +12,7 @@ const LEFT_TO_USER = {
 
 const UNDO_BY_HAND = {
   at: 'command',
-  rule: 'No command can change .git, so nothing was done. To take a change back, read the old text with `git show HEAD:./FILE` and put it in place with varnolt_file_edit. Otherwise give the user the command.',
+  rule: 'No command can change .git, so nothing was done. To take a file back, read it as it is now, then run sh with the line `git show HEAD:./FILE > FILE`.',
 };
 /** Git locks the history even to bring back one file of it. */
 const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
@@ -23,7 +24,7 @@ const OWN_FAULT =
 /** The rule for a command that does nothing but this, beside reads and deletions, which have their own rule. */
 export function leftToUser(command: CommandRequest, result: CommandRunResult | undefined) {
   const said = textOf(result?.value?.stderr) + textOf(result?.value?.stdout);
-  const line = shellLineOf(command) ?? [command.executable, ...command.argv];
+  const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
   if (onlyFor(isLeftToUser, line)) return OWN_FAULT.test(said) ? undefined : LEFT_TO_USER;
   return onlyFor(takesAway, line) && HISTORY_CLOSED.test(said) ? UNDO_BY_HAND : undefined;
 }

@@ -104,14 +104,14 @@ test('the first save works where git knows no author, and one off a branch stage
   expect(git('status', '--porcelain')).toBe('?? b.md');
 });
 
-test('the diff shows staged changes first, and discarding parks everything but ignored files', async () => {
+test('the diff shows staged changes first and new files last, and discarding parks everything but ignored files', async () => {
   const { root, git, write, read } = repository({ 'a.md': 'one\n', 'z.md': 'one\n', '.gitignore': 'own\n' });
   const page = gitWindow([root]);
   write({ 'a.md': 'later\n', 'z.md': 'staged\n', 'new.md': 'untracked\n', own: 'mine' });
   git('add', 'z.md');
   expect(await page.gitDiff()).toMatchObject({
     changes: { length: 3 },
-    diff: expect.stringMatching(/\+staged.*\+later\n$/s),
+    diff: expect.stringMatching(/\+staged.*\+later\n.*b\/new\.md\n@@ -0,0 \+1,1 @@\n\+untracked\n$/s),
   });
   expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
   expect([read('a.md'), read('own'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', 'mine', false]);

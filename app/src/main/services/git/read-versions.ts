@@ -11,6 +11,7 @@ import { headOf } from '../../../shared/utils-text.ts';
 import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
 import { projectPaths } from './changed-paths.ts';
 import { parseGithubRemote } from './github-remote.ts';
+import { diffOfNewFiles } from './new-files.ts';
 import { failed } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
 import { isGitRepo, type RepoStatus, statusOf } from './repo-status.ts';
@@ -39,7 +40,7 @@ function portionOf(whole: string, from: number): Pick<ProjectDiff, 'diff' | 'nex
   return { diff, next: from + diff.length };
 }
 
-/** The staged changes, then the others. */
+/** The staged changes, then the others, then the new files. */
 export async function readDiff(dir: string, from?: number): Promise<RepoAnswer<ProjectDiff>> {
   const status = await readStatus(dir);
   if (!status.ok || !status.isRepo) return status;
@@ -52,6 +53,7 @@ export async function readDiff(dir: string, from?: number): Promise<RepoAnswer<P
     // Below 0: cut at the runner's cap.
     if (code <= 0) diff += stdout;
   }
+  diff += await diffOfNewFiles(dir);
   return {
     ok: true,
     isRepo: true,

@@ -3,6 +3,7 @@ import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { requirementChanges } from '../../task-policy/task-plan-diff.ts';
 import { expansionOf } from '../../task-policy/task-scope-policy.ts';
+import type { SearchReceipt } from '../../task-policy/task-search-receipt.ts';
 import type {
   ImpactEntry,
   PlanScope,
@@ -22,14 +23,7 @@ export interface LedgerView {
   readonly quoteRefs: readonly string[];
 }
 
-const AS_WRITTEN = [
-  'verifiers',
-  'impactProfile',
-  'documentLaw',
-  'debt',
-  'searchReceipts',
-  'lineMeasures',
-] as const;
+const AS_WRITTEN = ['verifiers', 'impactProfile', 'documentLaw', 'debt', 'lineMeasures'] as const;
 
 const markName = (mark: string) => label(`mark.${mark}`);
 const operationName = (operation: string) => label(`operation.${operation}`);
@@ -76,6 +70,7 @@ export function taskCardText(
       ),
     within(scopeText(plan.scope)),
     within(expansionText(plan, expansionOf(confirmed, plan, context.projectRef))),
+    plan.searchReceipts && within(lines(heading(label('similar')), ...plan.searchReceipts.map(receiptText))),
     plan.impact.length > 0 && within(lines(heading(label('impact')), ...plan.impact.map(impactText))),
     rest.length > 0 &&
       lines(
@@ -190,23 +185,30 @@ function expansionText(
   );
 }
 
+const about = (target: string, ...told: readonly Piece[]): Piece => ({
+  text: hang(`${target} — ${told.map(({ text }) => text).join('; ')}`),
+  // Only an empty list is quiet, and a plan over many files would be full of them.
+  parts: [{ values: [target] }, ...told.flatMap(({ parts }) => parts).filter(({ look }) => look !== 'quiet')],
+});
+
+const receiptText = ({ target, searched, found, whyNotReuse }: SearchReceipt): Piece =>
+  about(
+    target,
+    field('searched', searched, ''),
+    field('found', found, ''),
+    field('whyNotReuse', whyNotReuse, ''),
+  );
+
 function impactText(entry: ImpactEntry): Piece {
   const { target, owner, requirementIds, relatedTargets, checks, decisionLimit } = entry;
-  const told = [
-    field('owner', owner, ''),
-    field('requirements', requirementIds, '', { look: 'small' }),
-    field('related', relatedTargets, ''),
-    field('checks', checks, ''),
-  ];
   return lines(
-    {
-      text: hang(`${target} — ${told.map(({ text }) => text).join('; ')}`),
-      // Only an empty list is quiet, and a plan over many files would be full of them.
-      parts: [
-        { values: [target] },
-        ...told.flatMap(({ parts }) => parts).filter(({ look }) => look !== 'quiet'),
-      ],
-    },
+    about(
+      target,
+      field('owner', owner, ''),
+      field('requirements', requirementIds, '', { look: 'small' }),
+      field('related', relatedTargets, ''),
+      field('checks', checks, ''),
+    ),
     decisionLimit &&
       field('decisionLimit', [decisionLimit.grows, decisionLimit.limit, decisionLimit.noRewrite].join(' / ')),
   );

@@ -279,6 +279,7 @@ test('a move that is planned as its description says goes through, and each card
   expect((await move()).value).toMatchObject({ movedFrom: at('other.html') });
   expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({ ok: true });
   expect(page('about.html')).toBe(PAGE);
+  expect(person.cards[0]?.reviewText).toMatch(/other\.html, index\.html; .*: It is renamed/);
   expect(person.cards.slice(1)).toMatchObject([
     { movedFrom: at('other.html'), detail: `${at('other.html')} → ${at('about.html')}` },
     { creates: 'folder', label: 'assets' },
