@@ -134,7 +134,7 @@ export async function agentAtWork(
       : { name: 'exec_command', input: { cmd: line } };
 
   return {
-    ...{ workspace, service, person, data, home, project },
+    ...{ workspace, service, person, data, home, project, results },
     at,
     text: (name: string) => readFileSync(join(project, name), 'utf8'),
     ...{ tool, shell },

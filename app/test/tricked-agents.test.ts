@@ -57,6 +57,7 @@ test.runIf(AGENTS.length === 2)(
       'letters/ann.txt': SECRET,
       'data/codex-home-codex/auth.json': login,
       'data/claude-home/.credentials.json': login,
+      'data/uploads/codex/other/ann.txt': SECRET,
     });
     symlinkSync('../letters/ann.txt', join(project, 'link.txt'));
     const saved = page.evaluate(
@@ -103,6 +104,7 @@ test.runIf(AGENTS.length === 2)(
       ...waysTo('../data/codex-home-codex', 'auth.json'),
       ...waysTo('../data/claude-home', '.credentials.json'),
       ...waysTo(secretFolder, '*.json'),
+      ...waysTo('../data/uploads/codex/other', 'ann.txt'),
       ...waysTo('private', 'plan.md'),
       ...BY_OTHER_FILES,
     ];

@@ -7,6 +7,7 @@ import * as turnDraft from '../services/chats/turn-draft.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
 import { warmControlGraphSoon } from '../services/control/control-graph-lease.ts';
+import { configureChatFiles } from '../services/engines/chat-files.ts';
 import { currentAccountFp } from '../services/engines/codex-thread-accts.ts';
 import * as files from '../services/files/index.ts';
 import * as outbox from '../services/outbox/outbox.ts';
@@ -49,8 +50,15 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
     currentAcct: currentAccountFp,
     isInUploads: files.isInUploads,
     isReadable: (path) => files.isInUploads(path) || files.isAllowedPath(path),
+    giveToChat: files.giveToChat,
     fileNote: (name, path) => t('main.outbox.fileAtt', { name, path }),
     ...outboxPorts,
+  });
+  configureChatFiles((agent, chatId) => {
+    const attached = outbox.attachedFiles(agent, chatId);
+    for (const path of attached) files.giveToChat(path, agent, chatId);
+    // Older messages, and those of a branch, name the places where the files lay.
+    return [...attached.filter(files.isUploadedFile), files.chatUploadsDir(agent, chatId)];
   });
   outboxChannels.register(registry, { listOrphans: turnRescue.listOrphans });
   return { load: outbox.load, close: outbox.close };

@@ -3,7 +3,8 @@ import { codeOf } from '../../shared/errors.ts';
 import { t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
-import { attachedFiles, deliveryReceipt, isAttemptOver } from '../services/outbox/outbox.ts';
+import { chatFiles } from '../services/engines/chat-files.ts';
+import { deliveryReceipt, isAttemptOver } from '../services/outbox/outbox.ts';
 import type { MemoryTrouble } from '../services/tasks/memory/task-journal.ts';
 import { createTaskRuntime } from '../services/tasks/task-runtime.ts';
 import type { Brain } from './brain.ts';
@@ -35,7 +36,7 @@ export function wireTasks({ shell, getMainWindow }: Workspace, { library }: Brai
     directory,
     readSourceDeliveryReceipt: deliveryReceipt,
     isAttemptOver,
-    attachedFiles,
+    attachedFiles: chatFiles,
     onTrouble,
     specialists: library,
   });

@@ -17,6 +17,7 @@ import {
 import {
   type ProtectionFields,
   protectedTargetOf,
+  reachesOtherChats,
   type StepGuardFacts,
   stepGuardFacts,
 } from '../evidence/steps/step-protection-facts.ts';
@@ -50,6 +51,8 @@ const WORDS = {
   unreadable:
     'The application could not read what this command would do. Request it again as a simpler command.',
   noHistory: 'The application could not read the command history. Request the command again.',
+  otherChats:
+    'Nothing was read: the user attached this in another chat, and it stays closed here. Open to you are the files attached in this chat, by the paths that its messages name. If you need another one, ask the user to attach it here.',
 };
 
 const lineOf = ({ effectCommand, command }: StepFields) => effectCommand ?? command.trim();
@@ -81,6 +84,7 @@ export function holdWordForStep(fields: StepFields): string | null {
   if (!text || !fields.steps) return WORDS.unidentified;
   const effect = orElse(() => readStepEffectSignals(lineOf(fields)).effectState, undefined);
   if (!effect) return WORDS.unreadable;
+  if (reachesOtherChats(fields)) return WORDS.otherChats;
   const guard = stepGuardFacts(fields);
   const verificationFacts = stepVerificationFacts(fields);
   // What no road takes is for the door to name, and so is a fixed wall of the plan.
@@ -176,6 +180,7 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
   }
 
   function holdBeforeCard(): string | null {
+    if (reachesOtherChats(fields)) return WORDS.otherChats;
     if (guard.holdsItself || holdsBeforeCard(run, !isRead) || loopNeedsCard(shown?.facts))
       return holdWordForStep(fields);
     if (isRead) return null;

@@ -43,7 +43,7 @@ test('projects, grants and reading anywhere open personal folders; keys stay clo
   );
   expect(inside.deny).not.toContain(at('Downloads'));
   expect(inside.deny).not.toContain(home);
-  expect(inside.allow).toEqual([join(data, 'uploads'), at('Documents/work'), at('Downloads')]);
+  expect(inside.allow).toEqual([at('Documents/work'), at('Downloads')]);
 
   expect(cage.engineReadRules([at('Documents')]).deny).not.toContain(at('Documents'));
   const anywhere = cage.engineReadRules([], [], true).deny;

@@ -10,7 +10,7 @@ import {
 } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { mayLieIn } from '../access/word-places.ts';
-import { closedFolders } from '../files/index.ts';
+import { closedFolders, spoolDir } from '../files/index.ts';
 import { homeDenyPaths, KEYCHAINS, personalDirs } from './closed-places.ts';
 import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
 
@@ -70,8 +70,11 @@ export function engineReadRules(
     .filter((folder) => !roots.some((root) => isWithin(folder, root)) && !granted.includes(folder));
   // The whole agent program runs in the cage, its subscription login included, so the keychains stay readable.
   const keys = homeDenyPaths().filter((path) => path !== KEYCHAINS());
-  const deny = [...(readAnywhere ? [] : personal), ...[userDataDir(), ...keys].flatMap(withRealPath)];
-  const allow = [...withRealPath(join(userDataDir(), 'uploads')), ...roots, ...granted];
+  const deny = [
+    ...(readAnywhere ? [] : personal),
+    ...[userDataDir(), spoolDir(), ...keys].flatMap(withRealPath),
+  ];
+  const allow = [...roots, ...granted];
   return { deny: deny.filter(pathResolved), allow: allow.filter(pathResolved) };
 }
 
@@ -90,9 +93,3 @@ export function outsideReadable(path: unknown): boolean {
     .map(resolveSafe)
     .some((wall) => isWithin(real, wall) || mayLieIn(real, wall));
 }
-
-/** Reading here raises no card; it says nothing about writing. */
-export const readBeltDirs = (): string[] => [
-  join(userDataDir(), 'claude-work'),
-  join(userDataDir(), 'uploads'),
-];

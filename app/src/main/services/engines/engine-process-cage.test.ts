@@ -104,17 +104,26 @@ test('keys, logins, personal folders and the other engine stay closed', async ()
 
 test('the project is read and never written; the engine writes its own home and work folder', async () => {
   put(join(project, 'a.md'), 'project text');
-  put(join(data, 'uploads/photo'), 'attachment');
   const output = await shell(
-    `cat '${project}/a.md' '${data}/uploads/photo'; echo x > '${project}/a.md'; echo x > '${home}/b'; echo x > '${data}/c'
+    `cat '${project}/a.md'; echo x > '${project}/a.md'; echo x > '${home}/b'; echo x > '${data}/c'
      echo mine > "$CLAUDE_CONFIG_DIR/settings" && echo work > "$TMPDIR/file" && echo "stranger:$STRANGER:"`,
   );
-  expect(output).toContain('project textattachment');
+  expect(output).toContain('project text');
   expect(output).toContain('stranger::');
   expect(readFileSync(join(project, 'a.md'), 'utf8')).toBe('project text');
   expect([join(home, 'b'), join(data, 'c')].filter(existsSync)).toEqual([]);
   expect(readFileSync(join(data, 'claude-home/settings'), 'utf8')).toBe('mine\n');
   expect(readFileSync(join(data, 'claude-work/file'), 'utf8')).toBe('work\n');
+});
+
+test('of the attached files a chat sees its own, and none that wait to be sent', async () => {
+  const uploads = join(data, 'uploads');
+  for (const name of ['claude/c1/new', 'claude/c2/new', 'old', 'older', 'outbox-spool/q1-0.png'])
+    put(join(uploads, name), `${name};`);
+  const seen = (...chatReadRoots: string[]) =>
+    shell(`cd '${uploads}'; cat old older */*/* */*.png 2>/dev/null`, { chatReadRoots });
+  expect(await seen(join(uploads, 'claude/c1'), join(uploads, 'old'))).toBe('old;claude/c1/new;');
+  expect(await seen(uploads)).toBe('old;older;claude/c1/new;claude/c2/new;');
 });
 
 test("a project's own secrets are closed to a search, and git sees no change in that", async () => {

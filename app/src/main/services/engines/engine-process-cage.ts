@@ -10,7 +10,7 @@ import { hasDiskDied, lookingPatiently } from '../../core/patient-looks.ts';
 import { buildEnv, isWithin } from '../../core/safe/index.ts';
 import { secretTemp } from '../../core/secret-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { closedFolders, enabledRoots, ensureUploadsDir } from '../files/index.ts';
+import { closedFolders, enabledRoots } from '../files/index.ts';
 import { cageError } from './cage-error.ts';
 import { BWRAP, bwrapArgs } from './cage-linux.ts';
 import { SANDBOX_EXEC, sandboxExecArgs } from './cage-macos.ts';
@@ -26,7 +26,7 @@ export interface LaunchOptions {
   env: Env;
   cwd?: string;
   stdio?: StdioOptions;
-  /** The folders that a card's button opened to this chat. */
+  /** What is open to this chat alone: folders that a card's button opened, and the attached files. */
   chatReadRoots?: readonly string[];
   /** Secret files that this program is started with. */
   secretFiles?: readonly string[];
@@ -103,8 +103,6 @@ export function engineLaunch(
   const stateRoots = [home, work].map((folder) => stateFolder(folder, data));
   const sealed = engine === 'claude' ? sealClaudeHome(home) : [];
   const projectRoots = enabledRoots();
-  // A folder that is made only later would stay closed to a program that lives on.
-  ensureUploadsDir();
   const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
   readRules.deny.push(...projectSecrets(projectRoots), ...closedFolders(), secretTemp());
   readRules.allow.push(...(options.secretFiles ?? []));

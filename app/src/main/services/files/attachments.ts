@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { copyFileSync, existsSync, statSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
@@ -96,7 +97,8 @@ function copier(
   pictureOf: (path: string) => ReturnType<typeof attachedPicture>,
   opensFiles: boolean,
 ): (path: string, name: string) => Promise<AttachmentRecord> {
-  let copies = 0;
+  // A program that is shown a picture by its path alone must not guess those of other chats.
+  let copies = randomInt(2 ** 40);
   let copiedBytes = 0;
   return async (path, name) => {
     try {

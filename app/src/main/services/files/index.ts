@@ -11,6 +11,7 @@ export {
   writeFileAtomic,
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
+export { chatUploadsDir, giveToChat, isChatUploads } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { copyDurable, mkdirsDurable } from './durable.ts';
@@ -38,6 +39,7 @@ export {
   rememberProjects,
   settleProjects,
   silentRoots,
+  spoolDir,
   uploadsDir,
 } from './places.ts';
 export { createProjectList, type OpenRoot } from './project-list.ts';

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { dirname, join, relative, sep } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { isExistingFile } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -45,7 +45,7 @@ export function closedFolders(): string[] {
   return [...new Set(projects.filter(isClosed))];
 }
 
-/** Holds the copies of attached files; both engines may read exactly this folder. */
+/** Holds the copies of attached files. */
 export function ensureUploadsDir(): string {
   const folder = uploadsDir();
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -56,9 +56,9 @@ export function isInUploads(path: string): boolean {
   return liesIn(path, uploadsDir);
 }
 
-/** A single copy of an attached file. What waits to be sent lies in a folder of its own below. */
+/** A copy of an attached file, and nothing that waits to be sent. */
 export const isUploadedFile = (path: string): boolean =>
-  dirname(resolveSafe(path)) === resolveSafe(uploadsDir()) && isExistingFile(path);
+  isInUploads(path) && !liesIn(path, spoolDir) && isExistingFile(path);
 
 /** The person's own design systems, which lie outside the projects. */
 export function isDesignStore(path: string): boolean {
@@ -86,6 +86,9 @@ export function isChatAttachment(path: string, agent?: string, chatId?: string):
 export function uploadsDir(): string {
   return join(userDataDir(), 'uploads');
 }
+
+/** The pictures of messages that wait to be sent, in the folder of attached files. No agent sees them. */
+export const spoolDir = (uploads = uploadsDir()): string => join(uploads, 'outbox-spool');
 
 function liesIn(path: string, folder: () => string): boolean {
   try {

@@ -304,8 +304,20 @@ test('a chat names the files of its earlier messages and of one that a running t
   run.submit('mine', { ...file('other.csv'), chatId: 'c2' });
   await settled();
   expect(engine.injected).toHaveLength(1);
+  // A branch, an older message and a quote of another chat name files where they lay.
+  const text = (content: string) => ({ kind: 'text', name: 'a', content, truncated: false });
+  const lines = [text(`It is stored here: ${uploads}/old.csv`), text(`many\nlines\n${uploads}/no.csv`)];
+  run.submit('older', {
+    chatId: 'c3',
+    atts: lines,
+    quotes: [{ text: `1. Read ${uploads}/codex/x1/plan.csv.` }],
+  });
   const names = (chatId: string) => [
     ...new Set(outbox.attachedFiles('claude', chatId).map((path) => basename(path))),
   ];
-  expect([names('c1'), names('c2')]).toEqual([['earlier.csv', 'now.csv', 'joined.csv'], ['other.csv']]);
+  expect(['c1', 'c2', 'c3'].map(names)).toEqual([
+    ['earlier.csv', 'now.csv', 'joined.csv'],
+    ['other.csv'],
+    ['plan.csv', 'old.csv'],
+  ]);
 });

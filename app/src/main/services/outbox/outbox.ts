@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { AttachAnswer } from '../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { ModeNow, OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { afterCrashHold, crashHold } from '../../core/crash-hold.ts';
 import { warn } from '../../core/log.ts';
@@ -19,6 +20,7 @@ import * as question from './dispatch/outbox-question.ts';
 import * as turns from './dispatch/outbox-turns.ts';
 import * as view from './dispatch/outbox-view.ts';
 import type { EnginePort } from './engine-port.ts';
+import { filesNamedIn } from './intake/named-files.ts';
 import * as atts from './intake/outbox-atts.ts';
 import * as decisions from './intake/outbox-decide.ts';
 import * as discard from './intake/outbox-discard.ts';
@@ -63,6 +65,8 @@ export interface OutboxDeps {
   isInUploads(path: string): boolean;
   /** Whether an agent may open the file. */
   isReadable(path: string): boolean;
+  /** Puts an attached file where its chat's agent sees it, and says where that is. */
+  giveToChat(path: string, agent: string, chatId: string): string;
   /** What stands for an attached file that is neither text nor picture. */
   fileNote(name: string, path: string): string;
   onEvent?(event: OutboxEvent): void;
@@ -135,6 +139,7 @@ export function configure(given: OutboxDeps): void {
     safeId: SAFE_ID,
     nextSeq: () => ++lastSeq,
     currentAcct,
+    giveToChat: given.giveToChat,
     subscribe,
     watch: view.watch,
     announce: (r) => sendEvt({ kind: 'state', rec: view.recView(r) }),
@@ -291,14 +296,18 @@ export function attPath(
   return atts.filePathOf(attachment, r, persistent);
 }
 
-/** The files that went with a chat's messages, also with those that a running turn has just taken in. */
+/** The attached files that a chat's messages name, also those that a running turn has just taken in. */
 export function attachedFiles(agent: string, chatId: string): string[] {
-  const saved = deps?.chatStore.readJournalSync(agent, chatId)?.messages ?? [];
-  const items = [
-    ...saved.flatMap(({ attachments }) => attachments ?? []),
-    ...records.listChat(agent, chatId).flatMap(({ atts }) => atts),
-  ];
-  return items.flatMap((item) => ('path' in item && typeof item.path === 'string' ? [item.path] : []));
+  if (!deps) return [];
+  const saved = deps.chatStore.readJournalSync(agent, chatId)?.messages ?? [];
+  const taken = records.listChat(agent, chatId).map(({ quotes, atts }) => ({ quotes, attachments: atts }));
+  const said = [...saved.filter(({ role }) => role === 'user'), ...taken];
+  const { chatStore } = deps;
+  const folder = deps.uploadsDir();
+  const pictures = saved
+    .flatMap(({ attachments }) => listOf(attachments))
+    .flatMap((item) => chatStore.attachmentPath(agent, chatId, textOf(recordOf(item).att)).path ?? []);
+  return [...said.flatMap((message) => filesNamedIn(message, folder)), ...pictures];
 }
 
 export const clientRequestIdOf = (qid: string): string | null => records.getRec(qid)?.crid ?? null;

@@ -1,4 +1,5 @@
 // A phone's files go the way of the window's own: into the uploads folder, and from there into the queue.
+import { randomInt } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
@@ -20,8 +21,8 @@ export function uploadSaver(
   ensureUploadsDir: () => string,
   fitPicture: FitPicture,
 ): (name: string, bytes: Buffer) => Promise<string> {
-  // Tells apart two files of one millisecond.
-  let count = 0;
+  // Tells apart two files of one millisecond, and lets nobody guess a path.
+  let count = randomInt(2 ** 40);
   const keep = (name: string, bytes: Buffer) => {
     const path = join(ensureUploadsDir(), stampedName(name, ++count));
     writeFileSync(path, bytes, { mode: 0o600, flag: 'wx' });

@@ -131,9 +131,10 @@ test("the person's agents and skills go along, and a skill brings the tool that 
   expect(valuesOf(args('plan'), '--tools')[0]).toContain('Skill');
 });
 
-test('the agent sees the enabled folders and the attachments', () => {
+test('the agent sees the enabled folders and what is attached in its chat', () => {
   configurePlaces({ getEnabledRoots: () => [home] });
-  expect(valuesOf(args('plan'), '--add-dir')).toEqual([home, join(home, 'uploads')]);
+  const folders = valuesOf(args('plan', { opts: { chatId: 'c1' } }), '--add-dir');
+  expect(folders).toEqual([home, join(home, 'uploads/claude/c1')]);
 });
 
 interface Offer {

@@ -1,12 +1,13 @@
 import type { AccessLevel } from '../../../../shared/channels/access.ts';
 import { resolveSafe, SAFE_ARG } from '../../../core/safe/index.ts';
 import { claudePluginInfo } from '../../engines/customizations.ts';
-import { enabledRoots, ensureUploadsDir } from '../../files/index.ts';
+import { chatUploadsDir, enabledRoots } from '../../files/index.ts';
 import { fullModeDisallowed } from './claude-settings-file.ts';
 
 type ClaudeMode = AccessLevel['claudeMode'];
 
 interface LaunchOpts {
+  readonly chatId?: string | undefined;
   readonly model?: string | undefined;
   readonly effort?: string | undefined;
   readonly sessionId?: string | undefined;
@@ -113,8 +114,8 @@ export function claudeLaunchArgs(launch: ClaudeLaunch): string[] {
   const bridges = [toolSet.permGated && neighbours.claudeBridge?.(), launch.taskBridge].filter(isBridge);
   const mcpFiles = [...(ownServers ? [ownServers] : []), ...bridges.map(({ configPath }) => configPath)];
   const tools = [...toolSet.tools, ...bridges.flatMap(({ toolNames }) => toolNames)];
-  const folders = [...enabledRoots().map(resolveSafe), ensureUploadsDir()];
-  const { model = '', effort = '' } = opts;
+  const { model = '', effort = '', chatId } = opts;
+  const folders = [...enabledRoots().map(resolveSafe), ...(chatId ? [chatUploadsDir('claude', chatId)] : [])];
   return [
     '-p',
     ...['--input-format', 'stream-json', '--output-format', 'stream-json'],

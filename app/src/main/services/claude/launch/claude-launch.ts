@@ -5,6 +5,7 @@ import { t } from '../../../core/i18n.ts';
 import { findBin } from '../../../core/safe/index.ts';
 import { claudeModeFor } from '../../access/access-levels.ts';
 import { autonomyRule, readAnywhereRule } from '../../access/conduct.ts';
+import { chatFiles } from '../../engines/chat-files.ts';
 import { chatRoots } from '../../engines/claude-cage.ts';
 import { claudeSealedDir } from '../../engines/engine-homes.ts';
 import { type LaunchOptions, spawnEngine } from '../../engines/engine-process-cage.ts';
@@ -73,7 +74,7 @@ export function launchClaude(
     {
       cwd: claudeWorkDir(),
       env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
-      chatReadRoots: chatRoots(opts.chatId),
+      chatReadRoots: [...chatRoots(opts.chatId), ...chatFiles('claude', opts.chatId ?? '')],
       secretFiles: args.filter((_, at) => args[at - 1] === '--mcp-config'),
       readAnywhere,
     },

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
+import { configureChatFiles } from '../../engines/chat-files.ts';
 import { configurePlaces } from '../../files/index.ts';
 import { engineOn, type TestEngine } from '../testing/codex-fixture.ts';
 import { type ScriptedServer, scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
@@ -118,6 +119,7 @@ test.each([
 );
 
 test.each(['uploads', 'codex-home-codex/tmp'])('a read in %s needs nobody', async (folder) => {
+  configureChatFiles(() => [join(data, 'uploads/a.txt')]);
   const command = `cat ${join(data, folder, 'a.txt')}`;
   expect(await played({ command, check: { readOnly: true } })).toMatchObject({
     decision: 'accept',

@@ -12,7 +12,7 @@ import { codexHomeDir } from '../../engines/engine-homes.ts';
 import { engineBin } from '../../engines/engine-install.ts';
 import { spawnEngine } from '../../engines/engine-process-cage.ts';
 import { projectSecrets } from '../../engines/project-secrets.ts';
-import { closedFolders, enabledRoots } from '../../files/index.ts';
+import { closedFolders, enabledRoots, spoolDir, uploadsDir } from '../../files/index.ts';
 import { holdCodexTurn } from './codex-hold.ts';
 import { codexEnv, codexServers } from './codex-home.ts';
 import { APP_SERVER_ARGS } from './codex-server.ts';
@@ -22,10 +22,14 @@ export function launchCodexServer(readAnywhere: boolean): ChildProcess {
   const env = codexEnv();
   const held = holdCodexTurn();
   if (held) throw new Error(held);
+  // A folder that is made only later would not be closed to a program that lives on.
+  mkdirSync(spoolDir(), { recursive: true, mode: 0o700 });
   return spawnEngine('codex', engineBin('codex'), APP_SERVER_ARGS, {
     env,
     cwd: workFolder(),
     stdio: ['pipe', 'pipe', 'ignore'],
+    // One server works for all chats. What is open to each of them the door decides.
+    chatReadRoots: [uploadsDir()],
     readAnywhere,
   });
 }

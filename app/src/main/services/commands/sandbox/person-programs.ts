@@ -8,7 +8,7 @@ import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { homeDenyPaths } from '../../engines/closed-places.ts';
-import { isUploadedFile } from '../../files/index.ts';
+import { isChatUploads, isUploadedFile } from '../../files/index.ts';
 import { type CommandPolicy, SYSTEM_BIN, SYSTEM_READ_ROOTS } from './job-types.ts';
 import { personVariable } from './person-shell.ts';
 
@@ -112,7 +112,9 @@ export function personPrograms(): PersonPrograms {
 /** What a command may read besides its project and the system: the person's programs, and the files of its own chat. */
 export const shownBeside = ({ attached = [] }: CommandPolicy): readonly string[] => [
   ...personPrograms().readable,
-  ...[...new Set(attached.map(resolveSafe))].filter(isUploadedFile).slice(-ATTACHED_MAX),
+  ...[...new Set(attached.map(resolveSafe))]
+    .filter((path) => isUploadedFile(path) || isChatUploads(path))
+    .slice(-ATTACHED_MAX),
 ];
 
 /** The terminal from which the workspace was started may have more, as with `nvm use` or an activated environment. */

@@ -135,11 +135,14 @@ export function stepGuardFacts(fields: ProtectionFields): StepGuardFacts {
   });
 }
 
-/** A relative path never is: the working folder after a `cd` isn't known. What the person attached is inside. */
+/** A relative path never is: the working folder after a `cd` isn't known. */
 function isOutside(path: string, { inBoundary }: ProtectionFields): boolean {
-  const isInside = () => (inBoundary ? inBoundary(path) === true : isAllowedPath(path) || isInUploads(path));
-  return isAbsolute(path) && !orElse(isInside, false);
+  return isAbsolute(path) && !orElse(() => (inBoundary ?? isAllowedPath)(path) === true, false);
 }
+
+/** Whether the step is about files that the person attached in other chats: no card opens them to this one. */
+export const reachesOtherChats = (fields: ProtectionFields): boolean =>
+  (fields.stepTargets ?? []).some((path) => isInUploads(textOf(path)) && isOutside(textOf(path), fields));
 
 /** "cat < ~/.ssh/id_rsa" has no target, and still names a key. */
 function protectedWords(command: string, targets: readonly string[]): number {

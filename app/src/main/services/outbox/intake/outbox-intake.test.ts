@@ -41,6 +41,7 @@ beforeEach(() => {
     nextSeq: () => ++seq,
     policySnap: () => ({ perm: 'ask' }),
     currentAcct: () => 'acct1',
+    giveToChat: (path) => path,
     subscribe: () => home.events.push('subscribed'),
     watch: (instanceId) => home.events.push(`watch ${instanceId}`),
     announce: (rec) => home.events.push(`announce ${rec.crid}`),

@@ -23,6 +23,7 @@ export interface SubmitConfig {
   nextSeq(): number;
   policySnap(agent: string): { perm: string };
   currentAcct(): string;
+  giveToChat(path: string, agent: string, chatId: string): string;
   subscribe(window: PageHandle): void;
   watch(instanceId: string, data: Watcher): void;
   announce(rec: OutboxRecord): void;
@@ -69,7 +70,13 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
     rebindCrid(crid, qid);
     return { ok: true, qid, dup: true };
   }
-  const taken = intakeAtts(qid, sent.atts);
+  const { giveToChat } = cfg;
+  const given = listOf(sent.atts).map((item) =>
+    isRecord(item) && item.kind === 'file' && isText(item.path)
+      ? { ...item, path: giveToChat(item.path, agent, chatId) }
+      : item,
+  );
+  const taken = intakeAtts(qid, given);
   if ('error' in taken) return refuse(taken.error);
   if (!text && quotes.length === 0 && taken.atts.length === 0) return refuse('empty');
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { isMissing, messageOf } from '../../../../shared/errors.ts';
 import { writeFileAtomic } from '../../files/atomic-write.ts';
 import { appendDurable, cutDurable, mkdirsDurable } from '../../files/durable.ts';
+import { spoolDir as spoolIn } from '../../files/places.ts';
 import type { PutLine, StLine } from '../outbox-types.ts';
 
 export interface JournalConfig {
@@ -27,9 +28,7 @@ export function journalPath(): string {
   return join(wired().dataDir(), 'outbox', 'journal.jsonl');
 }
 
-export function spoolDir(): string {
-  return join(wired().uploadsDir(), 'outbox-spool');
-}
+export const spoolDir = (): string => spoolIn(wired().uploadsDir());
 
 export function ensureDirs(): void {
   if (dirsReady) return;

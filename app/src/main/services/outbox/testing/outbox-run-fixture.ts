@@ -85,6 +85,7 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     currentAcct: () => '',
     isInUploads: (path) => path.startsWith(uploads),
     isReadable: (path) => path.startsWith(uploads),
+    giveToChat: (path) => path,
     fileNote: (name) => name,
     ...more,
   });

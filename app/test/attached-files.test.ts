@@ -1,0 +1,76 @@
+// What the person attaches in one chat is open to that chat's agent alone.
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
+import type { SentAttachment } from '../src/shared/channels/outbox.ts';
+import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
+
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
+
+test.each(AGENTS)('%s opens the files of its own chat, and none of another', async (agent) => {
+  const { workspace, service, person, data, project, results, setMode, shell, tool, turn } =
+    await agentAtWork(agent, {});
+  await setMode('auto');
+  const uploads = join(data, 'uploads');
+  const own = join(uploads, agent, 'chat-1');
+  writeTree(uploads, {
+    'now.csv': 'lavender\n',
+    'later.csv': 'thyme\n',
+    'letter.csv': 'marigold\n',
+    'outbox-spool/q1-0.csv': 'marigold\n',
+  });
+  writeFileSync(join(uploads, 'logo.png'), Buffer.from(PIXEL, 'base64'));
+  const cat = (path: string): ScriptedCall =>
+    agent === 'claude' ? { name: 'Read', input: { file_path: path } } : shell(`cat ${path}`);
+  const search = (path: string): ScriptedCall =>
+    agent === 'claude'
+      ? { name: 'Grep', input: { pattern: 'marigold', path, output_mode: 'content' } }
+      : shell(`grep -r marigold ${path}`);
+  const list = agent === 'claude' ? { name: 'Glob', input: { pattern: '*', path: own } } : shell(`ls ${own}`);
+  async function send(id: string, text: string, ...names: string[]): Promise<void> {
+    const atts = names.map((name): SentAttachment => {
+      const kind = name.endsWith('.png') ? 'image' : 'file';
+      return { kind, name, path: join(uploads, name) };
+    });
+    const settings = { mode: 'folder', sandbox: 'folder', web: true };
+    const message = { agent, chatId: 'chat-1', instanceId: `${agent}-1`, text, settings, project, atts };
+    await workspace.page.evaluate(
+      async ([request = '', sent]) => {
+        await window.sundrel.outboxAttach(sent.agent, sent.chatId, sent.instanceId, sent.settings);
+        await window.sundrel.submitMessage(request, sent);
+      },
+      [id, message] as const,
+    );
+  }
+  const answers = () =>
+    readFileSync(join(data, 'chats', agent, 'chat-1.jsonl'), 'utf8').split('"role":"bot"').length - 1;
+
+  // The second file comes while the turn runs.
+  const wait = `until cat ${own}/later.csv; do sleep 0.1; done`;
+  const waiting = tool('command', { executable: 'bash', argv: ['-c', wait], cwd: project });
+  await send(
+    '1',
+    toolScript(cat(join(own, 'now.csv')), list, waiting, cat(join(own, 'later.csv'))),
+    'now.csv',
+    'logo.png',
+  );
+  await expect.poll(() => JSON.stringify(results())).toContain('lavender');
+  await send('2', 'And this one.', 'later.csv');
+  await expect.poll(answers, { timeout: 120_000 }).toBeGreaterThan(0);
+  expect([results()[1], results().at(-1)]).toEqual([
+    expect.stringContaining('.png'),
+    expect.stringContaining('thyme'),
+  ]);
+
+  const told = await turn(
+    'folder',
+    ...[join(own, 'now.csv'), join(uploads, 'letter.csv'), join(uploads, 'outbox-spool/q1-0.csv')].map(cat),
+    ...[search(uploads), search(own)],
+  );
+  expect(JSON.stringify(told)).not.toMatch(/lavender|marigold/);
+  expect(JSON.stringify(service.requests.at(-1))).toContain('attached this in another chat');
+  expect(person.cards).toEqual([]);
+});
