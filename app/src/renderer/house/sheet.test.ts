@@ -12,7 +12,7 @@ import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
 import { archDraftClick } from './plan/tools.ts';
 import { archPrintMount } from './print/print.ts';
-import { ARCH_VIEWS, archSave, archSet, archState } from './sheet-state.ts';
+import { ARCH_VIEWS, archEditSelect, archSave, archSet, archState } from './sheet-state.ts';
 import { startHouse } from './start.ts';
 
 const NAME = 'home.arch.json';
@@ -79,7 +79,7 @@ test('a drag that an agent cut short leaves the file of the agent as it was writ
   expect(parseArch(read(NAME) ?? '')?.levels[0]?.items).toMatchObject([{ x: 8000 }]);
 });
 
-test('after a typed size Escape puts the tool away, and undo takes the size back, in any view', async () => {
+test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {
   const { studio, sheet } = await openHouse(archSerialize(starter()));
   const press = (key: string, more = {}) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, ...more }));
@@ -99,6 +99,10 @@ test('after a typed size Escape puts the tool away, and undo takes the size back
   elevations.click();
   press('Z', { ctrlKey: true, shiftKey: true });
   expect(height()).toBe(3302);
+  archEditSelect(sheet, { type: 'open', lv: 0, id: 'o2' });
+  one('.arch-3d-wrap > .pane').focus();
+  press('Delete');
+  expect(parseArch(studio.file?.text ?? '')?.levels[0]?.openings.some(({ id }) => id === 'o2')).toBe(false);
 });
 
 test('outer walls that close end by themselves, and every wall is drawn once', async () => {

@@ -4,7 +4,7 @@ import { appZoom } from '../../base/elements.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { refill } from '../refill.ts';
 import type { ArchSheetState } from '../sheet-state.ts';
-import { archEditPanel } from './props.ts';
+import { archDelete, archEditPanel } from './props.ts';
 
 /** A press becomes a drag beyond this many screen points. */
 export const DRAG_FROM = 3;
@@ -15,6 +15,9 @@ export function archEditWrap(sheet: ArchSheetState, view: HTMLElement) {
   view.tabIndex = -1;
   // A field that is being typed in commits before the press changes the selection.
   view.addEventListener('pointerdown', () => view.focus({ preventScroll: true }), true);
+  view.addEventListener('keydown', ({ key }) => {
+    if ((key === 'Delete' || key === 'Backspace') && sheet.sel) archDelete(sheet);
+  });
   return {
     root: el('div', 'studio-row arch-3d-wrap', view, el('aside', 'pane sized arch-props', props)),
     fillPanel: () => refill(props, archEditPanel(sheet)),

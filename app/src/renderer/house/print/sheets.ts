@@ -68,10 +68,12 @@ function archPrintFit(drawing: Drawing, look: string, scale: number): SVGElement
   return svg;
 }
 
+/** The flights of a turning stair may have other treads. */
 function stairNote(stair: Stair, level: Level): string {
   const n = archStairSteps(level);
-  const [first, second] = archStairParts(stair, n).steps.map(archCentroid);
-  const run = Math.round(first && second ? distance(first, second) : 0);
+  const steps = archStairParts(stair, n).steps.map(archCentroid);
+  const treads = [steps, steps.toReversed()].map(([at, next]) => (at && next ? distance(at, next) : 0));
+  const run = [...new Set(treads.map(Math.round))].join(' / ');
   return t('arch.print.stairNote', { n, rise: Math.round(level.height / n), run });
 }
 
