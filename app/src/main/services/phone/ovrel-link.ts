@@ -2,7 +2,14 @@
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { maskedMessage } from './masked.ts';
-import { type Body, LIMITS, type RemoteCall, type RemoteReply, refuse } from './ovrel-remote-protocol.ts';
+import {
+  type Body,
+  EVENT_TYPES,
+  LIMITS,
+  type RemoteCall,
+  type RemoteReply,
+  refuse,
+} from './ovrel-remote-protocol.ts';
 
 export type PhonePort = (call: RemoteCall) => RemoteReply | undefined | Promise<RemoteReply | undefined>;
 
@@ -25,6 +32,8 @@ export const ovrelRegistration = () => ({ type: 'register-ovrel', ownerPid: proc
 export function createOvrelLink({ write, getPort, getBeat, log }: LinkDeps) {
   let timer: NodeJS.Timeout | undefined;
   let lastComplaint = '';
+  /** The owner hears of an answer by this event alone; the phone fetches all other news by itself. */
+  let missedAnswer: object | undefined;
 
   async function replyTo({ deviceId, method, body, signature }: Body): Promise<RemoteReply> {
     const port = getPort();
@@ -50,6 +59,18 @@ export function createOvrelLink({ write, getPort, getBeat, log }: LinkDeps) {
     lastComplaint = complaint;
   }
 
+  function sendEvent(deviceId: string, payload: object): boolean {
+    const event = { type: 'ovrel-event', deviceId, payload };
+    const isSent = write(event);
+    if (!isSent && recordOf(payload).type === EVENT_TYPES.ANSWER_READY) missedAnswer = event;
+    return isSent;
+  }
+
+  function onRegistered(answer: Body): void {
+    if (answer.ok !== true) log(`мост не принял объявление пульта: ${reasonIn(answer)}`);
+    else if (missedAnswer && write(missedAnswer)) missedAnswer = undefined;
+  }
+
   function beat(): void {
     try {
       getBeat()?.();
@@ -62,16 +83,15 @@ export function createOvrelLink({ write, getPort, getBeat, log }: LinkDeps) {
 
   return {
     registration: ovrelRegistration,
-    sendEvent: (deviceId: string, payload: object): boolean =>
-      write({ type: 'ovrel-event', deviceId, payload }),
+    sendEvent,
 
     /** Whether the line was the remote's. */
     onMessage(line: unknown): boolean {
       const message = recordOf(line);
       if (message.type === 'ovrel-command') onCommand(message);
       else if (message.type === 'ovrel-event-ack') onEventAck(message);
-      else if (message.type !== 'ovrel-registered') return false;
-      else if (message.ok !== true) log(`мост не принял объявление пульта: ${reasonIn(message)}`);
+      else if (message.type === 'ovrel-registered') onRegistered(message);
+      else return false;
       return true;
     },
 

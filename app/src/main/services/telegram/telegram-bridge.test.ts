@@ -107,6 +107,18 @@ test('one key is one turn and one result, which is kept until the bot has stored
   expect([heard('task-result'), next.engine.started]).toEqual([[], []]);
 });
 
+test('an answer that was ready while the bot was away is told when it is back', async () => {
+  const { bot, run } = await desk();
+  bot.kept.phone = { deviceId: 'd', deviceKey: '00' };
+  const tell = (type: string) => run.bridge.sendOvrelEvent('', { type, eventId: type });
+  bot.dropLine();
+  await until(() => !tell('chats-changed'));
+  tell('answer-ready');
+  vi.advanceTimersByTime(1000);
+  await until(() => bot.kept.told.length);
+  expect(bot.kept.told).toEqual(['The agent has answered.']);
+});
+
 test('a task that another one joined brings its own answer too', async () => {
   const { bot, run, drained } = await desk();
   bot.sendTask(ADDRESS, 'Do the tests pass?', 'first');

@@ -106,12 +106,13 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     if (rec.state === 'failed' || rec.state === 'canceled')
       finish(pending, () => ({
         error: `app turn ${rec.state}: ${rec.reason || 'unknown'}`,
-        text: problemOf(rec, t)?.text,
+        text:
+          problemOf(rec, t)?.text ?? t(rec.reason === 'stopped' ? 'chat.stopMark' : 'queue.canceledUnsent'),
       }));
     else if (rec.state === 'completed')
       finish(pending, () => {
         const answer = answerFromChat(pending, rec.chatId);
-        return answer && textOf(answer.text)
+        return answer && (textOf(answer.text) || answer.cut)
           ? { answer: { ...answer, text: shownText(answer, pending.qid) } }
           : { error: 'app turn completed without text answer' };
       });
