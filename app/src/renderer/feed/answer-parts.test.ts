@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { el } from '../base/el.ts';
 import { mdImageUrl } from '../base/md-images.ts';
+import { closeQuestionAnchor, noteQuestionAnchor } from '../permissions/question-anchors.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { runTurn } from '../turns/fixture.ts';
@@ -37,8 +38,12 @@ test.each([
   expect(turnReportSections(records)).toEqual(sections);
 });
 
-test('the report names a file that was held, whatever the answer says of it', async () => {
+test('the report names a file that was held, whatever the answer says of it, and no card of the workspace', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const card = { instanceId: 'claude-1', kind: 'question', detail: '' } as const;
+  const plan = { ...card, permId: 'plan', label: 'Intent and task', reviewText: 'Your words' };
+  noteQuestionAnchor(plan, () => undefined);
+  closeQuestionAnchor(plan, true);
   page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
   page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false });
   page.event({ type: 'done', text: 'I have written a.md.' });

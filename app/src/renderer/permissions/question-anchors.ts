@@ -57,7 +57,8 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
   note.dataset.source = text;
   note.replaceChildren(el('div', 'perm-head', title, open), words);
   const asked: AskedQuestion = { text, state: 'open' };
-  if (turn) turn.questions = [...(turn.questions ?? []), asked];
+  // A plan or a result to accept is the workspace's question, and no news at the end of the turn.
+  if (turn && !ownTitleOf(card)) turn.questions = [...(turn.questions ?? []), asked];
   questionAnchors.set(card.permId, { open, words, asked });
 }
 

@@ -1,6 +1,6 @@
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
+import { COMPUTER_SERVER, taskStepKind } from '../../engines/tool-labels.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { noteSearch, noteStepEnd, noteStepStart, stepFields } from '../approvals/codex-evidence.ts';
@@ -86,8 +86,10 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   // What the person's Stop cut off has not failed: left open, the window marks it as stopped.
   if (isStopWanted(turn) && !isGood) return;
   const own = workspaceToolOutcome(item);
-  // A held call changed nothing: the person isn't told of a failure.
-  const told = isCommand ? outcome : own === 'HELD_BY_DOOR' ? 'DECLINED' : own;
+  // A held call changed nothing: the person isn't told of a failure. An old thread still asks for a plan where none is
+  // needed, and that is no work that was held.
+  const held = taskStepKind(textOf(item.tool)) ? 'DECLINED' : 'UNKNOWN';
+  const told = isCommand ? outcome : own === 'HELD_BY_DOOR' ? held : own;
   const isProven = told === 'SUCCEEDED' || told === 'FAILED';
   if (told)
     send(turn, { type: 'tool_done', toolId, outcome: told, ...(isProven && { ok: told === 'SUCCEEDED' }) });

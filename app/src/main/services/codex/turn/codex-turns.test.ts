@@ -598,7 +598,9 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
   );
   const edit = { id: 'e1', type: 'dynamicToolCall', tool: 'varnolt_file_edit', arguments: { path: '/p/a' } };
   const held = [{ type: 'inputText', text: '{"ok":false,"started":false,"code":"TASK_EXECUTION_HELD"}' }];
-  server.say(begins(edit), ends({ ...edit, status: 'failed', success: false, contentItems: held }));
+  const plan = { id: 'p1', type: 'dynamicToolCall', tool: 'varnolt_task_read', arguments: {} };
+  for (const item of [edit, plan])
+    server.say(begins(item), ends({ ...item, status: 'failed', success: false, contentItems: held }));
   server.say(begins({ ...agents, prompt: 'Look around' }));
   server.say(ends({ ...agents, tool: 'wait', agentsStates: { k: { status: 'completed' } } }));
   server.say(notice('turn/plan/updated', { plan: [{ step: 'Read', status: 'inProgress' }] }), completed());
@@ -607,13 +609,15 @@ test('steps, the plan and sub-agents reach the window in words, each step closed
     ['c1', 'read', 'a.md'],
     ['w1', 'web', ''],
     ['e1', 'edit', 'a'],
+    ['p1', 'other', ''],
     ['sub:k', 'subagent', ''],
   ]);
-  expect(turn.ofType('tool_done').map(({ toolId, ok }) => [toolId, ok])).toEqual([
+  expect(turn.ofType('tool_done').map(({ toolId, ok, outcome }) => [toolId, ok ?? outcome])).toEqual([
     ['c1', true],
     ['w1', true],
-    // Held by the workspace: neither done nor failed.
-    ['e1', undefined],
+    // Held by the workspace: neither done nor failed. A plan that wasn't needed is no work that was held.
+    ['e1', 'DECLINED'],
+    ['p1', 'UNKNOWN'],
     ['sub:k', true],
   ]);
   expect(turn.ofType('subagent').map(({ status, label }) => [status, label])).toEqual([
