@@ -19,6 +19,15 @@ type Option = NonNullable<PermissionCard['qOptions']>[number];
 
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
 
+/** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
+export function placeOfNamed({ qOptions }: PermissionCard, words: string): number {
+  const said = words.trim().replace(/[.!]$/, '').toLowerCase();
+  const labels = rowsOf(qOptions).map(({ label }) => label.toLowerCase());
+  const whole = labels.indexOf(said);
+  const begun = labels.filter((label) => label.startsWith(`${said} `));
+  return whole >= 0 || begun.length !== 1 ? whole : labels.indexOf(begun[0] ?? '');
+}
+
 /** An agent's question: numbered options, an own answer, and for a result the list of what is accepted. */
 export function questionCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
   const checklist = rowsOf(card.checklist).filter((item) => typeof item?.id === 'string');
@@ -26,6 +35,8 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   let chosen: Option | undefined;
 
   function send(): void {
+    const named = rowsOf(card.qOptions)[placeOfNamed(card, field.value)];
+    if (named) choose(named);
     if (field.value.trim()) decide({ allow: true, message: field.value });
     else if (chosen)
       decide({

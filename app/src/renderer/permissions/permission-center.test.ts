@@ -209,22 +209,26 @@ test('a costly model of a sub-agent takes a second step', () => {
 test('an option goes with the marks of the checklist, own words go alone', () => {
   const question = {
     kind: 'question',
-    qOptions: [{ qid: '0', label: 'Accept', description: '' }],
+    qOptions: [{ qid: '0', label: 'Accept the marked', description: '' }],
     checklist: ['a', 'b'].map((id) => ({ id, label: id })),
   } as const;
   const first = ask('Done?', question);
   type('  ');
   expect(buttonOf('Send').disabled).toBe(true);
   one('.perm-tick input').click();
-  press('Accept');
+  press('Accept the marked');
   one('.perm-foot .primary').click();
   const second = ask('Done?', question);
-  press('Accept');
+  press('Accept the marked');
   type('not yet');
   one('.perm-foot .primary').click();
+  // As it is dictated.
+  const third = ask('Done?', question);
+  answerOpenQuestion(col(), 'Accept.', one<HTMLTextAreaElement>('.input'));
   expect(replies).toEqual([
     { permId: first, decision: 'allow', choice: '0', marks: { a: false, b: true } },
     { permId: second, decision: 'allow', message: 'not yet' },
+    { permId: third, decision: 'allow', choice: '0', marks: { a: true, b: true } },
   ]);
 });
 

@@ -14,7 +14,7 @@ import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { permClassOf, permWhatText } from './perm-phrase.ts';
-import { questionCard } from './perm-question-card.ts';
+import { placeOfNamed, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass } from './turn-classes.ts';
@@ -177,10 +177,14 @@ export function nameAskingChat(instanceId: string): void {
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
-  if (head?.kind !== 'question' || !shownIn(col) || text.length > MESSAGE_MAX) return false;
+  const card = shownIn(col);
+  if (head?.kind !== 'question' || !card || text.length > MESSAGE_MAX) return false;
   if (chatLeftAtWork(col)) return false;
   input.value = '';
   input.dispatchEvent(new Event('input', { bubbles: true }));
-  decidePerm(head, { allow: true, message: text });
+  const option = card.querySelectorAll<HTMLElement>('.perm-option')[placeOfNamed(head, text)];
+  option?.click();
+  if (option) card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
+  else decidePerm(head, { allow: true, message: text });
   return true;
 }

@@ -1,10 +1,12 @@
 // A plan or a text: drawn as a page whose task items can be worked on, or edited as it is written.
+import { mergeText } from '../../shared/merge-text.ts';
 import { iconButton, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { setMd } from '../base/set-md.ts';
+import { docOf } from '../base/size-watch.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
@@ -12,7 +14,7 @@ import { keepMdPlace } from './md-place.ts';
 import { studioCommentField } from './own-chat.ts';
 import { studioDraw } from './studio-head.ts';
 import { STUDIO_ICON } from './studio-icons.ts';
-import { studioSave } from './studio-save.ts';
+import { saveTyping, studioSave } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
@@ -92,12 +94,16 @@ function studioMdEdit(studio: StudioState, f: StudioFile): HTMLElement {
   area.value = text;
   area.spellcheck = false;
   area.ariaLabel = f.name;
-  area.addEventListener('input', () => void studioSave(studio, f, withLineEndsOf(text, area.value)));
-  queueMicrotask(() => area.focus({ preventScroll: true }));
+  const save = saveTyping(studio, f, text);
+  area.addEventListener('input', () => save(withLineEndsOf(text, area.value)));
+  // Whoever writes to the agent by now goes on there.
+  const isElsewhere = docOf(studio.sheet).activeElement?.matches('textarea:not(.studio-edit), input');
+  if (!isElsewhere) queueMicrotask(() => area.focus({ preventScroll: true }));
   return area;
 }
 
 export const mdSheet: StudioSheet = {
+  merge: mergeText,
   draw(studio, f) {
     const focused = studio.sheet.querySelector<HTMLElement>('[data-focus]:focus')?.dataset.focus;
     const isEdited = studio.edit && !f.truncated;

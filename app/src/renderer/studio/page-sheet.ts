@@ -1,10 +1,11 @@
 // A page in its sandbox, and the comment on one place of it.
+import { mergeText } from '../../shared/merge-text.ts';
 import { el } from '../base/el.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { pageFrame } from '../base/page-sandbox.ts';
 import { studioCommentField } from './own-chat.ts';
-import { parsePage, wordsOf } from './page-parts.ts';
+import { pageText, parsePage, wordsOf } from './page-parts.ts';
 import { shownText } from './page-twin.ts';
 import { studioDraw } from './studio-head.ts';
 import { studioPartsWire } from './studio-parts.ts';
@@ -88,4 +89,10 @@ function studioPickInput(
   field.focus();
 }
 
-export const pageSheet: StudioSheet = { draw: (studio, f) => studioDraw(studio, f, studioPage(studio, f)) };
+/** As the page is written after a change in its tree. */
+const asWritten = (text: string) => pageText(parsePage(text));
+
+export const pageSheet: StudioSheet = {
+  draw: (studio, f) => studioDraw(studio, f, studioPage(studio, f)),
+  merge: (before, own, other) => mergeText(asWritten(before), own, asWritten(other)),
+};

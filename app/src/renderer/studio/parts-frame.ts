@@ -2,9 +2,9 @@
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
-import { studioPartsOf } from './page-parts.ts';
+import { pageText, studioPartsOf } from './page-parts.ts';
 import { pairTwins, takeTyping } from './page-twin.ts';
-import { studioSave } from './studio-save.ts';
+import { saveTyping } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 
 const MARKER = 'data-vnt-part';
@@ -42,8 +42,10 @@ export function studioPartsFrame(
 
   if (!studio.partText || f.truncated) {
     if (!studio.pick) page.addEventListener('click', selectPressed, true);
-  } else if (twins) letType(studio, f, page, () => takeTyping(page, file, twins));
-  else flashStatus(t('studio.parts.noText'), studio.sheet);
+  } else if (twins) {
+    const save = saveTyping(studio, f, pageText(file));
+    letType(f, page, () => save(takeTyping(page, file, twins)));
+  } else flashStatus(t('studio.parts.noText'), studio.sheet);
 
   return () => {
     for (const marked of page.querySelectorAll(`[${MARKER}]`)) marked.removeAttribute(MARKER);
@@ -54,13 +56,13 @@ export function studioPartsFrame(
   };
 }
 
-function letType(studio: StudioState, f: StudioFile, page: Document, typed: () => string): void {
+function letType(f: StudioFile, page: Document, save: () => void): void {
   let timer = 0;
   function studioPartsSyncText(): void {
     if (!timer) return;
     window.clearTimeout(timer);
     timer = 0;
-    void studioSave(studio, f, typed());
+    save();
   }
   const flush = async () => {
     studioPartsSyncText();

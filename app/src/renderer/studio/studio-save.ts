@@ -1,5 +1,6 @@
 // The one way in which the person's changes of a studio document reach the disk, and their undo.
 import type { SaveAnswer } from '../../shared/channels/files.ts';
+import { mergeText } from '../../shared/merge-text.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { pressOver } from '../base/press-over.ts';
@@ -8,7 +9,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
-import { studioReload, studioRender } from './studio-window.ts';
+import { isTypingIn, studioReload, studioRender } from './studio-window.ts';
 
 export const STUDIO_SAVE_MS = 500;
 
@@ -36,6 +37,25 @@ export function studioSave(
   if (now) return write(studio, f, true);
   f.timer = window.setTimeout(() => void write(studio, f, false), STUDIO_SAVE_MS);
   return Promise.resolve();
+}
+
+/**
+ * For a field that goes on showing `shown`, the text as it was drawn, while another program changes the document. Gives the
+ * function that saves what is typed in it, over what has changed beneath.
+ */
+export function saveTyping(studio: StudioState, f: StudioFile, shown: string): (typed: string) => void {
+  let before = shown;
+  /** The document's text, for as long as the field shows all of it. */
+  let whole: string | undefined = f.text;
+  return (typed) => {
+    const text = f.text === whole ? typed : mergeText(before, typed, f.text);
+    before = typed;
+    whole = text === typed ? text : undefined;
+    if (text !== undefined) return void studioSave(studio, f, text);
+    studioRemember(studio, f.path, typed);
+    flashStatus(t('studio.changedOutside'), studio.sheet);
+    studioRender(studio);
+  };
 }
 
 function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
@@ -73,7 +93,9 @@ async function takeIn(studio: StudioState, f: StudioFile): Promise<boolean> {
   if (text === undefined) return false;
   studioRemember(studio, f.path, read.content);
   Object.assign(f, { text, saved: read.content, mtimeMs: read.mtimeMs });
-  studioRender(studio);
+  // A redraw would take the caret, and the letters that are typed meanwhile.
+  if (isTypingIn(studio.sheet)) studio.stale = true;
+  else studioRender(studio);
   return true;
 }
 

@@ -190,7 +190,7 @@ function takeFile(studio: StudioState, file: StudioFile | null): void {
   }
 }
 
-function isTypingIn(sheet: HTMLElement): boolean {
+export function isTypingIn(sheet: HTMLElement): boolean {
   const focused = docOf(sheet).activeElement as HTMLIFrameElement | null;
   const inner = (focused?.contentDocument?.activeElement ?? focused) as HTMLElement | null;
   return Boolean(sheet.contains(focused) && (inner?.matches('textarea') || inner?.isContentEditable));

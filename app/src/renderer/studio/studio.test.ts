@@ -12,7 +12,7 @@ import { cInst } from '../state/windows.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
-import { openStudio, studioReload } from './studio-window.ts';
+import { openStudio, studioReload, studioRender } from './studio-window.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
 import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
 
@@ -173,6 +173,34 @@ test('the editor keeps the line ends of the file', async () => {
   one('.studio-edit-btn').click();
   Object.assign(one('.studio-edit'), { value: 'a\nc\nb\n' }).dispatchEvent(new Event('input'));
   expect(file.text).toBe('a\r\nc\r\nb\r\n');
+});
+
+test('what an agent changes while the person types elsewhere in the text is kept, and the caret stays', async () => {
+  const { studio, file, write, read } = await openPlan('One.\n\nTwo.\n');
+  one('.studio-edit-btn').click();
+  await expect.poll(() => document.activeElement).toBe(one('.studio-edit'));
+  const field = one<HTMLTextAreaElement>('.studio-edit');
+  const type = async (value: string) => {
+    Object.assign(field, { value }).dispatchEvent(new Event('input'));
+    await file.flush?.();
+  };
+  write('plan.md', 'First.\n\nTwo.\n');
+  await type('One.\n\nTwo. And');
+  await type('One.\n\nTwo. And three.\n');
+  expect([read('plan.md'), document.activeElement]).toEqual(['First.\n\nTwo. And three.\n', field]);
+  // The same words: the agent's stay, and undo brings back the person's.
+  await type('Once.\n\nTwo. And three.\n');
+  expect([read('plan.md'), textsOf('.toast')]).toEqual([
+    'First.\n\nTwo. And three.\n',
+    [t('studio.changedOutside')],
+  ]);
+  studioUndo(studio);
+  await expect.poll(() => read('plan.md')).toBe('Once.\n\nTwo. And three.\n');
+  // Whoever writes to the agent meanwhile keeps the caret.
+  one('.input').focus();
+  studioRender(studio);
+  await Promise.resolve();
+  expect(document.activeElement).toBe(one('.input'));
 });
 
 test('a new document shows at once, but not under the caret', async () => {

@@ -115,7 +115,7 @@ export const feedStrings: Strings = {
     en: 'The rest of the work is not recorded: it is too long',
     hy: 'Աշխատանքի շարունակությունը գրանցված չէ. չափազանց երկար է',
   },
-  'works.summary': { ru: 'Сделано {n} {word}', en: '{n} {word} taken', hy: 'Արվել է {n} {word}' },
+  'works.summary': { ru: 'Сделано: {n} {word}', en: '{n} {word} taken', hy: 'Արվել է {n} {word}' },
   'works.summaryUndone': { ru: 'Шаг не удался', en: 'The step did not succeed', hy: 'Քայլը չհաջողվեց' },
   'works.summaryPartly': {
     ru: '{n} {word}, часть из них безуспешно',

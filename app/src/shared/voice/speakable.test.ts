@@ -8,6 +8,7 @@ test.each([
   ['# Итог\n\nСписок:\n- кто-то - там\n2. **да** — нет → всё', 'Итог.\nСписок:\nкто-то, там.\nда, нет, всё.'],
   ['1-2-3 (а) ... и', '1 2 3 а. и.'],
   ['[сайт](https://a.example) и https://b.example/x_(y)', 'сайт и ссылка.'],
+  ['Сайт https://a.example, там чеки.', 'Сайт ссылка, там чеки.'],
   ['🇦🇲 it\'s "done" ✅️ ─── a\\b', "it's done ab."],
   ['👍', ''],
   ['- [x] тесты\n- [ ] сборка\n1) [X] выпуск', 'тесты.\nсборка.\nвыпуск.'],
@@ -23,6 +24,8 @@ test.each([
 
 test('an utterance is a sentence or a line, and never a long one', () => {
   expect(splitIntoSpeechChunks('Раз. Two 1.5!\n.\nТри:')).toEqual(['Раз.', 'Two 1.5!', 'Три:']);
+  const address = 'Адрес: ул. Садовая, т. е. у реки.';
+  expect(splitIntoSpeechChunks(`${address} Ждём!`)).toEqual([address, 'Ждём!']);
   const long = `${'слово '.repeat(200)}${'x'.repeat(700)}`;
   const chunks = splitIntoSpeechChunks(long);
   expect(Math.max(...chunks.map(({ length }) => length))).toBe(300);

@@ -24,7 +24,7 @@ const withoutTags = (text: string): string =>
 const rules = (): readonly Rule[] => [
   [/(?:^[ \t]*\|.*\n?)+/gm, `${t('speech.table')}\n`],
   [/^[ \t]*(?:[-*]|\d+[.)])[ \t]+(?:\[[xXхХ~ ]?\][ \t])?/gm, ''],
-  [/(?:https?:\/\/|\bwww\.)\S+/gi, t('speech.link')],
+  [/(?:https?:\/\/|\bwww\.)\S*[^\s.,;:!?…]/gi, t('speech.link')],
   [/\p{Extended_Pictographic}|\p{Regional_Indicator}|\uFE0F|\u200D/gu, ''],
   [/[\\\u2500-\u25FF•‣⁃∙]/g, ''],
   SQUEEZE,
@@ -57,11 +57,15 @@ export function cleanForSpeech(markdown?: string | null): string {
     .trim();
 }
 
+/** Not the dot of "т. е." or "ул.", which a voice would close a sentence at. */
+const SENTENCE_END = /(?<=[.!?…։])(?<!(?<!\p{L})\p{Ll}{1,3}\.)\s(?!\p{Ll})/u;
+
 /** One utterance for each sentence or line; an overlong one is cut between words. */
 export function splitIntoSpeechChunks(text: string): string[] {
   const piece = new RegExp(`\\S.{0,${UTTERANCE_MAX_CHARS - 1}}(?!\\S)|\\S{1,${UTTERANCE_MAX_CHARS}}`, 'gu');
   return text
-    .split(/\n|(?<=[.!?…։])\s/)
+    .split('\n')
+    .flatMap((line) => line.split(SENTENCE_END))
     .flatMap((sentence) => sentence.match(piece) ?? [])
     .map((chunk) => chunk.trim())
     .filter((chunk) => /[\p{L}\p{N}]/u.test(chunk));

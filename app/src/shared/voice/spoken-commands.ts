@@ -18,6 +18,11 @@ export const VOICE_COMMANDS: Commands = [
   ['закрыть скобку', ')'],
   ['открыть кавычки', '«'],
   ['закрыть кавычки', '»'],
+  // As a teacher dictates them.
+  ['скобка открывается', '('],
+  ['скобка закрывается', ')'],
+  ['кавычки открываются', '«'],
+  ['кавычки закрываются', '»'],
   ['длинное тире', ' — '],
   ['короткое тире', ' – '],
   ['запятая', ','],
@@ -113,11 +118,22 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
   return tidySpaces(replaceNames(laidOut, marks, writeMark));
 }
 
+/** The engine begins each phrase with a capital. These words are no names: within a sentence they lose it. */
+const JOINING = new RegExp(
+  `^${wholeWords(
+    'в|во|на|над|под|по|за|из|от|до|о|об|к|ко|с|со|у|и|а|но|или|что|чтобы|если|когда|где|не|для|без|через|потому' +
+      '|and|or|but|in|on|at|to|of|for|from|with|by|if|that|the|an?',
+  )}`,
+  'i',
+);
+const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;)»”]$/u.test(before);
+
 /** Puts what was said after a pause behind the text before it, whose words stay as they are. */
 export function joinSpoken(before: string, said: string): string {
   const text = before.replace(/[^\S\n]+$/, '');
   if (!text) return said.trimStart();
   // A sign that was said after the pause replaces the mark that the engine set at it.
   if (/^[,.;:!?…](?!\S)/.test(said)) return text.replace(/[\s,.;:!?…–—]+$/, '') + said;
-  return text + (/[\n([«“]$/.test(text) || /^[\n)\]»”]/.test(said) ? '' : ' ') + said;
+  const next = isWithinSentence(text) && JOINING.test(said) ? said[0]?.toLowerCase() + said.slice(1) : said;
+  return text + (/[\n([«“]$/.test(text) || /^[\n)\]»”]/.test(said) ? '' : ' ') + next;
 }

@@ -6,6 +6,7 @@ import { applyVoiceCommands } from './spoken-commands.ts';
 test.each([
   ['ru', 'ru', 'привет запятая как дела вопросительный  знак', 'привет, как дела?'],
   ['ru', 'ru', 'открыть кавычки да закрыть кавычки точка', '«да».'],
+  ['ru', 'ru', 'Дом, скобка открывается, старый, скобка закрывается.', 'Дом (старый).'],
   ['ru', 'ru', 'раз тире два точками Точка с запятой новая строка', 'раз — два точками;\n'],
   ['en', 'ru', 'hello comma world period new line next', 'hello, world.\nnext'],
   ['auto', 'ru', 'a period of time', 'a period of time'],

@@ -1,6 +1,6 @@
+import { changedPieces } from '../../../shared/changed-pieces.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { changedPieces } from './changed-pieces.ts';
 
 /** What a change does to a file's text. */
 export interface TextChange {

@@ -112,6 +112,16 @@ test('a conflict writes nothing unless the person says so, and a reload that is 
   pressEscape();
 });
 
+test('a save joins what another program has changed elsewhere in the file', async () => {
+  await open();
+  await press('files.viewerEdit');
+  type('one\ntwo and a half\n');
+  changeOnDisk('ONE\r\ntwo\r\n');
+  await press('common.save');
+  await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe('ONE\r\ntwo and a half\r\n');
+  pressEscape();
+});
+
 test('a text whose letters can not be shown is not offered for editing', async () => {
   Object.assign(disk, { content: '\ufffd\ufffd', notUtf8: true });
   await open();

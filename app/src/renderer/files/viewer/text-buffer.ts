@@ -1,6 +1,7 @@
 // A text file as a field holds it, against the disk: saving, a conflict, and following changes from outside.
 import type { FileView } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
+import { mergeText } from '../../../shared/merge-text.ts';
 import { ask } from '../../base/ask.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { t } from '../../base/i18n.ts';
@@ -38,8 +39,11 @@ export function createTextBuffer(
   /** The file as it was last read or written. */
   let disk = opened;
   let diskText = '';
+  /** Whether what is typed began from `diskText`, and not from what the file held before the last start. */
+  let isOnDiskText = true;
 
   function remember(file: TextFile): void {
+    isOnDiskText = true;
     disk = file;
     diskText = asTyped(file.content);
   }
@@ -66,7 +70,19 @@ export function createTextBuffer(
     }
   }
 
+  /** Another program has changed other places of the file: what is typed goes into its text. */
+  async function takeIn(): Promise<boolean> {
+    const file = await read();
+    if (!isOnDiskText || !file.ok || file.kind !== 'text' || file.truncated || file.notUtf8) return false;
+    const joined = mergeText(diskText, field.value, asTyped(file.content));
+    if (joined === undefined) return false;
+    remember(file);
+    field.value = joined;
+    return true;
+  }
+
   async function resolveConflict(): Promise<SaveOutcome> {
+    if (await takeIn()) return write(disk.mtimeMs);
     const agrees = (text: string, yes: string) => confirmDialog({ title: disk.name, text, yes, trigger });
     if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(null);
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
@@ -84,6 +100,7 @@ export function createTextBuffer(
   if (unsaved) {
     // Saved under the old stamp: a file that has changed since is not written over unasked.
     disk = { ...opened, mtimeMs: unsaved.mtimeMs };
+    isOnDiskText = unsaved.mtimeMs === opened.mtimeMs;
     field.value = unsaved.text;
   }
   /** Another window on the same file may keep a text of its own there. */

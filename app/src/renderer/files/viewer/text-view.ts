@@ -51,7 +51,13 @@ export function showText(
     },
     set value(text) {
       handed = undefined;
+      // The caret stays before the same words.
+      const { scrollTop, selectionStart: caret, value } = editor;
+      const isSameBefore = text.startsWith(value.slice(0, caret));
       editor.value = text;
+      const place = isSameBefore ? caret : Math.max(0, text.length - value.length + caret);
+      editor.setSelectionRange(place, place);
+      editor.scrollTop = scrollTop;
     },
   };
   const buffer = createTextBuffer(path, file, field, body);

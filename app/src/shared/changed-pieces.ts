@@ -3,7 +3,9 @@
 /** Two texts of a thousand lines each. Longer ones are shown as one piece, so that no card waits for them. */
 const COMPARED_MAX = 1_000_000;
 
-interface Piece {
+export interface Piece {
+  /** Where it begins in the first text. */
+  readonly at: number;
   readonly go: string[];
   readonly come: string[];
 }
@@ -17,7 +19,7 @@ export function changedPieces(before: readonly string[], after: readonly string[
   while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end += 1;
   const go = before.slice(start, before.length - end);
   const come = after.slice(start, after.length - end);
-  if (go.length * come.length > COMPARED_MAX) return [{ go, come }];
+  if (go.length * come.length > COMPARED_MAX) return [{ at: start, go, come }];
 
   const common = commonLines(go, come);
   const pieces: Piece[] = [];
@@ -29,7 +31,7 @@ export function changedPieces(before: readonly string[], after: readonly string[
       other += 1;
       continue;
     }
-    if (!isOpen) pieces.push({ go: [], come: [] });
+    if (!isOpen) pieces.push({ at: start + one, go: [], come: [] });
     isOpen = true;
     const piece = pieces.at(-1) as Piece;
     const isGone =

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { mergeText } from './merge-text.ts';
+
+test.each([
+  ['a\nb\nc\nd\n', 'a\nb, typed\nc\nd\n', 'A\nb\nc\nD\n', 'A\nb, typed\nc\nD\n'],
+  // At the end of a text without a last line end, where both write on.
+  ['a\nThe end.', 'a\nThe end. Thanks!', 'a\nThe end.\n\n## More', 'a\nThe end. Thanks!\n\n## More'],
+  ['a\n', 'a\nmine\n', 'a\ntheirs\n', 'a\nmine\ntheirs\n'],
+  [
+    '| Sand | 0.5 t | 900 |',
+    '| Clean sand | 0.5 t | 900 |',
+    '| Sand | 0.5 t | 1 100 |',
+    '| Clean sand | 0.5 t | 1 100 |',
+  ],
+  ['6 500 ₽', '6 700 ₽', '7 500 ₽', undefined],
+  ['a\nb\nc\n', 'a\nb typed\nc\n', 'Another text\n', undefined],
+])('%j, changed to %j and to %j', (before, own, other, merged) => {
+  expect(mergeText(before, own, other)).toBe(merged);
+});
