@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
@@ -189,6 +189,17 @@ test.each([
   ]);
   expect(value).not.toHaveProperty('cageLimit');
   expect(existsSync(at('.git/index'))).toBe(false);
+});
+
+test('in one package of a repository, the agent hears where the libraries and the history are', async () => {
+  const { run, root, at } = openCommands('edits');
+  const above = dirname(root);
+  renameSync(at('.git'), join(above, '.git'));
+  onTestFinished(() => rmSync(join(above, '.git'), { recursive: true }));
+  const word = { cageLimit: expect.stringContaining(`Ask the user to add ${above} as the project`) };
+  expect((await run('sh', '-c', 'vitest')).value).toMatchObject(word);
+  expect((await run('git', 'log')).value).toMatchObject(word);
+  expect((await run('npm', 'test')).value).not.toHaveProperty('cageLimit');
 });
 
 test('of the copies that are kept for recovery the oldest go, so that no day of commands fills the disk', async () => {

@@ -13,6 +13,7 @@ import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
+import { wordOfFolderAbove } from './folder-above.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
 
@@ -136,6 +137,14 @@ export async function prepareCopy(
     });
   }
 
+  /** Of a command that may well work in the person's own terminal. */
+  function limitWord(result: CommandRunResult): string | undefined {
+    const isLimit = isCageFailure(result);
+    const lacksGit = textOf(result.value?.stderr).includes('not a git repository');
+    const above = isLimit || lacksGit ? wordOfFolderAbove(root) : undefined;
+    return above ?? (isLimit && publish ? CAGE_LIMIT_WORD : undefined);
+  }
+
   async function settle(
     result: CommandRunResult,
     found: Collection,
@@ -143,8 +152,8 @@ export async function prepareCopy(
   ): Promise<CommandRunResult> {
     if (result.outcome !== 'SUCCEEDED') {
       const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', 'NOT_APPLIED', changedNames(found));
-      const isLimit = publish && !failed.value?.refusal && isCageFailure(result);
-      return extended(failed, isLimit ? { cageLimit: CAGE_LIMIT_WORD } : {});
+      const cageLimit = !failed.value?.refusal && limitWord(result);
+      return extended(failed, cageLimit ? { cageLimit } : {});
     }
     alive();
     if (!publish) {

@@ -1,0 +1,20 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { resolveSafe } from '../../../core/safe/index.ts';
+
+/** The repository of which the project is only a folder, such as one package of many. */
+function repositoryAbove(root: string): string | undefined {
+  const home = resolveSafe(homedir());
+  for (let folder = root; folder !== dirname(folder) && folder !== home; folder = dirname(folder))
+    if (existsSync(join(folder, '.git'))) return folder === root ? undefined : folder;
+  return undefined;
+}
+
+/** What a command lacks that would run in the person's own terminal. */
+export function wordOfFolderAbove(root: string): string | undefined {
+  const above = repositoryAbove(root);
+  return above
+    ? `This project is only a folder of the repository ${above}. A command sees nothing outside the project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. Ask the user to add ${above} as the project, and to go on in a chat there.`
+    : undefined;
+}
