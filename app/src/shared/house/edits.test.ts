@@ -8,11 +8,12 @@ import {
   archNewId,
   archRemove,
   archShift,
+  archSlideOf,
   archStackOn,
   archStretch,
   archWallRefs,
 } from './edits.ts';
-import { archAlong, archArea, archLen, placedOpenings, sizeOf } from './geometry.ts';
+import { archAlong, archArea, archLen, placedOpenings, roundTo, sizeOf } from './geometry.ts';
 import { archFaceCorners, archGridSpec, archRulerSpec, archSnap, archSnapStep, archToGrid } from './grid.ts';
 import { archLayoutAdd, archLayoutDrop, archLayoutPick, archStackLevel } from './layouts.ts';
 import type { Level, Pt, Wall } from './model.ts';
@@ -76,6 +77,21 @@ test('a typed length stretches the house, and even a very short wall', () => {
     [0, 0],
     [0, -900],
   ]);
+});
+
+test('a slanted wall that is made longer or is dragged leaves the others square', () => {
+  const corners = through(0, 0, 8000, 0, 8000, 4000, 6000, 6000, 0, 6000);
+  const walls = corners.map((a, at) => ({
+    ...{ id: `w${at + 1}`, a: [...a], b: [...(corners[at + 1] ?? [0, 0])], t: 400, ext: true },
+  }));
+  const [level] = houseOf({ levels: [{ walls }] }).levels;
+  const slanted = wallIn(level, 'w3');
+  const slides = [slanted.a, slanted.b].map((end) => archSlideOf(level, slanted, end));
+  expect(slides.map((slide) => roundTo(slide, 6))).toEqual([-1, 1]);
+  archStretch(level, slanted, 3000 * Math.SQRT2);
+  expect(level.walls.map(({ a }) => a)).toEqual(
+    through(-1000, 0, 8000, 0, 8000, 4000, 5000, 7000, -1000, 7000),
+  );
 });
 
 test.each([

@@ -17,6 +17,7 @@ import {
   openingsOf,
   placedOpenings,
   roundTo,
+  sum,
   wallOf,
 } from './geometry.ts';
 import {
@@ -132,6 +133,21 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
   return archRefs(new Set([wall.a, wall.b, ...corners.map(({ point }) => point), ...along]));
 }
 
+/**
+ * How far a point that a wall takes along slides along it for each step across it. So whatever meets a slanted wall
+ * there keeps its own direction.
+ */
+export function archSlideOf(level: Level, wall: Wall, point: Pt): number {
+  const [joined] = level.walls
+    .filter((other) => other !== wall)
+    .flatMap((other) => [other.a, other.b].map((end) => ({ other, end, away: distance(end, point) })))
+    .filter(({ end }) => archNearWall(wall, end).d <= wall.t / 2 + 1)
+    .sort((one, other) => one.away - other.away || Number(other.other.ext) - Number(one.other.ext));
+  const dir = joined ? archDir(joined.other) : archNormal(wall);
+  const across = dot(dir, archNormal(wall));
+  return Math.abs(across) < 0.3 ? 0 : dot(dir, archDir(wall)) / across;
+}
+
 /** The wall, and the outer walls that stand exactly on it on the floors above: a house without them would be open to the sky. */
 export function archStackOn(levels: readonly Level[], wall: Wall): { level: Level; wall: Wall }[] {
   const lv = levels.findIndex(({ walls }) => walls.includes(wall));
@@ -165,21 +181,45 @@ export function archHoldOpenings(level: Level, refs: readonly EndRef[]): () => v
   };
 }
 
-/** Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one. */
-export function archStretch(level: Level, wall: Wall, length: number): void {
-  const before = archLen(wall);
-  const u = archDir(wall);
-  const start = [...wall.a] as Pt;
-  if (before === 0) return;
-  const by: Pt = [Math.round(u[0] * (length - before)), Math.round(u[1] * (length - before))];
+/** Moves everything that lies `extent` or farther from `start` in a direction. */
+function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, push: number): void {
+  const by: Pt = [Math.round(way[0] * push), Math.round(way[1] * push)];
   // The start of a very short wall never counts as beyond its end.
-  const tolerance = Math.min(Math.max(...level.walls.map(({ t }) => t)) / 2 + 1, before - 0.5);
-  const isBeyond = (p: Pt) => dot(minus(p, start), u) >= before - tolerance;
+  const tolerance = Math.min(Math.max(...level.walls.map(({ t }) => t)) / 2 + 1, extent - 0.5);
+  const isBeyond = (p: Pt) => dot(minus(p, start), way) >= extent - tolerance;
   for (const other of level.walls.filter(({ a, b }) => isBeyond(a) && !isBeyond(b))) {
     for (const opening of openingsOf(level, other)) opening.at -= Math.round(dot(by, archDir(other)));
   }
   const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
   archShift(archRefs(points.filter(isBeyond)), ...by);
+}
+
+/** Whether two directions are parallel or at a right angle, within a degree. */
+const isSquare = (u: Pt, v: Pt): boolean => Math.abs(dot(u, v) * dot(u, [-v[1], v[0]])) < 0.02;
+
+/** The direction to which most of the walls are square. */
+function mainDir(walls: readonly Wall[]): Pt {
+  const dirs = walls.map(archDir);
+  const lengths = dirs.map((dir) => sum(walls, (wall) => (isSquare(archDir(wall), dir) ? archLen(wall) : 0)));
+  return dirs[lengths.indexOf(Math.max(...lengths))] ?? [1, 0];
+}
+
+/**
+ * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one. A slanted wall
+ * pushes the house along its other walls, which else would slant, too.
+ */
+export function archStretch(level: Level, wall: Wall, length: number): void {
+  const before = archLen(wall);
+  if (before === 0) return;
+  const u = archDir(wall);
+  const main = mainDir(level.walls);
+  const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
+  const start = [...wall.a] as Pt;
+  for (const way of ways) {
+    const share = dot(u, way);
+    const ahead = moved([0, 0], way, Math.sign(share));
+    pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
+  }
   for (const opening of level.openings) {
     opening.at = archClampAt(wallOf(level, opening) ?? wall, opening, opening.at);
   }

@@ -5,6 +5,7 @@ import {
   archRefs,
   archShift,
   archSlide,
+  archSlideOf,
   archStackOn,
   archWallRefs,
 } from '../../../shared/house/edits.ts';
@@ -56,14 +57,23 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
 function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const [u, n] = [archDir(wall), archNormal(wall)];
   const stack = archStackOn(sheet.m.levels, wall);
-  const refs = stack.flatMap((storey) => archWallRefs(storey.level, storey.wall));
+  const joined = stack.flatMap((storey) =>
+    archWallRefs(storey.level, storey.wall).map((ref) => ({
+      ref,
+      slide: wall.ext ? archSlideOf(storey.level, storey.wall, ref.was) : 0,
+    })),
+  );
+  const refs = joined.map(({ ref }) => ref);
+  // The wall that it meets grows in whole steps.
+  const slant = Math.hypot(1, joined[0]?.slide ?? 0);
   const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
   const settles = stack.map(({ level }) => archHoldOpenings(level, refs));
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
   return (p) => {
     const [along, across] = [u, n].map((axis) => dot(minus(p, start), axis)) as Pt;
-    const aside = moved([0, 0], n, inSteps(across));
-    archShift(refs, ...aside);
+    const way = inSteps(across * slant) / slant;
+    const aside = moved([0, 0], n, way);
+    for (const { ref, slide } of joined) archShift([ref], ...moved(aside, u, slide * way));
     if (!wall.ext && Math.abs(along) > Math.abs(across)) archShift(ends, ...moved(aside, u, inSteps(along)));
     for (const settle of settles) settle();
   };
