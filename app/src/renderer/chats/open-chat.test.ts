@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import { currentFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
+import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { xInst } from '../state/windows.ts';
+import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
 import { newChatInProject } from './open-chat.ts';
@@ -16,7 +18,8 @@ beforeEach(() => {
   Object.assign(window, {
     sundrel: { outboxAttach: answer, outboxDetach: () => {}, turnsOrphans: answer, onChatsSpaceWarning() {} },
   });
-  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button><div id="projects-tree"></div>
+  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button>
+    <button class="agent-toggle" data-agent="claude"></button><div id="projects-tree"></div>
     <main class="agents" id="agents"><section class="group"><div class="gbody"></div></section></main>`;
 });
 
@@ -61,17 +64,36 @@ test('a new chat in a project makes it the open one', () => {
   expect(currentFoldersProject()).toBe('/shop');
 });
 
+const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;
+
+/** Its turn has yet to start. */
+function sendIn(instanceId: string): void {
+  const feed = document.querySelector(`[data-instance-id="${instanceId}"] .agent-history`);
+  feed?.append(Object.assign(document.createElement('div'), { className: 'bubble-row user' }));
+}
+
 test('a new chat beside one that works gets a window of its own, since its first message would wait there', () => {
   startWindows();
-  const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;
   newChatInProject('gpt', { path: '/shop', enabled: true });
-  // Its turn has yet to start.
-  const feed = document.querySelector('[data-instance-id="gpt-1"] .agent-history');
-  feed?.append(Object.assign(document.createElement('div'), { className: 'bubble-row user' }));
+  sendIn('gpt-1');
   const fronts = ['/course', '/shop'].map((path) => {
     newChatInProject('gpt', { path, enabled: true });
     return inFront();
   });
   expect(new Set(fronts).size).toBe(1);
   expect(fronts).not.toContain('gpt-1');
+});
+
+test('so does one that is begun from the phone', async () => {
+  Object.assign(window.sundrel, { outboxAttach: async () => ({ ok: true }), ovrelNewChatDone() {} });
+  startWindows();
+  openAgentWindow('claude');
+  const fresh = async () => {
+    await ovrelOpenFreshChat({ token: 'nc-1', agent: 'claude' });
+    return inFront();
+  };
+  const fronts = [await fresh()];
+  sendIn('claude-1');
+  fronts.push(await fresh());
+  expect(fronts).toEqual(['claude-1', 'claude-2']);
 });

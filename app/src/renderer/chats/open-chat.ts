@@ -46,7 +46,7 @@ export function openChatInGroup(agent: string, chatId: string, screen: HTMLEleme
 }
 
 /** With a turn that runs, or a message that is about to begin one: nothing stands below it, and no tag on it. */
-function isAtWork(col: HTMLElement): boolean {
+export function isAtWork(col: HTMLElement): boolean {
   const { agent = '', instanceId } = col.dataset;
   const last = feedOf(col)?.lastElementChild;
   return (

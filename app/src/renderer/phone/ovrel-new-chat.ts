@@ -1,11 +1,13 @@
 import type { NewChatOutcome, NewChatRequest } from '../../shared/channels/phone.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
+import { isAtWork } from '../chats/open-chat.ts';
 import { persistChatReplace } from '../chats/persist-chat.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { outboxAttachChat } from '../send/queue-events.ts';
 import { hasQueue } from '../state/agents.ts';
-import { openWindowsOf } from '../windows/lookups.ts';
+import { groupOf, openWindowsOf } from '../windows/lookups.ts';
+import { openAgentWindow } from '../windows/open-window.ts';
 
 /** Just after the subscription's own second try. */
 const SECOND_TRY_MS = 1300;
@@ -19,8 +21,12 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
 async function open(agent: string): Promise<NewChatOutcome> {
   if (!hasQueue(agent)) return { ok: false, reason: 'bad-agent' };
   // The chat of a tab that nobody sees is not replaced.
-  const instanceId = openWindowsOf(agent).find((col) => !col.classList.contains('is-bg'))?.dataset.instanceId;
-  if (!instanceId) return { ok: false, reason: 'agent-column-missing' };
+  const shown = openWindowsOf(agent).filter((col) => !col.classList.contains('is-bg'));
+  const [first] = shown;
+  if (!first) return { ok: false, reason: 'agent-column-missing' };
+  // Beside another chat's turn the first task would wait without a word.
+  const free = shown.find((col) => !isAtWork(col)) ?? openAgentWindow(agent, groupOf(first), true) ?? first;
+  const { instanceId = '' } = free.dataset;
   startNewChatInWindow(agent, instanceId);
   const chat = ensureChat(agent, instanceId);
   // Stored while still empty, or the phone's list would not have it.
