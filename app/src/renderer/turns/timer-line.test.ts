@@ -37,6 +37,9 @@ test('the line tells who works, for how long, and since when it is silent', () =
   ]);
   feed.insertAdjacentHTML('afterend', '<div class="perm-card"></div>');
   expect(line()).toBe('Claude is waiting for you20s');
+  vi.advanceTimersByTime(3_600_000);
+  document.querySelector('.perm-card')?.remove();
+  expect(line()).toBe('Claude is working1h 00m');
 });
 
 test('the line waits for a bubble that comes back, and for no other', () => {

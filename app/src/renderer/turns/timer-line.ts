@@ -42,7 +42,9 @@ export function startThinking(line: HTMLElement, live?: LiveBeat, startedAt = Da
     if (line.classList.contains('is-alone') && hasContentAbove(line)) line.classList.remove('is-alone');
 
     const now = Date.now();
-    const silence = live && !waits ? now - (live.lastBeat || startedAt) : 0;
+    // The time that the person took to answer is no silence of the agent.
+    if (live && waits) live.lastBeat = now;
+    const silence = live ? now - (live.lastBeat || startedAt) : 0;
     const { note, warn } = silenceStage(silence, !!live?.openTools);
     meta.textContent = formatTurnDuration((now - startedAt) / 1000, uiLang()) + note;
     meta.classList.toggle('warn', warn);

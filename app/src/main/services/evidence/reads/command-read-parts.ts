@@ -13,7 +13,7 @@ export interface ReadPart {
   readonly header?: { readonly pre: string; readonly post: string };
 }
 
-/** With `listed` a listing stands in front, and the reads are the tail of the output. */
+/** With `listed` other output stands in front, and the reads are the tail of it all. */
 export type ReadParts = ReadPart[] & { listed: boolean };
 
 const SED_PRINT = /^(\d+)(?:,(\d+|\$))?p$/;
@@ -21,6 +21,10 @@ const GLOB = /^\*(?:\.[\w-]+)?$/;
 const LOOP_HEAD = /^\s*for\s+([A-Za-z_]\w*)\s+in\s([^;]*);\s*do\s/;
 const BEFORE_LOOP = /(;|&&)\s*for\s+[A-Za-z_]\w*\s+in\s/;
 const ECHO_HEADER = /^echo\s+"([^"$`\\]*)\$(?:\{(\w+)\}|(\w+)(?!\w))([^"$`\\]*)"$/;
+
+/** Without a pipe, a redirection or an escape. */
+const PLAIN = /^[^|<>\\]*$/;
+const CHANGES_FOLDER = /\b(?:cd|pushd|popd)\b/;
 
 const isProgram = (words: readonly string[], name: string) => basename(words[0] ?? '') === name;
 const isOperand = (word: string | undefined): word is string => Boolean(word) && !word?.startsWith('-');
@@ -118,11 +122,15 @@ function cutAtLoop(line: string): readonly [string, string | null] {
     : [line, null];
 }
 
-/** Null for every other form, and for a lone part that reads a single file. */
+/**
+ * Null for every other form, and for a lone part that reads a single file. What other commands print before the first
+ * read may be anything: the reads are the tail of the output.
+ */
 export function readParts(command: unknown): ReadParts | null {
-  if (typeof command !== 'string' || /[\r\n|`<>\\]/.test(command)) return null;
-  const [front, loop] = cutAtLoop(command);
-  const looped = loopReads(loop ?? command);
+  if (typeof command !== 'string' || /[\r\n`]/.test(command)) return null;
+  const line = command.replaceAll('2>&1', '');
+  const [front, loop] = cutAtLoop(line);
+  const looped = PLAIN.test(loop ?? line) ? loopReads(loop ?? line) : null;
   if (loop === null && looped) return Object.assign(looped, { listed: false });
   const parts = splitParts(front);
   if (!parts || (loop !== null && !looped)) return null;
@@ -131,15 +139,13 @@ export function readParts(command: unknown): ReadParts | null {
   let dir: string | undefined;
   let listed = false;
   for (const [index, part] of parts.entries()) {
-    const words = quotedWords(part) ?? [];
+    const words = (PLAIN.test(part) && quotedWords(part)) || [];
     const mayPrepare = printed.length === 0 && (loop !== null || index < parts.length - 1);
+    const reads = partReads(words);
     if (mayPrepare && !dir && words.length === 2 && words[0] === 'cd' && isOperand(words[1])) dir = words[1];
-    else if (mayPrepare && isProgram(words, 'ls')) listed = true;
-    else {
-      const reads = partReads(words);
-      if (!reads) return null;
-      printed.push(reads);
-    }
+    else if (reads) printed.push(reads);
+    else if (mayPrepare && !CHANGES_FOLDER.test(part)) listed = true;
+    else return null;
   }
   const reads = [...printed.flat(), ...(looped ?? [])].map((read) => (dir ? { ...read, dir } : read));
   const isLone = parts.length === 1 && loop === null && reads.length === 1 && !reads[0]?.file.includes('*');

@@ -47,7 +47,10 @@ test.each([
   ['ls . src', []],
   ['cat a.txt | grep one', []],
   ['wc -l a.txt', []],
-  ['echo see; cat src/d.ts', []],
+  ['echo see; cat src/d.ts', ['src/d.ts']],
+  ['cd src && git status 2>&1 | head -n 3; ls | grep "c\\|d"; cat c.ts d.ts', ['src/c.ts', 'src/d.ts']],
+  ['cat src/d.ts; echo see', []],
+  ['cd src; cd ..; cat src/c.ts', []],
 ])('the real output of `%s` proves %j', (line, reads) => {
   const root = projectFolder(TREE);
   const map = createReadMap();
