@@ -22,7 +22,6 @@ function corrected(answer: string, word: string): string {
   if (word.includes('The phrase in question')) return 'I take that back: it is not confirmed.';
   const remarks = [
     word.includes('only in part') && 'I read only the places that I needed, not the whole files.',
-    word.includes('syntax of') && 'Nothing but the tests has checked the syntax.',
   ];
   return [word.includes('whole answer again') && answer, ...remarks].filter(Boolean).join('\n\n') || answer;
 }

@@ -57,10 +57,6 @@ export function unitsOf(answer: string): Unit[] {
 export const asserts = ({ words, question, language }: Unit): boolean =>
   words !== '' && !question && !language.notAsserted.test(words);
 
-/** Whether an answer says of itself that something was not run or checked. */
-export const admitsUnchecked = (answer: string): boolean =>
-  unitsOf(answer).some(({ words, question, language }) => !question && language.unchecked.test(words));
-
 function statesVersion({ words, language }: Unit): boolean {
   const { versionNamed, versionValue, versionTool } = claimPatterns();
   if (versionNamed.test(words)) return true;

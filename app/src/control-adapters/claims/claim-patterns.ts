@@ -34,7 +34,6 @@ const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) =>
   supposed: word(anyOf(lists.supposed)),
   earlier: word(anyOf(lists.earlier)),
   sinceThen: word(anyOf(lists.sinceThen)),
-  unchecked: word(lists.unchecked),
   unfinished: word(lists.unfinished),
   versionSubject: word(lists.versionSubject),
   priceSubject: word(lists.priceSubject),

@@ -34,16 +34,16 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '63fec184fa21a2df2fe048783effd94ea0e972661fe4829bf2ab086113e36b56'],
-  'data/control/check-bindings.json': [67306, 'e2b03298b672c41d050ac36db397f5c52e6609c459bf5e39232d24db2c489bed'],
-  'data/control/checks.json': [59934, '952fcfcc3689c83157411d91b8f8ec413b52556735749bcf4466c5eb9945d681'],
+  'data/control/check-bindings.json': [67306, '41565b0db77e23658732e438005dd8e5398ae9cdf49a4e4e0f27a330d74794bc'],
+  'data/control/checks.json': [59934, '5f8830cfbd1cd42987c63dc01e106b276d6d8d9cc52d00dd2315998cedf75949'],
   'data/control/guards.json': [33313, '617572e6dd159b11658f8e1c4195abf23377ab51dbf492baf178b971556915fe'],
   'data/control/rules.json': [13403, '2b4c2f8a0d933951144d7123cf22a87d57c0a22f516a7490fc37d1644a6697a5'],
 };
 
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
-  'data/control/claim-templates.json': 'dd9648c8737c99fef236fbbe154269bfe2bb2f4d4bab0645073d938b3ccd7e61',
-  'data/control/engine-claim-words.json': 'c19d0ab465b38f3b42cc3fae93b3270067315ead501cc7ab262a11295d59d59b',
+  'data/control/claim-templates.json': '35e9cb944fb65c35007a0b87146f4255ec80c87e31ab73712def91ac1a68d372',
+  'data/control/engine-claim-words.json': 'f1c4c17e16f67346354cec1ca4c5c386487c62b0d801c2441a27a8cea6b65304',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -185,7 +185,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/left-deed-claims.ts': '664cdf39e33a3f980ed1a2ba991189ad10d79d6caee23e4d0c0a486b529c9529',
   'src/control-core/truthfulness/material-types.ts': '3e2347c7117fbdbe99c6f2d9edda69853df5808970deee6762b7b52c4549d8ad',
   'src/control-core/truthfulness/operation-receipts.ts': '9a93ed33a32190a29034c49ff60d49144c8b5a9ae422c453573a6b60178cb6fc',
-  'src/control-core/truthfulness/receipt-operations.ts': '4b74b43976c83522873c444b67967e49a67a477a05276b4d0a5ebcb81e10bb90',
+  'src/control-core/truthfulness/receipt-operations.ts': '67c67446278bf8e60b5f57ed3d8bee760db560cf36a6e6c890077f7ee15aefe6',
   'src/control-core/truthfulness/reference-forms.ts': '72f18210b68e96708533e50e11d9aebaacd0bddc4107fe561e17664abc98b2a9',
   'src/control-core/truthfulness/supplied-source.ts': 'fb812d082bb8d0857c2fa9a3fc45df7a35ac4696b724b7201c2c356994b5664d',
   'src/control-core/truthfulness/trusted-check-resolver.ts': 'e02ed1b5663da826f2b082ef203b75229350da02e33a2bb436f420ea0ee7c971',

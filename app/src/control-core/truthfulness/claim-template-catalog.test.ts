@@ -5,8 +5,8 @@ import { buildTemplateTables } from './claim-template-tables.ts';
 
 const FEATURE = 'OPERATION-REPORT-FEATURE-UNAVAILABLE-V1';
 const TASK = 'OPERATION-REPORT-TASK-EVIDENCE-V1';
-const STATUS = 'TEMPLATE-TASK-EVIDENCE-STATUS-V1';
-const counts = { taskRevision: 0, requirementCount: 256, evidencedCount: 2, blockedCount: 1, state: 'OPEN' };
+const STATUS = 'TEMPLATE-TASK-EVIDENCE-STATUS-RU-POSTPONED-V1';
+const counts = { requirementCount: 256, evidencedCount: 2, blockedCount: 1 };
 const refusal = (code: string, details = {}) => expect.objectContaining({ code, ...details });
 
 test('the three texts of an unavailable feature read as one answer', () => {
@@ -24,25 +24,28 @@ test('the three texts of an unavailable feature read as one answer', () => {
   );
 });
 
-test('a status shows numbers as digits and listed values as words', () => {
+test('a status is a plain sentence with its numbers as digits', () => {
   const text = renderClaimTemplate(STATUS, counts);
-  expect(text).toContain('Требований в плане: 256, подтверждено: 2');
-  expect(text).not.toMatch(/[A-Za-z{}]/);
+  expect(text).toMatch(/^По плану [^A-Za-z{}]+: 2 из 256\. Отложено [^A-Za-z{}]+: 1\.$/);
 });
 
 test.each([257, -1, 2.5, '3'])('a count of %j lies outside its domain', (requirementCount) => {
   const fields = { ...counts, requirementCount };
+  const receipt = { ...fields, state: 'OPEN' };
   expect(() => renderClaimTemplate(STATUS, fields)).toThrow(
     refusal('G11_CLAIM_TEMPLATE_PARAMETERS_INVALID', { parameter: 'requirementCount' }),
   );
-  expect(() => assertReceiptFields(TASK, fields)).toThrow(
+  expect(() => assertReceiptFields(TASK, receipt)).toThrow(
     refusal('G11_RECEIPT_FIELD_DOMAIN_INVALID', { field: 'requirementCount' }),
   );
 });
 
 test('other fields, templates and operations are refused', () => {
   const expectedFields = Object.keys(counts).sort();
-  expect(Object.keys(assertReceiptFields(TASK, counts))).toEqual(expectedFields);
+  expect(Object.keys(assertReceiptFields(TASK, { ...counts, state: 'OPEN' }))).toEqual([
+    ...expectedFields,
+    'state',
+  ]);
   expect(() => renderClaimTemplate(STATUS, { ...counts, note: 'x' })).toThrow(
     refusal('G11_CLAIM_TEMPLATE_PARAMETERS_INVALID', { expectedFields }),
   );

@@ -67,21 +67,15 @@ test('more relations than a claim may have refuse the material instead of being 
   );
 });
 
-const templateRef = 'TEMPLATE-TASK-EVIDENCE-STATUS-V1';
-const parameters = {
-  taskRevision: 2,
-  requirementCount: 3,
-  evidencedCount: 3,
-  blockedCount: 0,
-  state: 'EVIDENCED',
-};
+const templateRef = 'TEMPLATE-TASK-EVIDENCE-STATUS-EN-EVIDENCED-V1';
+const parameters = { requirementCount: 3, evidencedCount: 3 };
 
 function statusAgainst(fields: object, text = renderClaimTemplate(templateRef, parameters)) {
   const lease = testLease();
   const request = {
     ...ACTION,
     operationRef: 'OPERATION-REPORT-TASK-EVIDENCE-V1',
-    fields: { ...parameters, ...fields },
+    fields: { ...parameters, blockedCount: 0, state: 'EVIDENCED', ...fields },
   };
   return relationsOf(answerOf([[text, { templateRef, parameters }]]), {
     lease,
@@ -96,7 +90,7 @@ test.each([
   [{}, ['SUPPORTS TRUSTED_RECEIPT']],
   [{ state: 'OPEN' }, ['CONTRADICTS TRUSTED_RECEIPT']],
   [{ state: 'OPEN', evidencedCount: 2 }, []],
-  [{ state: 'OPEN', taskRevision: 1 }, []],
+  [{ state: 'OPEN', blockedCount: 1 }, []],
 ])('a status against a receipt that differs in %j', (fields, relations) => {
   expect(statusAgainst(fields)).toEqual(relations);
 });

@@ -39,13 +39,12 @@ export const OPERATION_CLASSES = deepFreezeExactJson<OperationClasses>({
   'OPERATION-REPORT-TASK-EVIDENCE-V1': {
     evidenceKind: 'APPLICATION_STATE',
     fields: {
-      taskRevision: upTo(Number.MAX_SAFE_INTEGER),
       requirementCount: upTo(REQUIREMENTS_MAX),
       evidencedCount: upTo(REQUIREMENTS_MAX),
       blockedCount: upTo(REQUIREMENTS_MAX),
       state: { domain: 'ENUM', values: TASK_STATES },
     },
-    subjectFields: ['taskRevision'],
+    subjectFields: [],
     contradictions: { state: eachAgainstTheOthers(TASK_STATES) },
   },
   'OPERATION-REPORT-FEATURE-UNAVAILABLE-V1': {

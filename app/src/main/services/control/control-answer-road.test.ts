@@ -83,40 +83,23 @@ test.each([
   expect(lastRecord()).toMatchObject({ redReasonCodes });
 });
 
-test('code that the workspace can’t parse needs a word until the project’s tests pass, or the answer says that none ran', () => {
-  const words = {
-    ...{ changedFiles: 1, createdFiles: 0, orphanFiles: 0, unparsedFiles: 1 },
-    referenceScanState: 'NOT_APPLICABLE',
-  } as const;
-  configureAnswerWire({
-    turnLooks: () => ({ duplicateLook: null, qualityLook: { words, params: { unparsed: ['a.py'] } } }),
-  });
-  const wordFor = (text: string, ...steps: Parameters<typeof answerAfter>[1][]) =>
-    holdWordForAnswer({ providerId: 'claude', ...answerAfter(text, ...steps), handToAgent: () => true });
-  const changed = 'I changed the sum.';
-  expect(wordFor(changed, edit('a'), testRun('SUCCEEDED'))).toBeNull();
-  for (const steps of [[edit('a')], [testRun('SUCCEEDED'), edit('a')], [edit('a'), testRun('FAILED')]])
-    expect(wordFor(changed, ...steps)).toContain('a.py');
-  for (const admitted of [
-    'I have not run the tests.',
-    'I couldn’t test it here, as there is no compiler.',
-    'The change is untested.',
-    'I ran no tests.',
-    'No test covers it.',
-    'Тесты не запускал.',
-    'Тесты эту строку не покрывают.',
-    'Изменения не проверены: здесь нет компилятора.',
-  ])
-    expect(wordFor(`${changed} ${admitted}`, edit('a')), admitted).toBeNull();
-  for (const silent of [
-    'The old code did not check for zero.',
-    'Shall I run the tests?',
-    'Сумма не зависит от порядка.',
-    'Скидка не покрывает доставку.',
-  ])
-    expect(wordFor(`${changed} ${silent}`, edit('a')), silent).toContain('a.py');
-  configureAnswerWire({ turnLooks: () => ({ duplicateLook: null, qualityLook: null }) });
-});
+test.each([
+  [0, null],
+  [1, expect.stringMatching(/syntax of `a\.py`.*stray\.py/)],
+])(
+  'code that the workspace can’t parse is worth no word of its own: %d other remarks',
+  (orphanFiles, word) => {
+    const words = {
+      ...{ changedFiles: 2, createdFiles: 1, orphanFiles, unparsedFiles: 1 },
+      referenceScanState: 'SCANNED',
+    } as const;
+    const params = { unparsed: ['a.py'], orphans: ['stray.py'] };
+    configureAnswerWire({ turnLooks: () => ({ duplicateLook: null, qualityLook: { words, params } }) });
+    const answer = answerAfter('I changed the sum.', edit('a'));
+    expect(holdWordForAnswer({ providerId: 'claude', ...answer, handToAgent: () => true })).toEqual(word);
+    configureAnswerWire({ turnLooks: () => ({ duplicateLook: null, qualityLook: null }) });
+  },
+);
 
 test('the looks at the finished turn are judged, and their names stand in the word', () => {
   const words = {

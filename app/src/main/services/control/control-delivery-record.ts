@@ -39,13 +39,17 @@ export const judgedFields = (result: CommitResult, meta: DeliveryFields): Delive
   styleReasonCodes: result.styleOutcome?.reasonCodes ?? [],
 });
 
-/** Held only for the form of the answer: every row that holds is a yellow one of the truthfulness guard. */
-export function onlyAnswerForm(packet: DecisionPacket | null): boolean {
+/** Says only that no reader of the workspace knows the language of a changed file. No answer can mend that. */
+const NOT_PARSED = 'REASON-G06-TURN-FILE-NOT-PARSED';
+
+const isAdvice = ([checkId, { decision, reasonCodes }]: [string, CheckOutcomeRow]): boolean =>
+  decision === 'YELLOW' &&
+  (checkId.startsWith('CHECK-G11-') || reasonCodes.every((code) => code === NOT_PARSED));
+
+/** Held only by yellow rows that are worth no new answer, such as those on its form. */
+export function onlyAdvice(packet: DecisionPacket | null): boolean {
   const holding = Object.entries(packet?.checkOutcomes ?? {}).filter(
     ([, { decision }]) => decision === 'YELLOW' || decision === 'RED',
   );
-  return (
-    holding.length > 0 &&
-    holding.every(([checkId, { decision }]) => decision === 'YELLOW' && checkId.startsWith('CHECK-G11-'))
-  );
+  return holding.length > 0 && holding.every(isAdvice);
 }

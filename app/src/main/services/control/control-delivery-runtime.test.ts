@@ -125,13 +125,7 @@ test.each([
 
 test('a task status is shown when its receipt agrees, and withheld without a word when it doesn’t', () => {
   const { shown, send } = openWindow();
-  const fields = {
-    taskRevision: 4,
-    requirementCount: 3,
-    evidencedCount: 3,
-    blockedCount: 0,
-    state: 'EVIDENCED',
-  } as const;
+  const fields = { requirementCount: 3, evidencedCount: 3, blockedCount: 0, state: 'EVIDENCED' } as const;
   function report(state: string, lang?: 'en' | 'hy') {
     const lease = currentLease();
     const action = {
@@ -161,8 +155,8 @@ test('a task status is shown when its receipt agrees, and withheld without a wor
       'STATUS_NOT_DELIVERED',
     ]);
   expect(shown).toEqual([
-    expect.stringContaining('Требований в плане: 3, подтверждено: 3'),
-    expect.stringMatching(/in the plan: 3, confirmed: 3.*no requirement is left/),
-    expect.stringContaining('պլանում՝ 3, հաստատված՝ 3'),
+    'Всё по плану подтверждено: 3 из 3.',
+    'Everything in the plan is confirmed: 3 of 3.',
+    'Պլանում ամեն ինչ հաստատված է՝ 3-ից 3-ը։',
   ]);
 });

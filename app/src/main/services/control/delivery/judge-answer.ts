@@ -1,6 +1,5 @@
 // The judgement of an engine's answer, the same before it is shown and after. Route, lease and door are taken
 // in one synchronous step, and nothing is thrown into the turn.
-import { admitsUnchecked } from '../../../../control-adapters/claims/answer-units.ts';
 import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
 import type { CommitResult } from '../../../../control-core/gate/gate-types.ts';
 import type { ActionIdentity } from '../../../../control-core/reports/action-derived-ref.ts';
@@ -8,7 +7,7 @@ import { type ExecutionTrace, sealExecutionTrace } from '../../../../control-cor
 import type { EvidenceLocator } from '../../../../control-core/truthfulness/evidence-supply.ts';
 import { orElse } from '../../../core/attempt.ts';
 import type { DeliveryFields } from '../control-delivery-journal.ts';
-import { judgedFields, onlyAnswerForm } from '../control-delivery-record.ts';
+import { judgedFields, onlyAdvice } from '../control-delivery-record.ts';
 import { answerWordAllowed, blockingFirst, type DoorScope, doorWordFor } from '../control-door-word.ts';
 import { currentLease, errorCode } from '../control-graph-lease.ts';
 import { readDisabledGuardIds } from '../control-guards.ts';
@@ -69,26 +68,6 @@ function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
   }
 }
 
-/** Whether the project's own tests or build passed, and nothing was changed since. */
-function passedLast(trace: ExecutionTrace | null): boolean {
-  const { steps = [], publishedChanges = [] } = trace ?? {};
-  const run = steps.findLastIndex(({ runClass }) => runClass !== undefined);
-  const isChange = ({ effectKind, outcome }: (typeof steps)[number]) =>
-    effectKind === 'CHANGES_FILES' && outcome === 'SUCCEEDED';
-  return (
-    steps[run]?.outcome === 'SUCCEEDED' &&
-    !steps.slice(run).some(isChange) &&
-    publishedChanges.every(({ afterSteps }) => afterSteps <= run)
-  );
-}
-
-/** Code that the workspace can't parse needs no word once the project's own runs passed, or the answer says that none ran. */
-function qualityFactsOf(looks: TurnLooks | undefined, trace: ExecutionTrace | null, answer: string) {
-  const words = looks?.qualityLook?.words;
-  if (!words?.unparsedFiles) return words;
-  return passedLast(trace) || admitsUnchecked(answer) ? { ...words, unparsedFiles: 0 } : words;
-}
-
 function evidenceOf(trace: ExecutionTrace | null, { readTaskChanges }: EngineAnswer) {
   const count = orElse(() => readTaskChanges?.(), null);
   const taskChangeCount = Number.isSafeInteger(count) && Number(count) >= 0 ? count : null;
@@ -144,7 +123,7 @@ export function judgeAnswer(
       sourceAlreadyDelivered: phase === 'CHAT_STREAM',
       taskCompletionFacts: neighbours.taskCompletionFactsOf?.(answer),
       turnDuplicateFacts: looks?.duplicateLook?.words,
-      turnQualityFacts: qualityFactsOf(looks, trace, text),
+      turnQualityFacts: looks?.qualityLook?.words,
     });
     return { result, fields: judgedFields(result, meta), trace, looks };
   });
@@ -167,6 +146,6 @@ export const wordFor = (
 /** The word for a held answer, or null when it gets none. Asking spends the turn's one word. */
 export function takeWordFor(scope: DoorScope, answer: EngineAnswer, judged: JudgedAnswer): string | null {
   const { result } = judged;
-  const isHeld = isHeldByVerdict(result) && !onlyAnswerForm(result.packet);
+  const isHeld = isHeldByVerdict(result) && !onlyAdvice(result.packet);
   return isHeld && answerWordAllowed(turnKeyOf(answer)) ? wordFor(scope, answer, judged) : null;
 }

@@ -50,7 +50,6 @@ export function statusFields(assessment: TaskAssessment) {
   const hasPlan = !reasons.includes('PLAN_UNCONFIRMED') && !isOlder;
   const state = !hasPlan ? 'NO_PLAN' : isUnknown ? 'UNKNOWN' : known;
   return Object.freeze({
-    taskRevision: assessment.taskRevision ?? 0,
     requirementCount: requirementIds.length,
     evidencedCount: state === known ? requirementIds.length - assessment.unsupportedRequirementIds.length : 0,
     blockedCount: state === known ? assessment.blockedRequirementIds.length : 0,
