@@ -246,7 +246,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(repeats).toEqual([0, 1]);
     const trace = steps.trace();
     expect(trace).toMatchObject({
-      partialReadCount: 1,
+      partialReadCount: 0,
       rootCauseMarks: [6],
       scopeBoundary: { performedOutsideScope: 0 },
     });

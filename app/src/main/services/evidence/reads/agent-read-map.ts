@@ -99,6 +99,8 @@ export function createReadMap() {
   const briefs = new Set<string>();
   const expected = new Map<string, Expectation>();
   const forgottenKeys = new Set<string>();
+  /** Files of which the turn needed no more than a part: it asked for one, or changes what it read. */
+  const enough = new Set<string>();
   let forgottenPartial: readonly PartialRead[] = [];
   let tick = 0;
   let compactionCount = 0;
@@ -167,9 +169,11 @@ export function createReadMap() {
 
   function partialReads(sinceMark = 0): PartialRead[] {
     settle();
-    const partial = [...reads].filter(([, read]) => !read.fullFile && read.touchedAt > sinceMark);
+    const partial = [...reads].filter(
+      ([path, read]) => !read.fullFile && read.touchedAt > sinceMark && !enough.has(path),
+    );
     return [
-      ...forgottenPartial.filter(({ path }) => !reads.has(path)),
+      ...forgottenPartial.filter(({ path }) => !reads.has(path) && !enough.has(path)),
       ...partial.map(([path, { confirmed, total }]) => ({
         path,
         covered: confirmed.reduce((sum, [from, to]) => sum + to - from, 0),
@@ -245,6 +249,7 @@ export function createReadMap() {
 
   const upkeep = Object.freeze({
     expectOwnWrite,
+    partIsEnough: (real: string): void => void enough.add(real),
     noteAreaBrief,
     forget,
     compactions: () => compactionCount,
@@ -295,6 +300,7 @@ export function createReadMap() {
     /** A turn starts knowing nothing; only the count of compactions goes on. */
     markTurn(): number {
       empty([]);
+      enough.clear();
       return tick;
     },
     partialReadCount: (sinceMark = 0): number => partialReads(sinceMark).length,

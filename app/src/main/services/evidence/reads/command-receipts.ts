@@ -14,6 +14,7 @@ import { lineEndOffset } from './read-records.ts';
 export interface OutputReader {
   noteReadOutput(target: string, content: string): void;
   noteListingOutput(dir: string, content: string): unknown;
+  partIsEnough?(target: string): void;
 }
 
 type Command = string | readonly string[];
@@ -25,6 +26,7 @@ export const TOOL_OUTPUT_READ_LIMIT = 40_000;
 const TOOL_SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:sh|dash|bash|zsh)$/;
 const PRINTERS = ['cat', 'head', 'tail'];
 const LINE_NUMBER = /^ *\d+\t/;
+const ASKS_FOR_PART = /(?<![\w./-])(?:sed|head|tail|awk)\s/;
 
 /** The real path of what an agent wrote; null when it names nothing, or is relative to nothing. */
 export function claudeReadPath(value: unknown, cwd: unknown): string | null {
@@ -111,10 +113,19 @@ function noteParsedOutput(reader: OutputReader, command: Command, cwd: string, o
   else noteSingleCommand(reader, command, cwd, output);
 }
 
+const notingParts = (reader: OutputReader): OutputReader => ({
+  noteListingOutput: (dir, content) => reader.noteListingOutput(dir, content),
+  noteReadOutput(target, content) {
+    reader.noteReadOutput(target, content);
+    reader.partIsEnough?.(target);
+  },
+});
+
 /** Never raises: what can't be proven is not counted. */
-export function noteCommandOutput(reader: OutputReader, command: Command, cwd: string, output: string): void {
+export function noteCommandOutput(given: OutputReader, command: Command, cwd: string, output: string): void {
   try {
     const line = typeof command === 'string' ? command : command.join(' ');
+    const reader = ASKS_FOR_PART.test(line) ? notingParts(given) : given;
     for (const [file, piece] of containedFiles(line, cwd, output, (word) => claudeReadPath(word, cwd))) {
       reader.noteReadOutput(file, piece);
     }

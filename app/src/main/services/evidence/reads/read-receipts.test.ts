@@ -118,6 +118,29 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
+test('only what came shorter than it was asked for is read in part', () => {
+  const root = projectFolder(TREE);
+  const countAfter = (read: (map: ReadMap) => void) => {
+    const map = createReadMap();
+    read(map);
+    return [map.partialReadCount(), map.readStateOf(join(root, 'a.txt')).read?.fullFile];
+  };
+  const claude = (more: object) => (map: ReadMap) => {
+    const tracker = createClaudeReadTracker(map, root);
+    tracker.begin({ id: 'a', name: 'Read', input: { file_path: 'a.txt', ...more } });
+    tracker.finish({ tool_use_id: 'a', content: '     2\tone\n     3\ttwo' });
+  };
+  const typed = (line: string) => (map: ReadMap) => noteCommandOutput(map, line, root, 'one\ntwo\n');
+  expect([claude({}), claude({ offset: 2, limit: 2 })].map(countAfter)).toEqual([
+    [1, false],
+    [0, false],
+  ]);
+  expect([typed('cat a.txt'), typed("sed -n '2,3p' a.txt")].map(countAfter)).toEqual([
+    [1, false],
+    [0, false],
+  ]);
+});
+
 test.each([
   ['src/(shop)/*', 'src/(shop)/[id]', 'src/(shop)', true],
   ['*', 'No files found', 'empty', true],

@@ -14,7 +14,7 @@ export {
 } from './command-receipts.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
-type Reader = OutputReader & Pick<ReadMap, 'noteReadContent'>;
+type Reader = OutputReader & Pick<ReadMap, 'noteReadContent' | 'partIsEnough'>;
 export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
 
 const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
@@ -82,6 +82,7 @@ function isWholeOutput(output: unknown, delivered: string): boolean {
 /** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
 const forTrimmedOutput = (reader: Reader): OutputReader => ({
   noteListingOutput: (dir, content) => reader.noteListingOutput(dir, content),
+  partIsEnough: reader.partIsEnough,
   noteReadOutput(target, content) {
     const text = fileSnapshot(target)?.text;
     const isWhole = text !== undefined && trimmedLikeClaude(text) === trimmedLikeClaude(content);
@@ -108,6 +109,7 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
     if (name === 'Read') {
       const real = claudeReadPath(input.file_path, cwd);
       if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
+      if (real && (input.offset || input.limit)) reader.partIsEnough(real);
     } else if (delivered !== undefined && name === 'Bash') {
       if (isWholeOutput(output ?? undefined, delivered))
         noteCommandOutput(forTrimmedOutput(reader), textOf(input.command), cwd, delivered);

@@ -1,6 +1,7 @@
 // The raw record of a turn, from which its trace is sealed. Paths and arguments live only in the call in progress.
 import { capped } from '../../../../control-core/reports/counts.ts';
 import {
+  COMMAND_TOOL_REFS,
   ENGINE_TOOL_FALLBACK_REF,
   ENGINE_TOOL_REFS,
   effectKindForTool,
@@ -13,6 +14,7 @@ import {
   type ToolRef,
 } from '../../../../control-core/reports/execution-trace.ts';
 import { listOf, textOf } from '../../../../shared/values.ts';
+import { looksInto } from '../reads/file-looks.ts';
 import { callFingerprint, keysOf, targetFingerprints } from './call-fingerprint.ts';
 import { engineToolRefOf, stepMarksOf } from './g11-step-marks.ts';
 import { hasRootCauseLine } from './turn-rca-lines.ts';
@@ -116,6 +118,9 @@ export function createTraceRecorder(
       else if (outcome === 'FAILED' && !result.noSuchFile)
         failedReads.add(call.target || `step ${steps.length}`);
     }
+    // A table too large for the reading tool is read by a command.
+    if (outcome === 'SUCCEEDED' && COMMAND_TOOL_REFS.includes(toolRef))
+      for (const path of failedReads) if (looksInto(path, textOf(call.argsJson))) failedReads.delete(path);
     if (!isInsideScope(toolRef)) outside[OUTSIDE_COUNTS[outcome]]++;
     if (steps.length >= MAX_STEPS) {
       truncated = true;

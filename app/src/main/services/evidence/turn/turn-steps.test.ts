@@ -43,6 +43,15 @@ test('a read of a file that is not there leaves nothing unread, also when it is 
   expect(steps.trace()).toMatchObject({ failedReadCount: 1, steps: [{}, {}] });
 });
 
+test('a table that the reading tool refused counts as read once a command has looked into it', () => {
+  const steps = createTurnSteps();
+  steps.note('Read', '{}', false, null, '/p/large.csv');
+  steps.note('Bash', '{"command":"ls -l /p/large.csv"}', true);
+  expect(steps.trace().failedReadCount).toBe(1);
+  steps.note('Bash', '{"command":"head -3 /p/large.csv"}', true);
+  expect(steps.trace().failedReadCount).toBe(0);
+});
+
 test('only a success that began after the failure is progress', () => {
   const { steps, facts, fail } = testing();
   steps.begin('early', 'command', 'npm test');

@@ -1,8 +1,10 @@
 // That a file was read whole is proven by the workspace, never by the model's word. What wasn't is said under the answer.
+import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
-import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import { looksInto } from '../../evidence/reads/file-looks.ts';
 import type { ReadProgress } from './tool-types.ts';
 
 /** The files of one turn that were not read to their end, by real path. */
@@ -17,19 +19,19 @@ export function trackReadProgress(unread: UnreadMap, progress: ReadProgress | un
   else unread.set(progress.path, { ...progress, fullFile: false, readFailed: false });
 }
 
-/** A relative path is only a malformed call, which the model repeats: a warning for it would be false. */
+/** A relative path is a malformed call, and where no file is, none was left out: a warning would be false. */
 export function trackFailedRead(unread: UnreadMap, toolName: string, argsJson: string): void {
   const asked = toolName === 'read_file' ? textOf(parseRecord(argsJson)?.path).trim() : '';
-  if (!isAbsolute(asked)) return;
-  const path = resolveSafe(asked);
+  const path = isAbsolute(asked) ? resolveSafe(asked) : '';
+  if (!existsSync(path)) return;
   unread.set(path, { ...unread.get(path), path, fullFile: false, readFailed: true });
 }
 
-/** A table too large for `read_file` is read by a command, which names it. */
+/** A table too large for `read_file` is read by a command. */
 export function trackCommand(unread: UnreadMap, toolName: string, argsJson: string): void {
-  const line = toolName === 'varnolt_command' ? listOf(parseRecord(argsJson)?.argv).join(' ') : '';
+  if (toolName !== 'varnolt_command') return;
   for (const { path, readFailed } of unread.values())
-    if (readFailed && line.includes(baseName(path))) unread.delete(path);
+    if (readFailed && looksInto(path, argsJson)) unread.delete(path);
 }
 
 export function finalTextWithReadProof(text: string, unread: UnreadMap): string {
