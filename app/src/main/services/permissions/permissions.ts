@@ -41,6 +41,8 @@ interface OpenCard extends BuiltCard {
 
 export function createPermissions() {
   const cards = new Map<string, OpenCard>();
+  /** By window: the cards of the running turn to which the person just said no. */
+  const declined = new Map<string, Set<string>>();
   let phone: PhonePorts = {};
   let raised = 0;
 
@@ -51,6 +53,11 @@ export function createPermissions() {
   ): void {
     raised += 1;
     const built = buildCard(`perm-${Date.now()}-${raised}`, asked);
+    const looks = JSON.stringify({ ...built.card, permId: '' });
+    if (declined.get(asked.instanceId)?.has(looks)) {
+      resolve({ allow: false });
+      return;
+    }
     const stop = () => settle(open, closed('stop'));
     const timer = awakeLimit(() => settle(open, closed('timeout')), RESPONSE_TIMEOUT_MS).unref();
     const open: OpenCard = {
@@ -61,6 +68,7 @@ export function createPermissions() {
       end(answer) {
         clearTimeout(timer);
         asked.signal?.removeEventListener('abort', stop);
+        noteAnswer(asked, looks, answer);
         resolve(answer);
       },
     };
@@ -86,6 +94,18 @@ export function createPermissions() {
           label: cardInBrief(built.card),
         }),
       );
+  }
+
+  /** A plain no stands until the person says more. Who asks a question again has a reason to. */
+  function noteAnswer(
+    { kind, instanceId, keepAfterTurn }: PermissionRequest,
+    looks: string,
+    { allow, message, closedReason }: PermissionAnswer,
+  ): void {
+    if (closedReason || keepAfterTurn) return;
+    if (message || (allow && kind === 'question')) declined.delete(instanceId);
+    else if (!allow && kind !== 'question')
+      declined.set(instanceId, (declined.get(instanceId) ?? new Set()).add(looks));
   }
 
   function publish(open: OpenCard, card: RemoteCard): void {
@@ -141,6 +161,9 @@ export function createPermissions() {
         else raise(asked, asked.wc, resolve);
       }).catch(() => closed('window-gone')),
 
+    /** A turn begins in this window, or the person writes into the running one. */
+    hearPerson: (instanceId: string): void => void declined.delete(instanceId),
+
     cancelFor: (instanceId: string, reason: CloseReason): void =>
       void closeWhere(
         (open) => open.card.instanceId === instanceId && !(reason === 'turn-end' && open.keepAfterTurn),
@@ -191,7 +214,7 @@ export function createPermissions() {
   };
 }
 
-export const { request, cancelFor, cancelForWc, replyFromRemote, closeFromRemote, register } =
+export const { request, hearPerson, cancelFor, cancelForWc, replyFromRemote, closeFromRemote, register } =
   createPermissions();
 
 /** The two options of a question that the workspace itself asks; the answer names one by its id. */
