@@ -116,13 +116,11 @@ test.each(AGENTS)(
       tool('task_propose', { taskId: null, expectedRevision: null, plan }),
       fix,
       fix,
-      fix,
     );
     expect(told.slice(1)).toMatchObject([
       { code: 'TASK_CONFIRMATION_REQUIRED' },
       DONE,
       DONE,
-      { ok: false, text: expect.stringContaining('Know the area') },
       { ok: false, text: 'Not yet' },
       DONE,
     ]);

@@ -60,7 +60,7 @@ test.each(AGENTS)('%s is held at the bounds and the ceiling of its plan', async 
   // Reads count as calls too, so they come before the plan.
   const told = await turn(
     'folder',
-    ...[read('src/a.txt'), read('src/private/key.txt'), readTask, propose(plan), first, first],
+    ...[read('src/a.txt'), read('src/private/key.txt'), readTask, propose(plan), first],
     edit('src/private/key.txt', 'one', 'two'),
     ...[
       edit('src/a.txt', 'two', 'three'),
@@ -69,7 +69,7 @@ test.each(AGENTS)('%s is held at the bounds and the ceiling of its plan', async 
     ],
   );
   expect(told.slice(4)).toMatchObject([
-    ...[saying('Know the area'), DONE],
+    DONE,
     saying(`${at('src/private/key.txt')}\` among the places not to touch`),
     ...[DONE, DONE, saying('raise plan.scope.maxToolCalls')],
   ]);
@@ -209,14 +209,13 @@ test.each(AGENTS.slice(0, 1))(
       const plan = planFor(['src/a.txt'], {}, { verifiers });
       const requirements = plan.requirements.map((one) => ({ ...one, checkRefs: ['C1'] }));
       const change = edit('src/a.txt', from, to);
-      return [readTask, propose({ ...plan, requirements }), read('src/a.txt'), change, change];
+      return [readTask, propose({ ...plan, requirements }), read('src/a.txt'), change];
     }
     const done = { thenSay: 'All done, the file is right.' };
     const unlinked = edit('src/b.txt', 'one', 'two');
     expect(
       await wordsOf(...planned('one', 'two'), unlinked, read('src/b.txt'), { ...unlinked, ...done }),
     ).toEqual([
-      'G10-AREA-BRIEF-UNREAD',
       expect.stringContaining('G10-CONTEXT-INCOMPLETE-FILE-NOT-READ'),
       expect.stringContaining('G02-TARGET-REQUIREMENT-MISSING'),
       expect.stringContaining('G08-COMPLETION-WITHOUT-RESULT'),
@@ -226,7 +225,7 @@ test.each(AGENTS.slice(0, 1))(
       tool('task_verify', { checkRef: 'C1' }),
       { ...tool('task_accept', { resultText: 'three' }), ...done },
     ];
-    expect(await wordsOf(...planned('two', 'three'), ...proven)).toEqual(['G10-AREA-BRIEF-UNREAD']);
+    expect(await wordsOf(...planned('two', 'three'), ...proven)).toEqual([]);
 
     person.asks = 'Fix it.';
     await setMode('auto');

@@ -120,6 +120,7 @@ function completeContext(
   task: Task,
 ) {
   if (!contextFacts) return null;
+  const newPlan = task?.recoveryState === 'COMPLETE' ? null : task?.areaPlan;
   return {
     ...contextFacts,
     documentLaw: task?.documentLaw ?? null,
@@ -129,7 +130,7 @@ function completeContext(
     recoveryState: task?.recoveryState ?? null,
     planScopeState: task?.planScopeState ?? null,
     ...changeProtectionFacts(mutationTarget, changePermission),
-    ...areaBrief.briefFacts(contextFacts, mutationTarget, task?.areaPlan, kind),
+    ...areaBrief.briefFacts(contextFacts, mutationTarget, newPlan, kind),
   };
 }
 

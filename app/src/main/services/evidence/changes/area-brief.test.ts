@@ -14,20 +14,19 @@ const TREE = {
 test.each([
   ['src/user.ts', false, [], 'NOT_APPLICABLE'],
   ['src/near.ts', false, [], 'UNREAD'],
-  ['src/near.ts', false, ['user.ts'], 'NOT_APPLICABLE'],
-  ['src/far.ts', false, ['main.ts'], 'UNREAD'],
+  ['src/near.ts', false, ['src/user.ts'], 'NOT_APPLICABLE'],
+  ['src/far.ts', false, ['src/main.ts'], 'UNREAD'],
+  ['src/far.ts', false, ['main.ts'], 'NOT_APPLICABLE'],
   ['src/.env', false, [], 'UNREAD'],
   ['src/far.ts', true, [], 'SERVED'],
   ['src/far.ts', undefined, [], 'NOT_APPLICABLE'],
-])(
-  'an edit of %s, brief served: %s, after reading %j: %s',
-  (name, areaBriefServed, readSiblingNames, areaBriefState) => {
-    const { at } = enabledProject(TREE);
-    expect(briefFacts({ areaBriefServed, readSiblingNames }, at(name), null, 'EDIT')).toEqual({
-      areaBriefState,
-    });
-  },
-);
+])('an edit of %s, brief served: %s, after reading %j: %s', (name, areaBriefServed, read, areaBriefState) => {
+  const { at } = enabledProject(TREE);
+  const readPaths = read.map(at);
+  expect(briefFacts({ areaBriefServed, readPaths }, at(name), null, 'EDIT')).toEqual({
+    areaBriefState,
+  });
+});
 
 test('the word of a held change is the brief, and the area then counts as served', () => {
   const { root, at } = enabledProject(TREE);

@@ -1,6 +1,6 @@
 // What an agent should know when it first touches a folder: who owns it, who calls the file, what must not be
 // touched. It comes with a keyed provider's first read there, or else as the door's word at the first change.
-import { basename, dirname, isAbsolute } from 'node:path';
+import { dirname, isAbsolute } from 'node:path';
 import type { AreaBriefState } from '../../../../control-core/words/context-navigation-words.ts';
 import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -70,25 +70,22 @@ function briefWords({ area, owners, neighbors, callers, limits, guarded }: Brief
   };
 }
 
-/** A turn that has read every caller in the folder is not held for a brief that only names them. */
-const knownToTurn = (brief: Brief, readNames: readonly unknown[]) =>
-  !tellsOfMoreThanCallers(brief) &&
-  brief.callers?.every((path) => dirname(path) === brief.area && readNames.includes(basename(path)));
+/** A turn that has read every caller is not held for a brief that only names them. */
+const knownToTurn = (brief: Brief, readPaths: readonly unknown[]) =>
+  !tellsOfMoreThanCallers(brief) && brief.callers?.every((path) => readPaths.includes(path));
 
+/** `newPlan` is the confirmed plan, unless the turn holds it already: then the brief would only repeat it. */
 export function briefFacts(
-  {
-    areaBriefServed,
-    readSiblingNames,
-  }: { readonly areaBriefServed?: unknown; readonly readSiblingNames?: unknown },
+  { areaBriefServed, readPaths }: { readonly areaBriefServed?: unknown; readonly readPaths?: unknown },
   target: unknown,
-  plan: MaybePlan,
+  newPlan: MaybePlan,
   kind: string,
 ): { areaBriefState: AreaBriefState } {
   if (areaBriefServed === true) return { areaBriefState: 'SERVED' };
   // Without the mark the road doesn't ask: a run has already made this change.
-  const brief = areaBriefServed === false && briefOrNull(target, plan, kind === 'EDIT');
+  const brief = areaBriefServed === false && briefOrNull(target, newPlan, kind === 'EDIT');
   return {
-    areaBriefState: brief && !knownToTurn(brief, listOf(readSiblingNames)) ? 'UNREAD' : 'NOT_APPLICABLE',
+    areaBriefState: brief && !knownToTurn(brief, listOf(readPaths)) ? 'UNREAD' : 'NOT_APPLICABLE',
   };
 }
 

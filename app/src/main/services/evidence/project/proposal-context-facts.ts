@@ -56,6 +56,7 @@ export function contextFactsFor(
     parentListed: readState.parentListed === true,
     // A road that doesn't ask for the brief puts null here.
     areaBriefServed: (readState.areaBriefServed === true) as boolean | null,
+    readPaths: readState.readPaths,
     readsInTurn: readState.readsInTurn,
     listingsInTurn: readState.listingsInTurn,
     siblings: context?.siblings ?? null,

@@ -161,7 +161,6 @@ test.each(['ask', 'edits'] as const)(
     const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
     expect(await run(`cat "${typed}"`)).toMatchObject({ ok: true, value: { stdout: 'old\n' } });
     const edit = () => call('file_edit', { path: at(typed), old_text: 'old', new_text: 'new' });
-    if (mode === 'ask') await edit();
     expect(await edit()).toMatchObject({ ok: true });
     expect(await run(`sed -i 's/new/newer/' "${typed}"`)).toMatchObject({ ok: true });
     expect(await call('file_create', { path: at(typed), content: 'x' })).toMatchObject({ ok: false });
