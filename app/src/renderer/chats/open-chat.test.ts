@@ -84,7 +84,7 @@ test('a new chat beside one that works gets a window of its own, since its first
   expect(fronts).not.toContain('gpt-1');
 });
 
-test('so does one that is begun from the phone', async () => {
+test('so does one that is begun from the phone, also while another agent is in front', async () => {
   Object.assign(window.sundrel, { outboxAttach: async () => ({ ok: true }), ovrelNewChatDone() {} });
   startWindows();
   openAgentWindow('claude');
@@ -95,5 +95,7 @@ test('so does one that is begun from the phone', async () => {
   const fronts = [await fresh()];
   sendIn('claude-1');
   fronts.push(await fresh());
-  expect(fronts).toEqual(['claude-1', 'claude-2']);
+  openAgentWindow('gpt');
+  fronts.push(await fresh());
+  expect(fronts).toEqual(['claude-1', 'claude-2', 'claude-3']);
 });

@@ -18,15 +18,21 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
   sundrel().ovrelNewChatDone({ token, ...outcome });
 }
 
+/**
+ * Beside another chat's turn the first task would wait without a word, and the chat of a tab that nobody sees stays
+ * there as long as the agent may have a further window.
+ */
+function freeWindow(agent: string): HTMLElement | undefined {
+  const open = openWindowsOf(agent);
+  const idle = open.filter((col) => !isAtWork(col));
+  const inSight = idle.find((col) => !col.classList.contains('is-bg'));
+  return inSight ?? (open[0] && openAgentWindow(agent, groupOf(open[0]), true)) ?? idle[0];
+}
+
 async function open(agent: string): Promise<NewChatOutcome> {
   if (!hasQueue(agent)) return { ok: false, reason: 'bad-agent' };
-  // The chat of a tab that nobody sees is not replaced.
-  const shown = openWindowsOf(agent).filter((col) => !col.classList.contains('is-bg'));
-  const [first] = shown;
-  if (!first) return { ok: false, reason: 'agent-column-missing' };
-  // Beside another chat's turn the first task would wait without a word.
-  const free = shown.find((col) => !isAtWork(col)) ?? openAgentWindow(agent, groupOf(first), true) ?? first;
-  const { instanceId = '' } = free.dataset;
+  const instanceId = freeWindow(agent)?.dataset.instanceId;
+  if (!instanceId) return { ok: false, reason: 'agent-column-missing' };
   startNewChatInWindow(agent, instanceId);
   const chat = ensureChat(agent, instanceId);
   // Stored while still empty, or the phone's list would not have it.
