@@ -29,7 +29,8 @@ export function folderName(name: unknown): string {
     .trim();
   const letters = [...words];
   const cut = letters.slice(0, FOLDER_MAX).join('');
-  const short = letters.length > FOLDER_MAX ? cut.replace(/\s+\S*$/, '') || cut : words;
+  // A short word at the end belongs to what is cut off.
+  const short = letters.length > FOLDER_MAX ? cut.replace(/(?:\s+\p{L}{1,2})*\s+\S*$/u, '') || cut : words;
   return short.replace(/[ _-]+$/, '') || 'Чат';
 }
 

@@ -46,6 +46,7 @@ test.each([
   ['../../etc', 'etc'],
   ['?!', 'Чат'],
   [undefined, 'Чат'],
+  ['Напиши план праздника улицы Садовой на 17 мая', 'Напиши план праздника улицы Садовой'],
 ])('the chat %j gets the folder %j', (name, folder) => expect(folderName(name)).toBe(folder));
 
 test('every chat gets a folder of its own, and only inside an enabled project', async () => {
