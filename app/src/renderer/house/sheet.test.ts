@@ -99,7 +99,19 @@ test('after a typed size Escape puts the tool away, and undo and Delete work in 
   elevations.click();
   press('Z', { ctrlKey: true, shiftKey: true });
   expect(height()).toBe(3302);
+  one('[role="tab"][data-key="plan"]').click();
+  const levels = () => parseArch(studio.file?.text ?? '')?.levels.length;
+  for (const name of ['Add a floor on top, with the same outer walls and windows', 'Remove the top floor']) {
+    const button = one(`[title="${name}"]`);
+    await studio.file?.flush?.();
+    button.focus();
+    button.click();
+  }
+  expect(levels()).toBe(1);
+  press('z', { ctrlKey: true });
+  expect(levels()).toBe(2);
   archEditSelect(sheet, { type: 'open', lv: 0, id: 'o2' });
+  elevations.click();
   one('.arch-3d-wrap > .pane').focus();
   press('Delete');
   expect(parseArch(studio.file?.text ?? '')?.levels[0]?.openings.some(({ id }) => id === 'o2')).toBe(false);

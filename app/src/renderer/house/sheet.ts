@@ -108,7 +108,12 @@ function mountSheet(sheet: ArchSheetState) {
     open.redraw();
   }
 
+  const hasFocus = () => root.contains(docOf(root).activeElement);
+  const takeFocus = () =>
+    (body.querySelector<HTMLElement>('.arch-plan') ?? body).focus({ preventScroll: true });
+
   sheet.redraw = () => {
+    const hadFocus = hasFocus();
     const isRead = sheet.text !== undefined && studio.file?.text === sheet.text;
     if (canUndo !== studioCanUndo(studio)) showTools();
     // A new name moves the buttons beside it, so it waits for a press on one of them.
@@ -116,17 +121,21 @@ function mountSheet(sheet: ArchSheetState) {
     else refill(layouts, isRead ? archLayoutRow(sheet) : []);
     refill(views, viewsRow(sheet, setPaper));
     showView(isRead ? sheet.tab : 'broken');
+    // The button that was pressed may be gone, and the keys with it.
+    if (hadFocus && !hasFocus()) takeFocus();
   };
   root.addEventListener('input', ({ target }) => target && typed.add(target));
   root.addEventListener('change', ({ target }) => target && typed.delete(target));
-  // In every view, and in a field whose text is committed.
-  root.addEventListener('keydown', (event) => {
-    if (!isShortcut(event, 'undoHouse') || typed.has(event.target as Element)) return;
-    event.preventDefault();
-    event.stopPropagation();
-    archUndo(sheet, event.shiftKey);
-    (body.querySelector<HTMLElement>('.arch-plan') ?? body).focus({ preventScroll: true });
-  });
+  // In every view, at the buttons above it, and in a field whose text is committed.
+  for (const part of [root, layouts, tools]) {
+    part.addEventListener('keydown', (event) => {
+      if (!isShortcut(event, 'undoHouse') || typed.has(event.target as Element)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      archUndo(sheet, event.shiftKey);
+      takeFocus();
+    });
+  }
   studio.sheet.replaceChildren(root);
   return {
     sheet,
@@ -173,7 +182,9 @@ function leaveField({ stage }: StudioState): () => void {
   const field = stage.querySelector<HTMLInputElement>(':is(.arch-sheet, .arch-layouts) .field > input:focus');
   const { value = '' } = field ?? {};
   const key = field && typed.has(field) && field.closest<HTMLElement>('[data-key]')?.dataset.key;
-  field?.blur();
+  const view = field?.closest<HTMLElement>('.arch-plan, .studio-body');
+  if (view) view.focus({ preventScroll: true });
+  else field?.blur();
   return () => {
     const same = key && stage.querySelector(`.arch-sheet [data-key="${CSS.escape(key)}"] .field > input`);
     if (!same) return;

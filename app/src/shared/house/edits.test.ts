@@ -11,6 +11,7 @@ import {
   archSlideOf,
   archStackOn,
   archStretch,
+  archThicken,
   archWallRefs,
 } from './edits.ts';
 import { archAlong, archArea, archLen, placedOpenings, roundTo, sizeOf } from './geometry.ts';
@@ -77,6 +78,13 @@ test('a typed length stretches the house, and even a very short wall', () => {
     [0, 0],
     [0, -900],
   ]);
+});
+
+test('the rooms beside a wall give way when it gets thicker', () => {
+  const [level] = starter().levels;
+  archThicken(level, wallIn(level, 'w1'), 600);
+  archThicken(level, wallIn(level, 'w5'), 100);
+  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([5750 * 7500, 3750 * 3640, 3750 * 3740]);
 });
 
 test('a slanted wall that is made longer or is dragged leaves the others square', () => {

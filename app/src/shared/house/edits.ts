@@ -8,6 +8,7 @@ import {
   archLen,
   archNearWall,
   archNormal,
+  archSpan,
   clamp,
   distance,
   dot,
@@ -146,6 +147,24 @@ export function archSlideOf(level: Level, wall: Wall, point: Pt): number {
   const dir = joined ? archDir(joined.other) : archNormal(wall);
   const across = dot(dir, archNormal(wall));
   return Math.abs(across) < 0.3 ? 0 : dot(dir, archDir(wall)) / across;
+}
+
+/** The rooms beside the wall give way, so that their outlines stay on its faces. */
+export function archThicken(level: Level, wall: Wall, t: number): void {
+  const [u, n] = [archDir(wall), archNormal(wall)];
+  const [from, to] = archSpan(level.walls, wall);
+  const sides = level.rooms
+    .flatMap(({ pts }) => pts)
+    .flatMap((p) => {
+      const [s, d] = [dot(minus(p, wall.a), u), dot(minus(p, wall.a), n)];
+      const isOnFace = Math.abs(Math.abs(d) - wall.t / 2) <= 1 && s >= from - 1 && s <= to + 1;
+      return isOnFace ? [{ ref: archRefs([p]), side: Math.sign(d), slide: archSlideOf(level, wall, p) }] : [];
+    });
+  for (const { ref, side, slide } of sides) {
+    const way = (side * (t - wall.t)) / 2;
+    archShift(ref, ...moved(moved([0, 0], n, way), u, slide * way));
+  }
+  wall.t = t;
 }
 
 /** The wall, and the outer walls that stand exactly on it on the floors above: a house without them would be open to the sky. */

@@ -1,5 +1,11 @@
 // The exact values of what is selected. The plan, the 3D view and the facades all show this panel.
-import { archClampAt, archRemove, archStackOn, archStretch } from '../../../shared/house/edits.ts';
+import {
+  archClampAt,
+  archRemove,
+  archStackOn,
+  archStretch,
+  archThicken,
+} from '../../../shared/house/edits.ts';
 import { archArea, archLen, wallOf } from '../../../shared/house/geometry.ts';
 import {
   ARCH_ROOM_FIN,
@@ -73,7 +79,9 @@ function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
   return [
     panelTitle('arch.prop.wall'),
     numberField(sheet, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, { unit: 'm', scale: 1000 }),
-    sizeField(sheet, 'arch.prop.thick', wall, 't', 'thickness'),
+    numberField(sheet, 'arch.prop.thick', wall.t, ARCH_BOUNDS.thickness, (thickness) =>
+      archThicken(archLevel(sheet), wall, thickness),
+    ),
     wallKindField(wall.ext, (ext) => archSet(sheet, () => Object.assign(wall, { ext }))),
   ];
 }

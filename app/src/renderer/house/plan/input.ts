@@ -192,7 +192,6 @@ export function archPlanWire(plan: Plan, root: HTMLElement, onZoom: () => void):
     if (!onKey(sheet, event)) return;
     event.preventDefault();
     event.stopPropagation();
-    // The button that had the focus may be gone now.
-    if (isField || !root.contains(root.ownerDocument.activeElement)) root.focus({ preventScroll: true });
+    if (isField) root.focus({ preventScroll: true });
   });
 }

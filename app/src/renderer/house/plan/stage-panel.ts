@@ -1,4 +1,5 @@
 // Left of the plan: the stage menu, the levels, and the open section's help, tools and settings.
+import { archThicken } from '../../../shared/house/edits.ts';
 import { ARCH_FURN } from '../../../shared/house/furniture.ts';
 import { archStackLevel } from '../../../shared/house/layouts.ts';
 import { ARCH_MAX } from '../../../shared/house/model.ts';
@@ -114,7 +115,7 @@ function archThickRow(sheet: ArchSheetState): HTMLElement {
       () => {
         const wall = selected();
         sheet.wallT = thickness;
-        if (wall) archSet(sheet, () => Object.assign(wall, { t: thickness }));
+        if (wall) archSet(sheet, () => archThicken(archLevel(sheet), wall, thickness));
         else sheet.redraw();
       },
     ),
