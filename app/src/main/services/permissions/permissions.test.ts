@@ -69,25 +69,6 @@ test.each<[Partial<PermissionRequest>, string]>([
   expect(centre.card()).toBeUndefined();
 });
 
-test('a plain no stands for the same card until the person says more, or the next turn begins', async () => {
-  const centre = open();
-  const isShown = async (more: Partial<PermissionRequest> = {}, answer: object = {}) => {
-    const before = centre.card()?.permId;
-    const settled = centre.ask(more);
-    const shown = centre.card()?.permId !== before;
-    if (shown) centre.reply(answer);
-    expect(await settled).toMatchObject({ allow: 'decision' in answer });
-    return shown;
-  };
-  expect([await isShown(), await isShown(), await isShown()]).toEqual([true, false, false]);
-  expect(await isShown({ detail: 'mv a c' }, yes)).toBe(true);
-  expect([await isShown({ instanceId: 'claude-2' }), await isShown()]).toEqual([true, false]);
-  await isShown(question, { ...yes, choice: '0' });
-  expect([await isShown(), await isShown()]).toEqual([true, false]);
-  centre.hearPerson('claude-1');
-  expect([await isShown({}, { message: 'First save it.' }), await isShown()]).toEqual([true, true]);
-});
-
 const review = { reviewText: 'mv a b' };
 const question = {
   kind: 'question',
@@ -98,6 +79,26 @@ const yes = { decision: 'allow' };
 const seen = { ...yes, reviewShown: true };
 const long = 'no '.repeat(900);
 const shut = (closedReason: string) => ({ allow: false, closedReason });
+
+test('a plain no stands for the same card until the person says more, or the next turn begins', async () => {
+  const centre = open();
+  let tries = 0;
+  const isShown = async (more: Partial<PermissionRequest> = {}, answer: object = {}) => {
+    const before = centre.card()?.permId;
+    const settled = centre.ask({ reviewText: `mv a b, try ${++tries}`, ...more });
+    const shown = centre.card()?.permId !== before;
+    if (shown) centre.reply(answer);
+    expect(await settled).toMatchObject({ allow: 'decision' in answer });
+    return shown;
+  };
+  expect([await isShown(), await isShown(), await isShown()]).toEqual([true, false, false]);
+  expect(await isShown({ detail: 'mv a c' }, seen)).toBe(true);
+  expect([await isShown({ instanceId: 'claude-2' }), await isShown()]).toEqual([true, false]);
+  await isShown(question, { ...seen, choice: '0' });
+  expect([await isShown(), await isShown()]).toEqual([true, false]);
+  centre.hearPerson('claude-1');
+  expect([await isShown({}, { message: 'First save it.' }), await isShown()]).toEqual([true, true]);
+});
 
 test.each<[string, Partial<PermissionRequest>, object, object]>([
   ['a yes', {}, { ...yes, message: 'dropped' }, { allow: true }],

@@ -1,5 +1,6 @@
 // The one place that asks the person. It judges nothing: its callers do, before the card and after the answer.
 
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import {
   type CardClosed,
   type CloseReason,
@@ -39,9 +40,17 @@ interface OpenCard extends BuiltCard {
   end(answer: PermissionAnswer): void;
 }
 
+/** The same for the same action: the review counts its earlier tries, too. */
+const actionOf = ({
+  wc: _page,
+  signal: _signal,
+  reviewText: _review,
+  ...action
+}: PermissionRequest): string => sha256Hex(JSON.stringify(action));
+
 export function createPermissions() {
   const cards = new Map<string, OpenCard>();
-  /** By window: the cards of the running turn to which the person just said no. */
+  /** By window: the actions of the running turn to which the person just said no. */
   const declined = new Map<string, Set<string>>();
   let phone: PhonePorts = {};
   let raised = 0;
@@ -53,8 +62,8 @@ export function createPermissions() {
   ): void {
     raised += 1;
     const built = buildCard(`perm-${Date.now()}-${raised}`, asked);
-    const looks = JSON.stringify({ ...built.card, permId: '' });
-    if (declined.get(asked.instanceId)?.has(looks)) {
+    const action = actionOf(asked);
+    if (declined.get(asked.instanceId)?.has(action)) {
       resolve({ allow: false });
       return;
     }
@@ -68,7 +77,7 @@ export function createPermissions() {
       end(answer) {
         clearTimeout(timer);
         asked.signal?.removeEventListener('abort', stop);
-        noteAnswer(asked, looks, answer);
+        noteAnswer(asked, action, answer);
         resolve(answer);
       },
     };
@@ -99,13 +108,13 @@ export function createPermissions() {
   /** A plain no stands until the person says more. Who asks a question again has a reason to. */
   function noteAnswer(
     { kind, instanceId, keepAfterTurn }: PermissionRequest,
-    looks: string,
+    action: string,
     { allow, message, closedReason }: PermissionAnswer,
   ): void {
     if (closedReason || keepAfterTurn) return;
     if (message || (allow && kind === 'question')) declined.delete(instanceId);
     else if (!allow && kind !== 'question')
-      declined.set(instanceId, (declined.get(instanceId) ?? new Set()).add(looks));
+      declined.set(instanceId, (declined.get(instanceId) ?? new Set()).add(action));
   }
 
   function publish(open: OpenCard, card: RemoteCard): void {

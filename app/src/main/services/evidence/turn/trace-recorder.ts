@@ -29,8 +29,8 @@ export interface ToolResultFacts {
   readonly taskAuthorization?: unknown;
   /** The step ran after the person answered its card. */
   readonly humanAnswer?: boolean | undefined;
-  /** No file stood at the step's path, so nothing was left unread. */
-  readonly noSuchFile?: boolean | undefined;
+  /** No file stood at the step's path, or one with secrets, which no agent gets: nothing was left unread. */
+  readonly nothingToRead?: boolean | undefined;
 }
 
 interface RecorderOptions {
@@ -115,7 +115,7 @@ export function createTraceRecorder(
     if (result.humanAnswer === true) factMarks.add(steps.length);
     if (FILE_READS.includes(toolRef)) {
       if (outcome === 'SUCCEEDED') failedReads.delete(call.target);
-      else if (outcome === 'FAILED' && !result.noSuchFile)
+      else if (outcome === 'FAILED' && !result.nothingToRead)
         failedReads.add(call.target || `step ${steps.length}`);
     }
     // A table too large for the reading tool is read by a command.

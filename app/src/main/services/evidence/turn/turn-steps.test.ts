@@ -35,12 +35,12 @@ test('a call that was held or declined is no attempt; one without a result stays
   expect(steps.factsFor('Bash', '{}').priorAttempts).toBe(1);
 });
 
-test('a read of a file that is not there leaves nothing unread, also when it is created later', () => {
-  const files = ['/p/locked'];
+test('a read of a file that is not there, or holds secrets, leaves nothing unread, also when it is created later', () => {
+  const files = ['/p/locked', '/p/.env'];
   const steps = createTurnSteps({ isFile: (path) => files.includes(path) });
-  for (const path of ['/p/guessed', '/p/locked']) steps.note('Read', '{}', false, null, path);
+  for (const path of ['/p/guessed', '/p/locked', '/p/.env']) steps.note('Read', '{}', false, null, path);
   files.push('/p/guessed');
-  expect(steps.trace()).toMatchObject({ failedReadCount: 1, steps: [{}, {}] });
+  expect(steps.trace()).toMatchObject({ failedReadCount: 1, steps: [{}, {}, {}] });
 });
 
 test('a table that the reading tool refused counts as read once a command has looked into it', () => {

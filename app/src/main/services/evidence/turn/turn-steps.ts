@@ -17,6 +17,7 @@ import {
   TOOL_NAME_REFS,
 } from '../../../../control-core/reports/execution-trace.ts';
 import { listOf, textOf } from '../../../../shared/values.ts';
+import { isSecretFile } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
 import { engineToolRefOf } from './g11-step-marks.ts';
@@ -63,7 +64,7 @@ interface Call {
   readonly key: string;
   readonly target: unknown;
   readonly keys: readonly string[];
-  readonly noSuchFile?: boolean;
+  readonly nothingToRead?: boolean;
 }
 
 export type TurnSteps = ReturnType<typeof createTurnSteps>;
@@ -117,10 +118,11 @@ export function createTurnSteps(scope: StepScope = {}) {
 
   function addStep(call: Call, word: StepWord, startedAt: number | undefined): void {
     callsMade++;
+    const target = textOf(call.target);
     // Asked now, since the agent may create the file later.
-    const noSuchFile = word === 'FAILED' && scope.isFile?.(textOf(call.target)) === false;
+    const nothingToRead = word === 'FAILED' && (isSecretFile(target) || scope.isFile?.(target) === false);
     // One more than a trace holds, so that its recorder sees that the turn was longer.
-    if (steps.length <= MAX_STEPS) steps.push([{ ...call, noSuchFile }, word]);
+    if (steps.length <= MAX_STEPS) steps.push([{ ...call, nothingToRead }, word]);
     if (word === 'FAILED') history.failed(call.key);
     if (word !== 'SUCCEEDED') return;
     history.succeeded(call.key, startedAt);
@@ -193,8 +195,8 @@ export function createTurnSteps(scope: StepScope = {}) {
       recorder.target(call.target);
       recorder.keys(changesFiles(call.name) ? reachOf(call.keys) : history.targetsOf(call.key));
       if (history.isProvenRead(call.key)) recorder.readProven();
-      const { noSuchFile } = call;
-      recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', noSuchFile });
+      const { nothingToRead } = call;
+      recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', nothingToRead });
     }
     markUpTo(Infinity);
     return {
