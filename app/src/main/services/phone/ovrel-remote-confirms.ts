@@ -36,7 +36,7 @@ export interface PublicCard {
 }
 
 interface ConfirmCard {
-  readonly shown: PublicCard;
+  shown: PublicCard;
   /** `deviceId` only when a phone answered. */
   resolved?: { readonly outcome: Outcome; readonly at: number; readonly deviceId?: string };
 }
@@ -136,6 +136,16 @@ export function createConfirmQueue({ now, bootId, append, onAnswered, onExpired 
         onAnswered?.({ cardId, outcome, deviceId, fingerprint }),
       );
       return { ok: true, outcome };
+    },
+
+    /** No phone could be reached: each card waits anew from now, and the phone is woken for it again. */
+    renew(): void {
+      for (const card of cards.values()) {
+        if (card.resolved) continue;
+        const expiresAt = Math.max(card.shown.expiresAt, now() + LIMITS.CONFIRM_TTL_MS);
+        card.shown = { ...card.shown, expiresAt };
+        append(EVENT_TYPES.CONFIRM_PENDING, card.shown);
+      }
     },
 
     /** Silence is a decline with the task paused. */

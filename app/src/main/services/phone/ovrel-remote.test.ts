@@ -103,10 +103,16 @@ test("a command comes whole and once, with its review's notes and none of its pa
   ]);
 });
 
-test('an unanswered card closes after two minutes, at the desk too', async () => {
+test('an unanswered card closes after two minutes in which the phone could be reached, at the desk too', async () => {
   const { ask, clock, desktop, events } = await pairedPhone();
   const answer = ask('ls');
-  clock.now += 120_001;
+  clock.now += 300_000;
+  desktop.beat();
+  expect(events.at(-1)).toMatchObject({
+    type: 'confirm-pending',
+    payload: { expiresAt: clock.now + 120_000 },
+  });
+  for (const until = clock.now + 120_000; clock.now <= until; clock.now += 10_000) desktop.beat();
   desktop.beat();
   expect(await answer).toMatchObject({ allow: false, closedReason: 'remote-expired' });
   expect(events.at(-1)?.payload).toMatchObject({ outcome: 'declined', reason: 'expired', pauseTask: true });

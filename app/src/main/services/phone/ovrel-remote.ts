@@ -207,8 +207,10 @@ export function createOvrelRemote(deps: RemoteDeps) {
     },
 
     beat(): void {
+      const wasAway = now() - presenceState.lastBeat > LIMITS.PRESENCE_SILENCE_MS;
       presenceState.lastBeat = now();
       setPresence('online');
+      if (wasAway) confirms.renew();
       tick();
     },
 
