@@ -55,6 +55,18 @@ test.each([
       return Reflect.get(player, 'webkitAudioDecodedByteCount');
     });
   await expect.poll(soundBytes, { timeout: 120_000 }).toBeGreaterThan(0);
+  // Who has moved along the player's own bar goes on with the keys.
+  const {
+    left = 0,
+    width = 0,
+    bottom = 0,
+  } = await page
+    .locator('.vid-source')
+    .evaluate((player) => player.getBoundingClientRect().toJSON() as DOMRect);
+  await page.mouse.move(left + width / 2, bottom - 40);
+  await page.mouse.click(left + width / 2, bottom - 22);
+  await page.keyboard.press('i');
+  await page.locator('.tl-source-bar', { hasText: /In 00:00:0/ }).waitFor();
   expect([readFileSync(join(videos, '.posters', '.gitignore'), 'utf8'), errors]).toEqual([
     '*\n.gitignore\n',
     [],

@@ -23,12 +23,13 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   const hands = timelineHands(page);
   const shows = (key: string, spans: string) => expect.poll(() => hands.lane(key)).toBe(spans);
   const session = await page.context().newCDPSession(page);
-  async function dropFiles(key: string, second: number, ...names: string[]): Promise<void> {
+  async function dropAt(point: { x: number; y: number }, ...names: string[]): Promise<void> {
     const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 };
-    const point = await hands.point(key, second, 0.5);
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await session.send('Input.dispatchDragEvent', { type, ...point, data });
   }
+  const dropFiles = async (key: string, second: number, ...names: string[]) =>
+    dropAt(await hands.point(key, second, 0.5), ...names);
   await shows('v', '0-4 4-8');
   await hands.root.locator('.slider').fill('60');
 
@@ -63,4 +64,11 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
 
   await dropFiles('t', 1, 'own.mp4');
   await shows('v', '0-4 4-8 8-9');
+
+  // Wherever in the section they are dropped, files of each kind come in.
+  makeMedia(join(folder, 'photo.png'), { picture });
+  await dropAt(await hands.middleOf(page.locator('.media-lib')), 'photo.png', 'two.wav');
+  await page.getByText('Photos · 1').waitFor();
+  await dropFiles('v', 1, 'photo.png');
+  await expect.poll(() => saved().clips.map(({ image }) => image)).toEqual([false, false, false, true]);
 });

@@ -69,6 +69,7 @@ export const SHAPES: Readonly<Record<string, Shape>> = {
   ollamaPull: (call) => (id, model, serverUrl) => call({ id, model, serverUrl }),
   saveFeedback: cutTexts('comment', 'answerExcerpt'),
   submitFeedback: cutTexts('text'),
+  mediaImport: importDropped,
   soundImport: importDropped,
   videoImport: importDropped,
   sendPermReply:

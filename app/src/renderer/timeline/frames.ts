@@ -83,14 +83,14 @@ function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
 
 /** The first clip gives a new film the nearest ratio, once, and without an undo step. */
 export function videoRatioFromClip(host: TimelineHost): void {
-  const { cut, items } = host.film;
+  const { cut, held } = host.film;
   const [first] = cut.clips;
-  const video = first && !first.image && !cut.ratioSet && !host.film.held && fileNamed(items, first.name);
-  const strip = video && host.live() && videoStripLoad(host, video);
-  if (!strip) return;
+  // The cover has the video's shape too, and comes long before the frames of a long recording.
+  const picture = first && !first.image && !cut.ratioSet && !held && host.live() && pictureOf(host, first);
+  if (!picture) return;
   const distance = (ratio: string) => {
     const [a = 1, b = 1] = ratio.split(':').map(Number);
-    return Math.abs(Math.log(a / b) - Math.log(strip.w / strip.h));
+    return Math.abs(Math.log(a / b) - Math.log(picture.w / picture.h));
   };
   const ratio = CUT_RATIOS.reduce((best, next) => (distance(next) < distance(best) ? next : best));
   const changed = ratio !== cut.ratio;

@@ -392,3 +392,23 @@ test('the music’s line stays down under voices that overlap', () => {
   const { find } = open({ voice, music: [sound('song', 0, 8)] });
   expect(find('.tl-duck path')[0]?.getAttribute('d')).toMatch(/^M-9 6L60 6L66 22L294 22L300 6L\d+ 6$/);
 });
+
+test('a film of half an hour fits, and its cover gives it its shape before its frames are there', async () => {
+  vi.stubGlobal(
+    'Image',
+    class {
+      naturalWidth = 480;
+      naturalHeight = 270;
+      decode = async () => undefined;
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const raw = { clips: [clip('A', 5)], music: [sound('m', 1770, 30)] };
+  const { host, film } = open(raw, { videoStrip: () => new Promise(() => {}) });
+  const [video] = film.items;
+  film.posters.set(video?.path ?? '', 'data:image/jpeg;base64,AA==');
+  film.fitNext = true;
+  videoPaintTimeline(host);
+  expect(film.pps * 1800).toBeCloseTo(1000 - 24);
+  await vi.waitFor(() => expect([film.cut.ratio, film.cut.ratioSet]).toEqual(['16:9', true]));
+});

@@ -134,7 +134,6 @@ function labelledTools(host: TimelineHost): Drawn[] {
 function zoomSlider(host: TimelineHost): HTMLInputElement {
   const slider = Object.assign(el('input', 'slider'), {
     type: 'range',
-    min: String(VTL_ZOOM.min),
     max: String(VTL_ZOOM.max),
   });
   slider.addEventListener('input', () => vtlZoomBy(host, Number(slider.value) / host.film.pps, 0));

@@ -24,9 +24,15 @@ export function vtlShow(host: TimelineHost, time: number): void {
 /** What an empty timeline shows: the first clips come into view whole. */
 const EMPTY_SEC = 30;
 
+/** A film of some minutes fits only below the usual bound. Above it a whole number keeps the ticks sharp. */
 export function fittingZoom(host: TimelineHost, width: number): number {
-  const pps = Math.floor((width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.film).end || EMPTY_SEC));
-  return clamp(pps, VTL_ZOOM.min, VTL_ZOOM.max);
+  const pps = (width - 2 * VTL_PAD) / Math.max(5, cutSpan(host.film).end || EMPTY_SEC);
+  return pps < VTL_ZOOM.min ? pps : Math.min(Math.floor(pps), VTL_ZOOM.max);
+}
+
+function smallestZoom(host: TimelineHost): number {
+  const width = vtlScroller(host)?.clientWidth;
+  return width ? Math.min(VTL_ZOOM.min, fittingZoom(host, width)) : VTL_ZOOM.min;
 }
 
 export function vtlFit(host: TimelineHost): void {
@@ -38,7 +44,7 @@ export function vtlFit(host: TimelineHost): void {
 export function vtlZoomBy(host: TimelineHost, k: number, x?: number): void {
   const { film } = host;
   const scroll = vtlScroller(host);
-  const pps = clamp(film.pps * k, VTL_ZOOM.min, VTL_ZOOM.max);
+  const pps = clamp(film.pps * k, smallestZoom(host), VTL_ZOOM.max);
   if (!scroll || Math.abs(pps - film.pps) < 0.01) return;
   const anchor = x ?? scroll.clientWidth / 2;
   const time = (scroll.scrollLeft + anchor - VTL_PAD) / film.pps;
@@ -52,8 +58,9 @@ export function showZoom(
   slider = viewOf(host).parts?.tools.querySelector('input'),
 ): void {
   if (!slider) return;
-  slider.value = String(host.film.pps);
-  setVars(slider, { part: (host.film.pps - VTL_ZOOM.min) / (VTL_ZOOM.max - VTL_ZOOM.min) });
+  const min = smallestZoom(host);
+  Object.assign(slider, { min: String(min), value: String(host.film.pps) });
+  setVars(slider, { part: (host.film.pps - min) / (VTL_ZOOM.max - min) });
 }
 
 /** A pinch on a trackpad arrives as a wheel turn with the control key too. */

@@ -121,7 +121,7 @@ export const videoSection: MediaSection = {
   paint: (studio) => void (videoState(studio).dirs ? paintAll : videoReload)(videoHost(studio)),
   arrange(studio, parts) {
     videoArrange(videoHost(studio), parts);
-    videoWireDrop(videoHost(studio), parts.main);
+    for (const pane of [parts.lib, parts.main]) videoWireDrop(videoHost(studio), pane);
   },
   head(studio) {
     const host = videoHost(studio);

@@ -87,6 +87,7 @@ export const bridge = {
 interface Shaped {
   attachDropped(files: ArrayLike<object>, options?: AttachOptions): Promise<readonly AttachmentRecord[]>;
   projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
+  mediaImport(dir: string, files?: ArrayLike<object | string>): Promise<Imported>;
   soundImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<Imported>;
   videoImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<Imported>;
   ollamaPull(id: string, model: string, serverUrl?: string | null): void;

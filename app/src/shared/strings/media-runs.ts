@@ -205,9 +205,9 @@ export const mediaRunsStrings: Strings = {
     hy: 'Չեն ավելացվել՝ {names}։ {why}',
   },
   'main.mstudio.unfit': {
-    ru: 'Эти файлы повреждены, слишком велики или другого вида.',
-    en: 'These files are damaged, too large or of another kind.',
-    hy: 'Այս ֆայլերը վնասված են, չափազանց մեծ են կամ այլ տեսակի։',
+    ru: 'Эти файлы повреждены, слишком велики или другого вида. Подходят {kinds}.',
+    en: 'These files are damaged, too large or of another kind. {kinds} will do.',
+    hy: 'Այս ֆայլերը վնասված են, չափազանց մեծ են կամ այլ տեսակի։ Հարմար են՝ {kinds}։',
   },
   'main.mstudio.cutOff': {
     ru: 'Файл оборван, добавлено только его начало: {names}. Если есть целый, добавьте его.',

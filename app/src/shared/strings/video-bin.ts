@@ -21,9 +21,9 @@ export const videoBinStrings: Strings = {
   },
   'mvideo.ownVideo': { ru: 'Своё видео', en: 'Own video', hy: 'Իմ տեսանյութը' },
   'mvideo.dropHint': {
-    ru: 'Добавить с компьютера MP4, MOV, M4V или MTS камеры. Файлы можно и перетащить на кадр',
-    en: 'Add MP4, MOV, M4V or a camcorder’s MTS files from this computer. You can also drop them on the frame',
-    hy: 'Ավելացնել MP4, MOV, M4V կամ տեսախցիկի MTS համակարգչից։ Ֆայլերը կարելի է նաև քաշել կադրի վրա',
+    ru: 'Добавить с компьютера MP4, MOV, M4V или MTS камеры. Видео, фото и звуки можно и перетащить сюда',
+    en: 'Add MP4, MOV, M4V or a camcorder’s MTS files from this computer. You can also drop videos, photos and sounds here',
+    hy: 'Ավելացնել MP4, MOV, M4V կամ տեսախցիկի MTS համակարգչից։ Տեսանյութերը, լուսանկարներն ու ձայները կարելի է նաև քաշել այստեղ',
   },
   'mvideo.imported': {
     ru: 'Добавлено видео: {n}',

@@ -1,6 +1,6 @@
 // An agent asks for a picture, a video or a sound by a small JSON file in its chat's studio, and reads the outcome there.
 import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync } from 'node:fs';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '../../../shared/media/runs.ts';
 import { listOf, parseRecord, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -114,13 +114,11 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     return writeDenyReason(join(dirs.jobs, 'x.json')) ? null : dirs;
   }
 
-  /** Makes the folders too, but for that of the jobs, which comes with the first job. */
+  /** Makes the folders too. Without that of the jobs an agent would need a wider plan, and a second card, for its first. */
   function ensure(dir: string): Dirs | null {
     const dirs = check(dir);
     if (!dirs) return null;
-    const folders = [dirname(dirs.jobs), dirs.media, dirs.video, dirs.sound].flatMap(
-      (folder) => folder ?? [],
-    );
+    const folders = [dirs.jobs, dirs.media, dirs.video, dirs.sound].flatMap((folder) => folder ?? []);
     if (folders.some((folder) => writeDenyReason(join(folder, 'x.json')))) return null;
     return orElse(() => {
       for (const folder of folders) mkdirSync(folder, { recursive: true });

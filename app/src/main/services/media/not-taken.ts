@@ -4,10 +4,11 @@ import { t } from '../../core/i18n.ts';
 
 export const IMPORT_MAX = 20;
 
-/** What to say of the chosen files that are not among the `taken`, or lack their end; nothing when all came whole. */
+/** What to say of the chosen files that are not among the `taken`, or lack their end; nothing when all came whole. `kinds` would do. */
 export function notTaken(
   chosen: readonly string[],
   taken: readonly string[],
+  kinds: string,
   why = '',
   cutOff: readonly string[] = [],
 ): { notTaken?: string } {
@@ -16,7 +17,7 @@ export function notTaken(
   const namesOf = (files: readonly string[]) => files.map((file) => basename(file)).join(', ');
   const names = namesOf(refused);
   const words = [
-    names && t('main.mstudio.notTaken', { names, why: why || t('main.mstudio.unfit') }),
+    names && t('main.mstudio.notTaken', { names, why: why || t('main.mstudio.unfit', { kinds }) }),
     cutOff.length > 0 && t('main.mstudio.cutOff', { names: namesOf(cutOff) }),
     rest > 0 && t('main.mstudio.atOnce', { n: IMPORT_MAX, rest }),
   ].filter(Boolean);

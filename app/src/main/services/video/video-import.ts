@@ -89,5 +89,9 @@ export async function importVideos(
     taken.push(source);
   }
   if (files.length === 0) return { ok: false, error: failed || t('main.mvideo.badFile') };
-  return { ok: true, files, ...notTaken(sources, taken, failed, taken.filter(isCutOff)) };
+  return {
+    ok: true,
+    files,
+    ...notTaken(sources, taken, 'MP4, MOV, M4V, MTS', failed, taken.filter(isCutOff)),
+  };
 }

@@ -29,6 +29,11 @@ function makePlayer(host: VideoHost): SourcePlayer {
   const player = { stage: el('div', 'stage', video, note), video, path: '', t: 0 };
   note.hidden = true;
   for (const event of ['play', 'pause']) video.addEventListener(event, () => vtlPaintTools(host));
+  // While the player's own buttons or bar have the focus, no key reaches the timeline, and an arrow jumps far.
+  for (const event of ['click', 'play', 'pause', 'volumechange', 'lostpointercapture'])
+    video.addEventListener(event, () => {
+      if (!video.matches(':focus-visible')) video.blur();
+    });
   video.addEventListener('timeupdate', () => {
     if (video.readyState >= video.HAVE_METADATA) player.t = video.currentTime;
   });

@@ -53,6 +53,7 @@ export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): 
     ...notTaken(
       chosen,
       copies.map(([file]) => file),
+      'PNG, JPEG, WebP',
     ),
   };
 }

@@ -57,7 +57,11 @@ export async function importSounds(
     if (copy) copies.set(path, copy);
   }
   if (copies.size === 0) return failure('main.msound.badFile');
-  return { ok: true, files: [...copies.values()], ...notTaken(chosen, [...copies.keys()]) };
+  return {
+    ok: true,
+    files: [...copies.values()],
+    ...notTaken(chosen, [...copies.keys()], 'MP3, WAV, FLAC, M4A'),
+  };
 }
 
 export function saveRecord(d: SoundDirs, bytes: Uint8Array, title: unknown): Saved {
