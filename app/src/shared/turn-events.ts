@@ -68,8 +68,8 @@ type CommonEvent =
       readonly toPerson?: true;
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
-  /** Only Codex tells that it begins to write. */
-  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' }
+  /** Only Codex tells that it begins to write, and that it goes on with a second message after its answer. */
+  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' | 'answered' }
   | {
       readonly type: 'subagent';
       readonly agentId: string;

@@ -141,6 +141,19 @@ test('a turn of several messages keeps the last as its answer, the others in its
   expect(col.querySelector('.answer')?.textContent?.trim()).toBe('Three files.');
 });
 
+test('an answer that a second message follows stays in sight beside the next one', () => {
+  event({ type: 'phase', phase: 'writing' });
+  event({ type: 'delta', text: 'There are 26 libraries.' });
+  event({ type: 'phase', phase: 'answered' });
+  event({ type: 'phase', phase: 'writing' });
+  event({ type: 'delta', text: 'There are 3 apps.' });
+  event(done);
+  vi.advanceTimersByTime(1000);
+  expect(xInst('codex-1').chat?.messages).toMatchObject([
+    { text: 'There are 3 apps.', work: { items: [{ text: 'There are 26 libraries.', l: 1 }] } },
+  ]);
+});
+
 test('an answer that a message of the person cut in two is saved whole, with the place of the cut', () => {
   const above = 'Three files. '.repeat(200);
   event({ type: 'phase', phase: 'writing' });

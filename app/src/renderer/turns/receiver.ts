@@ -83,6 +83,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   compaction: applyContextCompaction,
   phase(turn, { phase }) {
     if (phase === 'writing') return beginMessage(turn);
+    if (phase === 'answered') return pinToBottom(turn, () => closeAnswerSegment(turn, true));
     turn._reconnecting = true;
     setLivePhase(turn);
   },

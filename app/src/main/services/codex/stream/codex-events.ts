@@ -33,6 +33,7 @@ import {
   beginMessage,
   completeMessage,
   dropLostMessages,
+  keepAnswer,
   loseMessages,
   tellPerson,
 } from './codex-text.ts';
@@ -150,7 +151,8 @@ export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompl
   } else if (type === 'agentMessage') {
     const apply = isCompleted ? completeMessage : beginMessage;
     apply(core, turn, item, answerWordToCodex(core));
-  } else if (type === 'reasoning') applyReasoningItem(turn, item);
+  } else if (type === 'userMessage') keepAnswer(turn, item);
+  else if (type === 'reasoning') applyReasoningItem(turn, item);
   else if (type === 'contextCompaction') applyCompaction(turn, item, isCompleted);
   else if (type === 'collabAgentToolCall') applyCollabItem(core, turn, item);
   else if (type === 'subAgentActivity') applySubAgentActivity(core, turn, item);

@@ -6,6 +6,8 @@ import { codexNorm, type Frame } from '../server/codex-frames.ts';
 
 const FINAL_PHASE = 'finalanswer';
 
+export const isFinal = ({ phase }: Frame): boolean => codexNorm(phase) === FINAL_PHASE;
+
 interface AnswerState {
   judged: boolean;
   /** The last finished message that nobody has judged. */
@@ -30,7 +32,7 @@ export function noteMessage<Turn extends object>(
   // The agent hears not to repeat a secret that the person never saw.
   if (redactSecrets(raw) !== raw) state.secret = true;
   if (state.judged || !clean) return;
-  if (codexNorm(item.phase) !== FINAL_PHASE) {
+  if (!isFinal(item)) {
     state.last = clean;
     return;
   }

@@ -1,10 +1,10 @@
-import { textOf } from '../../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from '../../../core/safe/index.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { type CodexTurn, type MessageStream, send } from '../turn/codex-turn.ts';
-import { type Judge, noteMessage } from './codex-final-answer.ts';
+import { isFinal, type Judge, noteMessage } from './codex-final-answer.ts';
 
 /** The answer as far as the person has seen it: every end of a turn reports exactly this. */
 export const partialOf = ({ finalMsgText }: CodexTurn): string => finalMsgText;
@@ -117,7 +117,18 @@ export function completeMessage(
   flushMsgText(core, turn, stream);
   const clean = redactSecrets(stripCiteMarkers(text));
   if (clean) noteShown(core, turn, clean);
+  turn.hasAnswered = isFinal(item);
   noteMessage(turn, item, clean, judge);
+}
+
+/** The agent takes up a second message that came while it wrote its answer: that one stays in sight above what follows. */
+export function keepAnswer(turn: CodexTurn, item: Frame): void {
+  const said = listOf(item.content)
+    .map((part) => textOf(recordOf(part).text))
+    .join('');
+  if (turn.hasAnswered && turn.relayAcked.some(({ text }) => text === said))
+    send(turn, { type: 'phase', phase: 'answered' });
+  turn.hasAnswered = false;
 }
 
 /** A word or a question to the person while the agent works on. It calls it final, but it is never the turn's answer. */

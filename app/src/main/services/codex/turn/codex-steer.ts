@@ -83,9 +83,9 @@ async function deliver(core: CodexCore, turn: CodexTurn, steer: Steer): Promise<
 }
 
 /** Between two lines of the server: the answer and the turn's end may stand in the same read. */
-function acknowledge({ ports }: CodexCore, turn: CodexTurn, { steerId }: Steer): void {
+function acknowledge({ ports }: CodexCore, turn: CodexTurn, { steerId, text }: Steer): void {
   if (turn.finished) return;
-  turn.relayAcked.push({ steerId, answered: false });
+  turn.relayAcked.push({ steerId, text, answered: false });
   ports.outbox.injectAck('codex', turn.ourId, steerId);
   turn.task?.reconcileSources();
   // A new word of the person is a reason to try again what failed.

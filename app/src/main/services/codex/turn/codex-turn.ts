@@ -86,7 +86,9 @@ export interface CodexTurn extends CallTurn {
   steerInflight: number;
   steersCancelled: boolean;
   /** Second messages the server took, in that order; text that follows answers them. */
-  readonly relayAcked: { readonly steerId: string; answered: boolean }[];
+  readonly relayAcked: { readonly steerId: string; readonly text: string; answered: boolean }[];
+  /** The newest message is marked as the answer. The turn may still go on. */
+  hasAnswered?: boolean;
   pendingSteers: Steer[];
   pendingSteersBytes: number;
 

@@ -254,6 +254,27 @@ test('a second message and its answer in one read count as answered; one without
   expect(turn.shown()).toBe('First part\n\nBoth answered');
 });
 
+test('an answer that was under way when a second message came stays in sight; one that the doors corrected does not', async () => {
+  scripted({ 'turn/steer': () => ({ result: {} }) });
+  const turn = await liveTurn();
+  engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
+  await expect.poll(() => turn.queue()).toContain('took a2');
+  const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
+  const answer = { type: 'agentMessage', phase: 'final_answer', text: 'An answer.' };
+  const heard = (id: string, text: string) =>
+    begins({ id, type: 'userMessage', content: [{ type: 'text', text }] });
+  server.say(ends({ id: 'm1', ...answer }), heard('u1', 'and?'));
+  server.say(ends({ id: 'm2', ...answer }), heard('u2', 'Check it again'));
+  server.say(ends({ id: 'm3', ...answer }), completed());
+  await turn.over;
+  expect(turn.ofType('phase').map(({ phase }) => phase)).toEqual([
+    'writing',
+    'answered',
+    'writing',
+    'writing',
+  ]);
+});
+
 test('an answer that comes in one piece answers the second message, too', async () => {
   scripted({ 'turn/steer': () => ({ result: {} }) });
   const turn = await liveTurn();
