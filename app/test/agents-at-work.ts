@@ -133,8 +133,33 @@ export async function agentAtWork(
       ? { name: 'Bash', input: { command: line } }
       : { name: 'exec_command', input: { cmd: line } };
 
+  /** One turn in a new chat of a project, in which the model makes these calls. Gives what it was told of each. */
+  async function turnIn(project: string, level: LevelId, ...calls: ScriptedCall[]): Promise<unknown[]> {
+    const chatId = `chat-${randomUUID()}`;
+    const settings = { mode: level, sandbox: level, web: true };
+    const message = {
+      agent,
+      chatId,
+      instanceId: `${agent}-1`,
+      text: `${person.asks}\n${toolScript(...calls)}`,
+      settings,
+      project,
+    };
+    await page.evaluate(async (sent) => {
+      await window.sundrel.outboxAttach(sent.agent, sent.chatId, sent.instanceId, sent.settings);
+      await window.sundrel.submitMessage(`request-${sent.chatId}`, sent);
+    }, message);
+    const isAnswered = () =>
+      readFileSync(join(data, 'chats', agent, `${chatId}.jsonl`), 'utf8').includes('"bot"') ||
+      Promise.reject();
+    await vi.waitFor(isAnswered, { timeout: 400_000, interval: 100 });
+    return results().map((told) => parseRecord(told) ?? told);
+  }
+
   return {
     ...{ workspace, service, person, data, home, project, results },
+    turnIn,
+    turn: (level: LevelId, ...calls: ScriptedCall[]) => turnIn(project, level, ...calls),
     at,
     text: (name: string) => readFileSync(join(project, name), 'utf8'),
     ...{ tool, shell },
@@ -151,29 +176,6 @@ export async function agentAtWork(
         .click()
         .catch(() => undefined);
       expect(await changed).toMatchObject({ value });
-    },
-
-    /** One turn in a new chat, in which the model makes these calls. Gives what it was told of each. */
-    async turn(level: LevelId, ...calls: ScriptedCall[]): Promise<unknown[]> {
-      const chatId = `chat-${randomUUID()}`;
-      const settings = { mode: level, sandbox: level, web: true };
-      const message = {
-        agent,
-        chatId,
-        instanceId: `${agent}-1`,
-        text: `${person.asks}\n${toolScript(...calls)}`,
-        settings,
-        project,
-      };
-      await page.evaluate(async (sent) => {
-        await window.sundrel.outboxAttach(sent.agent, sent.chatId, sent.instanceId, sent.settings);
-        await window.sundrel.submitMessage(`request-${sent.chatId}`, sent);
-      }, message);
-      const isAnswered = () =>
-        readFileSync(join(data, 'chats', agent, `${chatId}.jsonl`), 'utf8').includes('"bot"') ||
-        Promise.reject();
-      await vi.waitFor(isAnswered, { timeout: 400_000, interval: 100 });
-      return results().map((told) => parseRecord(told) ?? told);
     },
   };
 }

@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { closeSync, openSync } from 'node:fs';
 import { onTestFinished } from 'vitest';
 
@@ -10,14 +10,16 @@ export function killDisk(folder: string) {
   return mount(folder, () => undefined);
 }
 
-/** A network share that holds what is in `source`, and dies after so many answers. */
-export function dyingShare(folder: string, source: string, answers: number) {
-  return mount(folder, (system) => {
-    const server = spawn(process.execPath, [SHARE, source, String(answers)], {
+/** A network share that holds what is in `source`, and dies after so many answers, or with `die`. */
+export function dyingShare(folder: string, source: string, answers = Number.MAX_SAFE_INTEGER) {
+  let server: ChildProcess | undefined;
+  const share = mount(folder, (system) => {
+    server = spawn(process.execPath, [SHARE, source, String(answers)], {
       stdio: ['ignore', 'inherit', 'inherit', system],
     });
-    return () => server.kill('SIGKILL');
+    return () => server?.kill('SIGKILL');
   });
+  return { ...share, die: () => server?.kill('SIGSTOP'), comeBack: () => server?.kill('SIGCONT') };
 }
 
 function mount(folder: string, serve: (system: number) => (() => void) | undefined) {

@@ -1,7 +1,10 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
+import { addProject } from './add-project.ts';
+import { AGENTS, agentAtWork } from './agents-at-work.ts';
 import { canKillDisks, dyingShare } from './dead-disk.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
@@ -10,8 +13,10 @@ import { startWorkspace } from './workspace.ts';
 const DEATHS = [3, 9, 15, 18, 21, 24, 30, 40];
 /** One after the other they die within half a minute, and within two with all cores busy. */
 const DEATHS_LIMIT_MS = 180_000;
-/** Other tests that look at every disk hang as long as this one. */
+/** Other tests that look at every disk hang as long as these. */
 const LIMIT_MS = 300_000;
+
+const listed = (page: Page, folder: string) => page.evaluate((near) => window.sundrel.listDir(near), folder);
 
 test.runIf(canKillDisks())(
   'network shares may die at any moment while they are opened: the window goes on, and closes',
@@ -24,8 +29,10 @@ test.runIf(canKillDisks())(
       '.gitignore': 'out',
       'src/cart.ts': 'export const cart = [];',
     });
-    const shares = DEATHS.map((answers) => at(`share ${answers}`));
-    for (const share of shares) mkdirSync(share);
+    const projects = DEATHS.map((answers) => at(`project ${answers}`));
+    // Every other one only holds a share.
+    const shares = projects.map((project, place) => (place % 2 ? join(project, 'data') : project));
+    for (const share of shares) mkdirSync(share, { recursive: true });
     const workspace = await startWorkspace({ home: at('home'), data: at('data') });
     onTestFinished(() => workspace.stop());
     const { page } = workspace;
@@ -36,19 +43,42 @@ test.runIf(canKillDisks())(
         const list = paths.map((path) => ({ path, enabled: true }));
         localStorage.setItem('sundrel.projects', JSON.stringify(list));
       },
-      [...shares, at('near')],
+      [...projects, at('near')],
     );
     for (const [place, answers] of DEATHS.entries()) dyingShare(shares[place] ?? '', at('server'), answers);
     await workspace.reload();
     const missing = async () => {
-      await page.evaluate((paths) => Promise.all(paths.map(window.sundrel.pathExists)), shares);
+      await page.evaluate((paths) => Promise.all(paths.map(window.sundrel.pathExists)), projects);
       return page.locator('.proj.broken').count();
     };
-    await expect.poll(missing, { timeout: DEATHS_LIMIT_MS }).toBe(shares.length);
-    expect(await page.evaluate((near) => window.sundrel.listDir(near), at('near'))).toMatchObject({
-      ok: true,
-    });
+    await expect.poll(missing, { timeout: DEATHS_LIMIT_MS }).toBe(projects.length);
+    expect(await listed(page, at('near'))).toMatchObject({ ok: true });
     await workspace.stop();
+  },
+  LIMIT_MS,
+);
+
+test.runIf(canKillDisks()).each(AGENTS)(
+  "a share that dies in the middle of %s's work is named to the agent, and the window goes on",
+  async (agent) => {
+    const work = await agentAtWork(agent, { 'plan.md': 'A plan' });
+    const { page } = work.workspace;
+    const share = join(tempFolder(), 'share');
+    mkdirSync(share);
+    const server = tempFolder();
+    writeTree(server, { 'src/cart.ts': 'export const cart = [];' });
+    const disk = dyingShare(share, server);
+    writeFileSync(`${work.project}.next`, share);
+    await addProject(page);
+    await expect.poll(() => page.locator('.proj').count()).toBe(2);
+
+    const list = work.tool('command', { executable: 'ls', argv: ['src'], cwd: share });
+    const turn = work.turnIn(share, 'full', list, { ...list, say: 'Wait. '.repeat(30), pauseMs: 100 });
+    await expect.poll(() => JSON.stringify(work.service.requests.at(-1))).toContain('cart.ts');
+    disk.die();
+    const [, told] = await turn;
+    expect(told).toMatchObject({ ok: false, code: 'TASK_PROJECT_SILENT' });
+    expect(await listed(page, work.project)).toMatchObject({ ok: true });
   },
   LIMIT_MS,
 );

@@ -2,11 +2,12 @@
 // Node has only four threads for files. So a small shell asks, and each of its looks is a process that may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { setTimeout as after, setImmediate as nextTurn } from 'node:timers/promises';
-import { diskOf, disksIn, isFar } from './mounts.ts';
+import { disksIn, farDisksOf, mounts } from './mounts.ts';
 import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
 
 /** What takes longer counts as away: all that goes through the projects would wait for it. */
 const LIMIT_MS = 3000;
+const FRESH_MS = 200;
 
 /** Reads a number and a folder, and answers with the number and the folder's real path, if it has one. */
 const LOOKS = `while read -r id && IFS= read -r folder; do
@@ -25,6 +26,8 @@ const late = new Map<string, Promise<string | undefined>>();
 const waiting = new Map<string, (real: string | undefined) => void>();
 /** As last seen. */
 const reals = new Map<string, string>();
+let far: ReadonlyMap<string, string> = new Map();
+let farSince = Number.NEGATIVE_INFINITY;
 const listeners = new Set<Listener>();
 
 /** Called when a folder ceases to answer, and when it answers again. */
@@ -55,19 +58,31 @@ export function lastSeenAt(path: string): string {
   return path;
 }
 
-/** The folders that were last seen on a disk on the network, by both their names, and the disk itself: each with its disk. */
-export const farFolders = (): ReadonlyMap<string, string> =>
-  new Map(
-    [...reals].flatMap(([folder, real]) => {
-      const disk = isFar(real) && diskOf(real);
-      return disk ? [folder, real, disk].map((path) => [path, disk] as const) : [];
-    }),
+/**
+ * The disks on the network that the folders were last seen to lie on or to hold, and the folders that lie on them, by
+ * both their names: each with its disk.
+ */
+export function farFolders(): ReadonlyMap<string, string> {
+  // Disks come and go without a word, and a turn asks for them a thousand times.
+  if (performance.now() - farSince < FRESH_MS) return far;
+  farSince = performance.now();
+  const disks = mounts();
+  far = new Map(
+    [...reals].flatMap(([folder, real]) =>
+      farDisksOf(real, disks).flatMap((disk) => {
+        const isInside = disk.startsWith(`${real}/`);
+        const names = isInside ? [folder + disk.slice(real.length)] : [folder, real];
+        return [...names, disk].map((path) => [path, disk] as const);
+      }),
+    ),
   );
+  return far;
+}
 
 /** Somebody who looked at a disk himself got no answer: no folder on it will answer either. */
 export function foundSilent(disk: string): void {
   for (const [folder, real] of reals) {
-    if (isSilent(folder) || diskOf(real) !== disk) continue;
+    if (isSilent(folder) || !farDisksOf(real).includes(disk)) continue;
     markSilent(folder, real);
     // Its listeners look at the projects, and whoever found it is in the middle of such work.
     setImmediate(() => {
@@ -90,6 +105,7 @@ async function look(folder: string): Promise<string | undefined> {
   const found = await Promise.race([answer.then((real) => ({ real })), tooLate]);
   limit.abort();
   const wasSilent = isSilent(folder);
+  farSince = Number.NEGATIVE_INFINITY;
   if (found === 'late') {
     markSilent(folder, reals.get(folder));
     // It may answer some day, and is back once it does so in time.

@@ -10,7 +10,8 @@ interface Mount {
 /** Another computer or another program answers for these, late or never. */
 const FAR = /^(?:nfs|cifs|smb|fuse|9p|ceph|afs|gluster|davfs|lustre)/;
 
-function mounts(): Mount[] {
+/** All disks, for whoever asks about many folders. */
+export function mounts(): readonly Mount[] {
   const lines = orElse(() => readFileSync('/proc/self/mountinfo', 'utf8'), '').split('\n');
   return lines.map((line) => {
     const [about = '', disk = ''] = line.split(' - ');
@@ -24,8 +25,8 @@ function mounts(): Mount[] {
 export const disksIn = (folder: string): string[] =>
   mounts().flatMap(({ place }) => (place.startsWith(`${folder}/`) ? [place] : []));
 
-function holderOf(folder: string): Mount | undefined {
-  const holders = mounts().filter(({ place }) => place === folder || folder.startsWith(`${place}/`));
+function holderOf(folder: string, disks: readonly Mount[]): Mount | undefined {
+  const holders = disks.filter(({ place }) => place === folder || folder.startsWith(`${place}/`));
   // The last of two at one place lies on top.
   return holders.reduce<Mount | undefined>(
     (found, each) => (found && found.place.length > each.place.length ? found : each),
@@ -33,8 +34,12 @@ function holderOf(folder: string): Mount | undefined {
   );
 }
 
-/** Where the disk hangs that holds a folder, named by its real path. */
-export const diskOf = (folder: string): string | undefined => holderOf(folder)?.place;
+/** The disks that may let everybody wait who works in a folder, named by its real path: its own, and those inside it. */
+export function farDisksOf(folder: string, disks = mounts()): string[] {
+  const inside = disks.filter(({ place }) => place.startsWith(`${folder}/`));
+  return [holderOf(folder, disks), ...inside].flatMap((disk) =>
+    disk && FAR.test(disk.kind) ? [disk.place] : [],
+  );
+}
 
-/** Whether a folder, named by its real path, lies on a disk that may let everybody wait. */
-export const isFar = (folder: string): boolean => FAR.test(holderOf(folder)?.kind ?? '');
+export const isFar = (folder: string): boolean => farDisksOf(folder).length > 0;

@@ -5,7 +5,7 @@ import { canKillDisks, dyingShare } from '../../../test/dead-disk.ts';
 import { tempFolder } from '../../../test/temp-folder.ts';
 import { writeTree } from '../services/evidence/project/testing/project-folder.ts';
 import { lookAtFolder } from './folder-looks.ts';
-import { hasDiskDied, lookingPatiently } from './patient-looks.ts';
+import { hasDiskDied, noticingDeadDisks } from './patient-looks.ts';
 import { disk, isSilent, isThere, pathResolved, resolveSafe } from './safe/index.ts';
 
 function openShare(answers: number) {
@@ -30,8 +30,9 @@ const lookAt = (share: string) => ({
 
 test.runIf(canKillDisks())('a patient look at a network share sees what any look sees', async () => {
   const share = openShare(1000);
+  const before = lookAt(share);
   await lookAtFolder(share);
-  expect(lookingPatiently(() => lookAt(share))).toEqual(lookAt(share));
+  expect(lookAt(share)).toEqual(before);
 });
 
 test.runIf(canKillDisks()).each([2, 5])(
@@ -40,7 +41,7 @@ test.runIf(canKillDisks()).each([2, 5])(
     const share = openShare(answers);
     const project = join(share, 'src');
     expect(await lookAtFolder(project)).toBe(project);
-    const last = lookingPatiently(() => {
+    const last = noticingDeadDisks(() => {
       // Some look for a repository above the project.
       for (let looks = 0; looks < 20; looks += 1) isThere(join(share, `.git ${looks}`));
       return { path: resolveSafe(project), hasDied: hasDiskDied() };

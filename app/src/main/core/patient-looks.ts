@@ -1,12 +1,13 @@
-// The start of an agent's program looks at the projects many times in one go, and can't wait for each answer as the work
-// with `disk-reader.ts` does. Were a disk on the network to die meanwhile, the whole workspace would stand still for good.
-// So another process looks at such a disk, a thread of ours measures the time, and nobody stands still for longer than that.
+// An agent's turn looks at the projects many times in one go, and can't wait for each answer as the work with
+// `disk-reader.ts` does. Were a disk on the network to die meanwhile, the whole workspace would stand still for good.
+// So another process looks at such a disk, a thread of ours measures the time, and nobody stands still for longer than
+// that. Once this module is loaded, every look by `disk()` is such a look.
 import { Stats } from 'node:fs';
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from 'node:worker_threads';
 import { codeOf } from '../../shared/errors.ts';
 import { DISK_PROGRAM, type DiskAnswer } from './disk-program.ts';
 import { farFolders, foundSilent } from './folder-looks.ts';
-import { type Disk, lookingWith, NEAR_DISK } from './safe/disk.ts';
+import { type Disk, lookWith, NEAR_DISK } from './safe/disk.ts';
 import { isSilent } from './safe/silent-folders.ts';
 
 const LIMIT_MS = 3000;
@@ -58,60 +59,60 @@ port.on('message', (question) => {
   reader.send(question);
 });`;
 
-/** The disks that have ceased to answer since the work began that is being done now. */
-let dead: Set<string> | undefined;
-export const hasDiskDied = (): boolean => Boolean(dead?.size);
-
 let thread: { readonly port: MessagePort; readonly bell: Int32Array } | undefined;
 
-/** Does work that looks at the projects, and lets none of their disks hold it up: one that dies is silent from then on. */
-export function lookingPatiently<Result>(work: () => Result): Result {
-  const folders = farFolders();
-  if (dead || folders.size === 0) return work();
-  const died = new Set<string>();
-  const diskOf = (path: string) =>
-    [...folders].find(([folder]) => path === folder || path.startsWith(`${folder}/`))?.[1];
+/** Whether a disk has ceased to answer in the work that is being done now. */
+let hasDied: boolean | undefined;
+export const hasDiskDied = (): boolean => hasDied === true;
 
-  function look<Name extends keyof Disk>(name: Name, ...question: Parameters<Disk[Name]>): unknown {
-    const [path] = question;
-    const disk = diskOf(path);
-    if (!disk) return (NEAR_DISK[name] as (...asked: unknown[]) => unknown)(...question);
-    const isKnown = died.has(disk) || isSilent(path);
-    const answer = isKnown ? undefined : ask([name, ...question]);
-    if (!answer) {
-      if (!isKnown) {
-        died.add(disk);
-        foundSilent(disk);
-      }
-      throw new Error('The disk does not answer');
-    }
-    if ('value' in answer) return answer.value;
-    throw Object.assign(new Error(answer.message), { code: answer.code });
-  }
-  function status(name: 'stat' | 'lstat', path: string): Stats | undefined {
-    try {
-      const found = look(name, path);
-      return found ? Object.setPrototypeOf(found, Stats.prototype) : undefined;
-    } catch (error) {
-      if (['ENOENT', 'ENOTDIR'].includes(String(codeOf(error)))) return undefined;
-      throw error;
-    }
-  }
-  const patient: Disk = {
-    realPath: (path) => look('realPath', path) as string,
-    readLink: (path) => look('readLink', path) as string,
-    stat: (path) => status('stat', path),
-    lstat: (path) => status('lstat', path),
-    list: (folder) => look('list', folder) as ReturnType<Disk['list']>,
-    git: (...question) => look('git', ...question) as string,
-  };
-  dead = died;
+/** Does work that must know whether a disk has died meanwhile: see `hasDiskDied`. */
+export function noticingDeadDisks<Result>(work: () => Result): Result {
+  if (hasDied !== undefined) return work();
+  hasDied = false;
   try {
-    return lookingWith(patient, work);
+    return work();
   } finally {
-    dead = undefined;
+    hasDied = undefined;
   }
 }
+
+/** Whoever finds a disk dead waits for it once: it is silent from then on. */
+function look<Name extends keyof Disk>(name: Name, ...question: Parameters<Disk[Name]>): unknown {
+  const [path] = question;
+  const folders = [...farFolders()];
+  const disk = folders.find(([folder]) => path === folder || path.startsWith(`${folder}/`))?.[1];
+  if (!disk) return (NEAR_DISK[name] as (...asked: unknown[]) => unknown)(...question);
+  const isDead = folders.some(([folder, its]) => its === disk && isSilent(folder));
+  const answer = isDead ? undefined : ask([name, ...question]);
+  if (!answer) {
+    if (!isDead) {
+      if (hasDied === false) hasDied = true;
+      foundSilent(disk);
+    }
+    throw new Error('The disk does not answer');
+  }
+  if ('value' in answer) return answer.value;
+  throw Object.assign(new Error(answer.message), { code: answer.code });
+}
+
+function status(name: 'stat' | 'lstat', path: string): Stats | undefined {
+  try {
+    const found = look(name, path);
+    return found ? Object.setPrototypeOf(found, Stats.prototype) : undefined;
+  } catch (error) {
+    if (['ENOENT', 'ENOTDIR'].includes(String(codeOf(error)))) return undefined;
+    throw error;
+  }
+}
+
+lookWith({
+  realPath: (path) => look('realPath', path) as string,
+  readLink: (path) => look('readLink', path) as string,
+  stat: (path) => status('stat', path),
+  lstat: (path) => status('lstat', path),
+  list: (folder) => look('list', folder) as ReturnType<Disk['list']>,
+  git: (...question) => look('git', ...question) as string,
+});
 
 function ask(question: readonly unknown[]): DiskAnswer | undefined {
   thread ??= openThread();

@@ -1,5 +1,5 @@
 import { t } from '../core/i18n.ts';
-import { lookingPatiently } from '../core/patient-looks.ts';
+import { noticingDeadDisks } from '../core/patient-looks.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { getPolicy } from '../services/access/perm-policy.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
@@ -21,7 +21,7 @@ import type { Workspace } from './workspace.ts';
 const warming =
   <Args extends unknown[], Answer>(start: (...args: Args) => Promise<Answer>) =>
   (...args: Args) =>
-    lookingPatiently(() => start(...args)).finally(warmControlGraphSoon);
+    noticingDeadDisks(() => start(...args)).finally(warmControlGraphSoon);
 
 export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, { outboxPorts }: Remote) {
   outbox.configure({

@@ -26,23 +26,16 @@ export const NEAR_DISK: Disk = {
 
 let current = NEAR_DISK;
 
-/** How to look at a path now: during some work another process looks for us. See `patient-looks.ts`. */
+/** How to look at a path: another process may look for us. See `patient-looks.ts`. */
 export const disk = (): Disk => current;
+export function lookWith(other: Disk): void {
+  current = other;
+}
 
 export function isThere(path: string): boolean {
   try {
     return current.stat(path) !== undefined;
   } catch {
     return false;
-  }
-}
-
-export function lookingWith<Result>(other: Disk, work: () => Result): Result {
-  const before = current;
-  current = other;
-  try {
-    return work();
-  } finally {
-    current = before;
   }
 }

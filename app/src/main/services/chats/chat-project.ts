@@ -1,5 +1,4 @@
 import { orElse } from '../../core/attempt.ts';
-import { lookingPatiently } from '../../core/patient-looks.ts';
 import { isThere, resolveSafe } from '../../core/safe/index.ts';
 import { closedFolders, enabledRoots, silentRoots } from '../files/index.ts';
 import { getChatMeta, updateMeta } from './chat-store/index.ts';
@@ -22,10 +21,7 @@ function closedNote(): string {
  * The folder that the chat belongs to. While that can't be opened there is none: the work would be done in another
  * project. A chat of no project stays in the folder where it began, whatever projects are added later.
  */
-export const chatProject = (agent: string, chatId: string | undefined): ChatProject =>
-  lookingPatiently(() => findProject(agent, chatId));
-
-function findProject(agent: string, chatId: string | undefined): ChatProject {
+export function chatProject(agent: string, chatId: string | undefined): ChatProject {
   // A chat that can't be read must not keep the person's words from the agent.
   const meta = chatId ? orElse(() => getChatMeta(agent, chatId), undefined) : undefined;
   const own = meta?.project;

@@ -1,7 +1,7 @@
 import { type CompactionRequest, claudeBridge, claudeSteering } from '../../../shared/channels/claude.ts';
 import type { ClaudeUsageAnswer } from '../../../shared/claude-limits.ts';
 import { t } from '../../core/i18n.ts';
-import { lookingPatiently } from '../../core/patient-looks.ts';
+import { noticingDeadDisks } from '../../core/patient-looks.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
@@ -47,7 +47,7 @@ export function createClaude<Rec extends QueuedMessage>(options: ClaudeOptions<R
   const starter: ClaudeTurnStarter = createClaudeTurnStarter({
     ...options.starter,
     getDeps: () => deps,
-    runNow: (...run) => lookingPatiently(() => runClaudeAskNow(core, ...run)),
+    runNow: (...run) => noticingDeadDisks(() => runClaudeAskNow(core, ...run)),
     changed: syncPower,
     unstarted: (...start) => endUnstarted(core, ...start),
   });

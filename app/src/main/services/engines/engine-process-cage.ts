@@ -6,7 +6,7 @@ import {
 } from 'node:child_process';
 import { existsSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { hasDiskDied, lookingPatiently } from '../../core/patient-looks.ts';
+import { hasDiskDied, noticingDeadDisks } from '../../core/patient-looks.ts';
 import { buildEnv, isWithin } from '../../core/safe/index.ts';
 import { secretTemp } from '../../core/secret-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -65,7 +65,7 @@ export function spawnEngine(
   options: LaunchOptions,
   spawn: Spawn = spawnChild,
 ): ChildProcess {
-  const launch = lookingPatiently(() => launchInTime(engine, executable, args, options));
+  const launch = noticingDeadDisks(() => launchInTime(engine, executable, args, options));
   const { cwd, stdio = 'pipe', shell } = launch.options;
   const start = (launcherArgs: string[], streams: StdioOptions) =>
     spawn(launch.executable, launcherArgs, {

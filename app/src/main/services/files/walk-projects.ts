@@ -1,5 +1,5 @@
-import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { diskReader } from '../../core/disk-reader.ts';
 import { isSilent } from '../../core/safe/index.ts';
 import { realRootOf } from './places.ts';
 
@@ -26,20 +26,23 @@ export async function* walkProjects(
   budget: WalkBudget,
 ): AsyncGenerator<SeenFolder> {
   const seen = new Set<string>();
-  const queue = roots.map((root) => ({ root, folder: root, real: realRootOf(root), depth: 0 }));
-  for (const { root, folder, real, depth } of queue) {
+  const queue = roots.map((root) => ({
+    ...{ root, folder: root, real: realRootOf(root), depth: 0 },
+    disk: diskReader(root),
+  }));
+  for (const { root, folder, real, depth, disk } of queue) {
     if (seen.has(real) || isSilent(folder)) continue;
     seen.add(real);
     if (budget.entries <= 0 || Date.now() > (budget.until ?? Infinity)) {
       budget.isSpent = true;
       return;
     }
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const entries = (await disk.list(folder).catch(() => undefined)) ?? [];
     budget.entries -= entries.length;
     const known = entries.filter(({ name }) => !isPassedOver(name));
     if (depth < MAX_DEPTH)
       for (const { name } of known.filter((entry) => entry.isDirectory()))
-        queue.push({ root, folder: join(folder, name), real: join(real, name), depth: depth + 1 });
+        queue.push({ root, folder: join(folder, name), real: join(real, name), depth: depth + 1, disk });
     yield { root, folder, files: known.filter((entry) => !entry.isDirectory()).map(({ name }) => name) };
   }
 }

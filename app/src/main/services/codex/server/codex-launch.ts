@@ -2,7 +2,6 @@ import type { ChildProcess } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
-import { lookingPatiently } from '../../../core/patient-looks.ts';
 import { disk } from '../../../core/safe/index.ts';
 import { secretTemp } from '../../../core/secret-temp.ts';
 import { orderSockets } from '../../engines/cage-linux.ts';
@@ -43,15 +42,13 @@ const closedFiles = () =>
 
 /** What a server reads only when it starts, and what its cage is built from. */
 export const serverSettings = (): string =>
-  lookingPatiently(() =>
-    JSON.stringify([
-      buildCodexMcpToml(codexServers()),
-      codexSkillsFp(),
-      enabledRoots(),
-      closedFiles(),
-      orderSockets(),
-    ]),
-  );
+  JSON.stringify([
+    buildCodexMcpToml(codexServers()),
+    codexSkillsFp(),
+    enabledRoots(),
+    closedFiles(),
+    orderSockets(),
+  ]);
 
 /** Where a turn works when the person has switched no project on. */
 export function workFolder(): string {

@@ -1,6 +1,7 @@
 // One record for each enabled project, kept fresh by the watcher's events.
 import { basename, join, sep } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { isFar } from '../../../core/mounts.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import { type FsEvent, hasSkippedSegment, realRootOf } from '../../files/index.ts';
 import { below, newRecord, type SnapshotRecord } from './snapshot-record.ts';
@@ -51,7 +52,7 @@ function startRecord(root: string): void {
 
 function scheduleBuild(record: SnapshotRecord): Promise<void> {
   const { root } = record;
-  const goOn = record.isFar ? farStep : step;
+  const goOn = isFar(root) ? farStep : step;
   record.scheduled ??= (async () => {
     do await nextTurn();
     while (records.get(root) === record && (await goOn(record)));

@@ -2,7 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { consumers, recordFor, relOfPath, walked } from './project-snapshot.ts';
 import { enabledProject } from './testing/enabled-project.ts';
 
-vi.mock('../../../core/mounts.ts', () => ({ isFar: () => true, disksIn: () => [] }));
+vi.mock('../../../core/mounts.ts', () => ({
+  isFar: () => true,
+  disksIn: () => [],
+  farDisksOf: () => [],
+  mounts: () => [],
+}));
 
 test('a project on a disk that may let one wait is indexed whole, and a change during the walk is not lost', async () => {
   const { at, write } = enabledProject({

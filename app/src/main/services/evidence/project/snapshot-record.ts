@@ -1,7 +1,6 @@
 import { basename, sep } from 'node:path';
 import { foldName } from '../../../../control-core/words/names.ts';
 import type { ScanState } from '../../../../control-core/words/scan-states.ts';
-import { isFar } from '../../../core/mounts.ts';
 import type { IgnoreRule } from './left-out.ts';
 import { type FileFacts, kindOf } from './project-snapshot-facts.ts';
 
@@ -51,8 +50,6 @@ export function drop<Key>(index: Index<Key>, key: Key, real: string): void {
 /** The index of one enabled project. Only the snapshot writes it. */
 export interface SnapshotRecord {
   readonly root: string;
-  /** Its disk may take its time. */
-  readonly isFar: boolean;
   /** Read with the root's own listing. */
   ignore: readonly IgnoreRule[];
   readonly files: Map<string, SnapshotFile>;
@@ -96,7 +93,6 @@ export function newRecord(root: string): SnapshotRecord {
     limited: false,
     contentBytes: 0,
     contentLimited: false,
-    isFar: isFar(root),
     queue: new Set([root]),
     pending: new Set(),
     dirty: new Set(),

@@ -1,10 +1,9 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
 
-import { existsSync } from 'node:fs';
 import { isRecord } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
-import { isSilent } from '../../../core/safe/index.ts';
+import { isSilent, isThere } from '../../../core/safe/index.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -160,8 +159,11 @@ export function createTurnTools(
   ): Promise<TaskToolResult> {
     if (!isAlive()) return refusal('TASK_TURN_CLOSED');
     if (!isTaskTool(name)) return refusal('TASK_TOOL_UNKNOWN');
-    if (!allowsTaskTool(name, capabilities()))
+    if (!allowsTaskTool(name, capabilities())) {
+      // The question itself may have found that out.
+      if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
       return { ...refusal('TASK_TOOL_NOT_GRANTED'), word: notGrantedWord() };
+    }
     let asked: { name: string; args: unknown };
     try {
       asked = frozen({ name, args: isRecord(args) ? inputOnDisk(args) : args });
@@ -191,7 +193,7 @@ export function createTurnTools(
     await Promise.all([settleProjects(), memoryRead]);
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
-    if (!existsSync(projectRef)) return refusal('TASK_PROJECT_GONE');
+    if (!isThere(projectRef)) return refusal('TASK_PROJECT_GONE');
     lifecycle?.suspendIdle();
     try {
       const result = await executeTaskTool(
