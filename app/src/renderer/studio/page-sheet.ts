@@ -70,7 +70,7 @@ function studioPickInput(
   const copy = element.cloneNode(true) as Element;
   for (const each of [copy, ...copy.querySelectorAll('[data-vnt-part]')])
     for (const marker of [MARKER, 'data-vnt-part']) each.removeAttribute(marker);
-  const text = wordsOf(element, 160);
+  const text = wordsOf(element, 160) || (element.getAttribute('alt') ?? '');
   const place = t('studio.pickQuote', { doc: f.name, tag: element.localName, text });
   const field = studioCommentField(
     studio,

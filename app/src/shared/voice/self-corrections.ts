@@ -1,6 +1,6 @@
 // "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
 import { SPELT_WORD } from './spelt-out.ts';
-import { joinSpoken, tidySpaces, voiceCommandLang, wholeWords } from './spoken-commands.ts';
+import { joinSpoken, tidySpaces, uncapitalized, voiceCommandLang, wholeWords } from './spoken-commands.ts';
 
 /** Gets what stands before the command. No answer leaves the text as it is. */
 type TakeBack = (before: string) => string | undefined;
@@ -26,7 +26,8 @@ const RUSSIAN: readonly Rule[] = [
   [`${VERB} (?:последнее|последнюю) (?:предложение|фразу)`, sentence],
   [`${VERB} (?:последнее|одно|это) слово`, wordIfAny],
   ['отставить|забудь последнее', sentence],
-  [VERB, wordIfAny],
+  // The other verbs alone are an order to the agent: "Лишние файлы удали".
+  ['зачеркни', wordIfAny],
 ];
 
 const ENGLISH: readonly Rule[] = [
@@ -81,13 +82,16 @@ function leftBy(said: string, text: string, earlier?: string): string | undefine
 /** Puts behind a text what was said after it, with a pause after each phrase. */
 export function addSpoken(text: string, phrases: readonly string[]): string {
   let steps = [text];
+  /** What the last command has taken back. The next phrase stands in its place, and begins as it did. */
+  let gone = '';
   for (const said of phrases) {
     const now = steps.at(-1) ?? '';
     const left = leftBy(said, now, steps.at(-2));
     steps =
       left === undefined
-        ? [...steps, joinSpoken(now, said)]
+        ? [...steps, joinSpoken(now, /^\s*\p{Ll}/u.test(gone) ? uncapitalized(said) : said)]
         : [...steps.filter((step) => step.length < left.length), left];
+    gone = left === undefined ? '' : now.slice(left.length);
   }
   return steps.at(-1) ?? '';
 }

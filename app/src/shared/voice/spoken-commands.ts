@@ -86,9 +86,15 @@ interface Place {
 
 type Write = (sign: string, place: Place) => string;
 
+/** What makes an ordinary word of a sign's name: "точка входа", "comma-separated". */
+const ORDINARY =
+  '(?![\\s-]+(?:входа|выхода|зрения|сбора|доступа|отсч[её]та|опоры|останова|восстановления|монтирования|продаж' +
+  '|кода|таблицы|в таблиц[еу]' +
+  '|separated|delimited|characters?)(?![а-яёa-z]))';
+
 /** Replaces the names of signs, each with the marks that the engine set around it. */
 function replaceNames(text: string, commands: Commands, write: Write): string {
-  const names = wholeWords(commands.map(([phrase]) => phrase).join('|'));
+  const names = wholeWords(commands.map(([phrase]) => phrase).join('|')) + ORDINARY;
   const replace = (all: string, before: string, name: string, after: string, at: number) => {
     const phrase = name.toLowerCase().replace(/\s+/g, ' ');
     const sign = commands.find(([known]) => known === phrase)?.[1] ?? name;
@@ -127,6 +133,7 @@ const JOINING = new RegExp(
   'i',
 );
 const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;)»”]$/u.test(before);
+export const uncapitalized = (text: string): string => text.slice(0, 1).toLowerCase() + text.slice(1);
 
 /** Puts what was said after a pause behind the text before it, whose words stay as they are. */
 export function joinSpoken(before: string, said: string): string {
@@ -134,6 +141,8 @@ export function joinSpoken(before: string, said: string): string {
   if (!text) return said.trimStart();
   // A sign that was said after the pause replaces the mark that the engine set at it.
   if (/^[,.;:!?…](?!\S)/.test(said)) return text.replace(/[\s,.;:!?…–—]+$/, '') + said;
-  const next = isWithinSentence(text) && JOINING.test(said) ? said[0]?.toLowerCase() + said.slice(1) : said;
+  // The engine ends the words in the brackets and the bracket's name alike.
+  if (/^[)»”]\./.test(said)) return text.replace(/\.$/, '') + said;
+  const next = isWithinSentence(text) && JOINING.test(said) ? uncapitalized(said) : said;
   return text + (/[\n([«“]$/.test(text) || /^[\n)\]»”]/.test(said) ? '' : ' ') + next;
 }

@@ -8,6 +8,8 @@ test.each([
   ['ru', 'ru', 'открыть кавычки да закрыть кавычки точка', '«да».'],
   ['ru', 'ru', 'Дом, скобка открывается, старый, скобка закрывается.', 'Дом (старый).'],
   ['ru', 'ru', 'раз тире два точками Точка с запятой новая строка', 'раз — два точками;\n'],
+  ['ru', 'ru', 'Точка входа в main.ts, точка.', 'Точка входа в main.ts.'],
+  ['en', 'en', 'A comma-separated list, comma, sorted.', 'A comma-separated list, sorted.'],
   ['en', 'ru', 'hello comma world period new line next', 'hello, world.\nnext'],
   ['auto', 'ru', 'a period of time', 'a period of time'],
   ['auto', 'en', 'a period of time', 'a. of time'],
@@ -31,6 +33,7 @@ test.each([
   ['ru', 'зачеркни последнее предложение', ''],
   ['ru', 'удали последнее слово', 'удали последнее слово'],
   ['ru', 'этот файл надо удалить', 'этот файл надо удалить'],
+  ['ru', 'Лишние файлы удали.', 'Лишние файлы удали.'],
 ])('a self-correction in %s: «%s»', (lang, said, left) => {
   expect(applySelfCorrections(said, lang)).toBe(left);
 });

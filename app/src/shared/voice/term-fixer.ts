@@ -24,8 +24,9 @@ const LAWS =
   'административн|арбитражн|бюджетн|водн|воздушн|градостроительн|гражданск|жилищн|земельн|лесн|моральн|налогов' +
   '|процессуальн|семейн|таможенн|торгов|трудов|уголовн|этическ';
 
-/** Where a word is itself: "cloud-native", a code of laws, a painter. */
+/** Where a word is itself: "cloud-native", "Google Cloud", a code of laws, a painter. */
 function withinName(pattern: string): string {
+  if (/^clo(?:ud|se)$/.test(pattern)) return `(?<![a-z][- ]|кнопк[аеиу] )${pattern}(?!-[a-z])`;
   if (/^[a-z]+$/.test(pattern)) return `(?<![a-z]-)${pattern}(?!-[a-z])`;
   if (/^кодекс[а-я]*$/.test(pattern))
     return `(?<!(?:${LAWS})[а-я]+ )${pattern}(?! (?:чести|этики|поведения|закон|рф|российск))`;
