@@ -166,6 +166,10 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
       .poll(() => page.locator('.planpop .acc-name').allInnerTexts())
       .toEqual(['First installed model', ...providers.installed]);
 
+    // What was never sent is there after a quit, with its files.
+    await open('codex');
+    await dropFiles(page, codex, [picture]);
+    await expect.poll(() => chips(codex)).toEqual(['plan.png']);
     await workspace.stop();
     workspace = await start();
     ({ page } = workspace);
@@ -185,6 +189,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
       await page.keyboard.press('Enter');
       await expect.poll(() => fillOf(col), SLOW).toBeLessThan(10);
     }
+    expect(await windowOf('codex').locator('.composer .att-label').allTextContents()).toEqual(['plan.png']);
     expect(await windowOf('claude').locator('.react-btn').last().innerText()).toBe('🚀');
     expect(await windowOf('claude').locator('.react-mark').allInnerTexts()).toEqual(['👍']);
   },

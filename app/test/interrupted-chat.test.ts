@@ -55,6 +55,10 @@ test.skipIf(!realClaudeMayRun()).each([
     installRealClaude(places.home, service.url);
     await askSlowly(workspace);
     await expect.poll(() => existsSync(drafts) && readdirSync(drafts).length).toBe(1);
+    await workspace.page.locator('.agent-col .input').fill('and then');
+    await expect
+      .poll(() => workspace?.page.evaluate(() => localStorage.getItem('composer:unsent')))
+      .toContain('and then');
     await workspace[end]();
 
     for (const start of ['first', 'second']) {
@@ -74,6 +78,8 @@ test.skipIf(!realClaudeMayRun()).each([
       ]);
       const asked = workspace.page.locator('.bubble-row.user');
       await expect.poll(() => asked.allInnerTexts()).toEqual([expect.stringContaining('Continue')]);
+      // The words that were begun below it stand there again, and not in a chat of their own.
+      expect(await workspace.page.locator('.agent-col .input').inputValue()).toBe('and then');
       await workspace.shot(`killed-${start}`);
       await workspace.stop();
     }

@@ -2,6 +2,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
 import { knownInst } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
+import { chatIdOfWindow } from '../windows/layout.ts';
 import { allGroups, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
 import { frontOf } from '../windows/tabs.ts';
@@ -22,7 +23,7 @@ export async function openCutOffChats(): Promise<void> {
     await chatStoreInit(agent).catch(() => undefined);
     const found = findPoolChat(agent, chatId);
     const open = openWindowsOf(agent);
-    if (!found || !toggleOf(agent)) continue;
+    if (!found || !toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chatId)) continue;
     const front = frontOf(allGroups()[0]);
     const col =
       front?.dataset.agent === agent && isUnused(front)

@@ -1,7 +1,7 @@
 import { t } from '../base/i18n.ts';
 import { svgArrowUp, svgStopSquare } from '../base/icons.ts';
 import { knownInst } from '../state/windows.ts';
-import { keepUnsentTexts } from './unsent-text.ts';
+import { keepUnsent } from './unsent-text.ts';
 
 type Look = 'send' | 'stop' | 'off';
 
@@ -16,7 +16,7 @@ export function hasSomethingToSend(col: HTMLElement): boolean {
 
 /** Runs at every key: the button is touched only when its look changes. */
 export function refreshSendState(col: HTMLElement): void {
-  keepUnsentTexts();
+  keepUnsent();
   const button = col.querySelector<HTMLButtonElement>('.composer .send');
   if (!button) return;
   const isBusy = col.classList.contains('is-busy');

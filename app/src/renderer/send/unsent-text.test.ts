@@ -27,20 +27,20 @@ test('words that were never sent are there after a new start, also for an agent 
   });
   const card = '<div class="perm-card"><input type="password"></div>';
   document.querySelector('[data-agent="grok"]')?.insertAdjacentHTML('afterbegin', card);
-  first.keepUnsentTexts();
+  first.keepUnsent();
   await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).toContain('to fix'));
   expect(localStorage.getItem('composer:unsent')).not.toContain('hunter2');
 
   const second = await start();
-  expect(second.takeUnsentText('claude')).toBe('half a thought\n\nanother');
+  expect(second.takeUnsent('claude').text).toBe('half a thought\n\nanother');
   // The message has left its field, and the workspace ends at once.
   const { startLastEdits } = await import('../base/last-edits.ts');
   startLastEdits();
   draw({ 'claude-1': '' });
-  second.keepUnsentTexts();
+  second.keepUnsent();
   window.dispatchEvent(new Event('beforeunload'));
   expect(localStorage.getItem('composer:unsent')).not.toContain('thought');
 
   const third = await start();
-  expect(['claude', 'codex', 'gpt'].map(third.takeUnsentText)).toEqual(['', 'to fix', '']);
+  expect(['claude', 'codex', 'gpt'].map((agent) => third.takeUnsent(agent).text)).toEqual(['', 'to fix', '']);
 });

@@ -3,7 +3,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { liveTurnOf, modeNowOf, takeModeBack } from '../send/submit.ts';
-import { takeUnsentText } from '../send/unsent-text.ts';
+import { takeUnsent } from '../send/unsent-text.ts';
 import { hasQueue } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
@@ -125,7 +125,7 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     if (![...offeredAgents(), 'varnolt'].includes(entry?.agent)) return [];
     const isFurther = openWindowsOf(entry.agent).length > 0;
     // Each window has its own here.
-    takeUnsentText(entry.agent);
+    takeUnsent(entry.agent);
     const col = openAgentWindow(entry.agent, screen, isFurther, entry.instanceId);
     const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];
@@ -144,6 +144,11 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
   const shown = opened[active] ?? opened[0];
   if (shown) setActiveTab(screen, shown);
   else tidyScreens(screen);
+}
+
+/** Words that a quit or a crash left in an agent's first window stand under the chat that they were written for. */
+export function showChatOfUnsent({ dataset: { agent = '', instanceId = '', writtenIn } }: HTMLElement): void {
+  if (writtenIn) void bindChatAfterLoad(agent, instanceId, writtenIn);
 }
 
 /** The chats can be shown when the agent's list has been read. */

@@ -1,5 +1,7 @@
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
-import { takeUnsentText } from '../send/unsent-text.ts';
+import { takeUnsent } from '../send/unsent-text.ts';
+import { calls } from '../state/calls/index.ts';
+import { instOf } from '../state/windows.ts';
 import { drawAgentWindow } from './agent-window.ts';
 import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf, writeInto } from './lookups.ts';
 import { updateLayout } from './screens.ts';
@@ -36,6 +38,9 @@ export function openAgentWindow(
   if (!known) {
     gbodyOf(screen ?? allGroups()[0])?.append(col);
     toggleOf(agent)?.classList.add('is-on');
+    const { instanceId = '' } = col.dataset;
+    calls.renderAttach(instanceId);
+    calls.renderQuote(instanceId);
   }
   setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
   if (!known) updateLayout();
@@ -58,8 +63,18 @@ function drawPrimary(agent: string): HTMLElement {
   const closed = colOf(agent);
   closed?.remove();
   const col = drawAgentWindow(agent, `${agent}-1`);
-  writeInto(col, closed?.querySelector<HTMLTextAreaElement>('.input')?.value ?? takeUnsentText(agent));
+  if (closed) writeInto(col, closed.querySelector<HTMLTextAreaElement>('.input')?.value ?? '');
+  else giveUnsent(col);
   return col;
+}
+
+function giveUnsent(col: HTMLElement): void {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const { text, attachments, quotes, chatId } = takeUnsent(agent);
+  writeInto(col, text);
+  if (chatId) col.dataset.writtenIn = chatId;
+  if (attachments.length + quotes.length > 0)
+    Object.assign(instOf(agent, instanceId), { attachments: [...attachments], quotes: [...quotes] });
 }
 
 /** The agent has as many windows as it may have. */

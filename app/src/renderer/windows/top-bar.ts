@@ -1,5 +1,6 @@
 import { agentLabel } from './agents.ts';
-import { focusInput } from './lookups.ts';
+import { showChatOfUnsent } from './layout.ts';
+import { focusInput, openWindowsOf } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { setLayout } from './screen-layout.ts';
 
@@ -7,7 +8,12 @@ export function wireTopBar(): void {
   for (const toggle of document.querySelectorAll<HTMLElement>('.agent-toggle')) {
     const { agent = '' } = toggle.dataset;
     toggle.title = agentLabel(agent);
-    toggle.addEventListener('click', () => focusInput(openAgentWindow(agent)));
+    toggle.addEventListener('click', () => {
+      const isFirst = openWindowsOf(agent).length === 0;
+      const col = openAgentWindow(agent);
+      if (isFirst) showChatOfUnsent(col);
+      focusInput(col);
+    });
   }
   for (const square of document.querySelectorAll<HTMLElement>('.vt'))
     square.addEventListener('click', () => setLayout(Number(square.dataset.screens)));

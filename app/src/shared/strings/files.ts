@@ -136,6 +136,11 @@ export const filesStrings: Strings = {
     en: 'The disk is full, so the file was not saved. Free some space and try again',
     hy: 'Սկավառակը լի է, ուստի ֆայլը չի պահվել։ Տեղ ազատեք և նորից փորձեք',
   },
+  'main.files.readOnly': {
+    ru: 'Папка или её диск открыты только для чтения, поэтому файл не сохранён. Разрешите запись и попробуйте ещё раз',
+    en: 'The folder or its disk is read-only, so the file was not saved. Allow writing there and try again',
+    hy: 'Պանակը կամ դրա սկավառակը միայն ընթերցման համար է, ուստի ֆայլը չի պահվել։ Թույլատրեք այնտեղ գրել և նորից փորձեք',
+  },
   'main.files.writeConflict': {
     ru: 'Файл на диске изменился, пока он был открыт',
     en: 'The file on disk has changed while it was open',

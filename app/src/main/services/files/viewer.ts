@@ -2,9 +2,10 @@ import { isUtf8 } from 'node:buffer';
 import { readFileSync, type Stats, statSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
-import { isNoSpace, messageOf } from '../../../shared/errors.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
@@ -76,7 +77,7 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
     });
     return { ok: true, mtimeMs };
   } catch (error) {
-    return isNoSpace(error) ? refuse('main.files.diskFull') : { ok: false, error: messageOf(error) };
+    return { ok: false, error: whyNotSaved(error) };
   }
 }
 

@@ -4,6 +4,7 @@ import { basename, isAbsolute, join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
 import { choosePaths } from '../../core/choose-paths.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
 import { writeDenyReason } from '../files/index.ts';
 
@@ -18,12 +19,15 @@ type Filter = NonNullable<SaveDialogOptions['filters']>[number];
 
 export const CANCELED: MediaRefusal = { ok: false, canceled: true };
 
-/** A failure is answered in the system's own words. */
-async function answered<Payload>(work: () => Promise<Payload>): Promise<MediaAnswer<Payload>> {
+/** Without `why` a failure is answered in the system's own words. */
+async function answered<Payload>(
+  work: () => Promise<Payload>,
+  why = messageOf,
+): Promise<MediaAnswer<Payload>> {
   try {
     return { ok: true, ...(await work()) };
   } catch (error) {
-    return { ok: false, error: messageOf(error) };
+    return { ok: false, error: why(error) };
   }
 }
 
@@ -41,7 +45,7 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     const window = getMainWindow();
     const choice = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options));
     if (choice.canceled || !choice.filePath) return CANCELED;
-    return answered(() => write(choice.filePath).then(() => ({ path: choice.filePath })));
+    return answered(() => write(choice.filePath).then(() => ({ path: choice.filePath })), whyNotSaved);
   }
 
   return {

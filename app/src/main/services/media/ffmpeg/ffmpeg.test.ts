@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { t } from '../../../core/i18n.ts';
 import * as ff from '../media-ffmpeg.ts';
 import { pictureJpeg, pictureSize } from '../media-picture.ts';
 
@@ -87,7 +88,7 @@ test('a run fails when it falls silent, passes its time, meets a full disk, or t
     await ff.run('ffmpeg', tone, undefined, ff.RUN_MS, ff.endAll),
   ];
   expect(runs).toMatchObject(Array(4).fill({ ok: false, stopped: false }));
-  expect(runs[2]?.error).toContain('No space left');
+  expect(runs[2]?.error).toBe(t('main.files.diskFull'));
 });
 
 test('what a crashed workspace left unfinished is removed, a running one keeps its work', () => {

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { attempt } from '../../../core/attempt.ts';
 import { awakeLimit } from '../../../core/awake-limit.ts';
+import { t } from '../../../core/i18n.ts';
 import { isExecutable, isExistingFile } from '../../../core/look-up.ts';
 import { buildEnv } from '../../../core/safe/index.ts';
 import { tiedToParent } from '../../../core/tied-to-parent.ts';
@@ -14,6 +15,7 @@ const OUTPUT_MAX = 16 * 2 ** 20;
 const GRACE_MS = 3000;
 /** ffmpeg 5 exits with 0 although it could not finish its file, as on a full disk. */
 const UNFINISHED = /Error (writing trailer|closing file)/;
+const NO_SPACE = 'No space left on device';
 
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
 const NO_HELPERS = { OPENBLAS_NUM_THREADS: '1' };
@@ -27,7 +29,9 @@ export interface FfResult {
   readonly bytes?: Buffer;
   readonly missing?: boolean;
   readonly stopped?: boolean;
-  /** The program's last words. */
+  /** There was no room for the file. */
+  readonly unwritten?: boolean;
+  /** The program's last words, or that the disk is full. */
   readonly error?: string;
 }
 
@@ -67,7 +71,10 @@ const succeeded = (bytes: Buffer): FfResult => ({
   },
 });
 
-const lastWords = (text: string) => text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
+const lastWords = (text: string) =>
+  text.includes(NO_SPACE)
+    ? t('main.files.diskFull')
+    : text.trim().split(/\r?\n/).slice(-2).join(' ').slice(0, 300);
 
 /**
  * Without `onTime`, `ms` limits the whole run. With it, `ms` limits the silence between two reports,
@@ -113,7 +120,10 @@ export function run(
       clearTimeout(grace);
       stop?.removeEventListener('abort', onStop);
       if (code === 0 && !failure && !UNFINISHED.test(said)) resolve(succeeded(Buffer.concat(output)));
-      else resolve({ ok: false, stopped: !!stop?.aborted, error: lastWords(said || failure) });
+      else {
+        const unwritten = UNFINISHED.test(said) || said.includes(NO_SPACE);
+        resolve({ ok: false, stopped: !!stop?.aborted, unwritten, error: lastWords(said || failure) });
+      }
     }
 
     child.stdout?.on('data', (chunk: Buffer) => {

@@ -5,9 +5,10 @@ import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, extname, join } from 'node:path';
-import { codeOf, messageOf } from '../../../../shared/errors.ts';
+import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
+import { whyNotSaved } from '../../../core/not-saved.ts';
 import { type FfResult, killAll } from './runner.ts';
 
 const WORK_NAME = /^\.?vnt-(?:part|video)-(\d+)-/;
@@ -62,7 +63,7 @@ export async function whenComplete(
     renameSync(partial, finalName());
     return result;
   } catch (error) {
-    return { ok: false, error: messageOf(error) };
+    return { ok: false, unwritten: isNoSpace(error), error: whyNotSaved(error) };
   } finally {
     remove(partial);
   }

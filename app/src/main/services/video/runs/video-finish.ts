@@ -1,12 +1,14 @@
 // A provider's paid output becomes a video of the library.
 import { rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { isNoSpace } from '../../../../shared/errors.ts';
 import type { RunFailure } from '../../../../shared/media/runs.ts';
 import { cutFxNorm } from '../../../../shared/montage/normalize.ts';
 import { even } from '../../../../shared/video/numbers.ts';
 import type { SubtitleLine } from '../../../../shared/video/video-jobs.ts';
 import type { MediaInfo, VideoEntry } from '../../../../shared/video/video-library.ts';
 import { t } from '../../../core/i18n.ts';
+import { whyNotSaved } from '../../../core/not-saved.ts';
 import { sniffAudio } from '../../media/file-types.ts';
 import { type FfResult, mp4Seconds, mux, probe, whenComplete } from '../../media/media-ffmpeg.ts';
 import { newPath, saveFile } from '../../media/media-files.ts';
@@ -44,10 +46,6 @@ interface Finishing {
 }
 
 type Stored = { readonly ok: true; readonly file: string } | RunFailure;
-
-/** As the system and ffmpeg put it. */
-const isDiskFull = ({ error = '' }: FfResult): boolean =>
-  /ENOSPC|No space left|Error (writing trailer|closing file)/.test(error);
 
 function entryOf({ run, paid }: Finishing): VideoEntry {
   const { job, d, src, song } = run.plan;
@@ -109,7 +107,7 @@ async function store(finishing: Finishing, bytes: Buffer): Promise<Stored | unde
   const output = join(folder, 'output');
   const worked = (work: () => Promise<FfResult>): Promise<FfResult> =>
     writeFile(output, bytes)
-      .then(work, (error: Error) => ({ ok: false, error: error.message }))
+      .then(work, (error) => ({ ok: false, unwritten: isNoSpace(error), error: whyNotSaved(error) }))
       .finally(() => rm(output, { force: true }));
 
   // A dub may come back as sound alone.
@@ -118,18 +116,16 @@ async function store(finishing: Finishing, bytes: Buffer): Promise<Stored | unde
     if (!type) return failure('main.ws.notAudio');
     const laid = await worked(() => mux(plan.src, output, file, ac.signal));
     if (laid.ok) return made;
-    return isDiskFull(laid)
-      ? undefined
-      : keepSound(finishing, { buf: bytes, ext: type.ext }, ffFailure(laid));
+    return laid.unwritten ? undefined : keepSound(finishing, { buf: bytes, ext: type.ext }, ffFailure(laid));
   }
   if (!sniffVideo(bytes)) return failure('main.mvideo.badFile');
-  const finished =
+  const finished: FfResult =
     (kind === 'talk' && (await worked(() => mux(output, part, file, ac.signal)))) ||
     (kind === 'extend' && (await worked(() => joinExtension(finishing, output, file)))) ||
     NO;
   if (finished.ok) return made;
   // The video is paid for: when the song or the source can't be added, it is saved as it came.
-  return !isDiskFull(finished) && saveFile(file, bytes) ? made : undefined;
+  return !finished.unwritten && saveFile(file, bytes) ? made : undefined;
 }
 
 /** The output as it came: a sound among the library's sounds, anything else as a video. */
