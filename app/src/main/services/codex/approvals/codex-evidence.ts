@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { textOf } from '../../../../shared/values.ts';
 import type { RunWatchContext } from '../../doors/after-run/watch-run.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
-import { deliveredByCodex, noteCommandOutput } from '../../evidence/reads/read-receipts.ts';
+import { deliveredByCodex, noteCommandOutput, noteLooks } from '../../evidence/reads/read-receipts.ts';
 import { type CallOutcome, stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -68,8 +68,10 @@ export function noteStepStart(turn: CodexTurn, item: Frame): void {
 export function noteStepEnd(turn: CodexTurn, item: Frame, outcome: CallOutcome): void {
   const id = textOf(item.id);
   if (item.type === 'commandExecution' && outcome === 'SUCCEEDED') {
+    const [readMap, line, folder] = [readMapOf(turn), cmdShellBody(item.command), folderOf(item.cwd)];
+    noteLooks(readMap, line, folder);
     for (const piece of deliveredByCodex(textOf(item.aggregatedOutput)))
-      noteCommandOutput(readMapOf(turn), cmdShellBody(item.command), folderOf(item.cwd), piece);
+      noteCommandOutput(readMap, line, folder, piece);
   }
   const steps = stepsOf(turn);
   const step = !steps.finish(id, outcome) && stepOf(item);

@@ -5,9 +5,11 @@ import { cmdParse, cmdSimpleForm } from '../../../../shared/cmd-parse.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
+import type { ReadMap } from './agent-read-map.ts';
 import { trimmedLikeClaude, withoutLeadingEmptyLines } from './claude-blocks.ts';
 import { printedPath, quotedWords, type ReadPart, type ReadParts, readParts } from './command-read-parts.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
+import { looksInto } from './file-looks.ts';
 import { containedFiles, maskedFiles } from './printed-files.ts';
 import { lineEndOffset } from './read-records.ts';
 
@@ -135,6 +137,17 @@ export function noteCommandOutput(given: OutputReader, command: Command, cwd: st
   }
 }
 
+/** A file that came in part at first, such as a long table, has been looked into after all. Ask before its output is noted. */
+export function noteLooks(
+  readMap: Partial<Pick<ReadMap, 'partialReads' | 'partIsEnough'>>,
+  command: Command,
+  cwd: string,
+): void {
+  const args = JSON.stringify({ command: typeof command === 'string' ? command : command.join(' '), cwd });
+  for (const { path } of readMap.partialReads?.() ?? [])
+    if (looksInto(path, args)) readMap.partIsEnough?.(path);
+}
+
 /** What a Codex model gets of an output: all of it, or only its two ends. Half a character at a cut is left out. */
 export function deliveredByCodex(output: string): string[] {
   const bytes = Buffer.from(output);
@@ -148,7 +161,7 @@ export function deliveredByCodex(output: string): string[] {
 
 /** The result of the workspace's own command tool. */
 export function noteToolCommandOutput(
-  readMap: Partial<OutputReader> | null | undefined,
+  readMap: Partial<OutputReader & Pick<ReadMap, 'partialReads'>> | null | undefined,
   input: unknown,
   result: unknown,
 ): void {
@@ -157,12 +170,14 @@ export function noteToolCommandOutput(
   const { stdout } = recordOf(value);
   if (!readMap?.noteReadOutput || !readMap.noteListingOutput || ok !== true || outcome !== 'SUCCEEDED')
     return;
-  // The agent gets the output within the whole result.
-  const isDelivered = Buffer.byteLength(JSON.stringify(result)) <= TOOL_OUTPUT_READ_LIMIT;
-  if (typeof stdout !== 'string' || !isDelivered || !Array.isArray(argv)) return;
+  if (typeof stdout !== 'string' || !Array.isArray(argv)) return;
   const words: unknown[] = [executable, ...argv];
   if (!words.every((word) => typeof word === 'string')) return;
   const [program = '', flag = '', line = ''] = words;
   const isShellLine = words.length === 3 && TOOL_SHELL.test(program) && ['-c', '-lc'].includes(flag);
-  noteCommandOutput(readMap as OutputReader, isShellLine ? line : words, textOf(cwd), stdout);
+  const command = isShellLine ? line : words;
+  noteLooks(readMap, command, textOf(cwd));
+  // The agent gets the output within the whole result.
+  const isDelivered = Buffer.byteLength(JSON.stringify(result)) <= TOOL_OUTPUT_READ_LIMIT;
+  if (isDelivered) noteCommandOutput(readMap as OutputReader, command, textOf(cwd), stdout);
 }

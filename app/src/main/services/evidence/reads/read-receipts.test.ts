@@ -141,6 +141,19 @@ test('only what came shorter than it was asked for is read in part', () => {
   ]);
 });
 
+test('a table that came in part counts as looked into once a program has gone through it', () => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  const run = (line: string, stdout: string) => {
+    const input = { executable: 'sh', argv: ['-c', line], cwd: root };
+    noteToolCommandOutput(map, input, { ok: true, outcome: 'SUCCEEDED', value: { stdout } });
+    return map.partialReadCount();
+  };
+  expect(run('cat a.txt', 'one\ntwo\n')).toBe(1);
+  expect(run('ls -l a.txt', 'a.txt')).toBe(1);
+  expect(run('sort a.txt | tail -n 1', 'two\n')).toBe(0);
+});
+
 test.each([
   ['src/(shop)/*', 'src/(shop)/[id]', 'src/(shop)', true],
   ['*', 'No files found', 'empty', true],

@@ -2,19 +2,20 @@
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import { allTextOf, claudeLinesOf, soleTextOf, trimmedLikeClaude } from './claude-blocks.ts';
-import { claudeReadPath, noteCommandOutput, type OutputReader } from './command-receipts.ts';
+import { claudeReadPath, noteCommandOutput, noteLooks, type OutputReader } from './command-receipts.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
 
 export {
   claudeReadPath,
   deliveredByCodex,
   noteCommandOutput,
+  noteLooks,
   noteToolCommandOutput,
   TOOL_OUTPUT_READ_LIMIT,
 } from './command-receipts.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
-type Reader = OutputReader & Pick<ReadMap, 'noteReadContent' | 'partIsEnough'>;
+type Reader = OutputReader & Pick<ReadMap, 'noteReadContent' | 'partIsEnough' | 'partialReads'>;
 export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
 
 const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
@@ -111,6 +112,7 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
       if (real && (input.offset || input.limit)) reader.partIsEnough(real);
     } else if (delivered !== undefined && name === 'Bash') {
+      noteLooks(reader, textOf(input.command), cwd);
       if (isWholeOutput(output ?? undefined, delivered))
         noteCommandOutput(forTrimmedOutput(reader), textOf(input.command), cwd, delivered);
     } else if (delivered !== undefined) {

@@ -27,11 +27,10 @@ export function trackFailedRead(unread: UnreadMap, toolName: string, argsJson: s
   unread.set(path, { ...unread.get(path), path, fullFile: false, readFailed: true });
 }
 
-/** A table too large for `read_file` is read by a command. */
+/** A table too large for `read_file`, or for the model, is gone through by a command. */
 export function trackCommand(unread: UnreadMap, toolName: string, argsJson: string): void {
   if (toolName !== 'varnolt_command') return;
-  for (const { path, readFailed } of unread.values())
-    if (readFailed && looksInto(path, argsJson)) unread.delete(path);
+  for (const path of unread.keys()) if (looksInto(path, argsJson)) unread.delete(path);
 }
 
 export function finalTextWithReadProof(text: string, unread: UnreadMap): string {

@@ -101,7 +101,7 @@ export function createToolRunner(
     executionTrace: (partialReadDisclosed: boolean, finalText: string): RecordedTurn => ({
       ...recorder.snapshot(finalText),
       ...(partialReadDisclosed && { partialReadDisclosed }),
-      partialReadCount: capped(reading.partialReadCount()),
+      partialReadCount: capped(readMap.partialReadCount()),
       attemptBudget: { callLimit: TOOL_CALLS_PER_TURN, callsMade: Math.min(calls, MAX_CALLS_MADE) },
     }),
   };

@@ -132,9 +132,5 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
     return { ok: true, text: text || '[The folder is empty]' };
   }
 
-  return {
-    readFile,
-    listFiles,
-    partialReadCount: () => [...reads.values()].filter(({ fullFile }) => !fullFile).length,
-  };
+  return { readFile, listFiles };
 }

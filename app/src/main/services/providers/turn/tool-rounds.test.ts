@@ -141,15 +141,24 @@ test('a file counts as read only when the output of the command that printed it 
   expect(await resultsAt(1000)).toEqual(Array(2).fill(expect.stringContaining('"ok":true')));
 });
 
-test('a table too large to be read as text is read by a command, and no warning says otherwise', async () => {
-  useRealWorker();
-  const large = { 'large.csv': 'a;b\n'.repeat(600_000) };
-  const { ask, at, root, person } = await openProviderWindow({ tree: large, mode: 'edits' });
-  person.reactions.push({ option: 0 });
-  const look = { name: 'varnolt_command', input: { executable: 'head', argv: ['large.csv'], cwd: root } };
-  const { answer } = await ask('deepseek', script(read(at('large.csv')), look));
-  expect(answer).toBe('Hello from the double.');
-});
+test.each([
+  [600_000, 'refused as a text'],
+  [100_000, 'given in part'],
+])(
+  'a table of %d lines, which is %s, is gone through by a command, and no warning says otherwise',
+  async (lines) => {
+    useRealWorker();
+    const large = { 'large.csv': 'a;b\n'.repeat(lines) };
+    const { ask, at, root, person } = await openProviderWindow({ tree: large, mode: 'edits' });
+    person.reactions.push({ option: 0 });
+    const look = {
+      name: 'varnolt_command',
+      input: { executable: 'sort', argv: ['-u', 'large.csv'], cwd: root },
+    };
+    const { answer } = await ask('deepseek', script(read(at('large.csv')), look));
+    expect(answer).toBe('Hello from the double.');
+  },
+);
 
 test('a bad call is answered in words, and the rounds go on', async () => {
   const { ask, at, service } = await openProviderWindow({ tree: { ...tree, '.env': `KEY=${SECRET}` } });
