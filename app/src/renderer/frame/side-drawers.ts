@@ -116,10 +116,11 @@ function followWindowInUse({ target }: Event): void {
   if (project && project.path !== currentFoldersProject()) selectFoldersProject(project.path);
 }
 
-/** In a narrow window the drawer lies over the answers, and whoever presses there wants to read them. */
+/** In a narrow window the drawer lies over the answers and the cards' buttons, and whoever presses there wants to see them. */
 function uncoverAnswers({ target }: Event): void {
   const drawer = byId('right-drawer');
-  if (!mode || !drawer || !(target instanceof Element && target.closest('.agent-history'))) return;
+  if (!mode || !drawer || !(target instanceof Element && target.closest('.agent-history, .perm-card')))
+    return;
   if (getComputedStyle(drawer).position === 'fixed') setRightDrawer('');
 }
 
