@@ -71,11 +71,11 @@ async function editBesideTheShell(read: (name: string) => string): Promise<void>
 
   await choose('Edit');
   await at('.viewer-editor').fill(MENU.replace('Cups', 'Plates'));
-  await run("echo '// once more' >> site/menu.js");
-  await expect.poll(() => read('site/menu.js')).toContain('once more');
+  await run('sed -i s/Cups/Bowls/ site/menu.js');
+  await expect.poll(() => read('site/menu.js')).toContain('Bowls');
   await choose('Save');
   await at('.modal', 'changed or vanished').waitFor();
-  expect(read('site/menu.js')).toContain('once more');
+  expect(read('site/menu.js')).toContain('Bowls');
   await choose('Overwrite');
   await expect.poll(() => read('site/menu.js')).toContain('Plates');
   await choose('View');
