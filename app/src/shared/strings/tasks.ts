@@ -59,7 +59,7 @@ export const tasksStrings: Strings = {
     expansionWhat: ['Что', 'What', 'Ինչ'],
     expansionWhy: ['Зачем', 'Why', 'Ինչու'],
     expansionCost: ['Чего это стоит', 'At what cost', 'Ինչ գնով'],
-    similar: ['Нет ли уже похожего', 'Is there something similar already', 'Արդյոք նման բան արդեն կա'],
+    similar: ['Похожее', 'Similar things', 'Նման բաներ'],
     searched: ['искал в', 'searched', 'փնտրել է'],
     found: ['нашёл', 'found', 'գտել է'],
     whyNotReuse: ['почему новое', 'why a new one', 'ինչու նորը'],
