@@ -6,6 +6,8 @@ import { refreshSendState } from '../send/send-button.ts';
 import './mic-note.css';
 
 const NOTE_MS = 3500;
+/** A note that says what to do takes longer to read. */
+const LETTER_MS = 80;
 
 const timers = new WeakMap<HTMLElement, number>();
 
@@ -21,7 +23,7 @@ export function micNote(col: HTMLElement, text: string, keep = false): HTMLEleme
   if (!keep)
     timers.set(
       col,
-      window.setTimeout(() => note.remove(), NOTE_MS),
+      window.setTimeout(() => note.remove(), Math.max(NOTE_MS, text.length * LETTER_MS)),
     );
   return note;
 }
