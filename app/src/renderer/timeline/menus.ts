@@ -190,6 +190,11 @@ export function vtlCtxMenu(host: TimelineHost, event: MouseEvent, sel: Selection
       sub: keyOf('ungroup'),
       pick: () => vtlGroup(host, false),
     },
+    sel.track === 'v' && {
+      label: t('mvideo.tl.removeClose'),
+      sub: keyOf('removeAndClose'),
+      pick: () => vtlRemoveSel(host, true),
+    },
     { label: t('mvideo.tl.remove'), sub: keyOf('remove'), pick: () => vtlRemoveSel(host) },
   ]);
 }

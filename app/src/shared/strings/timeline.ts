@@ -113,6 +113,11 @@ export const timelineStrings: Strings = {
     hy: 'Ժամանակի գիծը դրեք ընտրված կտորի ներսում',
   },
   'mvideo.tl.remove': { ru: 'Убрать', en: 'Remove', hy: 'Հեռացնել' },
+  'mvideo.tl.removeClose': {
+    ru: 'Убрать и сомкнуть',
+    en: 'Remove and close the gap',
+    hy: 'Հեռացնել և փակել բացը',
+  },
   'mvideo.tl.zoom': { ru: 'Масштаб шкалы', en: 'Zoom of the timeline', hy: 'Սանդղակի մասշտաբը' },
   'mvideo.tl.fit': { ru: 'Вместить', en: 'Fit', hy: 'Տեղավորել' },
   'mvideo.tl.fitHint': { ru: 'Показать весь фильм', en: 'Show the whole film', hy: 'Ցույց տալ ամբողջ ֆիլմը' },
