@@ -53,10 +53,21 @@ export function studiosAt(cfg: OwnServerConfig): ReadonlyMap<string, string> {
   return new Map(files.map(([name, studio]) => [name, textOf(studio)]));
 }
 
-export const noteSent = (cfg: OwnServerConfig, studio: string, names: readonly string[]): void =>
+const startKey = (cfg: OwnServerConfig) => `start page ${placeOf(cfg)}`;
+
+/** The name of the page that was last sent as the start page, too. */
+export const startPageAt = (cfg: OwnServerConfig): string => textOf(sent.read()[startKey(cfg)]);
+
+export const noteSent = (
+  cfg: OwnServerConfig,
+  studio: string,
+  names: readonly string[],
+  start: string | undefined,
+): void =>
   sent.change((stored) => ({
     ...stored,
     [placeOf(cfg)]: Object.fromEntries([...studiosAt(cfg), ...names.map((name) => [name, studio])]),
+    ...(start && { [startKey(cfg)]: start }),
   }));
 
 export const removeCfg = (): void => rmSync(path(), { force: true });

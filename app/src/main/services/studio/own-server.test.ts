@@ -92,6 +92,10 @@ test.runIf(sshdMayRun())(
     );
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
 
+    // Published again with another page in view, the site begins as before.
+    expect(await publish('Мой [сайт]', 'new.html')).toMatchObject({ ok: true, page: '' });
+    expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
+
     // Another studio's start page stays, and its files are replaced only when the person agrees.
     expect(await publish('Other', 'b é.html')).toEqual({
       ...{ ok: true, count: 1, page: 'b é.html' },

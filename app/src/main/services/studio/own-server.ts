@@ -12,7 +12,15 @@ import { messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
-import { cleanCfg, noteSent, readCfg, removeCfg, storeCfg, studiosAt } from './own-server-record.ts';
+import {
+  cleanCfg,
+  noteSent,
+  readCfg,
+  removeCfg,
+  startPageAt,
+  storeCfg,
+  studiosAt,
+} from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
 import { type SiteFile, siteFiles } from './site-files.ts';
 import { okDir, type StudioDeps } from './studio.ts';
@@ -104,9 +112,14 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const site = siteFiles(studio, (path) => deps.writeDenyReason(path) !== '');
     if (!site) return refuse('big');
     const studios = studiosAt(cfg);
-    if (!site.some(isStart) && mayStart(studio, studios.get(START_PAGE)))
-      // A page that may not leave under its own name doesn't leave as the start page either.
-      site.push(...site.filter(({ abs }) => abs === page).map(({ abs }) => ({ abs, rel: START_PAGE })));
+    const mayAdd = !site.some(isStart) && mayStart(studio, studios.get(START_PAGE));
+    // Whoever publishes again looks at any page: the site goes on beginning with the one that it began with.
+    const first = studios.get(START_PAGE) === studio ? startPageAt(cfg) : '';
+    // A page that may not leave under its own name doesn't leave as the start page either.
+    const start = mayAdd
+      ? (site.find(({ rel }) => rel === first) ?? site.find(({ abs }) => abs === page))
+      : undefined;
+    if (start) site.push({ abs: start.abs, rel: START_PAGE });
     const files = site.filter(({ abs, rel }) => !UNQUOTABLE.test(abs + rel));
     if (files.length === 0) return refuse('other');
     const names = files.map(({ rel }) => rel);
@@ -114,7 +127,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     if (other && !mayReplace) return { ...refuse('taken'), studio: basename(other) };
     const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
     if (!answer.ok) return answer;
-    attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names));
+    attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));
     const shown = files.some(isStart) ? '' : basename(page);
     return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown };
   }
