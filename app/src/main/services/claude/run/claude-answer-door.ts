@@ -6,16 +6,21 @@ import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
 
-/** The answer door judges once; true when the agent got its word and writes on. A failing door changes nothing. */
+/**
+ * The answer door judges once, and once more what answers a later message. True when the agent got its word and writes
+ * on. A failing door changes nothing.
+ */
 export function askDoor(run: ClaudeRun): boolean {
-  if (run.judged || !run.shown) return false;
+  const text = run.shown.slice(run.judgedTo);
+  if (run.judged || !text) return false;
   run.judged = true;
+  run.judgedTo = run.shown.length;
   let handed = false;
   attempt('[claude] the answer door failed on a shown answer', () =>
     run.core.ports.holdWordForAnswer({
       providerId: 'claude',
-      requestId: run.id,
-      text: run.shown,
+      requestId: run.takenUp ?? run.id,
+      text,
       userText: wordsOf(run.payload),
       secretInSource: redactSecrets(run.said) !== run.said,
       ...answerEvidence(run.steps, run.readMap, run.task),

@@ -77,6 +77,8 @@ export function settleRelay(run: ClaudeRun, uuid: string): void {
   relay.state = 'acknowledged';
   // A new word of the person is a reason to try again what failed.
   run.steps.noteFact();
+  run.judged = false;
+  run.takenUp = relay.steerId;
   tell(run, relay, { accepted: true });
   tellQueue(() => run.core.ports.outbox.injectAck('claude', run.id, relay.steerId));
   run.task?.reconcileSources();

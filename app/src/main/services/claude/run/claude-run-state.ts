@@ -87,6 +87,10 @@ export interface ClaudeRun {
   /** The result that becomes the terminal, unless the agent speaks again. */
   result: Frame | undefined;
   judged: boolean;
+  /** So much of the shown text is judged. */
+  judgedTo: number;
+  /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
+  takenUp: string | undefined;
   sessionId: string;
   gotText: boolean;
   hadTool: boolean;
@@ -177,6 +181,8 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     closed: false,
     result: undefined,
     judged: false,
+    judgedTo: 0,
+    takenUp: undefined,
     sessionId: '',
     gotText,
     hadTool,

@@ -55,6 +55,30 @@ test('a second message joins the turn and is covered by its one answer', async (
   expect(engine.shown()).toEqual([]);
 });
 
+test('what answers a second message is judged, too, when the answer before it was corrected', async () => {
+  const judged: string[] = [];
+  const engine = await play(
+    [
+      [
+        ...[{ until: 'first' }, says.text('There are 26.'), says.result(), { until: 'Count again' }],
+        ...[says.text(' No, 25.'), { echo: 'second' }, says.text(' And 3 apps.'), says.result()],
+      ],
+    ],
+    {
+      holdWordForAnswer({ text, handToAgent }) {
+        judged.push(text);
+        if (judged.length === 1) handToAgent?.('Count again');
+        return null;
+      },
+    },
+  );
+  engine.submit('first');
+  await expect.poll(engine.answer).toContain('No');
+  engine.submit('second');
+  await ends(engine);
+  expect(judged).toEqual(['There are 26.', ' No, 25. And 3 apps.']);
+});
+
 test('a second message that the agent took and never answered goes again, as a turn of its own', async () => {
   fakeTime();
   const engine = await play([

@@ -35,7 +35,7 @@ export const answerWordToCodex =
   (turn: CodexTurn, text: string, secretInSource: boolean): unknown =>
     core.ports.holdWordForAnswer({
       providerId: turn.ag,
-      requestId: turn.ourId,
+      requestId: turn.takenUp ?? turn.ourId,
       text,
       userText: turn.userText,
       secretInSource,

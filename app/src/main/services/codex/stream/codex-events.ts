@@ -33,8 +33,8 @@ import {
   beginMessage,
   completeMessage,
   dropLostMessages,
-  keepAnswer,
   loseMessages,
+  takeUpMessage,
   tellPerson,
 } from './codex-text.ts';
 import { applyReasoningItem, applyReasoningSummaryDelta } from './codex-thinking.ts';
@@ -151,7 +151,7 @@ export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompl
   } else if (type === 'agentMessage') {
     const apply = isCompleted ? completeMessage : beginMessage;
     apply(core, turn, item, answerWordToCodex(core));
-  } else if (type === 'userMessage') keepAnswer(turn, item);
+  } else if (type === 'userMessage') takeUpMessage(turn, item);
   else if (type === 'reasoning') applyReasoningItem(turn, item);
   else if (type === 'contextCompaction') applyCompaction(turn, item, isCompleted);
   else if (type === 'collabAgentToolCall') applyCollabItem(core, turn, item);

@@ -19,7 +19,7 @@ export type Judge<Turn> = (turn: Turn, text: string, secretInSource: boolean) =>
 
 const states = new WeakMap<object, AnswerState>();
 
-/** One answer of a turn is judged: the message marked as final, as soon as it is complete. */
+/** One answer to each message of the person is judged: the message marked as final, as soon as it is complete. */
 export function noteMessage<Turn extends object>(
   turn: Turn,
   item: Frame,
@@ -37,7 +37,14 @@ export function noteMessage<Turn extends object>(
     return;
   }
   state.judged = true;
+  state.last = '';
   run(turn, clean, state.secret, judge);
+}
+
+/** The agent takes up a second message of the person: what it answers to that is judged, too. */
+export function expectAnswer(turn: object): void {
+  const state = states.get(turn);
+  if (state) state.judged = false;
 }
 
 /** A turn that marked no message as final is judged by its last one. */

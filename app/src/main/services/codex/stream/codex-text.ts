@@ -4,7 +4,7 @@ import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { type CodexTurn, type MessageStream, send } from '../turn/codex-turn.ts';
-import { isFinal, type Judge, noteMessage } from './codex-final-answer.ts';
+import { expectAnswer, isFinal, type Judge, noteMessage } from './codex-final-answer.ts';
 
 /** The answer as far as the person has seen it: every end of a turn reports exactly this. */
 export const partialOf = ({ finalMsgText }: CodexTurn): string => finalMsgText;
@@ -121,13 +121,18 @@ export function completeMessage(
   noteMessage(turn, item, clean, judge);
 }
 
-/** The agent takes up a second message that came while it wrote its answer: that one stays in sight above what follows. */
-export function keepAnswer(turn: CodexTurn, item: Frame): void {
+/** The agent takes up a second message. An answer that was finished by then stays in sight above what follows. */
+export function takeUpMessage(turn: CodexTurn, item: Frame): void {
   const said = listOf(item.content)
     .map((part) => textOf(recordOf(part).text))
     .join('');
-  if (turn.hasAnswered && turn.relayAcked.some(({ text }) => text === said))
-    send(turn, { type: 'phase', phase: 'answered' });
+  // The words of the doors come the same way.
+  const steer = turn.relayAcked.findLast(({ text }) => text === said);
+  if (steer) {
+    if (turn.hasAnswered) send(turn, { type: 'phase', phase: 'answered' });
+    turn.takenUp = steer.steerId;
+    expectAnswer(turn);
+  }
   turn.hasAnswered = false;
 }
 

@@ -87,6 +87,8 @@ export interface CodexTurn extends CallTurn {
   steersCancelled: boolean;
   /** Second messages the server took, in that order; text that follows answers them. */
   readonly relayAcked: { readonly steerId: string; readonly text: string; answered: boolean }[];
+  /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
+  takenUp?: string;
   /** The newest message is marked as the answer. The turn may still go on. */
   hasAnswered?: boolean;
   pendingSteers: Steer[];

@@ -254,19 +254,31 @@ test('a second message and its answer in one read count as answered; one without
   expect(turn.shown()).toBe('First part\n\nBoth answered');
 });
 
-test('an answer that was under way when a second message came stays in sight; one that the doors corrected does not', async () => {
-  scripted({ 'turn/steer': () => ({ result: {} }) });
+test('an answer that was under way when a second message came stays in sight, and the next one is judged, too', async () => {
+  const judged: unknown[] = [];
+  server = scriptedServer({
+    'turn/start': () => running('server-1'),
+    'turn/steer': () => ({ result: {} }),
+  });
+  engine = engineOn(server.launch, {
+    holdWordForAnswer: ({ requestId, text }) => void judged.push([requestId, text]),
+  });
   const turn = await liveTurn();
   engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
   await expect.poll(() => turn.queue()).toContain('took a2');
   const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
-  const answer = { type: 'agentMessage', phase: 'final_answer', text: 'An answer.' };
+  const answer = (id: string) =>
+    ends({ id, type: 'agentMessage', phase: 'final_answer', text: `Answer ${id}` });
   const heard = (id: string, text: string) =>
     begins({ id, type: 'userMessage', content: [{ type: 'text', text }] });
-  server.say(ends({ id: 'm1', ...answer }), heard('u1', 'and?'));
-  server.say(ends({ id: 'm2', ...answer }), heard('u2', 'Check it again'));
-  server.say(ends({ id: 'm3', ...answer }), completed());
+  server.say(answer('m1'), heard('u1', 'and?'), answer('m2'));
+  // What the doors make the agent write anew is no answer to the person.
+  server.say(heard('u2', 'Check it again'), answer('m3'), completed());
   await turn.over;
+  expect(judged).toEqual([
+    [turn.id, 'Answer m1'],
+    ['a2', 'Answer m2'],
+  ]);
   expect(turn.ofType('phase').map(({ phase }) => phase)).toEqual([
     'writing',
     'answered',
