@@ -74,7 +74,9 @@ export async function nameStudio(col: HTMLElement, dir: string, text: string): P
   const { agent, chat, project } = planChatOf(col);
   const studio = studioOf(col);
   if (!chat || !project || chat.title !== NEW_CHAT_SENTINEL || studio?.view === 'media') return dir;
-  const made = await ask(() => sundrel().studioCreate(project.path, chatTitleFrom(text), dir));
+  const name = chatTitleFrom(text);
+  if (name === NEW_CHAT_SENTINEL) return dir;
+  const made = await ask(() => sundrel().studioCreate(project.path, name, dir));
   if (!made.ok) return dir;
   chat.studio = made.dir;
   calls.persistChatMeta(agent, chat);

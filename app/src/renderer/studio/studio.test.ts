@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
+import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
@@ -9,6 +10,7 @@ import { chatsOf } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
+import { studioSendQuotes } from './chat-link.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
@@ -59,6 +61,25 @@ test.each([
   expect(await openStudio(col)).toMatchObject({ folder: STUDIO });
   expect([chat.project, textsOf('.toast')]).toEqual(['/shop', []]);
 });
+
+test.each([
+  ['Compost rules', 'Compost rules'],
+  ['', 'New chat'],
+])(
+  'after the first message %j an empty studio is called %j, and its agent hears that name',
+  async (text, name) => {
+    const studioCreate = async (_project: string, title: string) => ({
+      ok: true,
+      dir: `/shop/Студия/${title}`,
+    });
+    const { chat, col } = openStudioPage({ studioCreate });
+    Object.assign(chat, { title: NEW_CHAT_SENTINEL, studio: '/shop/Студия/New chat' });
+    const studio = await openStudio(col);
+    const quotes = await studioSendQuotes(col, text, [])?.quotes;
+    expect(JSON.stringify(quotes)).toContain(`/${name}\``);
+    expect([chat.studio, studio?.folder]).toEqual(Array(2).fill(`/shop/Студия/${name}`));
+  },
+);
 
 test('two windows on one studio have one undo', async () => {
   const { studio, file, read, chat } = await openPlan('one');
