@@ -6,6 +6,7 @@ test.each([
   ['modules/fares/src/fares.ts', 'fares.ts'],
   ['./src/index.ts', 'src/index.ts'],
   ['/index.html', 'index.html'],
+  ['/data/uploads/1798440742424_6526_orders.csv', 'orders.csv'],
   [undefined, ''],
 ])('%s is told as "%s"', (path, name) => {
   expect(tellingName(path)).toBe(name);

@@ -2,12 +2,13 @@
 const EVERYWHERE =
   /^(?:index|mod|__init__|package|tsconfig|page|layout|route)\.|^(?:src|lib|tests?|__tests__|dist)$/;
 
+/** The copy of an attached file by the name that the person knows. */
+export const withoutStamp = (name: string): string => name.replace(/^\d{13}_\d+_/, '');
+
 /** A file's name, with as many of its folders as it takes to know it: `fares/src/index.ts`, but `basket.ts`. */
 export function tellingName(path: unknown): string {
   const parts = typeof path === 'string' ? path.split('/') : [];
   const telling = parts.findLastIndex((part) => !EVERYWHERE.test(part) && part !== '.');
-  return parts
-    .slice(Math.max(telling, 0))
-    .join('/')
-    .replace(/^\.?\//, '');
+  const name = parts.slice(Math.max(telling, 0)).join('/');
+  return withoutStamp(name.replace(/^\.?\//, ''));
 }

@@ -24,6 +24,8 @@ export type FileView =
       readonly truncated: boolean;
       /** Its letters can't be shown as they are, so it is not to be edited. */
       readonly notUtf8?: true;
+      /** The copy that went with a message: it stays as it was sent. */
+      readonly attached?: true;
       /** Sent back with a save, which is refused when the file has changed since. */
       readonly mtimeMs: number;
     }

@@ -1,9 +1,8 @@
 // What a tool call is called in the feed. Every engine describes its calls under these tool names.
-import { tellingName } from '../../../shared/telling-name.ts';
+import { tellingName, withoutStamp } from '../../../shared/telling-name.ts';
 import { t } from '../../core/i18n.ts';
 import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { isInUploads, withoutStamp } from '../files/index.ts';
 
 type Input = Readonly<Record<string, unknown>>;
 
@@ -38,11 +37,6 @@ function cmdLabel(raw: unknown): string {
 
 const plain = (value: unknown) => String(value ?? '');
 
-/** An attached file by the name that the person knows. */
-function fileName(path: unknown): string {
-  return isInUploads(plain(path)) ? withoutStamp(baseName(path)) : tellingName(path);
-}
-
 type Row = readonly [label: string, kind: string, field?: string, show?: (value: unknown) => string];
 
 // The sub-agent tool is "Agent" in the stream and "Task" in the tool lists; stopping a command has an old and a new name.
@@ -51,10 +45,10 @@ const TOOLS: Readonly<Record<string, Row>> = {
   BashOutput: ['bashOutput', 'cmd'],
   KillShell: ['killShell', 'cmd'],
   TaskStop: ['killShell', 'cmd'],
-  Read: ['read', 'read', 'file_path', fileName],
-  Write: ['write', 'write', 'file_path', fileName],
-  Edit: ['edit', 'edit', 'file_path', fileName],
-  NotebookEdit: ['notebook', 'edit', 'notebook_path', fileName],
+  Read: ['read', 'read', 'file_path', tellingName],
+  Write: ['write', 'write', 'file_path', tellingName],
+  Edit: ['edit', 'edit', 'file_path', tellingName],
+  NotebookEdit: ['notebook', 'edit', 'notebook_path', tellingName],
   Glob: ['glob', 'search', 'pattern', cmdLabel],
   Grep: ['grep', 'search', 'pattern', cmdLabel],
   WebSearch: ['websearch', 'web', 'query', cmdLabel],
@@ -154,8 +148,8 @@ export function toolActKind(name: string, input: Input = {}): string {
 /** The file or folder a step is about; commands, plans and sub-agents have none. */
 export function toolActName(name: string, input: Input = {}): string {
   const [, , field, show] = rowOf(name) ?? [];
-  if (field && show === fileName) return redactSecrets(fileName(input[field]));
+  if (field && show === tellingName) return redactSecrets(tellingName(input[field]));
   // Without a path the search runs in the project's root.
-  if (name === 'Glob' || name === 'Grep') return redactSecrets(baseName(input.path)) || '.';
+  if (name === 'Glob' || name === 'Grep') return redactSecrets(withoutStamp(baseName(input.path))) || '.';
   return taskStepKind(taskToolIn(name)) ? redactSecrets(tellingName(input.path)) : '';
 }

@@ -1,5 +1,6 @@
 import fs, {
   existsSync,
+  linkSync,
   lstatSync,
   mkdirSync,
   readdirSync,
@@ -12,7 +13,7 @@ import fs, {
   writeFileSync,
 } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { filesBridge } from '../../../shared/channels/files.ts';
@@ -196,6 +197,17 @@ test('a change that follows a save at once is not taken for the save', async () 
   syncBuiltinESMExports();
   expect(await ask('writeFile', file, 'mine again', saved.mtimeMs)).toMatchObject({ conflict: true });
   expect(readFileSync(file, 'utf8')).toBe('theirs');
+});
+
+test('an attached file opens although each chat has a name for it, and a stranger with two names does not', async () => {
+  const sent = join(dir, 'data/uploads/claude/c1/beans.csv');
+  mkdirSync(dirname(sent), { recursive: true });
+  writeFileSync(sent, 'Sidamo\n');
+  linkSync(sent, join(dir, 'data/uploads/beans.csv'));
+  expect(await ask('readFile', sent)).toMatchObject({ content: 'Sidamo\n', attached: true });
+  writeFileSync(project('one.md'), 'old');
+  linkSync(project('one.md'), project('two.md'));
+  expect(await ask('readFile', project('one.md'))).toMatchObject({ kind: 'binary' });
 });
 
 test('a save goes through a link and spoils no foreign letters', async () => {

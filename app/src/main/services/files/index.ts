@@ -46,7 +46,7 @@ export { createProjectList, type OpenRoot } from './project-list.ts';
 export { type AiChunk, type AiRead, readTextForAi } from './read-for-ai.ts';
 export { indented, recordFile } from './record-file.ts';
 export { resolveProjectFile } from './resolve-file.ts';
-export { safeName, stampedName, withoutStamp } from './safe-name.ts';
+export { safeName, stampedName } from './safe-name.ts';
 export { namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export { AI_FILE_MAX_BYTES, isStudioPage, textMaxBytes } from './text-file.ts';
 export { watchTree } from './tree-watcher.ts';

@@ -7,8 +7,6 @@ const NAME_MAX = 50;
 export const stampedName = (name: string, count: number): string =>
   `${Date.now()}_${count}_${safeName(name)}`;
 
-export const withoutStamp = (name: string): string => name.replace(/^\d{13}_\d+_/, '');
-
 /** A file's name as one segment that can't lead out of its folder. */
 export function safeName(name: string): string {
   const clean = name.replace(/[^\p{L}\p{M}\p{N}._-]+/gu, '_').replace(/^\.+/, '');

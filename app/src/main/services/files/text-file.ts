@@ -4,6 +4,7 @@ import { IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { multiNamed } from '../../core/safe/index.ts';
 import { closedByName } from './path-belt.ts';
+import { isUploadedFile } from './places.ts';
 
 export const AI_FILE_MAX_BYTES = 2 * 1024 * 1024;
 /** A page holds its pictures itself. */
@@ -33,7 +34,8 @@ export function openTextFile(path: string, headBytes = 0): TextFile {
   if (closed) return { closed };
   const stat = statSync(path);
   if (stat.isDirectory()) return { closed: 'folder', stat };
-  if (multiNamed(path) !== false) return { closed: 'manyNames', stat };
+  // An attached file has one more name in the folder of each chat that it went to.
+  if (!isUploadedFile(path) && multiNamed(path) !== false) return { closed: 'manyNames', stat };
   // A pipe or a device would hold the process for good.
   if (!stat.isFile()) return { closed: 'binary', stat };
   if (imageMime(path)) return { closed: 'image', stat };

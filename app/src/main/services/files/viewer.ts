@@ -50,6 +50,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
       content: text.slice(0, most),
       truncated: text.length > most || file.bytes.length < file.stat.size,
       ...(!isUtf8(file.bytes) && { notUtf8: true }),
+      ...(isInUploads(path) && { attached: true }),
       mtimeMs: file.stat.mtimeMs,
     };
   } catch (error) {

@@ -94,9 +94,13 @@ export function createTextBuffer(
   }
 
   take(opened);
-  const closedBy = () =>
-    disk.truncated ? 'files.viewerCut' : disk.notUtf8 ? 'main.files.notUtf8' : undefined;
-  const unsaved = closedBy() ? undefined : takeUnsaved(path);
+  /** What keeps the text from being edited. An attached copy says nothing: nobody looks for an editor there. */
+  function closedBy(): string | undefined {
+    if (disk.truncated) return 'files.viewerCut';
+    if (disk.notUtf8) return 'main.files.notUtf8';
+    return disk.attached ? '' : undefined;
+  }
+  const unsaved = closedBy() === undefined ? takeUnsaved(path) : undefined;
   if (unsaved) {
     // Saved under the old stamp: a file that has changed since is not written over unasked.
     disk = { ...opened, mtimeMs: unsaved.mtimeMs };
