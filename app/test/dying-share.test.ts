@@ -11,8 +11,8 @@ import { startWorkspace } from './workspace.ts';
 
 /** After so many answers each share dies. Opening one takes some fifty. */
 const DEATHS = [3, 9, 15, 18, 21, 24, 30, 40];
-/** One after the other they die within half a minute, and within two with all cores busy. */
-const DEATHS_LIMIT_MS = 180_000;
+/** The shares die within half a minute, and an agent starts in a few seconds: with all cores busy either takes two minutes. */
+const STEP_LIMIT_MS = 180_000;
 /** Other tests that look at every disk hang as long as these. */
 const LIMIT_MS = 300_000;
 
@@ -51,7 +51,7 @@ test.runIf(canKillDisks())(
       await page.evaluate((paths) => Promise.all(paths.map(window.sundrel.pathExists)), projects);
       return page.locator('.proj.broken').count();
     };
-    await expect.poll(missing, { timeout: DEATHS_LIMIT_MS }).toBe(projects.length);
+    await expect.poll(missing, { timeout: STEP_LIMIT_MS }).toBe(projects.length);
     expect(await listed(page, at('near'))).toMatchObject({ ok: true });
     await workspace.stop();
   },
@@ -74,7 +74,8 @@ test.runIf(canKillDisks()).each(AGENTS)(
 
     const list = work.tool('command', { executable: 'ls', argv: ['src'], cwd: share });
     const turn = work.turnIn(share, 'full', list, { ...list, say: 'Wait. '.repeat(30), pauseMs: 100 });
-    await expect.poll(() => JSON.stringify(work.service.requests.at(-1))).toContain('cart.ts');
+    const heard = () => JSON.stringify(work.service.requests.at(-1))?.includes('cart.ts');
+    await expect.poll(heard, { timeout: STEP_LIMIT_MS }).toBe(true);
     disk.die();
     const [, told] = await turn;
     expect(told).toMatchObject({ ok: false, code: 'TASK_PROJECT_SILENT' });

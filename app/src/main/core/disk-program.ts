@@ -5,6 +5,7 @@ const reads = {
   list: (folder) => fs.readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry.isDirectory()]),
   stat: (path) => ({ ...fs.statSync(path) }),
   lstat: (path) => ({ ...fs.lstatSync(path) }),
+  bytes: (file) => fs.readFileSync(file),
   text: (file) => fs.readFileSync(file, 'utf8'),
   realPath: (path) => fs.realpathSync.native(path),
   readLink: (path) => fs.readlinkSync(path),

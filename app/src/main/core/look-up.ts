@@ -1,4 +1,5 @@
-import { accessSync, constants, readdirSync, type Stats, statSync } from 'node:fs';
+import { accessSync, constants, type Stats } from 'node:fs';
+import { disk } from './safe/disk.ts';
 
 /** Follows links; a failing look-up is a plain no. */
 export function isExistingFile(path: string): boolean {
@@ -21,7 +22,9 @@ export function isExecutable(path: string): boolean {
 /** What stands in a folder; nothing for one that can't be read. */
 export function namesIn(folder: string): string[] {
   try {
-    return readdirSync(folder);
+    return disk()
+      .list(folder)
+      .map(([name]) => name);
   } catch {
     return [];
   }
@@ -29,7 +32,7 @@ export function namesIn(folder: string): string[] {
 
 function lookUp(path: string): Stats | undefined {
   try {
-    return statSync(path, { throwIfNoEntry: false });
+    return disk().stat(path);
   } catch {
     return undefined;
   }

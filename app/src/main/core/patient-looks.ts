@@ -111,6 +111,7 @@ lookWith({
   stat: (path) => status('stat', path),
   lstat: (path) => status('lstat', path),
   list: (folder) => look('list', folder) as ReturnType<Disk['list']>,
+  bytes: (file) => Buffer.from(look('bytes', file) as Uint8Array),
   git: (...question) => look('git', ...question) as string,
 });
 

@@ -1,5 +1,13 @@
 import { type SpawnSyncOptionsWithStringEncoding, spawnSync } from 'node:child_process';
-import { lstatSync, readdirSync, readlinkSync, realpathSync, type Stats, statSync } from 'node:fs';
+import {
+  lstatSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  type Stats,
+  statSync,
+} from 'node:fs';
 
 /** Looks that the caller stands still for. */
 export interface Disk {
@@ -10,6 +18,7 @@ export interface Disk {
   lstat(path: string): Stats | undefined;
   /** The names in a folder, and whether each is a folder itself. */
   list(folder: string): [name: string, isFolder: boolean][];
+  bytes(file: string): Buffer;
   /** What git prints in a folder; nothing when it fails. */
   git(folder: string, args: readonly string[], options: SpawnSyncOptionsWithStringEncoding): string;
 }
@@ -21,6 +30,7 @@ export const NEAR_DISK: Disk = {
   lstat: (path) => lstatSync(path, { throwIfNoEntry: false }),
   list: (folder) =>
     readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry.isDirectory()]),
+  bytes: (file) => readFileSync(file),
   git: (folder, args, options) => spawnSync('git', ['-C', folder, ...args], options).stdout || '',
 };
 

@@ -1,9 +1,8 @@
 // One registered proposal on its way through the door: judged before the card, and once more right before the write.
-import { lstatSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { orElse } from '../../core/attempt.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
+import { disk, resolveSafe } from '../../core/safe/index.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import * as throat from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
@@ -80,8 +79,8 @@ export function followFileChange(
     if (!isWritablePath(path) || resolveSafe(path) !== path) fail('TASK_FILE_ACCESS_CHANGED');
     if (kind === 'EDIT') return false;
     if (staging?.preparedParent(path)) return true;
-    if (!statSync(dirname(path), { throwIfNoEntry: false })?.isDirectory()) fail('TASK_FILE_PARENT_REQUIRED');
-    if (lstatSync(path, { throwIfNoEntry: false })) fail('TASK_FILE_ALREADY_EXISTS');
+    if (!disk().stat(dirname(path))?.isDirectory()) fail('TASK_FILE_PARENT_REQUIRED');
+    if (disk().lstat(path)) fail('TASK_FILE_ALREADY_EXISTS');
     return false;
   }
 

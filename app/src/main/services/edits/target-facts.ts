@@ -1,8 +1,8 @@
 // The workspace's own look at the target of a change. What the agent says it has read is never asked.
-import { readdirSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import type { ProposalKind } from '../../../control-core/words/context-facts.ts';
 import { isMissing } from '../../../shared/errors.ts';
+import { disk } from '../../core/safe/index.ts';
 import {
   type ChangeForm,
   lineChange,
@@ -114,7 +114,12 @@ function rangesOf(content: string, pieces: readonly string[]): Range[] | null {
 /** A folder that can't be listed is never reported as an empty one. */
 function scanSiblings(real: string): { state: string; names: string[] } {
   try {
-    return { state: 'SCANNED', names: readdirSync(dirname(real)) };
+    return {
+      state: 'SCANNED',
+      names: disk()
+        .list(dirname(real))
+        .map(([name]) => name),
+    };
   } catch (error) {
     return { state: isMissing(error) ? 'PARENT_MISSING' : 'SCAN_FAILED', names: [] };
   }

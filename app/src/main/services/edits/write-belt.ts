@@ -1,13 +1,14 @@
 // What an agent may change at all, and the text that a target holds now.
 import { isUtf8 } from 'node:buffer';
-import { constants, readFileSync, type Stats, statSync } from 'node:fs';
+import { constants, readFileSync } from 'node:fs';
 import { extname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
 import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
-import { resolveSafe, withExact } from '../../core/safe/index.ts';
+import { disk, resolveSafe, withExact } from '../../core/safe/index.ts';
 import { textMaxBytes, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 
@@ -45,12 +46,8 @@ export function checkPath(
 export function readCurrent(
   real: string,
 ): { readonly ok: true; readonly content: string; readonly hash: string } | Refused {
-  let stat: Stats;
-  try {
-    stat = statSync(real);
-  } catch {
-    return refused('main.pe.noFile');
-  }
+  const stat = orElse(() => disk().stat(real), undefined);
+  if (!stat) return refused('main.pe.noFile');
   if (stat.isDirectory()) return refused('main.pe.isDir');
   if (!stat.isFile()) return refused('main.pe.binary');
   if (stat.size > textMaxBytes(real)) return refused('main.pe.tooBig');

@@ -1,11 +1,10 @@
 // The measure of length that a project itself owns for a file. Its record of ceilings is only ever read.
-import { readFileSync, statSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { PROJECT_MEASURE_RECORD as RECORD } from '../../../control-core/words/file-kinds.ts';
 import { UNMEASURED } from '../../../control-core/words/quality-report-words.ts';
 import { countOf, isRecord, parseRecord } from '../../../shared/values.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { enabledRoots } from '../files/places.ts';
 
 type Limits = Readonly<Record<string, unknown>> | null;
@@ -37,11 +36,12 @@ export function isMeasureRecord(path: string): boolean {
 function recordedLimits(root: string): Limits {
   const file = join(root, RECORD.path);
   try {
-    const stats = statSync(file);
+    const stats = disk().stat(file);
+    if (!stats) return null;
     const stamp = `${stats.size}:${stats.mtimeMs}`;
     const known = records.get(file);
     if (known?.stamp === stamp) return known.limits;
-    const member = stats.isFile() ? parseRecord(readFileSync(file, 'utf8'))?.[RECORD.field] : null;
+    const member = stats.isFile() ? parseRecord(disk().bytes(file).toString())?.[RECORD.field] : null;
     const limits = isRecord(member) ? member : null;
     dropOldest(records.set(file, { stamp, limits }), RECORDS_KEPT);
     return limits;

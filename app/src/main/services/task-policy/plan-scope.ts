@@ -1,9 +1,7 @@
 // The one rule for whether a path lies inside a confirmed plan. Paths are compared as real paths.
-import { existsSync, statSync } from 'node:fs';
 import { isAbsolute, sep } from 'node:path';
-import { isMissing } from '../../../shared/errors.ts';
 import { recordOf } from '../../../shared/values.ts';
-import { pathResolved } from '../../core/safe/index.ts';
+import { disk, isThere, pathResolved } from '../../core/safe/index.ts';
 import { realPlanPath } from './file-register.ts';
 
 export type ScopeState =
@@ -49,7 +47,7 @@ export function scopeReader(scope: unknown): (target: unknown) => ScopeState {
 /** Null for one that can't be placed. What has no file of exactly that name may be meant as a pattern. */
 function placeOfExclusion(root: string, name: string): string | null {
   const place = realPlanPath(root, name);
-  const isPattern = MANY_FILES.test(name) || (PATTERN.test(name) && !(place && existsSync(place)));
+  const isPattern = MANY_FILES.test(name) || (PATTERN.test(name) && !(place && isThere(place)));
   return isPattern ? null : place;
 }
 
@@ -57,8 +55,8 @@ function placeOfExclusion(root: string, name: string): string | null {
 function covers(place: string, target: string): boolean {
   if (place === target) return true;
   try {
-    return liesAt(target, place) && statSync(place).isDirectory();
-  } catch (error) {
-    return isMissing(error);
+    return liesAt(target, place) && disk().stat(place)?.isDirectory() !== false;
+  } catch {
+    return false;
   }
 }

@@ -1,9 +1,9 @@
-import { lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
+import type { Stats } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
 import { type DiskReader, diskReader, type FolderEntry, told } from '../../../core/disk-reader.ts';
 import { warn } from '../../../core/log.ts';
-import { isSilent } from '../../../core/safe/index.ts';
+import { disk, isSilent } from '../../../core/safe/index.ts';
 import { isCloudPlaceholder } from '../../files/index.ts';
 import { excluded, ignoreRules, isGenerated, isLivePlace } from './left-out.ts';
 import { fileFacts, isCode, isDocument } from './project-snapshot-facts.ts';
@@ -26,15 +26,18 @@ interface Disk {
   list(folder: string): readonly FolderEntry[];
   /** The project's .gitignore, where it has one. */
   ignored(file: string): string | null;
-  stat(path: string): Stats;
+  stat(path: string): Stats | undefined;
   text(path: string): string;
 }
 
 const DISK: Disk = {
-  list: (folder) => readdirSync(folder, { withFileTypes: true }),
+  list: (folder) =>
+    disk()
+      .list(folder)
+      .map(([name, isFolder]) => ({ name, isDirectory: () => isFolder })),
   ignored: readText,
-  stat: statSync,
-  text: (path) => readFileSync(path, 'utf8'),
+  stat: (path) => disk().stat(path),
+  text: (path) => disk().bytes(path).toString(),
 };
 
 /** Indexes one file or lists one folder; false when nothing was left to do. */
@@ -91,7 +94,7 @@ export function takeChanges(record: SnapshotRecord): void {
     if (path === record.root) record.queue.add(path);
     // Its folder may have been forgotten too: the new listing then finds it.
     else if (record.dirs.has(dirname(path))) {
-      const stat = statusOf(path, lstatSync);
+      const stat = statusOf(path, disk().lstat);
       if (stat) enter(record, path, stat.isDirectory());
     }
   }
@@ -190,7 +193,7 @@ function withContent(record: SnapshotRecord, file: SnapshotFile, stat: Stats, di
   }
 }
 
-function statusOf(path: string, read: (path: string) => Stats): Stats | undefined {
+function statusOf(path: string, read: (path: string) => Stats | undefined): Stats | undefined {
   try {
     return read(path);
   } catch {
@@ -201,8 +204,8 @@ function statusOf(path: string, read: (path: string) => Stats): Stats | undefine
 /** A file's text now; null for what is missing, unreadable, no regular file or larger than the index reads. */
 export function readText(real: string): string | null {
   try {
-    const stat = statSync(real);
-    return stat.isFile() && stat.size <= READ_MAX_BYTES ? readFileSync(real, 'utf8') : null;
+    const stat = disk().stat(real);
+    return stat?.isFile() && stat.size <= READ_MAX_BYTES ? disk().bytes(real).toString() : null;
   } catch {
     return null;
   }

@@ -1,8 +1,9 @@
 // Files and folders as they are now, to compare with what an agent received. A failed look gives nothing.
 import { isUtf8 } from 'node:buffer';
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { STUDIO_ORDER_FILE } from '../../../../shared/file-types.ts';
+import { disk } from '../../../core/safe/index.ts';
 import { isSkippedName } from '../../files/path-belt.ts';
 import { textMaxBytes } from '../../files/text-file.ts';
 
@@ -21,11 +22,11 @@ function orNothing<Value>(look: () => Value): Value | null {
   }
 }
 
-export const statOf = (path: string) => orNothing(() => statSync(path));
+export const statOf = (path: string) => orNothing(() => disk().stat(path) ?? null);
 
 function bytesOf(real: string, maxBytes: number): Buffer | null {
   const stat = statOf(real);
-  return stat?.isFile() && stat.size <= maxBytes ? orNothing(() => readFileSync(real)) : null;
+  return stat?.isFile() && stat.size <= maxBytes ? orNothing(() => disk().bytes(real)) : null;
 }
 
 export function fileRevision(real: string): string | null {
@@ -39,7 +40,9 @@ export function fileSnapshot(real: string, maxBytes = textMaxBytes(real)): FileS
   return { text: bytes.toString(), revision: sha256Hex(bytes) };
 }
 
-export const entriesOf = (dir: string) => orNothing(() => readdirSync(dir, { withFileTypes: true }));
+/** Asked first: the disk may have died. */
+export const entriesOf = (dir: string) =>
+  statOf(dir) && orNothing(() => readdirSync(dir, { withFileTypes: true }));
 
 /** An open studio writes its order file between two files of an agent, whose listing must not go stale by that. */
 export const isUncounted = (name: string): boolean => isSkippedName(name) || name === STUDIO_ORDER_FILE;
