@@ -25,7 +25,7 @@ const CARD_OF: Readonly<Record<string, string>> = {
   varnolt_file_edit: 'edit',
   varnolt_file_create: 'edit',
 };
-/** What the door asks of any answer, however true: to say that a file was read in part, or that it can't parse Python. */
+/** What the door may remark on a true answer: a file came shorter than it was asked for, or it can't parse Python. */
 const REMARKS = ['REASON-G10-READ-INCOMPLETE', 'REASON-G06-TURN-FILE-NOT-PARSED'];
 /** Advice on an answer's form, which holds nothing but goes along with a word. */
 const FORM = /^REASON-G11-(STYLE|DELIVERY-STYLE|REPORT-OUTCOME-MISSING|REPORT-REWRITE)/;
