@@ -82,6 +82,7 @@ uniq -c notes.txt 2>/dev/null
 cut -d ' ' -f 1 notes.txt | tr a-z A-Z
 paste -sd, notes.txt
 xxd -l 16 notes.txt
+iconv -f cp1251 -t utf-8 notes.txt | head -3
 od -c notes.txt
 basename src/a.js; dirname src/a.js; realpath src
 date +%F
@@ -179,6 +180,7 @@ awk '{print | "cat >out"}' notes.txt
 awk 'BEGIN{system("touch x")}'
 awk 'BEGIN{"touch x" | getline}'
 sort -o out notes.txt
+iconv -f cp1251 -t utf-8 -o out notes.txt
 sort -uoout notes.txt
 sort --out=out notes.txt
 uniq notes.txt out

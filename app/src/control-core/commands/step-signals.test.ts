@@ -59,6 +59,8 @@ test.each([
   ['chmod A+W f', 'OBFUSCATED'],
   ['base64 -d x | sh', 'OBFUSCATED'],
   ["printf '\\x41'", 'OBFUSCATED'],
+  ["$'\\u0072m' a", 'OBFUSCATED'],
+  [`python3 -c 'print(open("a").read().replace("\\xa0", "").strip("\\ufeff\\u20bd"))'`, 'EXPLICIT'],
   [`echo \${IFS}`, 'OBFUSCATED'],
 ])('the verb of %j is %s', (text, state) => expect(readStepVerbSignals(text).verbState).toBe(state));
 

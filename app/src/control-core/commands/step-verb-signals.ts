@@ -41,7 +41,8 @@ type Commands = readonly (readonly string[])[] | null;
 
 const DECODERS = tableOf<string[]>(lists.decoders);
 const DYNAMIC_EXECUTION = /\$\(|`/g;
-const DISGUISED_BYTES = /\\x[0-9a-f]{2}|\\[0-7]{3}|\\u[0-9a-f]{4}|\$\{?IFS/gi;
+/** Programs and paths can be spelled in plain letters only: `\xa0` or `\u20bd` beside a number hides nothing. */
+const DISGUISED_BYTES = /\\x[0-7][0-9a-f]|\\[0-7]{3}|\\u00[0-7][0-9a-f]|\$\{?IFS/gi;
 const ZONE_MARKS = [
   ...lists.protectedZones.map((zone) => `/${zone}/`),
   ...lists.protectedZonePrefixes.map((prefix) => `/${prefix}`),

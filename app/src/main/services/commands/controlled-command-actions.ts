@@ -49,6 +49,8 @@ const HIDDEN_FAILURE = 'The tests failed. The exit code is only that of the last
 export interface WorkingCopySettings {
   /** The project's real path. */
   readonly root: string;
+  /** The targets of the plan, by their real paths. */
+  readonly named?: readonly string[];
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 
@@ -142,13 +144,13 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   // Before a file is read or a worker started.
   assertCurrent();
-  const { root, publish } = workingCopy ?? fail(UNPROVEN);
+  const { root, publish, named = [] } = workingCopy ?? fail(UNPROVEN);
   if (typeof publish !== 'function') fail('TASK_WORKCOPY_CONFIGURATION');
   const publishBound = (changes: readonly CopyChange[]) => {
     assertCurrent();
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
-  const settings = { root, publish: identity.taskId === null ? null : publishBound };
+  const settings = { root, named, publish: identity.taskId === null ? null : publishBound };
   const run = { isLong: isRun, programDirs, places: fields.places ?? turnPlaces(root) };
   const copy = await prepareCopy(settings, input, policy, assertAlive, run);
 

@@ -1,6 +1,7 @@
 // What a command changed is simply what lies in its layer.
 import { lstat, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
 import { type Collection, carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
@@ -12,13 +13,15 @@ export interface Layer {
   /** A file that was made right before the command began. */
   readonly started: string;
   readonly hidden: ReadonlySet<string>;
+  readonly named: readonly string[];
 }
 
 const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
 
 export async function collectLayer(layer: Layer, alive: () => void): Promise<Collection> {
   const { project, changes } = layer.view;
-  const { newFolders, shared, ...found } = await writtenFiles(project, changes, layer.hidden);
+  const leadsToNamed = (name: string) => layer.named.some((path) => isWithin(path, join(project, name)));
+  const { newFolders, shared, ...found } = await writtenFiles(project, changes, layer.hidden, leadsToNamed);
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
   const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;
   const remoded: string[] = [];

@@ -26,6 +26,7 @@ export interface AskedProject {
   readonly denied: readonly string[];
   readonly alive: () => void;
   readonly places: Places;
+  readonly named?: readonly string[] | undefined;
 }
 
 /** The project as one command sees it, by one of three roads. */

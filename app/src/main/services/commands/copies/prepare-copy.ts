@@ -75,10 +75,10 @@ export async function prepareCopy(
   alive: () => void,
   { isLong, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
-  const { root, publish } = settings;
+  const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
   const own = await places.open(policy.network === 'OPEN');
-  const asked = { root, command, denied, alive, places: own };
+  const asked = { root, command, denied, alive, places: own, named };
   // With the network a second run may bring something new.
   const key = policy.network === 'OPEN' ? null : hash(command);
   const earlier = key ? await places.held.take(key, root, own) : undefined;

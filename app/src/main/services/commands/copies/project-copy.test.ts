@@ -64,7 +64,7 @@ function project(): string {
   return root;
 }
 
-async function runIn(root: string, line: string, cwd = root) {
+async function runIn(root: string, line: string, cwd = root, named: readonly string[] = []) {
   const places = turnPlaces(root);
   onTestFinished(places.close);
   const published: CopyChange[] = [];
@@ -88,7 +88,7 @@ async function runIn(root: string, line: string, cwd = root) {
   };
   const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
   const run = { isLong: false, programDirs: [], places };
-  const copy = await prepareCopy({ root, publish }, command, policy, () => {}, run);
+  const copy = await prepareCopy({ root, publish, named }, command, policy, () => {}, run);
   const lease = await createSandboxCommandRunner().prepare(
     copy.input,
     copy.policy,
@@ -174,6 +174,20 @@ describe.each(roads)('on the road %s', (road) => {
     expect(await runIn(root, 'cat ~/.cache/library')).toMatchObject({ stdout: 'compiled\n' });
     expect(await runIn(project(), 'ls ~/.cache')).toMatchObject({ outcome: 'SUCCEEDED', stdout: '' });
   });
+});
+
+test('what the plan names reaches the project though git ignores it, and nothing beside it', async () => {
+  await useRoad('OVERLAY');
+  const root = project();
+  const draw = (what: string) =>
+    runIn(root, `mkdir -p dist && echo ${what} | tee dist/chart.svg dist/log`, root, [
+      join(root, 'dist/chart.svg'),
+    ]);
+  expect(await draw('one')).toMatchObject({
+    changed: ['dist', 'dist/chart.svg'],
+    droppedFiles: ['dist/log'],
+  });
+  expect(await draw('two')).toMatchObject({ changed: ['dist/chart.svg'], droppedFiles: ['dist/log'] });
 });
 
 test('in a linked work tree a command reads the history of its repository', async () => {

@@ -72,7 +72,7 @@ const isOwn = (project: string): boolean => {
 
 /** Null where no layer can be mounted over this project. */
 export async function openLayer(asked: AskedProject): Promise<OpenProject | null> {
-  const { root, command, denied, alive, places } = asked;
+  const { root, command, denied, alive, places, named = [] } = asked;
   const road = await bestRoad();
   if (road === 'COPY' || !isOwn(root)) return null;
   const { folder, ...view } = makeLayer(root, road, places);
@@ -107,7 +107,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
       writeFileSync(started, '');
     },
     hidden: () => hidden,
-    collect: () => collectLayer({ view, started, hidden }, alive),
+    collect: () => collectLayer({ view, started, hidden, named }, alive),
     async removeOutput(dropped) {
       for (const name of dropped) await removeFolder(join(view.changes, name));
     },

@@ -12,7 +12,7 @@ const statOf = (path: string) => lstat(path).catch(() => null);
 
 /**
  * All names are relative to the project. Of `hidden` the command saw nothing, so what it wrote there is its own.
- * `isKept`: the project had it before, so no ignore rule concerns it.
+ * `isKept`: the project had it before, or the person asked for it by name, so no ignore rule concerns it.
  */
 export async function writtenFiles(
   project: string,

@@ -6,6 +6,7 @@ import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
+import { realPlanPath } from '../../task-policy/file-register.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
@@ -46,6 +47,7 @@ export async function executeCommand(
 
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(projectRef),
+    named: (plan()?.scope.targets ?? []).flatMap((name) => realPlanPath(projectRef, name) ?? []),
     async publish(changes, publication) {
       const canRecover = (target: string) =>
         changes.some(
