@@ -11,9 +11,11 @@ export const capitalized = (text: string): string => text.slice(0, 1).toUpperCas
 export const headOf = (text: string, length: number): string =>
   text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 
-/** A chat's title from its first text: the first line that says something, cut at a word. */
+/** A chat's title from its first text: the first line that says something, cut at a word. A link says nothing. */
 export function chatTitleFrom(text?: string | null): string {
-  const line = (text ?? '').split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
+  const words = (text ?? '').replace(/varnolt:\/\/\S+/gi, '');
+  const line =
+    `${words}\n${text ?? ''}`.split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
   const title = line
     .slice(0, 1000)
     .replace(/\s+/g, ' ')

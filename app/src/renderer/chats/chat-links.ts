@@ -1,5 +1,6 @@
 // A chat is handed to another agent by a link: when the message leaves, the linked conversation goes with it as a quote.
 import { AGENT_NAMES } from '../../shared/agent-names.ts';
+import type { ChatMessage } from '../../shared/chat-records.ts';
 import { textOf } from '../../shared/values.ts';
 import { copyWithFlash } from '../base/clipboard.ts';
 import { t } from '../base/i18n.ts';
@@ -19,11 +20,20 @@ export const chatLinkOf = (agent: string, chat: Chat): string => `varnolt://chat
 export const copyChatLink = (agent: string, chat: Chat): Promise<void> =>
   copyWithFlash(chatLinkOf(agent, chat), 'chat.linkCopied');
 
+/** The files stay in their chat. By their names the other agent knows what to ask for. */
+function wordsOf({ role, text, attachments = [] }: ChatMessage): string {
+  const speaker = t(role === 'user' ? 'export.you' : 'export.agent');
+  const files = attachments.map(({ name }) => name).join(', ');
+  return [speaker, textOf(text).trim(), ...(files ? [`(Attached there, not here: ${files})`] : [])].join(
+    '\n',
+  );
+}
+
 /** A long one keeps its end, which matters most. */
 function transcriptOf({ messages }: Chat): string {
   const whole = messages
     .filter(({ text }) => textOf(text).trim())
-    .map(({ role, text }) => `${t(role === 'user' ? 'export.you' : 'export.agent')}\n${textOf(text).trim()}`)
+    .map(wordsOf)
     .join('\n\n');
   if (whole.length <= CHAT_LINK_MAX_CHARS) return whole;
   return `…\n${whole.slice(-CHAT_LINK_MAX_CHARS).replace(/^[\udc00-\udfff]/, '')}`;

@@ -159,6 +159,9 @@ test('a chat that is being answered is not deleted; afterwards it leaves every w
 test('three links become quotes; one that leads to no text does not count; a long chat is cut between characters', async () => {
   const texts = { a: `${'😀'.repeat(40_000)}.`, b: 'b', c: 'c', d: 'd', empty: ' ' };
   setChats('claude', ...Object.entries(texts).map(([id, text]) => chat(id, { messages: [said(text)] })));
+  Object.assign(chatsOf('claude')[1]?.messages[0] ?? {}, {
+    attachments: [{ kind: 'file', name: 'beans.csv' }],
+  });
   const links = ['none', 'empty', 'a', 'a', 'b', 'c', 'd'].map((id) => `VARNOLT://chat/Claude/${id}`);
   const quotes = await chatSendQuotes(links.join(', '));
   localStorage.setItem('ui:lang', 'ru');
@@ -167,6 +170,7 @@ test('three links become quotes; one that leads to no text does not count; a lon
   );
   expect(labels).toEqual([...['a', 'b', 'c'].map((id) => `💬 ${id} (Claude)`), undefined]);
   expect(quotes[0]?.text.split('…\n')[1]).toBe(`${'😀'.repeat(29_999)}.`);
+  expect(quotes[1]?.text).toContain('not here: beans.csv');
 });
 
 test('the first account adopts an open chat, another one closes it; each is handed over once', async () => {
