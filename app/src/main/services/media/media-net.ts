@@ -69,6 +69,21 @@ export async function readBodyCapped(
   return Buffer.concat(chunks);
 }
 
+/**
+ * The ten seconds for a connection pass while a busy machine stands still, too. Nothing was sent then, so the request
+ * is made once more.
+ */
+export const reconnecting =
+  (transport: Transport): Transport =>
+  async (address, request) => {
+    try {
+      return await transport(address, request);
+    } catch (error) {
+      if (!(error instanceof Error) || codeOf(error.cause) !== 'UND_ERR_CONNECT_TIMEOUT') throw error;
+      return transport(address, request);
+    }
+  };
+
 /** A download without a key. It follows a redirect only to an address that is allowed too. */
 export async function fetchAllowed(
   address: string,

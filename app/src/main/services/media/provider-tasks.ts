@@ -1,4 +1,5 @@
 // What WaveSpeed and APIMart have in common: a task is submitted once, never again, and then asked for until it ends.
+
 import type { RunFailure } from '../../../shared/media/runs.ts';
 import { isRecord, parseRecord, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -13,6 +14,7 @@ import {
   mayHaveLeft,
   type Result,
   readBodyCapped,
+  reconnecting,
   STOPPED,
   type Transport,
   tailOf,
@@ -136,7 +138,7 @@ export function ask({
 }: TaskRequest): Promise<Reply> {
   const base = viaUs(key) ? account().address(api.relay) : api.base();
   return within(ac, REQUEST_MS, async (signal, stillComing) => {
-    const response = await transport(base + path, {
+    const response = await reconnecting(transport)(base + path, {
       signal,
       redirect: 'manual',
       headers: {

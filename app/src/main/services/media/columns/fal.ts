@@ -5,7 +5,15 @@ import { t } from '../../../core/i18n.ts';
 import { readJsonCapped } from '../../../core/net.ts';
 import { outsideAddress } from '../../../core/outside-services.ts';
 import { PROVIDERS } from '../../providers/contract.ts';
-import { failure, fetchAllowed, MIB, type Result, type Transport, tailOf } from '../media-net.ts';
+import {
+  failure,
+  fetchAllowed,
+  MIB,
+  type Result,
+  reconnecting,
+  type Transport,
+  tailOf,
+} from '../media-net.ts';
 import { num } from '../media-util.ts';
 import { isRefusal, pauseAfter } from '../provider-tasks.ts';
 import { callOnce, fileOf, refusalText } from './direct-call.ts';
@@ -79,7 +87,7 @@ export const falImageOnce = (
   transport: Transport = fetch,
 ): Promise<Result<{ url: string; mime: string; width: number; height: number }>> =>
   callOnce(controller, DRAWING, key, async (signal) => {
-    const response = await transport(PROVIDERS.fal.syncUrl + model, {
+    const response = await reconnecting(transport)(PROVIDERS.fal.syncUrl + model, {
       signal,
       redirect: 'manual',
       method: 'POST',

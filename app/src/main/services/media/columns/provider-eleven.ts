@@ -4,7 +4,7 @@ import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError, readJsonCapped } from '../../../core/net.ts';
 import { PROVIDERS } from '../../providers/contract.ts';
-import { failure, MIB, type Result, type Transport, tailOf } from '../media-net.ts';
+import { failure, MIB, type Result, reconnecting, type Transport, tailOf } from '../media-net.ts';
 import { callOnce, fileOf, refusalText } from './direct-call.ts';
 
 export const ELEVEN_TTS_MAX_BYTES = 25 * MIB;
@@ -106,7 +106,7 @@ const generate = (
   transport = fetch,
 ): Audio =>
   callOnce(controller, music ? MUSIC : SPEECH, key, async (signal) => {
-    const response = await transport(`${url}?output_format=${eleven.outputFormat}`, {
+    const response = await reconnecting(transport)(`${url}?output_format=${eleven.outputFormat}`, {
       signal,
       redirect: 'manual',
       method: 'POST',

@@ -164,7 +164,7 @@ test('a provider that was never reached costs nothing, and fal stands in only fo
   expect(await run(studio, { ...CAT, source: basename(picture(studio.library, 'a.png')) })).toMatchObject({
     noKey: true,
   });
-  expect(await run(studio, CAT)).toMatchObject({ ok: true, paid: 0.006 });
+  expect(await run(studio, CAT)).toMatchObject({ ok: true, paid: 0.003 });
 });
 
 test('a refusal never shows the key that it repeats', async () => {
