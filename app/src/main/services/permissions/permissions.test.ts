@@ -98,6 +98,8 @@ test('a plain no stands for the same card until the person says more, or the nex
   expect([await isShown(), await isShown()]).toEqual([true, false]);
   centre.hearPerson('claude-1');
   expect([await isShown({}, { message: 'First save it.' }), await isShown()]).toEqual([true, true]);
+  centre.cancelFor('claude-1', 'turn-end');
+  expect(await isShown()).toBe(true);
 });
 
 test.each<[string, Partial<PermissionRequest>, object, object]>([

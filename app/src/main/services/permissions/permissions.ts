@@ -170,14 +170,17 @@ export function createPermissions() {
         else raise(asked, asked.wc, resolve);
       }).catch(() => closed('window-gone')),
 
-    /** A turn begins in this window, or the person writes into the running one. */
+    /** The agent of this window takes up a message of the person. */
     hearPerson: (instanceId: string): void => void declined.delete(instanceId),
 
-    cancelFor: (instanceId: string, reason: CloseReason): void =>
-      void closeWhere(
+    /** The turn of this window is over. */
+    cancelFor(instanceId: string, reason: CloseReason): void {
+      declined.delete(instanceId);
+      closeWhere(
         (open) => open.card.instanceId === instanceId && !(reason === 'turn-end' && open.keepAfterTurn),
         reason,
-      ),
+      );
+    },
 
     /** Answers the cards that this closed. */
     cancelForWc: (page: unknown, reason: CloseReason): PermissionCard[] =>

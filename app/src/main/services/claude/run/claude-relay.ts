@@ -4,6 +4,7 @@ import { log } from '../../../core/log.ts';
 import { REQ_MAX_BYTES } from '../../../core/safe/index.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
+import { hearPerson } from '../../permissions/permissions.ts';
 import { RELAY_IMG_MAX, relayImageBlocks } from '../launch/claude-images.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
 import { tellQueue } from './claude-report.ts';
@@ -77,6 +78,7 @@ export function settleRelay(run: ClaudeRun, uuid: string): void {
   relay.state = 'acknowledged';
   // A new word of the person is a reason to try again what failed.
   run.steps.noteFact();
+  hearPerson(run.iid);
   run.judged = false;
   run.takenUp = relay.steerId;
   tell(run, relay, { accepted: true });

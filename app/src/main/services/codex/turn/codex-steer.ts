@@ -3,6 +3,7 @@ import { REQ_MAX_BYTES } from '../../../core/safe/index.ts';
 import { codexModelCatalog } from '../../engines/codex-thread-config.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
+import { hearPerson } from '../../permissions/permissions.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { imageInputs } from './codex-images.ts';
 import { policyNow } from './codex-policy.ts';
@@ -90,6 +91,7 @@ function acknowledge({ ports }: CodexCore, turn: CodexTurn, { steerId, text }: S
   turn.task?.reconcileSources();
   // A new word of the person is a reason to try again what failed.
   stepsOf(turn).noteFact();
+  hearPerson(turn.instanceId);
 }
 
 function settle(core: CodexCore, turn: CodexTurn, steer: Steer, isAccepted: boolean): void {

@@ -10,6 +10,7 @@ import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { reachOf, stepKeys } from '../../evidence/turn/attempt-targets.ts';
 import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { isAllowedPath } from '../../files/index.ts';
+import { hearPerson } from '../../permissions/permissions.ts';
 import { isTaskTool } from '../../tasks/tools/tool-catalog.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import { estimateUsedTokens } from '../chat-messages.ts';
@@ -48,6 +49,7 @@ const beltOf = (agent: string) => (path: string) =>
 /** The turn's runner and its task tools. They share one read map, so the change door knows what was read. */
 export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling: number) {
   const { providerId, signal, idle, readAnywhere } = turn;
+  hearPerson(turn.instanceId);
   const readMap = createReadMap();
   const belt = beltOf(turn.agent);
   const steps = createTurnSteps({ belt, readAnywhere, readMap, reachOf });

@@ -10,7 +10,6 @@ import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { settleProjects } from '../../files/index.ts';
-import { hearPerson } from '../../permissions/permissions.ts';
 import {
   type ActionKind,
   fail,
@@ -81,7 +80,6 @@ export function createTurnTools(
 ) {
   const { engineId, permissionAgent, projectRef, userSource, wc, instanceId, fileRead, fileTools } = binding;
   const { callLimit = MAX_CALLS } = binding;
-  hearPerson(instanceId);
   const memoryRead = readMemory?.();
   const calls = new Map<string, { readonly fingerprint: string; readonly result: Promise<TaskToolResult> }>();
   let lifecycle: TurnLifecycle | undefined;
@@ -244,7 +242,6 @@ export function createTurnTools(
     },
 
     prepareSource(attemptRef: string, message: UserSource | undefined): void {
-      hearPerson(instanceId);
       if (message) (live() ?? fail('TASK_TURN_CLOSED')).prepareSource(attemptRef, message);
     },
     reconcileSources(): void {
