@@ -37,9 +37,20 @@ export function collectOutput(maxBytes: number) {
   };
 }
 
+/** A progress bar draws over itself a thousand times. As in a terminal, only its last state is left. */
+const withoutDrawnOver = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => {
+      const drawn = line.split('\r');
+      const isBar = (at: number) => /\d%/.test(drawn[at] ?? '');
+      return drawn.filter((_, at) => !isBar(at) || !isBar(at + 1)).join('\r');
+    })
+    .join('\n');
+
 /** Exact JSON, in which the result travels, refuses what is no character. */
 const masked = (bytes: Buffer) =>
-  redactSecrets(bytes.toString()).replace(/\p{Noncharacter_Code_Point}/gu, '\ufffd');
+  withoutDrawnOver(redactSecrets(bytes.toString())).replace(/\p{Noncharacter_Code_Point}/gu, '\ufffd');
 
 /** Whole lines, or at least whole characters. */
 function firstPart(bytes: Buffer, length: number): Buffer {
