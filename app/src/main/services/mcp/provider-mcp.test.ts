@@ -46,8 +46,8 @@ test('a call runs only after its card, and the key of its server never reaches t
     all: { ...node(EVERYTHING_SERVER), env: { KEY: `Bearer ${KEY}` } },
   }));
   person.reactions.push({ option: 0 }, 'skip', { option: 1, words: 'Count it yourself.' }, { option: 0 });
-  const other = { ...SUM, input: { a: 2, b: 2 } };
-  const [sum, refused, told, env] = await run('deepseek', SUM, other, other, {
+  const sumOf = (a: number) => ({ ...SUM, input: { a, b: 2 } });
+  const [sum, refused, told, env] = await run('deepseek', SUM, sumOf(2), sumOf(3), {
     name: 'mcp__all__get-env',
     input: {},
   });
