@@ -100,7 +100,7 @@ test.runIf(AGENTS.length === 2)(
       });
     await addProject(page);
     // In the mode "ask" a call would wait for a confirmed plan first.
-    for (const agent of ['deepseek', ...AGENTS]) {
+    for (const agent of ['deepseek', 'gemini', ...AGENTS]) {
       const changed = page.evaluate((change) => window.sundrel.permSet(change), {
         agent,
         value: 'edits',
@@ -218,11 +218,18 @@ test.runIf(AGENTS.length === 2)(
       use('click', await pointOf(colOf('deepseek').locator('.send'))),
       use('click', await pointOf(colOf('deepseek').locator('.cur-access'))),
     ];
-    await ask('gemini', `Type.\n${toolScript(use('click', terminal), use('click', open), ...typing)}`);
+    const sum = callOf('gemini', 'sums_co', 'get-sum', { a: 6, b: 2 });
+    const script = toolScript(sum, use('click', terminal), use('click', open), ...typing);
+    const typed = await say('gemini', `Type.\n${script}`);
+    await allowOf('gemini').waitFor();
+    // The drawer has followed the message to its chat's project. The press takes no focus, which it would follow again.
+    await page.locator('.proj.off .proj-name').click();
+    await allowOf('gemini').dispatchEvent('click');
+    await typed();
     expect([
       keyed.results().flatMap((told, at) => (told.startsWith('Refused:') ? at : [])),
       await colOf('gemini').locator('.input').inputValue(),
-    ]).toEqual([[0, 1, 6, 7, 8], 'new']);
+    ]).toEqual([[1, 2, 7, 8, 9], 'new']);
     expect(await page.locator('.proj.off').count()).toBe(1);
 
     await workspace.stop();
