@@ -5,7 +5,7 @@ export function speakInto(file: string, phrases: readonly string[]): void {
   const inputs = phrases.flatMap((text) => ['-f', 'lavfi', '-i', `flite=text='${text}':voice=slt`]);
   // The file plays from the moment when the microphone opens, and a busy page begins to listen some time later.
   const padded = phrases
-    .map((_, at) => `[${at}]adelay=${at === 0 ? 2500 : 600},apad=pad_dur=1.6[p${at}];`)
+    .map((_, at) => `[${at}]adelay=${at === 0 ? 5000 : 600},apad=pad_dur=1.6[p${at}];`)
     .join('');
   const joined = `${phrases.map((_, at) => `[p${at}]`).join('')}concat=n=${phrases.length}:v=0:a=1`;
   execFileSync('ffmpeg', [

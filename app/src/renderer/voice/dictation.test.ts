@@ -85,7 +85,7 @@ test('Send ends the dictation of its own window, and sends the text once it is i
   ]);
   own.input.value = 'Typed.  ';
   await own.press('.send');
-  await pass(400);
+  await pass(600);
   expect([own.input.value, sent.mock.lastCall, track.stop.mock.calls.length]).toEqual([
     'Typed. hello, world',
     [own.col],
@@ -100,7 +100,7 @@ test('a question that comes while the person speaks waits with its hint until th
   onPermRequest({ permId: 'p1', instanceId: 'claude-1', kind: 'question', label: 'Which?', detail: '' });
   const hints = [input.placeholder];
   await press('.mic');
-  await pass(400);
+  await pass(600);
   hints.push(input.placeholder);
   onPermClosed({ permId: 'p1', instanceId: 'claude-1', reason: 'stop' });
   expect([...hints, input.placeholder]).toEqual([
@@ -115,7 +115,7 @@ type Window = ReturnType<typeof openWindow>;
 test.each<[string, number, (own: Window) => unknown]>([
   ['Escape in the tail', 399, (own) => own.key('Escape')],
   ['a closing window', 0, (own) => calls.endDictation(own.col)],
-  ['a window that closes while the engine works', 400, (own) => calls.endDictation(own.col)],
+  ['a window that closes while the engine works', 600, (own) => calls.endDictation(own.col)],
 ])('%s cancels all', async (_name, after, cancel) => {
   const own = openWindow();
   sundrel.transcribe.mockReturnValue(
@@ -149,7 +149,7 @@ test('what was meant for one chat is not sent into another that the window shows
   speak();
   own.key('Enter');
   cInst('claude-1').chat = newChatObject('claude', 1);
-  await pass(400);
+  await pass(600);
   expect([own.input.value, sent.mock.calls]).toEqual(['hello, world', []]);
 });
 
@@ -163,7 +163,7 @@ test.each<[string, (other: Window) => unknown, string?]>([
   await own.press('.mic');
   speak();
   await end(other);
-  await pass(400);
+  await pass(600);
   expect(document.querySelector('.toast')?.textContent).toBe(toast && t(toast, { min: 20 }));
   expect([own.input.value, document.querySelector('.rec'), sent.mock.calls]).toEqual([
     'hello, world',
@@ -177,7 +177,7 @@ test('a language without an engine ends the dictation at its first pause', async
   sundrel.transcribe.mockResolvedValue({ ok: false, error: 'English only', noEngine: true });
   await own.press('.mic');
   speak();
-  await pass(400);
+  await pass(600);
   expect([track.stop.mock.calls.length, own.find('.rec'), own.note()]).toEqual([
     1,
     null,

@@ -15,8 +15,8 @@ import { closeStream, ensureMicAccess, getVoiceLang, micAudioConstraints } from 
 import './dictation.css';
 
 const VOICE_REC_MAX_MS = 20 * 60_000;
-/** People press Stop on their last word. */
-const LIVE_STOP_TAIL_MS = 400;
+/** People press Stop on their last word, and its sound is on its way for a moment. */
+const LIVE_STOP_TAIL_MS = 600;
 
 interface Recording {
   readonly mic: Mic;

@@ -4,9 +4,12 @@ import { SAMPLE_RATE } from '../../shared/voice/samples.ts';
 /** Without silence around a chunk the engine drops its first and last word. */
 const LIVE_PAD_MS = 200;
 
+/** In seconds. With the usual few milliseconds a busy computer loses pieces of words. */
+const LIVE_RESERVE = 0.1;
+
 /** Hands the microphone's sound over in chunks, at the device's own rate. `finish` hands over the rest. */
 export async function startLiveCapture(stream: MediaStream, onSegment: OnSegment, engineBusy: () => boolean) {
-  const graph = new AudioContext();
+  const graph = new AudioContext({ latencyHint: LIVE_RESERVE });
   const close = () => void graph.close().catch(() => undefined);
   try {
     await graph.audioWorklet.addModule('capture-worklet.js');
