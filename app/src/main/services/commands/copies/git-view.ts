@@ -4,7 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
-import { isSurelySecret, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import { disk, isSurelySecret, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { closedNames, isRepository } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import type { Shown } from '../sandbox/job-types.ts';
@@ -23,10 +23,10 @@ const isGitFolder = (folder: string): boolean => isExistingFile(join(folder, 'HE
 
 function gitFolders(place: string): string[] {
   if (isFolder(place)) return [resolveSafe(place)];
-  const named = /^gitdir: (.+)$/m.exec(orElse(() => readFileSync(place, 'utf8'), ''))?.[1];
+  const named = /^gitdir: (.+)$/m.exec(orElse(() => disk().bytes(place).toString(), ''))?.[1];
   if (!named) return [];
   const own = resolveSafe(resolve(dirname(place), named));
-  const shared = orElse(() => readFileSync(join(own, 'commondir'), 'utf8').trim(), '.');
+  const shared = orElse(() => disk().bytes(join(own, 'commondir')).toString().trim(), '.');
   return [...new Set([own, resolveSafe(resolve(own, shared))])].filter(isGitFolder);
 }
 
