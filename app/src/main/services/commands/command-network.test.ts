@@ -38,8 +38,8 @@ test.each(['auto', 'edits'] as const)(
     expect([person.cards.length, requests]).toEqual([lines.length, []]);
     expect(person.cards[0]?.reviewText).toContain('"network": "OPEN"');
     person.reactions.push({ option: 0 });
-    expect(await run(lines[1] ?? '')).toMatchObject({ ok: true });
-    expect(requests).toEqual(['DELETE /orders']);
+    expect(await run(`curl -s -X DELETE ${site}/order`)).toMatchObject({ ok: true });
+    expect(requests).toEqual(['DELETE /order']);
   },
 );
 
