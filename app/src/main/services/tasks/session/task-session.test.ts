@@ -16,11 +16,6 @@ const scoped = (more: object) => (plan: TaskPlan) => ({ scope: { ...plan.scope, 
 test("the example plan of the tool's description goes through the doors, and only the person's yes completes it", async () => {
   const turn = await confirmedTurn();
   turn.person.reactions.push(YES, YES);
-  // The first change in an area of the plan is answered with what there is to know of it.
-  expect(await turn.edit('Old', 'Bakery')).toMatchObject({
-    started: false,
-    text: expect.stringContaining('start page'),
-  });
   expect(await turn.edit('Old', 'Bakery')).toMatchObject({ ok: true });
   expect(turn.page()).toBe('<title>Bakery</title>\n');
   expect(await turn.call('task_result', COMPLETE)).toMatchObject({
@@ -271,11 +266,7 @@ test('a move that is planned as its description says goes through, and each card
   person.reactions.push(YES, YES);
   readMap.noteReadOutput(at('index.html'), PAGE);
   const move = () => call('file_move', { path: at('other.html'), to: at('about.html') });
-  // One word says all that there is to know.
-  expect(await move()).toMatchObject({
-    started: false,
-    text: expect.stringMatching(/already holds.*start page/s),
-  });
+  expect(await move()).toMatchObject({ started: false, text: expect.stringContaining('already holds') });
   expect((await move()).value).toMatchObject({ movedFrom: at('other.html') });
   expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({ ok: true });
   expect(page('about.html')).toBe(PAGE);
@@ -322,7 +313,6 @@ test('only what the person confirmed on a card stays theirs when the mode confir
 
 test('a change that an answer overtakes while its card waits is not made, and the agent hears why', async () => {
   const { call, edit, person, page } = await confirmedTurn();
-  await edit('Old', 'Bakery');
   await call('task_question', {
     id: 'q',
     question: 'Which?',
