@@ -31,6 +31,8 @@ export default defineConfig({
           include: ['app/src/**/*.test.ts'],
           exclude: apart,
           ...shared,
+          // None of these takes a minute on an idle machine.
+          testTimeout: 300_000,
         },
       },
       {

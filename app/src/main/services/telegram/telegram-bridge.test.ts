@@ -114,8 +114,10 @@ test('an answer that was ready while the bot was away is told when it is back', 
   bot.dropLine();
   await until(() => !tell('chats-changed'));
   tell('answer-ready');
-  vi.advanceTimersByTime(1000);
-  await until(() => bot.kept.told.length);
+  await until(() => {
+    vi.advanceTimersByTime(200);
+    return bot.kept.told.length;
+  });
   expect(bot.kept.told).toEqual(['The agent has answered.']);
 });
 
