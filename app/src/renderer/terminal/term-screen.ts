@@ -53,9 +53,9 @@ function sendInput(id: number, data: string): void {
 }
 
 /** Tells the main process what is drawn, so that a shell never runs far ahead of the screen. */
-function createWriter(term: Terminal, id: number): (data: string) => void {
+function createWriter(term: Terminal): (batch: { id: number; data: string }) => void {
   let backlog = 0;
-  return (data) => {
+  return ({ id, data }) => {
     const tellDrawn = () => sundrel().termDrawn(id, data.length);
     const goesOn = document.hidden && backlog < HIDDEN_BACKLOG_CHARS;
     if (goesOn) tellDrawn();
@@ -92,24 +92,34 @@ export async function startTermSession(
   });
   if (document.activeElement === early) term.focus();
   early.remove();
-  const answer = await ask(() => sundrel().termCreate(term.cols, term.rows, currentFoldersProject()));
+  const write = createWriter(term);
+  const isOwn = async (id: number) => {
+    const opened = await opening;
+    return opened.ok && opened.id === id;
+  };
+  // The prompt may come before the answer that tells the shell's number.
+  const subscriptions = [
+    sundrel().onTermData(async (batch) => (await isOwn(batch.id)) && write(batch)),
+    sundrel().onTermExit(async (end) => (await isOwn(end.id)) && close()),
+  ];
+  const unsubscribe = () => {
+    for (const stop of subscriptions) stop();
+  };
+  const opening = ask(() => sundrel().termCreate(term.cols, term.rows, currentFoldersProject()));
+  const answer = await opening;
   if (!answer.ok) {
+    unsubscribe();
     term.dispose();
     return void flashStatus(t('term.openFailed', { err: answer.error }));
   }
   const { id } = answer;
-  const write = createWriter(term, id);
   const observer = new ResizeObserver(refreshLook);
-  const subscriptions = [
-    sundrel().onTermData((batch) => batch.id === id && write(batch.data)),
-    sundrel().onTermExit((end) => end.id === id && close()),
-  ];
   const kill = () => sundrel().termKill(id);
   window.addEventListener('pagehide', kill);
   function close(): void {
     window.removeEventListener('pagehide', kill);
     observer.disconnect();
-    for (const unsubscribe of subscriptions) unsubscribe();
+    unsubscribe();
     term.dispose();
     onExit();
   }
