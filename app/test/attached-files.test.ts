@@ -1,5 +1,5 @@
 // What the person attaches in one chat is open to that chat's agent alone.
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
@@ -73,4 +73,10 @@ test.each(AGENTS)('%s opens the files of its own chat, and none of another', asy
   expect(JSON.stringify(told)).not.toMatch(/lavender|marigold/);
   expect(JSON.stringify(service.requests.at(-1))).toContain('attached this in another chat');
   expect(person.cards).toEqual([]);
+
+  // Deleted with its chat, which the person is told can't be undone. The rest belongs to others.
+  const deleted = await workspace.page.evaluate((id) => window.sundrel.chatsDelete(id, 'chat-1'), agent);
+  expect(deleted).toEqual({ ok: true });
+  const left = readdirSync(uploads, { recursive: true, encoding: 'utf8' });
+  expect(left.filter((path) => /\.|chat-1$/.test(path))).toEqual(['letter.csv', 'outbox-spool/q1-0.csv']);
 });

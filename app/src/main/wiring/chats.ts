@@ -1,9 +1,12 @@
+import { messageOf } from '../../shared/errors.ts';
+import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
 import * as chatExport from '../services/chats/chat-export.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as turnDraft from '../services/chats/turn-draft.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
+import * as files from '../services/files/index.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import type { Workspace } from './workspace.ts';
 
@@ -14,6 +17,14 @@ export function wireChats({ shell, registry, getMainWindow }: Workspace) {
     getUserDataDir: userDataDir,
     isAnswered: turnRescue.hasLive,
     onWorkSaved: turnReplay.saved,
+    async removeFiles(agent, chatId) {
+      try {
+        const attached = files.chatUploads(agent, chatId, outbox.attachedFiles(agent, chatId));
+        files.removeUploads(agent, chatId, await chatStore.ownFilesOf(agent, chatId, attached));
+      } catch (error) {
+        warn(`[chat-store] attachments of ${agent}/${chatId}:`, messageOf(error));
+      }
+    },
     onDeleted(agent, chatId) {
       for (const forget of [outbox.discardChat, turnRescue.dropChat, turnDraft.clearChat])
         forget(agent, chatId);

@@ -1,8 +1,9 @@
 // An agent sees only what was attached in its own chat, so every chat has a folder of its own for that.
-import { linkSync, mkdirSync } from 'node:fs';
+import { linkSync, mkdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
-import { isFolder } from '../../core/look-up.ts';
+import { attempt } from '../../core/attempt.ts';
+import { isFolder, namesIn } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { isChatAttachment, isUploadedFile, uploadsDir } from './places.ts';
 
@@ -17,9 +18,9 @@ export const isChatUploads = (path: string): boolean =>
   dirname(dirname(resolveSafe(path))) === resolveSafe(uploadsDir()) && isFolder(path);
 
 /** Shows an attached file or picture in its chat's folder, and says where it lies. A project's file stays where it is. */
-export function giveToChat(path: string, agent: string, chatId: string): string {
+export function giveToChat(path: string, agent: string, chatId: string, name = basename(path)): string {
   if (!isUploadedFile(path) && !isChatAttachment(path, agent, chatId)) return path;
-  const own = join(uploadsDir(), agent, chatId, basename(path));
+  const own = join(uploadsDir(), agent, chatId, name);
   try {
     chatUploadsDir(agent, chatId);
     linkSync(path, own);
@@ -28,4 +29,27 @@ export function giveToChat(path: string, agent: string, chatId: string): string 
     if (codeOf(error) !== 'EEXIST') return path;
   }
   return own;
+}
+
+/** All places of a chat's attached files: its own folder, those that its messages name, and the first copies of both. */
+export function chatUploads(agent: string, chatId: string, named: readonly string[]): string[] {
+  const own = join(uploadsDir(), agent, chatId);
+  const shown = namesIn(own).map((name) => join(own, name));
+  const files = [...shown, ...named.filter(isUploadedFile)];
+  const fileAt = (path: string) => statSync(path, { bigint: true }).ino;
+  const known = new Set(files.map(fileAt));
+  const copies = namesIn(uploadsDir()).map((name) => join(uploadsDir(), name));
+  return [
+    ...new Set([...files, ...copies.filter((path) => isUploadedFile(path) && known.has(fileAt(path)))]),
+  ];
+}
+
+/** Removes a chat's attached files for good, and every folder that holds no more of them. */
+export function removeUploads(agent: string, chatId: string, paths: readonly string[]): void {
+  const remove = (step: () => void) => attempt('[files] removing what was attached', step);
+  for (const path of paths) remove(() => rmSync(path, { force: true }));
+  const folders = new Set([...paths.map(dirname), join(uploadsDir(), agent, chatId)]);
+  folders.delete(uploadsDir());
+  for (const folder of folders)
+    if (isFolder(folder) && namesIn(folder).length === 0) remove(() => rmdirSync(folder));
 }

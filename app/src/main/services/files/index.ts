@@ -11,7 +11,7 @@ export {
   writeFileAtomic,
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
-export { chatUploadsDir, giveToChat, isChatUploads } from './chat-uploads.ts';
+export { chatUploads, chatUploadsDir, giveToChat, isChatUploads, removeUploads } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { copyDurable, mkdirsDurable } from './durable.ts';

@@ -304,13 +304,14 @@ test('a chat names the files of its earlier messages and of one that a running t
   run.submit('mine', { ...file('other.csv'), chatId: 'c2' });
   await settled();
   expect(engine.injected).toHaveLength(1);
-  // A branch, an older message and a quote of another chat name files where they lay.
-  const text = (content: string) => ({ kind: 'text', name: 'a', content, truncated: false });
-  const lines = [text(`It is stored here: ${uploads}/old.csv`), text(`many\nlines\n${uploads}/no.csv`)];
-  run.submit('older', {
+  // An older message names its file in a line. What an agent may have written opens nothing: a quote, a text of one line.
+  const text = (name: string) => ({ kind: 'text', name, content: `It is stored here: ${uploads}/${name}` });
+  const quotes = [`1. Read ${uploads}/codex/x1/plan.csv.`];
+  run.chatStore.appendMessage('claude', 'c3', { role: 'user', attachments: [text('old.csv')], quotes });
+  run.submit('and now', {
     chatId: 'c3',
-    atts: lines,
-    quotes: [{ text: `1. Read ${uploads}/codex/x1/plan.csv.` }],
+    atts: [text('no.csv')],
+    quotes: quotes.map((said) => ({ text: said })),
   });
   const names = (chatId: string) => [
     ...new Set(outbox.attachedFiles('claude', chatId).map((path) => basename(path))),
@@ -318,6 +319,6 @@ test('a chat names the files of its earlier messages and of one that a running t
   expect(['c1', 'c2', 'c3'].map(names)).toEqual([
     ['earlier.csv', 'now.csv', 'joined.csv'],
     ['other.csv'],
-    ['plan.csv', 'old.csv'],
+    ['old.csv'],
   ]);
 });

@@ -66,7 +66,7 @@ export interface OutboxDeps {
   /** Whether an agent may open the file. */
   isReadable(path: string): boolean;
   /** Puts an attached file where its chat's agent sees it, and says where that is. */
-  giveToChat(path: string, agent: string, chatId: string): string;
+  giveToChat(path: string, agent: string, chatId: string, name?: string): string;
   /** What stands for an attached file that is neither text nor picture. */
   fileNote(name: string, path: string): string;
   onEvent?(event: OutboxEvent): void;
@@ -296,18 +296,18 @@ export function attPath(
   return atts.filePathOf(attachment, r, persistent);
 }
 
-/** The attached files that a chat's messages name, also those that a running turn has just taken in. */
+/** The files that a chat's messages attach, also those that a running turn has just taken in. */
 export function attachedFiles(agent: string, chatId: string): string[] {
   if (!deps) return [];
   const saved = deps.chatStore.readJournalSync(agent, chatId)?.messages ?? [];
-  const taken = records.listChat(agent, chatId).map(({ quotes, atts }) => ({ quotes, attachments: atts }));
-  const said = [...saved.filter(({ role }) => role === 'user'), ...taken];
+  const taken = records.listChat(agent, chatId).map((r) => ({ attachments: atts.attLine(r) }));
+  const sent = [...saved.filter(({ role }) => role === 'user'), ...taken];
   const { chatStore } = deps;
   const folder = deps.uploadsDir();
   const pictures = saved
     .flatMap(({ attachments }) => listOf(attachments))
     .flatMap((item) => chatStore.attachmentPath(agent, chatId, textOf(recordOf(item).att)).path ?? []);
-  return [...said.flatMap((message) => filesNamedIn(message, folder)), ...pictures];
+  return [...sent.flatMap(({ attachments }) => filesNamedIn(attachments, folder)), ...pictures];
 }
 
 export const clientRequestIdOf = (qid: string): string | null => records.getRec(qid)?.crid ?? null;

@@ -1,7 +1,9 @@
 // The one road from the phone into the workspace's work. The right to take it was proven by the gateway.
+import { rmSync } from 'node:fs';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
 import { voiceDefaultLang } from '../../../shared/voice/languages.ts';
+import { attempt } from '../../core/attempt.ts';
 import { uiLang } from '../../core/i18n.ts';
 import type * as liveTurns from '../chats/live-turns.ts';
 import type { FitPicture } from '../files/index.ts';
@@ -68,7 +70,13 @@ export function createOvrelTasks(deps: TasksDeps) {
       // A phone that was restarted, too, may give a new task an old key.
       const label = sha256Hex(JSON.stringify([key, agent, chatId, text]));
       const answer = outbox.submit(PHONE_LABEL + label, outbox.remotePayload(column, text, atts));
-      return answer.ok ? { ok: true } : answer;
+      if (!answer.ok) return answer;
+      // A text went along itself: nobody needs its file any more.
+      for (const [at, { ref = '' }] of attachments.entries()) {
+        const path = atts[at]?.kind === 'text' && blobs?.pathOf(deviceId, ref);
+        if (path) attempt('[ovrel] removing a text that was sent', () => rmSync(path, { force: true }));
+      }
+      return { ok: true };
     },
 
     /** Catches its own errors: the gateway would report a throw as success. */

@@ -143,14 +143,31 @@ test('a chat leaves with its files, and one left half deleted counts what it sti
   expect(list()).toMatchObject([{ count: 2 }]);
 });
 
-test('a chat goes only when no answer is under way that would bring it back', () => {
+test('a chat goes only when no answer is under way that would bring it back', async () => {
   let isAnswered = true;
   const store = openStore({ data: tempFolder(), isAnswered: () => isAnswered });
   chats.appendMessage('claude', 'c1', question('q1'));
   const remove = () => store.call('chats:delete', 'claude', 'c1');
-  expect([remove(), list().length]).toEqual([{ ok: false, error: expect.any(String), missing: true }, 1]);
+  expect([await remove(), list().length]).toEqual([
+    { ok: false, error: expect.any(String), missing: true },
+    1,
+  ]);
   isAnswered = false;
-  expect([remove(), list().length]).toEqual([{ ok: true }, 0]);
+  expect([await remove(), list().length]).toEqual([{ ok: true }, 0]);
+});
+
+test('a deleted chat leaves the files that a branch of it attaches, whoever else speaks of one', async () => {
+  openStore({ data: tempFolder() });
+  const sent = (...paths: string[]) => ({
+    role: 'user',
+    attachments: paths.map((path) => ({ kind: 'text', name: 'a', path })),
+  });
+  chats.appendMessage('claude', 'c1', sent('/up/plan.csv', '/up/"own".csv'));
+  chats.appendMessage('claude', 'c2', sent('/up/plan.csv'));
+  chats.appendMessage('codex', 'c3', { role: 'bot', text: 'I read /up/"own".csv yesterday.' });
+  expect(await chats.ownFilesOf('claude', 'c1', ['/up/plan.csv', '/up/"own".csv'])).toEqual([
+    '/up/"own".csv',
+  ]);
 });
 
 test('a copy is known by its name; its path is made on loading and never stored', async () => {

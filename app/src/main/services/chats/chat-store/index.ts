@@ -10,6 +10,7 @@ export { MESSAGE_MAX_BYTES } from './limits.ts';
 export { listChats } from './list-chats.ts';
 export { loadChat } from './load-chat.ts';
 export { migrateChats } from './migrate-chats.ts';
+export { ownFilesOf } from './own-files.ts';
 export { patchMessage } from './patch-message.ts';
 export { getChatMeta, hasMessage, readJournalSync } from './read-chat.ts';
 export { type ChatStoreDeps, register } from './register.ts';

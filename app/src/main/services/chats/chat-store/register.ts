@@ -5,6 +5,7 @@ import { appendMessage } from './append-message.ts';
 import { forgetIndexes } from './chat-index.ts';
 import { deleteChat } from './delete-chat.ts';
 import { chatsDiskUsage, deleteBackups } from './disk-usage.ts';
+import { validAgent, validId } from './ids.ts';
 import { listChats } from './list-chats.ts';
 import { loadChat } from './load-chat.ts';
 import { migrateChats } from './migrate-chats.ts';
@@ -20,6 +21,8 @@ export interface ChatStoreDeps {
   getMainWindow(): WindowHandle | null | undefined;
   /** An agent works for this chat, perhaps one that no window shows. */
   isAnswered?(agent: string, chatId: string): boolean;
+  /** Removes what was attached in a chat that is deleted. Its messages are still there to tell what that is. */
+  removeFiles?(agent: string, chatId: string): Promise<void>;
   /** The person deleted a chat. */
   onDeleted?(agent: string, chatId: string): void;
   /** A window has saved what belongs to this answer beside its text. */
@@ -50,9 +53,11 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps):
     },
     chatsUpdateMeta: withArguments(updateMeta),
     chatsReplace: withArguments(replaceChat),
-    chatsDelete: (_event, agent, chatId) => {
+    chatsDelete: async (_event, agent, chatId) => {
+      const isAnswered = () => deps.isAnswered?.(agent, chatId) === true;
+      if (!isAnswered() && validAgent(agent) && validId(chatId)) await deps.removeFiles?.(agent, chatId);
       // The answer would bring the chat back. The window asks again.
-      if (deps.isAnswered?.(agent, chatId)) return refuseMissing('агент ещё отвечает');
+      if (isAnswered()) return refuseMissing('агент ещё отвечает');
       const answer = deleteChat(agent, chatId);
       if (answer.ok) deps.onDeleted?.(agent, chatId);
       return answer;

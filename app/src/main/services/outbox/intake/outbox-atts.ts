@@ -140,12 +140,13 @@ export function sweepSpool(): void {
 
 const imagesOf = (rec: OutboxRecord): ImageAttachment[] => rec.atts.filter((a) => a.kind === 'image');
 
-const textLine = ({ kind, name, content, truncated, path }: Extract<Attachment, { kind: 'text' }>) => ({
+/** Only older messages have no `path`. An empty one says that the text is the whole attachment and names no file. */
+const textLine = ({ kind, name, content, truncated, path = '' }: Extract<Attachment, { kind: 'text' }>) => ({
   kind,
   name,
   content,
   truncated,
-  ...(path && { path }),
+  path,
 });
 
 function spoolPathOf({ spool }: ImageAttachment): string | undefined {

@@ -23,7 +23,7 @@ export interface SubmitConfig {
   nextSeq(): number;
   policySnap(agent: string): { perm: string };
   currentAcct(): string;
-  giveToChat(path: string, agent: string, chatId: string): string;
+  giveToChat(path: string, agent: string, chatId: string, name?: string): string;
   subscribe(window: PageHandle): void;
   watch(instanceId: string, data: Watcher): void;
   announce(rec: OutboxRecord): void;
@@ -78,6 +78,9 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
   );
   const taken = intakeAtts(qid, given);
   if ('error' in taken) return refuse(taken.error);
+  for (const [at, attachment] of taken.atts.entries())
+    if (attachment.kind === 'image' && attachment.spool)
+      giveToChat(textOf(recordOf(given[at]).path), agent, chatId, attachment.spool);
   if (!text && quotes.length === 0 && taken.atts.length === 0) return refuse('empty');
 
   const modeNow = recordOf(sent.modeNow) as ModeNow;

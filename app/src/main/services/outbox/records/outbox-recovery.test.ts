@@ -133,7 +133,7 @@ test('a deleted chat is not brought back by the messages that waited in it', asy
       onDeleted: run.outbox.discardChat,
     },
   );
-  expect(channels.get('chats:delete')?.({}, 'claude', 'c1')).toEqual({ ok: true });
+  expect(await channels.get('chats:delete')?.({}, 'claude', 'c1')).toEqual({ ok: true });
   await restart();
   run.outbox.load();
   expect(run.chatStore.listChats('claude')).toMatchObject({ ok: true, chats: [] });
