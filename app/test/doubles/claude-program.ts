@@ -37,6 +37,7 @@ export type SceneStep =
   | { untilFile: string }
   | { stderr: string }
   | { deaf: true }
+  | { keepPipes: true }
   | { exit: number };
 
 interface SceneRecord {

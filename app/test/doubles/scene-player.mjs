@@ -1,8 +1,9 @@
 // Plays one scene of the agent program: scene-player.mjs SCENES.json ARGS... Notes arguments, environment and input
 // in scene-record.txt of the program's private folder, the only place where a caged program may write.
 //   {say: frame}  {echo: text in a line of input} (repeats that frame as the program does)  {raw: text}  {fill: bytes, around: [before, after]}  {wait: ms}  {until: text in a line of input}  {untilFile: path}
-//   {stderr: text}  {deaf: true} (ignores SIGTERM and a closed input)  {exit: code}
+//   {stderr: text}  {deaf: true} (ignores SIGTERM and a closed input)  {exit: code}  {keepPipes: true} (another process keeps them open until the scenes are removed)
 // The end of the steps waits until the input is closed.
+import { spawn } from 'node:child_process';
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -82,6 +83,11 @@ for (const step of steps) {
   if ('until' in step) await until(step.until);
   if ('untilFile' in step) while (!existsSync(step.untilFile)) await wait(10);
   if ('stderr' in step) await write(process.stderr, step.stderr);
+  if ('keepPipes' in step)
+    spawn('sh', ['-c', 'while [ -e "$0" ]; do sleep 1; done', scenesFile], {
+      detached: true,
+      stdio: 'inherit',
+    });
   if ('exit' in step) process.exit(step.exit);
   if ('deaf' in step) {
     deaf = true;

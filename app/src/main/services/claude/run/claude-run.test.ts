@@ -107,6 +107,7 @@ test('an answer streams out, ends once and is reported once', async () => {
 
 test.each<[string, SceneStep[], RegExp, string]>([
   ['a crash in mid-answer with an empty stderr', [text('Half'), { exit: 3 }], /3/, 'Half'],
+  ['an end that closes no pipe', [text('Half'), { keepPipes: true }, { exit: 3 }], /3/, 'Half'],
   [
     'a broken line between good ones',
     [text('A'), { raw: '{"type":\n\n[1]\n' }, text('B'), result()],

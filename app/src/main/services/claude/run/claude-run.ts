@@ -32,6 +32,7 @@ import { endSubWait, noteSubLife } from './claude-sub-wait.ts';
 import { bindTasks } from './claude-tasks.ts';
 
 const INTERRUPT_WAIT_MS = 5_000;
+const CLOSE_WAIT_MS = 2_000;
 
 /** Starts one run of a window's turn: a caged process, its first message, and everything that reads it until it closes. */
 export function runClaudeAskNow(
@@ -162,4 +163,6 @@ function listen(run: ClaudeRun): void {
     if (child.pid === undefined) setImmediate(() => onClose(run, null, null));
   });
   child.on('close', (code, signalName) => onClose(run, code, signalName));
+  // What hangs on a dead disk can't be killed, and keeps the pipes of its cage open: no close would come.
+  child.on('exit', (code, signalName) => armGuard(run, CLOSE_WAIT_MS, () => onClose(run, code, signalName)));
 }

@@ -108,7 +108,11 @@ export function run(
     function end(why: string, signal: NodeJS.Signals = 'SIGTERM'): void {
       failure ||= why;
       child.kill(signal);
-      grace ??= setTimeout(() => child.kill('SIGKILL'), GRACE_MS);
+      grace ??= setTimeout(() => {
+        child.kill('SIGKILL');
+        // What hangs on a dead disk can't be killed either.
+        grace = setTimeout(settle, GRACE_MS, null);
+      }, GRACE_MS);
     }
     const limit = awakeLimit(() => end(`${name} timed out`, onTime ? 'SIGKILL' : 'SIGTERM'), ms);
     const onStop = () => end(`${name} was stopped`);

@@ -1,6 +1,6 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
 
-import { isRecord } from '../../../../shared/values.ts';
+import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isSilent, isThere } from '../../../core/safe/index.ts';
@@ -71,6 +71,8 @@ export interface TurnToolsDeps {
   /** What went with the messages of a chat. */
   attachedFiles(agent: string, chatId: string): readonly string[];
 }
+
+const hasStarted = (result: TaskToolResult): boolean => recordOf(result).started === true;
 
 export type TurnTools = ReturnType<typeof createTurnTools>;
 
@@ -192,6 +194,18 @@ export function createTurnTools(
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
     if (!isThere(projectRef)) return refusal('TASK_PROJECT_GONE');
+    const result = await answerTo(name, args, signal);
+    // Whoever met a dead disk on the way took its silence for a missing or a closed file.
+    return !result.ok && !hasStarted(result) && isSilent(projectRef)
+      ? refusal('TASK_PROJECT_SILENT')
+      : result;
+  }
+
+  async function answerTo(
+    name: string,
+    args: unknown,
+    signal: AbortSignal | undefined,
+  ): Promise<TaskToolResult> {
     lifecycle?.suspendIdle();
     try {
       const result = await executeTaskTool(
