@@ -93,10 +93,17 @@ function openFailuresOf(trace: ExecutionTrace): Step[] {
   });
 }
 
+/** The place of the latest test or build. Where none ran, commands that all failed speak for the program itself. */
+function lastRunOf(steps: readonly Step[]): number {
+  if (steps.some(isRun)) return steps.findLastIndex(isRun);
+  const commands = steps.filter((step) => isCommand(step) && isDeed(step));
+  return commands.every(failed) ? steps.findLastIndex((step) => commands.includes(step)) : -1;
+}
+
 function verificationOf(
   steps: readonly Step[],
 ): Pick<TraceSummary, 'verification' | 'changedAfterVerification'> {
-  const index = steps.findLastIndex(isRun);
+  const index = lastRunOf(steps);
   const outcome = steps[index]?.outcome;
   if (outcome === undefined) return { verification: 'NONE', changedAfterVerification: false };
   return {
@@ -173,7 +180,7 @@ function stepBehind(trace: ExecutionTrace, deed: string | null | undefined): Ste
   const { steps } = trace;
   if (deed === 'EDIT') return steps.find((step) => changesFiles(step) && failed(step));
   if (deed === 'COMPLETION') return openFailuresOf(trace)[0];
-  const lastRun = deed === 'VERIFY' ? steps.findLast(isRun) : undefined;
+  const lastRun = deed === 'VERIFY' ? steps[lastRunOf(steps)] : undefined;
   return lastRun && failed(lastRun) ? lastRun : undefined;
 }
 

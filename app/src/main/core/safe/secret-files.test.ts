@@ -2,7 +2,18 @@ import { expect, test } from 'vitest';
 import { isSecretFile, secretProjectDenyGlobs } from './secret-files.ts';
 
 test.each([
-  ...['.env', '.env.local', '.key', 'a/SERVER.PEM', 'id_ed25519', 'auth.JSON', '.npmrc', 'credentials'],
+  ...[
+    '.env',
+    '.env.local',
+    '.env.example.local',
+    '.env.myexample',
+    '.key',
+    'a/SERVER.PEM',
+    'id_ed25519',
+    'auth.JSON',
+    '.npmrc',
+    'credentials',
+  ],
   ...[
     'github_token',
     'my-secret.txt',
@@ -16,14 +27,22 @@ test.each([
 
 test.each([
   ...['.envrc', 'prod.env', '.gitignore', 'id_rsa.pub', 'tokenizer.json', 'secretary.txt', 'key', ''],
+  ...['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'],
   ...['password-reset.tsx', 'tokens.scss', 'credentials.py', 'secrets/readme.md'],
 ])('%s is not', (path) => expect(isSecretFile(path)).toBe(false));
 
 test('deny patterns close what is certain by name', () => {
   const globs = secretProjectDenyGlobs();
-  expect(globs).toHaveLength(29);
   expect(globs.slice(0, 2)).toEqual(['**/*.key', '**/.key']);
-  expect(globs.slice(18, 21)).toEqual(['**/.env', '**/.env.*', '**/id_rsa']);
   expect(globs.at(-1)).toBe('**/.npmrc');
   expect(globs.join()).not.toContain('token');
+  const signs = { '.': '\\.', '*': '[^/]*', '**/': '(.*/)?' };
+  const patterns = globs.map((glob) =>
+    glob.replace(/\*\*\/|[*.]/g, (sign) => signs[sign as keyof typeof signs]),
+  );
+  const isClosed = (name: string) => new RegExp(`^(${patterns.join('|')})$`).test(name);
+  expect(
+    ['.env', '.env.local', 'web/.env.late.test', '.env.myexample', 'id_rsa'].filter(isClosed),
+  ).toHaveLength(5);
+  expect(['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'].filter(isClosed)).toEqual([]);
 });

@@ -18,6 +18,9 @@ export const SECRET_FILE = {
   ],
 } as const satisfies Record<string, readonly string[]>;
 
+/** By these endings a project shows which settings it needs: `.env.example`, `.env.test.sample`. */
+const TEMPLATES = ['example', 'sample', 'template', 'dist'];
+
 /** Whether the file that a path opens holds secrets, by its own name or by that of a link to it. */
 export const opensSecretFile = (path: string): boolean =>
   isSecretFile(path) || isSecretFile(resolveSafe(path));
@@ -28,7 +31,8 @@ export function isSurelySecret(path: string): boolean {
   const dot = name.lastIndexOf('.');
   const extension = name.slice(dot + 1);
   if (dot >= 0 && has(SECRET_FILE.exts, extension)) return true;
-  if (name === '.env' || name.startsWith('.env.')) return true;
+  if (name === '.env') return true;
+  if (name.startsWith('.env.')) return !has(TEMPLATES, extension);
   // The person's tool servers with their keys, as a Claude process gets them.
   if (name.startsWith('plv_mcp_')) return true;
   return has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name);
@@ -50,9 +54,22 @@ export function secretProjectDenyGlobs(): string[] {
     // A star doesn't match a leading dot, so ".key" needs its own pattern.
     ...SECRET_FILE.exts.flatMap((extension) => [`**/*.${extension}`, `**/.${extension}`]),
     '**/.env',
-    '**/.env.*',
+    ...environmentGlobs(),
     ...[...SECRET_FILE.sshKeys, ...SECRET_FILE.exactNames].map((name) => `**/${name}`),
   ];
+}
+
+/**
+ * A pattern can't say "but not", and not every reader knows a class of letters that is negated: each of these names the
+ * letters by which a name's ending may differ from the templates'.
+ */
+function environmentGlobs(ending = ''): string[] {
+  if (has(TEMPLATES, ending)) return [`**/.env.*[A-Za-z0-9_-]${ending}`];
+  const longer = TEMPLATES.filter((word) => word.endsWith(ending));
+  const letters = [...new Set(longer.map((word) => word.at(-ending.length - 1)))];
+  const others = [...'abcdefghijklmnopqrstuvwxyz0123456789._-'].filter((letter) => !letters.includes(letter));
+  const differing = `**/.env.*[A-Z${others.join('')}]${ending}`;
+  return [differing, ...letters.flatMap((letter) => environmentGlobs(`${letter}${ending}`))];
 }
 
 /** A word counts where it ends a word of the name, also in the plural: "token2", "my-secrets.txt", not "tokenizer". */

@@ -24,6 +24,8 @@ export interface PermissionRequest {
   readonly typed?: TypedCommand | undefined;
   readonly bulkSafe?: boolean | undefined;
   readonly argv?: readonly string[] | undefined;
+  /** Where a command runs: the same line in another folder is another action. */
+  readonly cwd?: string | undefined;
   readonly dstTaken?: boolean | undefined;
   readonly creates?: 'file' | 'folder' | undefined;
   readonly movedFrom?: string | undefined;

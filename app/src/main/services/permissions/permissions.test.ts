@@ -93,6 +93,7 @@ test('a plain no stands for the same card until the person says more, or the nex
   };
   expect([await isShown(), await isShown(), await isShown()]).toEqual([true, false, false]);
   expect(await isShown({ detail: 'mv a c' }, seen)).toBe(true);
+  expect([await isShown({ cwd: '/web' }), await isShown({ cwd: '/web' })]).toEqual([true, false]);
   expect([await isShown({ instanceId: 'claude-2' }), await isShown()]).toEqual([true, false]);
   await isShown(question, { ...seen, choice: '0' });
   expect([await isShown(), await isShown()]).toEqual([true, false]);

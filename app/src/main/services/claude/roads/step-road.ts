@@ -83,14 +83,14 @@ function isAlwaysAsked(
 }
 
 function cardOf(
-  { tool, input, callArgs }: ToolQuestion,
+  { tool, input, callArgs, cwd }: ToolQuestion,
   { command, readOnlyTool, stepTargets }: StepFields,
 ): Card {
   const label = toolLabel(tool, input);
   if (tool !== 'Bash')
     return { kind: 'tool', label, detail: (readOnlyTool && stepTargets?.join('\n')) || callArgs };
   const bulkSafe = commandBulkSafe(command, { isSafePath: isWritablePath });
-  return { kind: 'command', label, detail: command, bulkSafe, dstTaken: commandTargetTaken(command) };
+  return { kind: 'command', label, detail: command, cwd, bulkSafe, dstTaken: commandTargetTaken(command) };
 }
 
 export async function judgeStep(question: ToolQuestion): Promise<ToolVerdict> {

@@ -48,6 +48,7 @@ function commandInfo(raw: unknown, command: string, folder: string): CardInfo {
     kind: 'command',
     label: codexCmdLabel(command),
     detail: body,
+    cwd,
     bulkSafe: commandBulkSafe(argv ?? command, { cwd, isSafePath: isWritablePath }),
     dstTaken: commandTargetTaken(ownWords ?? body, { cwd }),
     ...(ownWords && { argv: ownWords }),

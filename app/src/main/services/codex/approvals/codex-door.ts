@@ -62,6 +62,7 @@ export interface CardInfo {
   readonly detail: string;
   /** The command's words as the server sent them: a path with a space stays one word. */
   readonly argv?: readonly string[];
+  readonly cwd?: string | undefined;
   /** May be allowed together with all of its kind. */
   readonly bulkSafe?: boolean;
   /** A copy or move would replace an existing file. */

@@ -115,11 +115,13 @@ function noteParsedOutput(reader: OutputReader, command: Command, cwd: string, o
   else noteSingleCommand(reader, command, cwd, output);
 }
 
+/** Another command of the line may have asked for a part, while this file came whole. */
 const notingParts = (reader: OutputReader): OutputReader => ({
   noteListingOutput: (dir, content) => reader.noteListingOutput(dir, content),
   noteReadOutput(target, content) {
     reader.noteReadOutput(target, content);
-    reader.partIsEnough?.(target);
+    const whole = fileSnapshot(target)?.text ?? '';
+    if (trimmedLikeClaude(whole) !== trimmedLikeClaude(content)) reader.partIsEnough?.(target);
   },
 });
 

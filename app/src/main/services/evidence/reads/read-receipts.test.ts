@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectFolder } from '../project/testing/project-folder.ts';
@@ -139,6 +139,15 @@ test('only what came shorter than it was asked for is read in part', () => {
     [1, false],
     [0, false],
   ]);
+});
+
+test('a part of one file was enough, not of all that the same line printed', () => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  noteCommandOutput(map, "sed -n '2,3p' a.txt; cat src/c.ts", root, 'one\ntwo\nsee\n');
+  writeFileSync(join(root, 'src/c.ts'), 'see\nmore\n');
+  noteCommandOutput(map, 'cat src/c.ts', root, 'see\n');
+  expect(map.partialReads().map(({ path }) => path)).toEqual([join(root, 'src/c.ts')]);
 });
 
 test('a table that came in part counts as looked into once a program has gone through it', () => {
