@@ -30,3 +30,24 @@ test("the window speaks the system's language until the person chooses another",
     expect(await servedLanguage()).toBe(lang);
   }
 });
+
+test('a double click on a language leaves the window alive', async () => {
+  const folder = tempFolder();
+  const workspace = await startWorkspace({
+    home: join(folder, 'home'),
+    data: join(folder, 'data'),
+    env: { LANGUAGE: 'en' },
+    firstRun: true,
+  });
+  onTestFinished(() => workspace.stop());
+  const { page } = workspace;
+  await page.getByRole('button', { name: 'Skip' }).click();
+  for (const [name, title] of [
+    ['Русский', 'Выберите язык'],
+    ['English', 'Choose your language'],
+    ['Русский', 'Выберите язык'],
+  ] as const) {
+    await page.locator('.setup-choice', { hasText: name }).dblclick();
+    await page.getByRole('heading', { name: title }).waitFor();
+  }
+});

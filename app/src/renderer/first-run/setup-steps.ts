@@ -3,6 +3,7 @@ import { sysUiLang, type UiLang } from '../../shared/ui-lang.ts';
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { setUiLang, t, uiLang } from '../base/i18n.ts';
+import { reloadPage } from '../base/reload-page.ts';
 import { answerOf, setCard, setHint, setSub, textField } from '../base/setting-row.ts';
 import { writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -42,7 +43,7 @@ function languageStep(): StepView {
     setUiLang(lang);
     // A setup that was opened again comes back after the reload too.
     writeStored(SETUP_FLAG, null);
-    location.reload();
+    reloadPage();
   }
   const cards = UI_LANGS.map((lang) => {
     const sub = lang === sysUiLang(navigator.language) ? t('setup.lang.system') : '';

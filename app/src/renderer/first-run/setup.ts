@@ -1,6 +1,6 @@
 import '../look/studio-kit.css';
 import './first-run.css';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { openModal } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -22,9 +22,17 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
   const counter = el('span', 'side-note');
   const ticks = SETUP_STEPS.map(() => el('i', ''));
   const body = el('div', 'setup-body');
-  const back = button('btn quiet', () => go(shown - 1), t('setup.back'));
-  const later = button('btn quiet', () => go(shown + 1), t('setup.later'));
-  const next = button('btn primary', goOn);
+  const back = button(
+    'btn quiet',
+    firstPress(() => go(shown - 1)),
+    t('setup.back'),
+  );
+  const later = button(
+    'btn quiet',
+    firstPress(() => go(shown + 1)),
+    t('setup.later'),
+  );
+  const next = button('btn primary', firstPress(goOn));
   const panel = el(
     'div',
     'modal setup',

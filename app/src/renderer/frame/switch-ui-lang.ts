@@ -1,6 +1,7 @@
 import { pickString, STRINGS } from '../../shared/strings-dict.ts';
 import type { UiLang } from '../../shared/ui-lang.ts';
 import { setUiLang, t, uiLang } from '../base/i18n.ts';
+import { reloadPage } from '../base/reload-page.ts';
 import { writeStored } from '../base/stored.ts';
 import { flashStatus } from '../base/toast.ts';
 import { anyAgentBusy } from '../send/busy.ts';
@@ -20,5 +21,5 @@ export function switchUiLang(lang: UiLang, reopenSettings: boolean): void {
   setUiLang(lang);
   flashStatus(pickString(STRINGS, 'lang.switched', lang));
   if (reopenSettings) writeStored('sundrel.reopenSettings', '1');
-  setTimeout(() => location.reload(), RELOAD_AFTER_MS);
+  setTimeout(reloadPage, RELOAD_AFTER_MS);
 }

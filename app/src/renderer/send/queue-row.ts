@@ -109,11 +109,17 @@ function decisionTag(
   row: HTMLElement,
   { text, resend, connect }: Problem,
 ): void {
-  const decide = (decision: Decision) => () =>
-    void sundrel()
+  let isDecided = false;
+  const decide = (decision: Decision) => async () => {
+    // The second press of a double click decides nothing more.
+    if (isDecided) return;
+    isDecided = true;
+    isDecided = await sundrel()
       .outboxDecide(agent, qid, decision)
-      .catch(() => ({ ok: false }))
-      .then(({ ok }) => ok || noteDecideFailed(row));
+      .then(({ ok }) => ok)
+      .catch(() => false);
+    if (!isDecided) noteDecideFailed(row);
+  };
   const ways = {
     ...(resend && { [resend]: decide('resend') }),
     [t('queue.discard')]: decide('discard'),

@@ -192,17 +192,18 @@ test('a finished message without a bubble draws none', () => {
   expect(rows()).toEqual([]);
 });
 
-test('a decision goes to the queue; one that was not saved can be pressed again', async () => {
+test('a decision goes to the queue once; one that was not saved can be pressed again', async () => {
   page.event({ kind: 'state', rec: queued({ state: 'failed' }) });
   page.bridge.decide = async () => ({ ok: false });
   const [resend] = page.feed.querySelectorAll<HTMLButtonElement>('.queue-tag .btn');
   resend?.click();
+  resend?.click();
   await answered();
-  expect(page.bridge.told).toEqual([['claude', 'q1', 'resend']]);
-  expect([page.notes(), resend?.isConnected]).toEqual([
-    ['Your decision was not saved. Please press again'],
-    true,
-  ]);
+  const told = ['claude', 'q1', 'resend'];
+  expect(page.bridge.told).toEqual([told]);
+  expect(page.notes()).toEqual(['Your decision was not saved. Please press again']);
+  resend?.click();
+  expect(page.bridge.told).toEqual([told, told]);
 });
 
 test('a window that misses an event asks for its queue again', async () => {
