@@ -26,6 +26,7 @@ const colOfWindow = (agent: string, instanceId: string): HTMLElement | null =>
 /** Empties the window's feed for a new chat. */
 export function showNewChat(agent: string, instanceId: string): void {
   const col = colOfWindow(agent, instanceId);
+  instOf(agent, instanceId).isEmptied = true;
   birthProjects.delete(instanceId);
   freeBlobUrls(feedOf(col));
   feedOf(col)?.replaceChildren();

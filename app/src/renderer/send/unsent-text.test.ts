@@ -44,3 +44,29 @@ test('words that were never sent are there after a new start, also for an agent 
   const third = await start();
   expect(['claude', 'codex', 'gpt'].map((agent) => third.takeUnsent(agent).text)).toEqual(['', 'to fix', '']);
 });
+
+test('words are kept beside an attached text for which there is no room', async () => {
+  const { keepUnsent, takeUnsent } = await start();
+  takeUnsent('claude');
+  const { cInst } = await import('../state/windows.ts');
+  draw({ 'claude-1': 'look at this' });
+  Object.assign(document.querySelector<HTMLElement>('.agent-col')?.dataset ?? {}, {
+    instanceId: 'claude-1',
+    writtenIn: 'c7',
+  });
+  cInst('claude-1').attachments = [{ kind: 'text', name: 'log.txt', content: 'too much' }];
+  const { setItem } = Storage.prototype;
+  const small = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+    this: Storage,
+    key,
+    value,
+  ) {
+    if (value.includes('too much')) throw new Error('QuotaExceededError');
+    setItem.call(this, key, value);
+  });
+  keepUnsent();
+  await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).toContain('"chatId":"c7"'));
+  small.mockRestore();
+  const next = await start();
+  expect(next.takeUnsent('claude')).toMatchObject({ text: 'look at this', chatId: 'c7' });
+});

@@ -1,7 +1,7 @@
 // What stands in the composers outlives the workspace, with its files: after a quit or a crash each agent's first window has it again.
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
-import { readStoredRecord, writeStored } from '../base/stored.ts';
+import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { type Attachment, knownInst, type Quote } from '../state/windows.ts';
 
 const KEY = 'composer:unsent';
@@ -63,16 +63,26 @@ function write(): void {
     const col = field.closest<HTMLElement>('.agent-col');
     // The answer to a secret question may be typed here, and is written nowhere.
     if (col?.querySelector('.perm-card [type="password"]')) continue;
-    const { agent = '', instanceId = '' } = col?.dataset ?? {};
+    const { agent = '', instanceId = '', writtenIn } = col?.dataset ?? {};
     const { attachments = [], quotes = [], chat } = knownInst(agent, instanceId) ?? {};
+    const chatId = chat?.id ?? writtenIn;
     if (!field.value.trim() && attachments.length + quotes.length === 0) continue;
     const other = unsent.get(agent);
     unsent.set(agent, {
       text: [other?.text, field.value].filter(Boolean).join('\n\n'),
       attachments: [...(other?.attachments ?? []), ...attachments],
       quotes: [...(other?.quotes ?? []), ...quotes],
-      chatId: other && other.chatId !== chat?.id ? undefined : chat?.id,
+      chatId: other && other.chatId !== chatId ? undefined : chatId,
     });
   }
-  writeStored(KEY, unsent.size > 0 ? JSON.stringify(Object.fromEntries(unsent)) : null);
+  if (unsent.size === 0) writeStored(KEY, null);
+  // Beside texts for which there is no room, the words at least are kept.
+  else if (!store(unsent))
+    store(new Map([...unsent].map(([agent, { text, chatId }]) => [agent, { ...NOTHING, text, chatId }])));
+}
+
+function store(unsent: ReadonlyMap<string, Unsent>): boolean {
+  const text = JSON.stringify(Object.fromEntries(unsent));
+  writeStored(KEY, text);
+  return readStored(KEY) === text;
 }

@@ -46,6 +46,8 @@ export type RingUpdater = (usage: ContextUsage) => void;
 interface WindowRecord {
   /** The chat the window shows. */
   chat: Chat | null;
+  /** The person has asked for a new chat here, since the start. */
+  isEmptied?: true;
   /** A turn or a compaction runs. Only the busy functions write it. */
   busy: boolean;
   /** The turn the window waits for: the end of any other leaves the window as it is. */

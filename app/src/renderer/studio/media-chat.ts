@@ -1,16 +1,51 @@
+import { readStoredRecord, writeStored } from '../base/stored.ts';
+import { chatStoreInit } from '../chats/chat-loading.ts';
+import { findPoolChat } from '../chats/chat-pool.ts';
+import { openChatInWindow } from '../chats/window-chat.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
-import { chatProjectPath, projectAt } from '../state/projects.ts';
+import { birthProjects, chatProjectPath, projectAt } from '../state/projects.ts';
+import { instOf } from '../state/windows.ts';
 import { agentLabel } from '../windows/agents.ts';
+import { openWindowsOf } from '../windows/lookups.ts';
 import { renderAllTabs } from '../windows/tabs.ts';
 import { beginChat } from './studio-folder.ts';
 
 /** Titles of chats that were opened for Media alone. */
 const MEDIA_TITLES = ['Media', 'Медиа'];
 
+/** The chat in which Media was last open, by agent and project. */
+const KEY = 'media:chats';
+/** Those from before this start: whoever presses Media then looks for the film of before. */
+let left: Map<string, unknown> | undefined;
+const leftChats = () => {
+  left ??= new Map(Object.entries(readStoredRecord(KEY)));
+  return left;
+};
+const placeOf = (agent: string, project: string) => `${agent} ${project}`;
+
+export function noteMediaChat(col: HTMLElement): void {
+  const { agent, chat, project } = planChatOf(col);
+  const place = placeOf(agent, project?.path ?? '');
+  leftChats().delete(place);
+  writeStored(KEY, JSON.stringify({ ...readStoredRecord(KEY), [place]: chat?.id }));
+}
+
+/** In a window that nobody has used since the start. */
+async function openChatOfBefore({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Promise<void> {
+  const chatId = leftChats().get(placeOf(agent, currentFoldersProject()));
+  if (!chatId || birthProjects.has(instanceId)) return;
+  await chatStoreInit(agent).catch(() => undefined);
+  const { chat, isEmptied } = instOf(agent, instanceId);
+  const found = findPoolChat(agent, chatId)?.chat;
+  const isShown = openWindowsOf(agent).some((col) => planChatOf(col).chat === found);
+  if (found && !found.archived && !chat && !isEmptied && !isShown) openChatInWindow(agent, instanceId, found);
+}
+
 /** Media opens in an empty window too: it gets a chat, in the project that the right drawer shows. */
-export function mediaNewChat(col: HTMLElement): void {
+export async function mediaNewChat(col: HTMLElement): Promise<void> {
+  if (!planChatOf(col).chat) await openChatOfBefore(col);
   const { agent, chat: known } = planChatOf(col);
   const chat = known ?? beginChat(col);
   if (!chat) return;

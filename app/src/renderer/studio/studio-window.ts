@@ -12,7 +12,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
-import { mediaNewChat } from './media-chat.ts';
+import { mediaNewChat, noteMediaChat } from './media-chat.ts';
 import { studioEnsure } from './studio-folder.ts';
 import {
   openStudios,
@@ -38,7 +38,7 @@ export async function openStudio(
   view = 'docs',
 ): Promise<StudioState | undefined> {
   const isMedia = view === 'media' && !at;
-  if (isMedia) mediaNewChat(col);
+  if (isMedia) await mediaNewChat(col);
   const [dir, media] = await Promise.all([
     studioEnsure(col),
     studioMedia.entry?.load(),
@@ -57,6 +57,7 @@ export async function openStudio(
     leaveSheet(studio);
     studio.view = 'media';
     media.enter(studio);
+    noteMediaChat(col);
     return studio;
   }
   if (studio.view === 'media') media?.leave(studio);

@@ -147,8 +147,10 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
 }
 
 /** Words that a quit or a crash left in an agent's first window stand under the chat that they were written for. */
-export function showChatOfUnsent({ dataset: { agent = '', instanceId = '', writtenIn } }: HTMLElement): void {
-  if (writtenIn) void bindChatAfterLoad(agent, instanceId, writtenIn);
+export async function showChatOfUnsent({ dataset }: HTMLElement): Promise<void> {
+  const { agent = '', instanceId = '', writtenIn } = dataset;
+  if (writtenIn) await bindChatAfterLoad(agent, instanceId, writtenIn);
+  delete dataset.writtenIn;
 }
 
 /** The chats can be shown when the agent's list has been read. */

@@ -16,6 +16,6 @@ export function startWindows(): void {
   wireDrops(area);
   initLayoutPersistence();
   const [first] = allGroups();
-  if (winsInGroup(first).length === 0) showChatOfUnsent(openAgentWindow('claude'));
+  if (winsInGroup(first).length === 0) void showChatOfUnsent(openAgentWindow('claude'));
   if (document.activeElement === document.body) focusInput(frontOf(first));
 }

@@ -11,7 +11,7 @@ export function wireTopBar(): void {
     toggle.addEventListener('click', () => {
       const isFirst = openWindowsOf(agent).length === 0;
       const col = openAgentWindow(agent);
-      if (isFirst) showChatOfUnsent(col);
+      if (isFirst) void showChatOfUnsent(col);
       focusInput(col);
     });
   }

@@ -92,9 +92,15 @@ const ORDINARY =
   '|кода|таблицы|в таблиц[еу]' +
   '|separated|delimited|characters?)(?![а-яёa-z]))';
 
+/** The same, by the word before: "отправная точка", "это важная точка", "a trial period". */
+const ORDINARY_AFTER =
+  '(?<!(?<![а-яёa-z])(?:(?:отправная|исходная|опорная|болевая|торговая|м[её]ртвая|узловая' +
+  '|это\\s+(?:(?:не|уже|самая|очень|наша|моя|ваша|была)\\s+)*[а-яё]+[ая]я)\\s+(?=точка)' +
+  '|(?:trial|grace|billing|retention)\\s+(?=period)))';
+
 /** Replaces the names of signs, each with the marks that the engine set around it. */
 function replaceNames(text: string, commands: Commands, write: Write): string {
-  const names = wholeWords(commands.map(([phrase]) => phrase).join('|')) + ORDINARY;
+  const names = ORDINARY_AFTER + wholeWords(commands.map(([phrase]) => phrase).join('|')) + ORDINARY;
   const replace = (all: string, before: string, name: string, after: string, at: number) => {
     const phrase = name.toLowerCase().replace(/\s+/g, ' ');
     const sign = commands.find(([known]) => known === phrase)?.[1] ?? name;
