@@ -1,5 +1,5 @@
 // What the person attaches in one chat is open to that chat's agent alone.
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
@@ -65,13 +65,19 @@ test.each(AGENTS)('%s opens the files of its own chat, and none of another', asy
     expect.stringContaining('thyme'),
   ]);
 
+  // The second one belongs to the other chat.
+  const pictures = [join(project, 'cat.png'), join(uploads, 'logo.png')];
+  copyFileSync(join(uploads, 'logo.png'), join(project, 'cat.png'));
   const told = await turn(
     'folder',
     ...[join(own, 'now.csv'), join(uploads, 'letter.csv'), join(uploads, 'outbox-spool/q1-0.csv')].map(cat),
     ...[search(uploads), search(own)],
+    ...(agent === 'codex' ? pictures.map((path) => ({ name: 'view_image', input: { path } })) : []),
   );
   expect(JSON.stringify(told)).not.toMatch(/lavender|marigold/);
-  expect(JSON.stringify(service.requests.at(-1))).toContain('attached this in another chat');
+  const heard = JSON.stringify(service.requests.at(-1));
+  expect(heard).toContain('attached this in another chat');
+  expect(heard.split('"input_image"')).toHaveLength(agent === 'codex' ? 2 : 1);
   expect(person.cards).toEqual([]);
 
   // Deleted with its chat, which the person is told can't be undone. The rest belongs to others.

@@ -46,7 +46,14 @@ export function codexThreadConfig(model: string): Record<string, unknown> {
     tools: { update_plan: { enabled: true } },
     // The account's plug-ins would reach every thread as foreign skills. With a goal the server would begin turn after
     // turn by itself, where nobody sees or can stop them. Only its description tells the model when a skill fits.
-    features: { plugins: false, recommended_plugins: false, goals: false, omit_skill_descriptions: false },
+    // Pictures are shown by the workspace's own tool (`codex-picture-tool.ts`).
+    features: {
+      plugins: false,
+      recommended_plugins: false,
+      goals: false,
+      omit_skill_descriptions: false,
+      view_image: false,
+    },
   };
 }
 

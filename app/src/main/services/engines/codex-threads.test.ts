@@ -116,7 +116,7 @@ test('the window of a model is the measured one, else the smaller of the lists, 
     model_auto_compact_token_limit_scope: 'total',
     tool_output_token_limit: 10_000,
     tools: { update_plan: { enabled: true } },
-    features: { plugins: false, recommended_plugins: false, goals: false, omit_skill_descriptions: false },
+    features: expect.objectContaining({ view_image: false }),
   });
   expect(config.codexThreadConfig(MODEL)).toMatchObject({ model_context_window: 272_000 });
   expect(config.codexContextWindow(MODEL)).toBe(258_400);

@@ -5,6 +5,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import { refusal } from '../../tasks/tools/tool-advice.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { ServerRequest } from '../server/codex-server.ts';
+import { PICTURE_TOOL, showPicture } from '../turn/codex-picture-tool.ts';
 import { callerOf } from '../turn/codex-registry.ts';
 import type { CallTurn } from '../turn/codex-turn.ts';
 import { type Asker, askCommand, askFileChange, askMcpTool } from './codex-approvals.ts';
@@ -66,7 +67,11 @@ function answer(core: CodexCore, request: ServerRequest): void {
   const { turn, thread } = caller ?? {};
   const call = mcpToolApproval(method, params, thread);
   if (!call) {
-    if (method === 'item/tool/call') handleCall(core, request, turn);
+    if (method === 'item/tool/call' && turn && params.tool === PICTURE_TOOL.name)
+      void showPicture(turn, params.arguments)
+        .then((reply) => turn.finished || wire.rpcReply(id, reply))
+        .catch(() => decline(core, request));
+    else if (method === 'item/tool/call') handleCall(core, request, turn);
     else if (method === 'item/tool/requestUserInput' && turn?.task) askQuestions(core, request, turn.task);
     else decline(core, request);
     return;

@@ -4,6 +4,7 @@ import { t } from '../../../core/i18n.ts';
 import { baseName } from '../../../core/safe/index.ts';
 import { commandLine, toolActKind, toolActName, toolLabel } from '../../engines/tool-labels.ts';
 import type { Frame } from '../server/codex-frames.ts';
+import { PICTURE_TOOL } from '../turn/codex-picture-tool.ts';
 import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
 import { mcpCallName } from './codex-item-outcomes.ts';
 
@@ -58,10 +59,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
       return query ? step('web', toolKey('websearch', query)) : undefined;
     },
   },
-  imageView: {
-    instant: true,
-    act: ({ path }) => step('image', toolKey('read', baseName(path)), baseName(path)),
-  },
+  imageView: { instant: true, act: ({ path }) => lookAct(path) },
   imageGeneration: { act: () => step('image', toolKey('drawing')) },
   plan: { instant: true, act: () => step('todo', toolKey('todo')) },
 };
@@ -72,10 +70,13 @@ export function webQuery({ query, action }: Frame): { query: string; url: string
   return { query: textOf(query) || textOf(asked), url: textOf(url) };
 }
 
+const lookAct = (path: unknown) => step('image', toolKey('read', baseName(path)), baseName(path));
+
 /** The workspace's own tools carry the same labels by whatever road they are called. */
 function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefined {
   const name = textOf(tool).trim();
   if (!name) return undefined;
+  if (name === PICTURE_TOOL.name) return lookAct(recordOf(input).path);
   if (name === 'varnolt_command') return step('cmd', codexCmdLabel(commandLine(recordOf(input))));
   const call = mcpCallName('varnolt_task_codex', name);
   const label = toolLabel(call, recordOf(input));

@@ -6,6 +6,7 @@ import { hidesFailedTests } from '../../evidence/turn/hidden-failure.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
+import { PICTURE_TOOL } from '../turn/codex-picture-tool.ts';
 
 const BY_STATUS: Readonly<Record<string, StepOutcome>> = {
   completed: 'SUCCEEDED',
@@ -56,7 +57,8 @@ export function fileChangeStep(item: Frame): TraceStep {
 /** The workspace's own tools come under their bare names in a new thread, and through its task server in an old one. */
 function toolNameOf({ type, server, tool }: Frame): string {
   if (type === 'mcpToolCall') return mcpCallName(textOf(server), textOf(tool));
-  return type === 'dynamicToolCall' ? textOf(tool) : '';
+  // A look at a picture is no step that a guard judges.
+  return type === 'dynamicToolCall' && tool !== PICTURE_TOOL.name ? textOf(tool) : '';
 }
 
 export function itemStep(item: Frame): TraceStep | null {

@@ -45,7 +45,7 @@ export function bindTasks(
   }
 
   return {
-    threadTools: () => ({ dynamicTools: tools.specs().map((spec) => ({ type: 'function', ...spec })) }),
+    threadTools: () => tools.specs().map((spec) => ({ type: 'function', ...spec })),
 
     /** The setting that names the turn's endpoint to a resumed thread. */
     async prepareResume(threadId: string) {

@@ -18,6 +18,7 @@ import { workFolder } from '../server/codex-launch.ts';
 import { RpcError } from '../server/codex-server.ts';
 import type { CodexAskOpts } from './codex-ask-types.ts';
 import { friendlyCodexError } from './codex-errors.ts';
+import { PICTURE_TOOL } from './codex-picture-tool.ts';
 import { TOMBSTONE_CAP } from './codex-registry.ts';
 import type { StartingTasks } from './codex-task-tools.ts';
 import { threadRulesText } from './codex-thread-text.ts';
@@ -87,7 +88,8 @@ export async function openThread(
     threadRules.resumed(threadId, rules);
     return { threadId, acct, isNewThread: false, rules: threadRules.forTurn(threadId, rules) };
   }
-  const { thread } = await core.wire.rpcSend('thread/start', { ...given, ...tasks?.threadTools() });
+  const dynamicTools = [PICTURE_TOOL, ...(tasks?.threadTools() ?? [])];
+  const { thread } = await core.wire.rpcSend('thread/start', { ...given, dynamicTools });
   const threadId = textOf(recordOf(thread).id);
   recordThreadAcct(threadId, acct);
   noteLoaded(core, threadId, given);
