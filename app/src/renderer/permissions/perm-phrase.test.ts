@@ -91,6 +91,10 @@ test.each([
   ['cd "a/my site" && FOO=1 sudo env make', 'Step by step: go to the folder my site → make'],
   ['ls | grep x | grep x', 'Step by step: list files → search in text'],
   ['for f in a; do wc -l $f; done', 'Step by step: repeat for each item of a list → count lines or words'],
+  [
+    'curl -s localhost:80/a; curl localhost b.com; curl http://localhost.b.com',
+    'Step by step: ask a program on this computer → connect to the internet',
+  ],
   ['a;b;c;d;e;f;constructor', 'Step by step: a → b → c → d → e and 2 more'],
   ["/bin/bash -lc 'rm x'", 'Bash (there are more commands inside: look at the whole command)'],
   ['command -v aspell', 'Check whether a program is installed'],

@@ -14,6 +14,7 @@ const PERM_STEP_PIECE =
 const RUNS_ITS_INPUT = /(?<![.\w])[a-z]*sh\b/;
 const PERM_SHELL_LEAD = new Set(['do', 'then', 'else', 'elif', 'if', 'while', 'until', '!', '{', '(']);
 const PERM_SHELL_END = new Set(['done', 'fi', 'esac', '}', ')']);
+const THIS_COMPUTER = /^["']?(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?"']|$)/;
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
 
@@ -155,6 +156,11 @@ function readDocument(text: string, start: number, { endWord, isIndented }: Here
 const isLead = (word: string) =>
   /^[A-Za-z_]\w*=/.test(word) || word === 'sudo' || word === 'env' || PERM_SHELL_LEAD.has(word);
 
+/** `curl -s localhost:8080/health`. Any other word may be a second address. */
+const asksThisComputer = (words: readonly string[]) =>
+  words.some((word) => THIS_COMPUTER.test(word)) &&
+  words.every((word) => THIS_COMPUTER.test(word) || /^-[\w-]+$/.test(word));
+
 /** The step word of one link; empty when it does nothing by itself. */
 export function permStepOf(link: string): string {
   const words = wordsOf(link);
@@ -175,6 +181,7 @@ export function permStepOf(link: string): string {
   }
   if (prog === 'find' && words.includes('-delete')) return t('perm.step.rm', { prog });
   const key = PERM_STEP_KEY.get(prog);
+  if (key === 'net' && asksThisComputer([second, ...rest])) return t('perm.step.local');
   return key ? t(`perm.step.${key}`, { prog }) : prog;
 }
 

@@ -30,6 +30,11 @@ export const permStepsStrings: Strings = {
     hy: 'մշակել կամ փոխել տեքստը',
   },
   'perm.step.net': { ru: 'обратиться в интернет', en: 'connect to the internet', hy: 'դիմել համացանցին' },
+  'perm.step.local': {
+    ru: 'обратиться к программе на этом компьютере',
+    en: 'ask a program on this computer',
+    hy: 'դիմել այս համակարգչի ծրագրին',
+  },
   'perm.step.git': {
     ru: 'поработать с версиями проекта ({prog})',
     en: 'work with the project’s versions ({prog})',

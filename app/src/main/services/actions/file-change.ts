@@ -145,7 +145,8 @@ export function followFileChange(
       turnWindow: turn.instanceId,
       taskStateFacts: taskStateFactsOf({ readTaskIntent, stepTargets: [path] }),
     });
-    noteVerdict(readMap, path, staging ? null : { ...change, kind }, verdict);
+    const isUnseen = staging !== undefined;
+    noteVerdict(readMap, path, isUnseen && kind !== 'EDIT' ? null : { ...change, kind, isUnseen }, verdict);
     if (verdict.outcome !== 'DELIVERED') {
       hold = {
         verdict,

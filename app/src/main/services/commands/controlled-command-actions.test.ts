@@ -50,6 +50,23 @@ test('a test fails in its copy, a command mends the file, and the test passes', 
   expect(existsSync(at('coverage'))).toBe(false);
 });
 
+test('what does more than look gets as much time as a test, whatever its name', async () => {
+  const limits: number[] = [];
+  const prepare = (_input: unknown, { timeoutMs }: { timeoutMs: number }) => {
+    limits.push(timeoutMs);
+    return Promise.reject(new Error('not run'));
+  };
+  const { run, close } = openTurnOver(TREE, 'edits', { prepare });
+  onTestFinished(close);
+  for (const [program, ...words] of [
+    ['npm', 'test'],
+    ['make', 'soak'],
+    ['tail', '-f', 'greet.txt'],
+  ] as const)
+    await expect(run(program, ...words)).rejects.toThrow('not run');
+  expect(limits).toEqual([600_000, 600_000, 120_000]);
+});
+
 test('tests that fail behind a pipe have failed', async () => {
   const { run, at } = openCommands('edits');
   writeFileSync(at('a.test.js'), "require('node:test')('a', () => { throw new Error('no'); });\n");

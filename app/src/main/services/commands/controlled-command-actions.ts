@@ -108,8 +108,9 @@ function resolveCall(args: unknown) {
     executable: programPath(asked.executable, [...personPrograms().path, ...programDirs]),
   }) as CommandRequest;
   // An agent without a shell of its own can look around too.
-  const needsNoTask = kind === 'TEST' || (isWordList(words) && effectOf(commandLine(input)) === 'READ_ONLY');
-  return { input, programDirs, isRun: kind !== 'NONE', needsNoTask };
+  const isLook = isWordList(words) && effectOf(commandLine(input)) === 'READ_ONLY';
+  const isRun = kind !== 'NONE';
+  return { input, programDirs, isRun, isLong: isRun || !isLook, needsNoTask: kind === 'TEST' || isLook };
 }
 
 /** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */
@@ -139,7 +140,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
   await askPersonShell();
 
-  const { input, programDirs, isRun, needsNoTask } = resolveCall(args);
+  const { input, programDirs, isRun, isLong, needsNoTask } = resolveCall(args);
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   // Before a file is read or a worker started.
@@ -151,7 +152,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
   const settings = { root, named, publish: identity.taskId === null ? null : publishBound };
-  const run = { isLong: isRun, programDirs, places: fields.places ?? turnPlaces(root) };
+  const run = { isRun, isLong, programDirs, places: fields.places ?? turnPlaces(root) };
   const copy = await prepareCopy(settings, input, policy, assertAlive, run);
 
   let lease: PreparedCommandLease | undefined;

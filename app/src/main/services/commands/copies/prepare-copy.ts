@@ -35,7 +35,9 @@ const CLOCK_STEP_MS = 10;
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
 
 interface CommandRun {
-  /** A test or a build gets more time. */
+  /** A test, a build or a launch: the files that it leaves behind are by-products. */
+  readonly isRun: boolean;
+  /** Whatever does more than look gets more time: nobody can tell how long `make soak` takes. */
   readonly isLong: boolean;
   readonly programDirs: readonly string[];
   readonly places: TurnPlaces;
@@ -73,7 +75,7 @@ export async function prepareCopy(
   input: CommandRequest,
   policy: CommandPolicy,
   alive: () => void,
-  { isLong, programDirs, places }: CommandRun,
+  { isRun, isLong, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
@@ -128,7 +130,7 @@ export async function prepareCopy(
     const closed = closedFiles(result);
     const settled = await settle(result, found, missed.length);
     const isByproduct =
-      isLong && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
+      isRun && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
     return extended(settled, {
       ...(isByproduct && !result.value?.note && { note: RUN_SUCCEEDED }),
       ...(closed.length > 0 && { closedFiles: closed }),

@@ -4,9 +4,14 @@ import { openTurn } from '../../doors/testing/turn.ts';
 import { createUntaskedRecorder, untaskedHistory } from '../../task-policy/untasked-test-run.ts';
 import { commandAccessForTurn } from '../controlled-command-access.ts';
 import { createControlledCommandActions } from '../controlled-command-actions.ts';
+import type { SandboxCommandRunner } from '../sandbox-command-runner.ts';
 
 /** A turn over a git project whose agent runs commands in front of the real doors. Close it when the test is done. */
-export function openCommands(tree: Record<string, string>, mode: PermMode) {
+export function openCommands(
+  tree: Record<string, string>,
+  mode: PermMode,
+  runner?: SandboxCommandRunner | undefined,
+) {
   const turn = openTurn(tree, mode);
   const { root, live, fields } = turn;
   execFileSync('git', ['init', '-q'], { cwd: root });
@@ -25,6 +30,7 @@ export function openCommands(tree: Record<string, string>, mode: PermMode) {
     untasked: createUntaskedRecorder({ sourceId: 'message', engineId: 'claude' }),
     workingCopy: { root, publish: turn.files.publish },
     places: access.places,
+    runner,
   });
   return {
     ...turn,

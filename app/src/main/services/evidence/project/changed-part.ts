@@ -48,3 +48,44 @@ function linesAround(
   const end = text.indexOf('\n', Math.max(0, beforeEnd - 1)) + 1;
   return [start, end || text.length];
 }
+
+/** The pieces of a text that a change leaves alone, and by how much each moves. */
+export function keptPieces(before: string, after: string): [from: number, to: number, shift: number][] {
+  const [olds, news] = [before, after].map((text) => text.split(/(?<=\n)/)) as [string[], string[]];
+  if (olds.length !== news.length) {
+    const { head, beforeEnd, afterEnd } = changedPart(before, after);
+    return [
+      [0, head, 0],
+      [beforeEnd, before.length, afterEnd - beforeEnd],
+    ];
+  }
+  const kept: [number, number, number][] = [];
+  let [at, shift] = [0, 0];
+  for (const [index, line] of olds.entries()) {
+    const last = kept.at(-1);
+    if (line !== news[index]) shift += (news[index] ?? '').length - line.length;
+    else if (last?.[1] === at) last[1] += line.length;
+    else kept.push([at, at + line.length, shift]);
+    at += line.length;
+  }
+  return kept;
+}
+
+const WORD = /[\p{L}\p{N}_$]+/gu;
+
+/**
+ * Whether a change only gives names new names, and moves columns as a formatter does. Old twins that get the same new
+ * name one after the other are no new twins.
+ */
+export function isRenaming(before: string | null | undefined, after: string | null | undefined): boolean {
+  if (typeof before !== 'string' || typeof after !== 'string') return false;
+  const [frame, newFrame] = [before, after].map((text) => text.replace(WORD, 'w').replace(/\s+/g, ' '));
+  if (frame !== newFrame) return false;
+  const newNames = new Map<string, string>();
+  const words = after.match(WORD) ?? [];
+  return (before.match(WORD) ?? []).every((old, at) => {
+    const now = words[at] ?? '';
+    if (now !== old && !newNames.has(old)) newNames.set(old, now);
+    return now === old || newNames.get(old) === now;
+  });
+}

@@ -1,6 +1,7 @@
 import { basename, dirname } from 'node:path';
 import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { namesIn } from '../../../core/look-up.ts';
+import { isRenaming } from './changed-part.ts';
 import { recordFor } from './enabled-projects.ts';
 import { excludedFile, isLivePlace } from './left-out.ts';
 import { type FileFacts, fileFacts, isCode, isDocument } from './project-snapshot-facts.ts';
@@ -81,6 +82,7 @@ export function duplicateFacts(
   const change = { record, real, before: before ? fileFacts(real, before) : null, after: facts };
   const symbols = exportersOfNewNames(change);
   const definitions = [...secondRules(change), ...secondBodies(change)];
+  const overlaps = overlapsOf(change, new Set(definitions.map(({ path }) => path)), most);
   const tooMany = symbols.length > most;
   return {
     state,
@@ -88,7 +90,7 @@ export function duplicateFacts(
     symbols: tooMany ? [] : symbols,
     ...(tooMany && { oneOfMany: symbols[0] }),
     secondDefinitions: definitions.slice(0, most),
-    overlaps: overlapsOf(change, new Set(definitions.map(({ path }) => path)), most),
+    overlaps: overlaps.length > 0 && isRenaming(before, after) ? [] : overlaps,
   };
 }
 

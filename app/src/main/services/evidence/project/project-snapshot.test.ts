@@ -178,6 +178,14 @@ test('a change is told only what it newly brings', () => {
   ]);
 });
 
+test('old twins that are renamed one after the other are no new ones, copied lines are', () => {
+  const setUp = (name: string) =>
+    [1, 2, 3, 4, 5, 6, 7, 8].map((n) => `${name}.add(${n}, ${name});\n`).join('');
+  const { at } = enabledProject({ 'a.js': setUp('portCall') });
+  const overlaps = (before: string) => duplicateFacts(at('b.js'), before, setUp('portCall'))?.overlaps.length;
+  expect([setUp('callRef'), 'other();\n'].map(overlaps)).toEqual([0, 1]);
+});
+
 test('a rule number defined twice is proven, shared prose is a candidate, and the word names both', () => {
   const { at } = enabledProject({
     'rules.md': '\nR1: one',

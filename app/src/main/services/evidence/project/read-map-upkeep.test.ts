@@ -61,6 +61,34 @@ test.each([
 });
 
 test.each([
+  [
+    'replaced words',
+    TEXT.replace('ccccccccc', 'XY').replace('eeeeeeeee', 'Z'),
+    [
+      [0, 20],
+      [23, 33],
+      [35, 85],
+    ],
+  ],
+  [
+    'added a line',
+    TEXT.replace('c\n', 'c\nnew\n'),
+    [
+      [0, 30],
+      [34, 104],
+    ],
+  ],
+])('of what a command has changed (%s) the turn knows the lines that were left alone', (_, after, ranges) => {
+  const { at, write } = enabledProject({ 'a.txt': TEXT });
+  const map = createReadMap();
+  map.noteReadOutput(at('a.txt'), TEXT);
+  const change = { kind: 'EDIT', format: 'WHOLE_FILE' as const, newText: after, isUnseen: true };
+  noteVerdict(map, at('a.txt'), change, { outcome: 'DELIVERED' });
+  write({ 'a.txt': after });
+  expect(map.readStateOf(at('a.txt')).confirmedRead?.ranges).toEqual(ranges);
+});
+
+test.each([
   ['DELIVERED', 'new', true],
   ['DELIVERED', "somebody else's", undefined],
   ['HELD', 'new', undefined],

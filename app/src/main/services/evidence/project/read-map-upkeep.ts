@@ -9,21 +9,25 @@ import { type ChangeForm, resultingText } from '../changes/agent-change-facts.ts
 import { noteHeldBrief } from '../changes/area-brief.ts';
 import { lineAt } from '../changes/text-findings.ts';
 import { fileSnapshot, mergeRanges, type ReadMap } from '../reads/agent-read-map.ts';
-import { changedPart } from './changed-part.ts';
+import { changedPart, keptPieces } from './changed-part.ts';
 import { relOfPath } from './project-snapshot.ts';
 
 /** Below what any agent program shows of an output, with room for what stands around it. */
 const PART_MAX_BYTES = 25_000;
 
 type Ranges = readonly (readonly [number, number])[];
-type OwnChange = ChangeForm & { readonly kind: string };
+type OwnChange = ChangeForm & {
+  readonly kind: string;
+  /** A command made it: the agent knows only the lines that it left alone. */
+  readonly isUnseen?: boolean;
+};
 
 interface Verdict {
   readonly outcome: string;
   readonly codes?: readonly string[];
 }
 
-/** `change` is null where the agent saw no bytes, as with what a command published. */
+/** `change` is null where the agent saw no bytes, as with a file that a command made. */
 export function noteVerdict(
   readMap: ReadMap | null | undefined,
   target: string,
@@ -55,7 +59,11 @@ function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
   const carried = confirmedRead && confirmedRead.revision === before.revision ? confirmedRead.ranges : [];
   const isWhole = change.kind === 'CREATE' || change.format === 'WHOLE_FILE';
   const total = after.length;
-  const known: Ranges = isWhole ? [[0, total]] : knownAfter(before.text, after, carried, isOnePiece(change));
+  const known: Ranges = change.isUnseen
+    ? leftAlone(before.text, after, carried)
+    : isWhole
+      ? [[0, total]]
+      : knownAfter(before.text, after, carried, isOnePiece(change));
   const ranges = known.reduce<ReturnType<typeof mergeRanges>>(
     (merged, [from, to]) => mergeRanges(merged, from, to),
     [],
@@ -83,6 +91,11 @@ function knownAfter(before: string, after: string, carried: Ranges, onePiece: bo
   );
   return onePiece || gapsIn([[head, beforeEnd]], carried).length === 0 ? [...kept, [head, afterEnd]] : kept;
 }
+
+const leftAlone = (before: string, after: string, carried: Ranges): Ranges =>
+  keptPieces(before, after).flatMap(([start, end, shift]) =>
+    carried.map(([from, to]) => [Math.max(from, start) + shift, Math.min(to, end) + shift] as const),
+  );
 
 /** The parts of `wanted` outside the sorted `read`. */
 function gapsIn(wanted: Ranges, read: Ranges): Ranges {

@@ -1,5 +1,6 @@
 import { capped } from '../../../../control-core/reports/counts.ts';
 import type { TreeMark } from '../../../../shared/channels/tree-marks.ts';
+import { isRenaming } from './changed-part.ts';
 import {
   type DuplicateFindings,
   noFindings,
@@ -41,15 +42,16 @@ export function turnDuplicateLook(turn: TurnChangeRecord | null | undefined): Tu
   if (!canBeWeighed(turn)) return null;
   const definitions: (SecondDefinition & From)[] = [];
   const overlaps: (OverlapPlace & From)[] = [];
-  for (const [real, { findings: before, overlapsSettled }] of turn.files) {
-    const now = turnFindings(real, readText(real));
+  for (const [real, { before: old, findings: before, overlapsSettled }] of turn.files) {
+    const text = readText(real);
+    const now = turnFindings(real, text);
     if (!now || !before) return null;
     const added = addedSince(before, now);
     markFile(real, now, added);
     const from = relOfPath(real);
     definitions.push(...added.secondDefinitions.map((place) => ({ ...withRelativePath(place), from })));
     // The agent has dealt with these once, and the person may have agreed to them.
-    if (!overlapsSettled)
+    if (!overlapsSettled && !(added.overlaps.length > 0 && isRenaming(old, text)))
       overlaps.push(...added.overlaps.map((place) => ({ ...withRelativePath(place), from })));
   }
   const opinions = turn.opinions.map(({ path, otherPath }) => ({

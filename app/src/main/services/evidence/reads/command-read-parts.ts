@@ -1,5 +1,6 @@
 // Which files a shell line prints, by its form alone. Nothing here grants or proves anything about a command.
 import { basename } from 'node:path';
+import { isWordList } from '../../../../control-core/commands/command-input.ts';
 
 export interface ReadPart {
   /** As the line names it, or a mask. */
@@ -127,6 +128,10 @@ function cutAtLoop(line: string): readonly [string, string | null] {
  * read may be anything: the reads are the tail of the output.
  */
 export function readParts(command: unknown): ReadParts | null {
+  if (isWordList(command)) {
+    const reads = partReads(command) ?? [];
+    return reads.length > 1 ? Object.assign(reads, { listed: false }) : null;
+  }
   if (typeof command !== 'string' || /[\r\n`]/.test(command)) return null;
   const line = command.replaceAll('2>&1', '');
   const [front, loop] = cutAtLoop(line);

@@ -86,6 +86,14 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
+test('one `cat` of the command tool proves every file that it was given', () => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  const input = { executable: 'cat', argv: ['src/c.ts', 'src/d.ts'], cwd: root };
+  noteToolCommandOutput(map, input, { ok: true, outcome: 'SUCCEEDED', value: { stdout: 'see\ndee\n' } });
+  expect(counted(map, root)).toEqual(['src/c.ts', 'src/d.ts']);
+});
+
 test('a result of the command tool that the agent programs cut proves nothing', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();

@@ -1,4 +1,6 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
+import { resolve } from 'node:path';
+import { isFolder } from '../../../core/look-up.ts';
 import { assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
 import { assertExpansionPriced, assertNotRejectedOption } from '../../task-policy/task-scope-policy.ts';
 import { holdsSecret } from '../contract/exact-text.ts';
@@ -45,6 +47,13 @@ function checkAgentPlan(plan: TaskPlan): void {
   if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
 }
 
+/** Else the person would agree to a plan that lets no file change. */
+function assertFilesNamed({ scope, impact }: TaskPlan, projectRef: string): void {
+  const changesFiles = scope.operations.some((operation) => /_file$/.test(operation));
+  if (changesFiles && impact[0] && impact.every(({ target }) => isFolder(resolve(projectRef, target))))
+    fail('TASK_IMPACT_FOLDER');
+}
+
 export function proposalRoad(core: SessionCore) {
   const { store, source, context, binding } = core;
   const asNote = { ...source, relation: 'NOTE' } as const;
@@ -77,6 +86,7 @@ export function proposalRoad(core: SessionCore) {
     if (known && !sameSource(known, source)) fail('TASK_SOURCE_CONFLICT');
     const plan = checkedPlan(given.plan, task ? [...task.sources, ...(known ? [] : [asNote])] : [source]);
     checkAgentPlan(plan);
+    assertFilesNamed(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
     const confirmed = task && store.requirementLedger(task.taskId).confirmedPlan;

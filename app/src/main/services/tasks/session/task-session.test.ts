@@ -101,6 +101,11 @@ test.each([
     {},
     'TASK_REQUIREMENT_DUPLICATE',
   ],
+  [
+    (plan: TaskPlan) => ({ ...plan, impact: plan.impact.map((entry) => ({ ...entry, target: '.' })) }),
+    {},
+    'TASK_IMPACT_FOLDER',
+  ],
   [undefined, { taskId: 'other', expectedRevision: 1 }, 'TASK_NOT_SELECTED'],
   [undefined, { expectedRevision: 1 }, 'TASK_REVISION_CONFLICT'],
 ])('a faulty proposal writes nothing and shows no card (%#)', async (change, named, code) => {
