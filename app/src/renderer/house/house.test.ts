@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
+import { through } from '../../shared/house/drawings/figure.ts';
 import { archAddItem } from '../../shared/house/edits.ts';
 import { archBox } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
 import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
-import { starter, uShaped } from '../../shared/house/testing/houses.ts';
+import { houseOf, starter, uShaped, wallsAround } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { archChoiceOptions, archCustomAdd } from './names.ts';
 import { archParse } from './panels/field.ts';
+import { outerPlaces } from './plan/outer-sizes.ts';
 import { archFoundationDraw, archUtilsDraw } from './plan/site-figures.ts';
 import { lengthPlace, roomWords, thingsOn } from './plan/word-places.ts';
 import { archPrintScale, archPrintSheets } from './print/sheets.ts';
@@ -109,6 +111,26 @@ test("a room's name and a partition's length keep off stairs, furniture and door
   expect(Math.abs(x - 8050)).toBeLessThan(600);
   archAddItem(level, 'lawn', [8000, 10_000]).d = 9000;
   expect(placeOf(0)[0]).toEqual([8050, 10_000]);
+});
+
+test('in a corner that points inwards the sizes of the shorter wall give way', () => {
+  // A house with a bay window, and a step of 1.5 m beside its garage.
+  const corners = [6, 8, 23, 8, 23, 14.5, 17, 14.5, 17, 16, 12, 16, 11, 17.2, 9, 17.2, 8, 16, 6, 16];
+  const walls = wallsAround(through(...corners.map((metres) => metres * 1000)));
+  const { levels } = houseOf({ levels: [{ walls }] });
+  const placesFor = (things: Box[]) => {
+    const places = outerPlaces(levels[0], archBox(levels[0]) as Box, 300, { things, words: [] }, () => false);
+    const usual = [...places].filter(([, { off, indoors }]) => off === 0 && !indoors);
+    return {
+      usual: usual.map(([{ id }]) => id).sort(),
+      of: (at: number) => places.get(levels[0].walls[at] as Wall),
+    };
+  };
+  const free = placesFor([]);
+  expect(free.usual).toEqual(['w1', 'w10', 'w2', 'w3', 'w5', 'w7', 'w9']);
+  expect([free.of(3)?.indoors, free.of(5)?.indoors]).toEqual([expect.anything(), expect.anything()]);
+  const table = { x0: 9000, y0: 15_800, x1: 11_000, y1: 16_600 };
+  expect(placesFor([table]).of(5)?.off).toBeGreaterThan(0);
 });
 
 test('the printed set picks its scales and cuts the estimate into sheets', () => {

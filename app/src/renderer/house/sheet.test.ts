@@ -58,7 +58,8 @@ test('a price that is half typed stays in its field when an agent rewrites the h
   await expect.poll(() => studio.file?.text).toContain('Tver');
   expect([document.activeElement, price().value]).toEqual([price(), '52']);
   price().value += '00';
-  price().blur();
+  price().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  expect(document.activeElement?.closest('tr')?.dataset.key).toBe('lintel');
   await studio.file?.flush?.();
   const { region, prices } = parseArch(read(NAME) ?? '') ?? {};
   expect([region, prices?.glue?.price]).toEqual(['Tver', 5200]);

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import {
+  archAddItem,
   archAddOpening,
   archAddRadiators,
   archDraftAngle,
   archHoldOpenings,
+  archHouseShift,
   archNewId,
   archRemove,
   archShift,
@@ -48,6 +50,24 @@ test('a dragged partition takes along the rooms beside it and what ends in it, b
   expect(level.walls.slice(0, 4)).toEqual(starter().levels[0].walls.slice(0, 4));
   expect(wallIn(level, 'w6')).toMatchObject({ a: [10_000, 10_000], b: [15_000, 10_000] });
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
+});
+
+test('on the plot the house moves with all that is in it, and trees stay', () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const [ground, upper] = house.levels as [Level, Level];
+  for (const kind of ['sofa', 'tree'] as const) archAddItem(ground, kind, [8000, 9000]);
+  const areas = ground.rooms.map(({ pts }) => archArea(pts));
+  archHouseShift(house.levels)(-1000, 500);
+  expect([ground, upper].map((level) => wallIn(level, 'w1').a)).toEqual([
+    [4000, 6500],
+    [4000, 6500],
+  ]);
+  expect(ground.items.map(({ x, y }) => [x, y])).toEqual([
+    [7000, 9500],
+    [8000, 9000],
+  ]);
+  expect(ground.rooms.map(({ pts }) => archArea(pts))).toEqual(areas);
 });
 
 test('outer walls carry those that stand exactly on them, and nothing below', () => {

@@ -1,5 +1,5 @@
 // What the editors do to a level. Every edit changes it in place.
-import { ARCH_FURN, type ItemKind } from './furniture.ts';
+import { ARCH_FURN, archKindOf, type ItemKind } from './furniture.ts';
 import {
   archAlong,
   archBox,
@@ -105,6 +105,24 @@ export function archShift(refs: readonly EndRef[], dx: number, dy: number): void
     point[0] = roundTo(was[0] + dx, 1);
     point[1] = roundTo(was[1] + dy, 1);
   }
+}
+
+/** Moves the house as one thing: all its floors, what stands in them, and its terrace. The rest of the plot stays. */
+export function archHouseShift(levels: readonly Level[]): (dx: number, dy: number) => void {
+  const corners = levels.flatMap(({ walls, rooms }) => [
+    ...walls.flatMap(({ a, b }) => [a, b]),
+    ...rooms.flatMap(({ pts }) => pts),
+  ]);
+  const refs = archRefs(corners);
+  const inside = levels.flatMap(({ stairs, items }) => [
+    ...stairs,
+    ...items.filter(({ kind }) => kind === 'terrace' || archKindOf(kind)?.group !== 'site'),
+  ]);
+  const things = inside.map((thing) => ({ thing, x: thing.x, y: thing.y }));
+  return (dx, dy) => {
+    archShift(refs, dx, dy);
+    for (const { thing, x, y } of things) Object.assign(thing, { x: x + dx, y: y + dy });
+  };
 }
 
 /** Everything that meets at a corner: the wall ends there, and the room corners within those walls. */

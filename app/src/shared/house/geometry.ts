@@ -142,6 +142,12 @@ export const wallOf = (level: Level, opening: Opening): Wall | undefined =>
 export const openingsOf = (level: Level, wall: Wall): Opening[] =>
   level.openings.filter((opening) => opening.wall === wall.id);
 
+const GARAGE_DOOR = 2300;
+
+/** No leaf of this width swings: it slides up under the ceiling, and one drives in. */
+export const isGarageDoor = ({ kind, w }: Pick<Opening, 'kind' | 'w'>): boolean =>
+  kind === 'door' && w >= GARAGE_DOOR;
+
 /** Every opening with its wall, unless that has no length. */
 export const placedOpenings = (level: Level): { opening: Opening; wall: Wall }[] =>
   level.openings.flatMap((opening) => {

@@ -271,6 +271,11 @@ export const houseStrings: Strings = {
     en: 'Click to select, drag to move. Drag empty paper to shift the plan',
     hy: 'Սեղմումն ընտրում է, քաշելը՝ տեղաշարժում։ Հատակագիծը շարժելու համար քաշեք դատարկ տեղից',
   },
+  'arch.hint.site': {
+    ru: 'Тяните дом, чтобы поставить его на участке. Тяните пустое место, чтобы сдвинуть план',
+    en: 'Drag the house to place it on the plot. Drag empty paper to shift the plan',
+    hy: 'Քաշեք տունը՝ հողամասում տեղադրելու համար։ Հատակագիծը շարժելու համար քաշեք դատարկ տեղից',
+  },
   'arch.hint.wall': {
     ru: 'Щелчок ставит угол стены, двойной щелчок заканчивает её. С Shift угол любой',
     en: 'A click sets a corner, a double click ends the wall. Shift frees the angle',

@@ -13,9 +13,9 @@ export const studioStrings: Strings = {
     hy: 'Նախ գրեք գործակալին․ ստուդիան հայտնվում է սկսված զրույցում',
   },
   'studio.needProject': {
-    ru: 'Студия хранится в папке проекта. Выберите «Перенести в проект» в меню чата',
-    en: 'A studio is kept in a project. Choose "Move to a project" in the menu of the chat',
-    hy: 'Ստուդիան պահվում է նախագծի պանակում։ Զրույցի ընտրացանկում ընտրեք «Տեղափոխել նախագիծ»',
+    ru: 'Студия хранится в папке проекта. Добавьте или выберите проект слева, а начатый чат перенесите туда через его меню',
+    en: 'A studio is kept in a project. Add or choose one on the left; a chat that has begun moves there by its menu',
+    hy: 'Ստուդիան պահվում է նախագծի պանակում։ Ավելացրեք կամ ընտրեք նախագիծ ձախից, իսկ սկսված զրույցը տեղափոխեք այնտեղ իր ընտրացանկից',
   },
   'studio.projectOff': {
     ru: 'Доступ к проекту выключен. Включите его в списке проектов',

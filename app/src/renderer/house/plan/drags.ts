@@ -2,6 +2,7 @@
 import {
   archEndsAt,
   archHoldOpenings,
+  archHouseShift,
   archRefs,
   archShift,
   archSlide,
@@ -94,8 +95,21 @@ function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   return (p) => archDragTo(thing, drag, p, item ? archSnapStep(scale) : archSnapBase(scale));
 }
 
+/** On the plot the house is one thing. */
+function houseDrag(sheet: ArchSheetState, start: Pt): Drag {
+  const shift = archHouseShift(sheet.m.levels);
+  return (p) => {
+    const [dx, dy] = minus(p, start).map((way) => archToGrid(way, archSnapBase(archScale(sheet)))) as Pt;
+    shift(dx, dy);
+  };
+}
+
 /** The drag that a press on a part of the drawing begins; an element is selected by it. */
 export function dragOf(sheet: ArchSheetState, { type, id = '' }: DOMStringMap, start: Pt): Drag | undefined {
+  if (sheet.stage === 'site' && (type === 'wall' || type === 'open' || type === 'room' || type === 'stair')) {
+    sheet.sel = { type, id };
+    return houseDrag(sheet, start);
+  }
   if (type === 'util') return (p) => Object.assign(sheet.m.site, { [id]: onGrid(sheet, p) });
   if (type === 'end') return endDrag(sheet, id === 'a' ? 'a' : 'b');
   if (type !== 'wall' && type !== 'open' && type !== 'stair' && type !== 'item') return undefined;

@@ -19,6 +19,7 @@ import {
   archLen,
   archNormal,
   archSpan,
+  isGarageDoor,
   middleOf,
   moved,
   openingsOf,
@@ -30,12 +31,13 @@ import { type ArchSheetState, archLevel } from '../sheet-state.ts';
 import { type ArchShow, archFmtLen } from '../show.ts';
 import { fixed, type Part } from '../svg.ts';
 import { TEXT } from './grid-figures.ts';
+import { BEYOND_ROW, LENGTH_OFF, type OuterPlace, outerPlaces } from './outer-sizes.ts';
 import { archFoundationDraw, archUtilsDraw } from './site-figures.ts';
-import { LENGTH_OFF, type LengthPlace, lengthPlace, roomWords, swingOf, thingsOn } from './word-places.ts';
+import { lengthPlace, roomWords, swingOf, thingsOn } from './word-places.ts';
 
 export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stage'> & {
-  /** How far off an outer wall's face its length stands beyond the sizes of its openings, in sizes of a label. */
-  readonly lengthOff?: number;
+  /** The sizes of an outer wall's openings, which paper shows between the wall and its length. */
+  readonly openingRow?: (wall: Wall, place: OuterPlace) => Figure;
 };
 
 const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room', [polygon(room.pts)]);
@@ -73,29 +75,38 @@ export function labelAlong(text: string, [x, y]: Pt, size: number, u: Pt): Figur
   return label(text, [x, y], size, undefined, { transform: `rotate(${degrees} ${x} ${y})` });
 }
 
+interface Place {
+  readonly side: number;
+  /** From the wall's end `a`. */
+  readonly at: number;
+  /** From the wall's face, and how much farther it had to give way, in sizes of a label. */
+  readonly off: number;
+  readonly pushed: number;
+}
+
 /** The length, upright; an outer wall's stands in a dimension line with the draughtsman's slashes. */
-function wallLength(
-  wall: Wall,
-  { side, at: place }: LengthPlace,
-  show: ArchShow,
-  fs: number,
-  farOff = LENGTH_OFF,
-): Figure {
+function wallLength(wall: Wall, place: Place, show: ArchShow, fs: number): Figure {
+  const { side, off: usual, pushed } = place;
   const length = archLen(wall);
   const u = archDir(wall);
   const n = archNormal(wall);
   const at = (s: number, off = 0) =>
-    moved(archAlong(wall, s), n, side * (wall.t / 2 + ((wall.ext ? farOff : LENGTH_OFF) + off) * fs));
+    moved(archAlong(wall, s), n, side * (wall.t / 2 + (usual + pushed + off) * fs));
   const text = archFmtLen(show, length);
-  const figures = [labelAlong(text, at(place), 0.9 * fs, u)];
   const gap = (0.3 * text.length + 0.3) * fs;
-  if (wall.ext && length / 2 > gap) {
+  const hasLine = wall.ext && length / 2 > gap;
+  // Without its lines a text that stands apart would belong to nothing.
+  const figures = hasLine || !pushed ? [labelAlong(text, at(place.at), 0.9 * fs, u)] : [];
+  if (hasLine) {
     const slash = (s: number) => [-0.25 * fs, 0.25 * fs].map((by) => moved(moved(at(s), u, by), n, by));
     const spans: Pt[] = [
       [-0.4 * fs, length / 2 - gap],
       [length / 2 + gap, length + 0.4 * fs],
     ];
-    const witness = [0, length].map((s) => [at(s, -0.9), at(s, 0.4)]);
+    const witness = [0, length].flatMap((s) => [
+      [at(s, -0.9), at(s, 0.4)],
+      ...(pushed ? [[at(s, 0.4 - usual - pushed), at(s, 0.3 - usual)]] : []),
+    ]);
     figures.push(
       lines([...spans.map((span) => span.map((s) => at(s))), ...witness]),
       lines([slash(0), slash(length)], 'heavy'),
@@ -104,15 +115,20 @@ function wallLength(
   return group(wall.ext ? 'fp-dim is-outer' : 'fp-dim', figures);
 }
 
-function archDrawOpening({ kind, at, w }: Opening, wall: Wall): Figure {
-  const [p0, p1, swung, tip] = swingOf({ at, w }, wall);
+function archDrawOpening(opening: Opening, wall: Wall): Figure {
+  const { kind, at, w } = opening;
+  const [p0, p1, swung, tip] = swingOf(opening, wall);
   const gap = archBand(wall, at - w / 2, at + w / 2, wall.t);
   if (kind === 'window') return group('fp-window', [polygon(gap), lines([[p0, p1]])]);
   return group('fp-door', [
     polygon(gap, 'sill'),
     polygon([p0, p1, swung, tip], 'catch'),
-    lines([[p0, tip]], 'heavy'),
-    figure('path', { class: 'swing', d: `M${tip}A${w} ${w} 0 0 0 ${p1}` }),
+    ...(isGarageDoor(opening)
+      ? [lines([[p0, p1]], 'heavy'), lines([[p0, tip, swung, p1]], 'swing')]
+      : [
+          lines([[p0, tip]], 'heavy'),
+          figure('path', { class: 'swing', d: `M${tip}A${w} ${w} 0 0 0 ${p1}` }),
+        ]),
   ]);
 }
 
@@ -133,7 +149,7 @@ export const archWallsBelow = ({ walls }: Level): Figure =>
 
 /** Bottom to top. `below` is what shows of the level below; it lies over the floors, which would hide it. */
 export function levelParts(scene: PlanScene, k: number, below: readonly Part[]): Part[] {
-  const { m, lv, sel, show, stage, lengthOff } = scene;
+  const { m, lv, sel, show, stage, openingRow } = scene;
   const level = archLevel(scene);
   const fs = TEXT * k;
   const frame = archBox(level);
@@ -150,14 +166,22 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   const things = thingsOn(level, items, m.levels[lv - 1]);
   const words = level.rooms.map((room) => roomWords(room, show, fs, things));
   const shown = words.flatMap(({ box, isCramped }) => (isCramped ? [] : [box]));
-  const lengths = (show.dims && frame ? walls : []).flatMap((wall): Part[] => {
-    const place =
-      lengthPlace(level, wall, frame as Box, fs, shown, things) ??
-      (isSelected('wall', wall.id) && { side: 1, at: archLen(wall) / 2 });
-    const off = openingsOf(level, wall).length > 0 ? lengthOff : undefined;
-    return place
-      ? [part('wall', wall, [place, show.unit, fs], () => wallLength(wall, place, show, fs, off))]
-      : [];
+  const hasRow = (wall: Wall) => Boolean(openingRow) && openingsOf(level, wall).length > 0;
+  const outer =
+    show.dims && frame ? outerPlaces(level, frame, fs, { things, words: shown }, hasRow) : undefined;
+  const indoors = [...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? []);
+  const lengths = (outer ? walls : []).flatMap((wall): Part[] => {
+    const outdoors = outer?.get(wall);
+    const row = outdoors && hasRow(wall) && openingRow?.(wall, outdoors);
+    const middle = archLen(wall) / 2;
+    const found = outdoors
+      ? { side: outdoors.side, at: middle, off: row ? BEYOND_ROW : LENGTH_OFF, pushed: outdoors.off }
+      : (lengthPlace(level, wall, frame as Box, fs, [...shown, ...indoors], things) ??
+        (isSelected('wall', wall.id) && { side: 1, at: middle }));
+    if (!found) return [];
+    const place = { off: LENGTH_OFF, pushed: 0, ...found };
+    const length = part('wall', wall, [place, show.unit, fs], () => wallLength(wall, place, show, fs));
+    return row ? [...fixed([row]), length] : [length];
   });
   return [
     ...level.rooms.map((room) => part('room', room, 0, () => roomFloor(room))),

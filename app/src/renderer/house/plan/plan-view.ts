@@ -126,7 +126,8 @@ export const archPlanView: ArchView = (sheet, signal) => {
     redraw() {
       showScale();
       area.dataset.tool = sheet.tool;
-      hint.textContent = t(`arch.hint.${sheet.tool}`);
+      const isOnPlot = sheet.tool === 'select' && sheet.stage === 'site';
+      hint.textContent = t(`arch.hint.${isOnPlot ? 'site' : sheet.tool}`);
       hint.hidden = !sheet.show.hints;
       refill(stages, archSectionsFill(sheet));
       refill(props, archProps(sheet));

@@ -1,4 +1,12 @@
-import { archBox, clamp, grown, middleOf, sizeOf } from '../../../shared/house/geometry.ts';
+import {
+  archBox,
+  boxAround,
+  clamp,
+  cornersOf,
+  grown,
+  middleOf,
+  sizeOf,
+} from '../../../shared/house/geometry.ts';
 import type { Pt } from '../../../shared/house/model.ts';
 import { archPlot } from '../../../shared/house/site.ts';
 import { appZoom } from '../../base/elements.ts';
@@ -18,7 +26,9 @@ export interface Plan {
 }
 
 export function archFit({ sheet, area }: Pick<Plan, 'sheet' | 'area'>): PlanView {
-  const frame = grown(archBox(archLevel(sheet)) ?? archPlot(sheet.m), FIT_MARGIN);
+  const [house, plot] = [archBox(archLevel(sheet)), archPlot(sheet.m)];
+  const boxes = sheet.stage === 'site' ? [plot, house ?? plot] : [house ?? plot];
+  const frame = grown(boxAround(boxes.flatMap(cornersOf)), FIT_MARGIN);
   const [width, depth] = sizeOf(frame);
   const [x, y] = middleOf(frame);
   const { left, top } = ARCH_RULER_PX;

@@ -4,10 +4,10 @@ import { archItemRect } from '../../../shared/house/furniture.ts';
 import {
   archAlong,
   archArea,
+  archBand,
   archCentroid,
   archDir,
   archInPoly,
-  archInward,
   archLen,
   archNearWall,
   archNormal,
@@ -17,6 +17,7 @@ import {
   distance,
   dot,
   grown,
+  isGarageDoor,
   middleOf,
   minus,
   moved,
@@ -30,19 +31,20 @@ import type { Box, Item, Level, Opening, Pt, Room, Wall } from '../../../shared/
 import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
 import { t } from '../../base/i18n.ts';
 import { type ArchShow, archFmtArea } from '../show.ts';
+import { LENGTH_OFF } from './outer-sizes.ts';
 
 /** As shares of the usual size of a label. */
 const LETTER_WIDTH = 0.58;
 const SMALLEST_LABEL = 0.7;
-/** From a wall's face to the middle of its length. */
-export const LENGTH_OFF = 1.2;
 /** A room's words try this many places across and down. */
 const TRIES = 13;
 
-/** The four corners of the square that a door sweeps. */
-export function swingOf({ at, w }: Pick<Opening, 'at' | 'w'>, wall: Wall): [Pt, Pt, Pt, Pt] {
+/** The four corners of what a door sweeps, or of where a garage's hangs when it is open. */
+export function swingOf(door: Opening, wall: Wall): [Pt, Pt, Pt, Pt] {
+  const { at, w, h } = door;
   const [p0, p1, n] = [archAlong(wall, at - w / 2), archAlong(wall, at + w / 2), archNormal(wall)];
-  return [p0, p1, moved(p1, n, w), moved(p0, n, w)];
+  const depth = isGarageDoor(door) ? h : w;
+  return [p0, p1, moved(p1, n, depth), moved(p0, n, depth)];
 }
 
 /** What words should not lie on. The stairs of the level below leave their opening in this floor. */
@@ -118,15 +120,9 @@ export function roomWords(room: Room, show: ArchShow, usual: number, things: rea
   return { name, area, finish, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };
 }
 
-/** Which side of a wall its length is written on: outdoors, or for a partition away from the house's middle. */
-function labelSide(level: Level, wall: Wall, frame: Box): number {
-  const n = archNormal(wall);
-  const half = archLen(wall) / 2;
-  const away = wall.ext
-    ? -dot(archInward(level, wall, half, frame), n)
-    : dot(minus(archAlong(wall, half), middleOf(frame)), n);
-  return away >= 0 ? 1 : -1;
-}
+/** Which side of a partition its length is written on: away from the house's middle. */
+const labelSide = (wall: Wall, frame: Box): number =>
+  dot(minus(archAlong(wall, archLen(wall) / 2), middleOf(frame)), archNormal(wall)) >= 0 ? 1 : -1;
 
 /** Along a partition: its middle, and the middles and quarters of what doors and other walls leave free, the longest first. */
 function placesAlong(level: Level, wall: Wall, side: number, fs: number): number[] {
@@ -155,8 +151,8 @@ export interface LengthPlace {
 }
 
 /**
- * Where a wall's length stands. A partition's keeps off things and the words of rooms; where it can't, it stands at
- * its usual place, unless words are there.
+ * Where a partition's length stands: off things and the words of rooms. Where it can't, it stands at its usual place,
+ * unless words are there.
  */
 export function lengthPlace(
   level: Level,
@@ -166,8 +162,7 @@ export function lengthPlace(
   words: readonly Box[],
   things: readonly Box[],
 ): LengthPlace | undefined {
-  const usual = labelSide(level, wall, frame);
-  if (wall.ext) return { side: usual, at: archLen(wall) / 2 };
+  const usual = labelSide(wall, frame);
   const [across, down] = archDir(wall).map((part) => (0.4 + 0.9 * Math.abs(part)) * fs) as [number, number];
   const isClearOf =
     (boxes: readonly Box[]) =>
@@ -181,6 +176,9 @@ export function lengthPlace(
     placesAlong(level, wall, side, fs).map((at) => ({ side, at })),
   );
   const around = grown(boxAround([wall.a, wall.b]), wall.t + 3 * fs);
-  const near = [...words, ...things].filter((box) => overlaps(box, around));
+  const walls = level.walls
+    .filter((other) => other !== wall && archLen(other) > 0)
+    .map((other) => boxAround(archBand(other, 0, archLen(other), other.t)));
+  const near = [...words, ...things, ...walls].filter((box) => overlaps(box, around));
   return places.find(isClearOf(near)) ?? places.slice(0, 1).find(isClearOf(words));
 }

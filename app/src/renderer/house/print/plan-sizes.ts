@@ -7,7 +7,6 @@ import {
   archBand,
   archBox,
   archDir,
-  archInward,
   archLen,
   archNormal,
   boxAround,
@@ -17,17 +16,16 @@ import {
   openingsOf,
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
-import type { Box, HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
+import type { HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
 import { t } from '../../base/i18n.ts';
 import { labelAlong, uprightDir } from '../plan/level-figures.ts';
+import type { OuterPlace } from '../plan/outer-sizes.ts';
 import { type ArchShow, archFmtLen } from '../show.ts';
 
 /** As shares of the usual size of a label: small texts, the row's line off a wall's face, and the section's marks beyond it. */
 const SMALL = 0.7;
 const ROW_OFF = 1.25;
 const CUT_OFF = 4.2;
-/** The length of a wall stands beyond the row of its openings. */
-export const BEYOND_ROW = 2.8;
 
 interface Size {
   readonly from: number;
@@ -78,16 +76,21 @@ const heightOf = ({ kind, h, sill }: Opening, show: ArchShow): string =>
   kind === 'window' ? `${archFmtLen(show, h)} ↑${archFmtLen(show, sill)}` : archFmtLen(show, h);
 
 /** Along an outer wall, from corner to corner. */
-function openingRow(level: Level, wall: Wall, frame: Box, show: ArchShow, fs: number): Figure[] {
+export function openingRow(
+  level: Level,
+  wall: Wall,
+  { side, off }: OuterPlace,
+  show: ArchShow,
+  fs: number,
+): Figure {
   const openings = openingsOf(level, wall).sort((one, other) => one.at - other.at);
-  if (openings.length === 0) return [];
   const edges = openings.flatMap(({ at, w }) => [at - w / 2, at + w / 2]);
   const sizes = between([0, ...edges, archLen(wall)]).map((size) => {
     const own = openings.find(({ at }) => size.from < at && at < size.to);
     return own ? { ...size, under: heightOf(own, show) } : size;
   });
-  const [x, y] = archInward(level, wall, archLen(wall) / 2, frame);
-  return [sizeRow(wall, [-x, -y], wall.t / 2 + ROW_OFF * fs, sizes, show, fs)];
+  const [x, y] = archNormal(wall);
+  return sizeRow(wall, [side * x, side * y], wall.t / 2 + (off + ROW_OFF) * fs, sizes, show, fs);
 }
 
 /** Beside an opening of a partition, where its door swings: the width over the height. */
@@ -101,15 +104,10 @@ function openingWords(level: Level, wall: Wall, show: ArchShow, fs: number): Fig
   });
 }
 
-export function openingSizes(level: Level, show: ArchShow, fs: number): Figure[] {
-  const frame = archBox(level);
-  if (!frame) return [];
-  return level.walls
-    .filter(archLen)
-    .flatMap((wall) =>
-      wall.ext ? openingRow(level, wall, frame, show, fs) : openingWords(level, wall, show, fs),
-    );
-}
+export const partitionSizes = (level: Level, show: ArchShow, fs: number): Figure[] =>
+  level.walls
+    .filter((wall) => !wall.ext && archLen(wall) > 0)
+    .flatMap((wall) => openingWords(level, wall, show, fs));
 
 /** Above and to the left of the plot: its own size, and how far the house's outer faces stand from the boundary. */
 export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure[] {

@@ -24,12 +24,12 @@ import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
 import { TEXT } from '../plan/grid-figures.ts';
-import { archStairVoids, levelParts } from '../plan/level-figures.ts';
+import { archStairVoids, levelParts, type PlanScene } from '../plan/level-figures.ts';
 import { archSiteDraw } from '../plan/site-figures.ts';
 import { type ArchShow, archLevelName, archMoney, archNumber } from '../show.ts';
 import { drawingSvg, fixed } from '../svg.ts';
 import { captioned, roomTitle, unfolded } from '../views/unfoldings.ts';
-import { BEYOND_ROW, openingSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
+import { openingRow, partitionSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
 
 /** The drawing field, in millimetres of paper. */
 const ARCH_PRINT_AREA = [380, 220] as const;
@@ -89,19 +89,19 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
     ...own,
     items: own.items.filter((item) => withSite || isSeenWhole(item)),
   }));
-  const scene = {
+  const fs = TEXT * k;
+  const own = m.levels[lv];
+  const scene: PlanScene = {
     m: { ...m, levels },
     lv,
     stage: '',
     show: { ...show, dims: true, items: true },
-    ...(withSite ? {} : { lengthOff: BEYOND_ROW }),
+    ...(!withSite && own && { openingRow: (wall, place) => openingRow(own, wall, place, show, fs) }),
   };
   const house = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
-  const fs = TEXT * k;
-  const own = m.levels[lv];
   const figures = withSite
     ? [archSiteDraw(m, k, true), ...house, ...plotSizes(m, show, fs)]
-    : [...house, ...(own ? [...openingSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
+    : [...house, ...(own ? [...partitionSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
   const unit = t(`arch.unit.${show.unit}`);
   const notes = withSite ? [] : (own?.stairs ?? []).map((stair) => stairNote(stair, own as Level));
   return {

@@ -118,9 +118,19 @@ function topRow(sheet: ArchSheetState): HTMLElement[] {
   ];
 }
 
+/** As in any table of figures; what is typed next would otherwise be added to the price that was just entered. */
+function nextPrice(body: HTMLElement, { key, isComposing, target }: KeyboardEvent): void {
+  if (key !== 'Enter' || isComposing) return;
+  const prices = [...body.querySelectorAll('input')];
+  const next = prices[prices.indexOf(target as HTMLInputElement) + 1];
+  next?.focus();
+  next?.select();
+}
+
 export const archEstimateView: ArchView = (sheet) => {
   const top = el('div', 'pane-head');
   const body = el('div', 'pane-body');
+  body.addEventListener('keydown', (event) => nextPrice(body, event));
   return {
     root: el('div', 'pane arch-estimate', top, body),
     redraw() {

@@ -1,5 +1,5 @@
 // What facades, the section and unfoldings are drawn with: `u` runs along the sheet, `z` up from the first floor.
-import { times } from '../geometry.ts';
+import { isGarageDoor, times } from '../geometry.ts';
 import type { Box, Opening, Pt } from '../model.ts';
 import { archMark } from '../site.ts';
 import { type Attrs, type Figure, group, label, lines, polygon, rect, through } from './figure.ts';
@@ -99,7 +99,9 @@ export function openingFigure(
   const handle = z0 + Math.min(1000, h / 2);
   const leaf = [
     panel('leaf', left, right, z0, z1 - FRAME_BAR),
-    strokes('heavy', [right - 3 * bar, handle, right - bar, handle]),
+    ...(isGarageDoor({ kind, w })
+      ? finishRows({ u0: left, u1: right, z0, z1: z1 - FRAME_BAR }, 0, 500)
+      : [strokes('heavy', [right - 3 * bar, handle, right - bar, handle])]),
   ];
   return group(
     `el-${kind}`,

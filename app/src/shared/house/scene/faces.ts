@@ -34,6 +34,7 @@ import { archVariant } from '../variants.ts';
 import { arch3dShaper, type Face, lifted, prism, type Quad, UP, upright, type Vec } from './face.ts';
 import { arch3dFacadeBits, arch3dFence, arch3dGround } from './grounds.ts';
 import { INDOOR_SHAPES } from './indoor-shapes.ts';
+import { lowerRoofs } from './lower-roofs.ts';
 import { OUTDOOR_SHAPES } from './outdoor-shapes.ts';
 
 const BAR = 60;
@@ -200,6 +201,9 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
       else itemFaces(item, base + FLOORING, quad);
     }
   }
-  if (shown.roof && count === house.levels.length) arch3dRoof(house, quadOf({ type: 'roof' }));
+  if (shown.roof && count === house.levels.length) {
+    arch3dRoof(house, quadOf({ type: 'roof' }));
+    lowerRoofs(house, quadOf({ type: 'roof' }));
+  }
   return faces;
 }

@@ -12,6 +12,7 @@ import {
   cornersOf,
   facing,
   grown,
+  isGarageDoor,
   moved,
   placedOpenings,
 } from '../geometry.ts';
@@ -19,7 +20,7 @@ import { archFirstLevel } from '../layouts.ts';
 import { type Box, type HouseModel, type Pt, rowOf } from '../model.ts';
 import { archPlot, type Ground } from '../site.ts';
 import { archVariant } from '../variants.ts';
-import { arch3dShaper, prism, type Quad, type Shaper, UP, type Vec } from './face.ts';
+import { arch3dShaper, prism, type Quad, type Shaper, UP, unit, type Vec } from './face.ts';
 
 const FAR_LAWN = 400_000;
 const FENCE_SPAN = 2500;
@@ -68,6 +69,26 @@ function porch({ box }: Shaper, door: number, rise: number): void {
     box(-side, 1200, side, 1200 + 300 * (steps - i), 0, (rise / steps) * i, 'stone');
 }
 
+/** From a garage's door down to the ground, one metre in five. */
+function ramp(face: Pt, outward: Pt, door: number, z: Ground['z'], quad: Quad): void {
+  const across: Pt = [-outward[1], outward[0]];
+  const length = -5 * z(moved(face, outward, 600));
+  const edges = [-1, 1].map((side) => {
+    const near = moved(face, across, side * (door / 2 + 150));
+    const far = moved(near, outward, length);
+    return {
+      side,
+      top: [...near, -20] as Vec,
+      foot: [...near, z(near)] as Vec,
+      end: [...far, z(far)] as Vec,
+    };
+  });
+  const [left, right] = edges as [(typeof edges)[0], (typeof edges)[0]];
+  quad([left.top, right.top, right.end, left.end], unit([outward[0], outward[1], 5]), 'stone');
+  for (const { side, top, foot, end } of edges)
+    quad([top, foot, end], [side * across[0], side * across[1], 0], 'stone');
+}
+
 /** Sills and porches of the lowest `shown` levels. */
 export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground, quad: Quad): void {
   for (const [lv, level] of house.levels.slice(0, shown).entries()) {
@@ -84,7 +105,10 @@ export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground
         // A millimetre above the wall's own top, or the two would flicker through each other.
         const { box } = standing(archFloorOf(house.levels, lv) + opening.sill);
         box(-side, 20 - wall.t / 2, side, 70, -40, 1, 'metal');
-      } else if (lv === 0 && ground <= -60) porch(standing(ground), opening.w, -ground);
+      } else if (lv === 0 && ground <= -60) {
+        if (isGarageDoor(opening)) ramp(face, outward, opening.w, z, quad);
+        else porch(standing(ground), opening.w, -ground);
+      }
     }
   }
 }

@@ -5,8 +5,8 @@ import { parseArch } from '../file.ts';
 import { ARCH_FURN } from '../furniture.ts';
 import { archArea, boxAround, sum, times } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
-import type { HouseModel, Pt, Wall } from '../model.ts';
-import { hostileText, starter, uShaped } from '../testing/houses.ts';
+import type { HouseModel, Level, Pt, Wall } from '../model.ts';
+import { hostileText, starter, uShaped, wallsAround } from '../testing/houses.ts';
 import { arch3dFirstView, arch3dOnFloor, arch3dOnWall, arch3dPick, arch3dRay } from './camera.ts';
 import { cross, dot3, type Face, less, lifted, UP, type Vec } from './face.ts';
 import { arch3dFaces } from './faces.ts';
@@ -64,6 +64,22 @@ test('the porch of a U-shaped house stands in the yard: a landing and two steps'
     y0: 4200,
     y1: 6000,
   });
+});
+
+test('what juts out under an upper floor has a flat roof, and a ramp leads to the door of a garage', () => {
+  const house = starter();
+  archStackLevel(house, String);
+  expect(made(arch3dFaces(house, whole), 'roof_flat')).toEqual([]);
+  const upper = house.levels[1] as Level;
+  upper.walls = wallsAround(through(5000, 6000, 13_000, 6000, 11_000, 14_000, 5000, 14_000));
+  house.levels[0].openings = [{ id: 'o1', wall: 'w3', kind: 'door', at: 5000, w: 2500, h: 2200, sill: 0 }];
+  const faces = arch3dFaces(house, whole);
+  const flat = made(faces, 'roof_flat').map(({ pts }) => archArea(pts.map(([x, y]): Pt => [x, y])));
+  expect(Math.round(sum(flat, (area) => area))).toBe(8000 * 3000);
+  const ramp = made(faces, 'stone');
+  expect([ramp.length, top(ramp), Math.min(...ramp.flatMap(({ pts }) => pts.map((p) => p[2])))]).toEqual([
+    3, -20, -500,
+  ]);
 });
 
 test('every kind but the signs has a shape, and a gate opens the fence', () => {

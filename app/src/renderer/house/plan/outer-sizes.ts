@@ -1,0 +1,109 @@
+// Where the sizes of the outer walls stand. Outdoors there is room for them, except in a corner that points inwards, at
+// a bay window or a wing: there two walls share the ground, and the shorter one's sizes give way.
+import {
+  archAlong,
+  archBand,
+  archInward,
+  archLen,
+  archNormal,
+  archSides,
+  boxAround,
+  cornersOf,
+  dot,
+  moved,
+  overlaps,
+} from '../../../shared/house/geometry.ts';
+import type { Box, Level, Pt, Wall } from '../../../shared/house/model.ts';
+
+export interface OuterPlace {
+  /** Of the wall's normal: mostly outdoors. */
+  readonly side: number;
+  /** How much farther than usual from the wall's face, in sizes of a label. */
+  readonly off: number;
+  /** What they take up indoors. */
+  readonly indoors?: Box;
+}
+
+/** From a wall's face to the middle of its length: beside the wall, and beyond the row of its openings. */
+export const LENGTH_OFF = 1.2;
+export const BEYOND_ROW = 2.8;
+/** What the texts take up, all in sizes of a label. */
+const NEAR = 0.4;
+const HALF_LINE = 0.5;
+const HALF_TEXT = 1.5;
+const PUSHES = [1.5, 3, 4.5, 6, 7.5];
+
+/** Convex shapes are apart when all of one lies beyond a side of the other. */
+function areApart(one: readonly Pt[], other: readonly Pt[]): boolean {
+  if (!overlaps(boxAround(one), boxAround(other))) return true;
+  return [one, other].some((shape) =>
+    archSides(shape).some((side) => {
+      const n = archNormal(side);
+      const [[from, to], [least, most]] = [one, other].map((points) => {
+        const along = points.map((p) => dot(p, n));
+        return [Math.min(...along), Math.max(...along)];
+      }) as [Pt, Pt];
+      return to <= least || most <= from;
+    }),
+  );
+}
+
+const isClearOf = (spot: readonly Pt[], boxes: readonly Box[]) =>
+  boxes.every((box) => areApart(cornersOf(box), spot));
+
+const isClearOfWalls = (spot: readonly Pt[], walls: readonly Wall[]) =>
+  walls.every((wall) => !archLen(wall) || areApart(archBand(wall, 0, archLen(wall), wall.t), spot));
+
+interface Spot {
+  /** All that is drawn, and the part of it that holds texts. */
+  readonly whole: readonly Pt[];
+  readonly words: readonly Pt[];
+}
+
+/**
+ * The longest walls choose first. Who can't stand outdoors stands indoors, clear of `things` and of the `words` of rooms,
+ * or else farther out; only where there is no room at all, sizes lie on furniture, or on each other. `hasRow` tells
+ * whether the sizes of a wall's openings stand along it.
+ */
+export function outerPlaces(
+  level: Level,
+  frame: Box,
+  fs: number,
+  { things, words }: { readonly things: readonly Box[]; readonly words: readonly Box[] },
+  hasRow: (wall: Wall) => boolean,
+): Map<Wall, OuterPlace> {
+  const places = new Map<Wall, OuterPlace>();
+  const taken: Spot[] = [];
+  const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
+  for (const wall of outer.toSorted((one, other) => archLen(other) - archLen(one))) {
+    const middle = archLen(wall) / 2;
+    const n = archNormal(wall);
+    const usual = dot(archInward(level, wall, middle, frame), n) > 0 ? -1 : 1;
+    const others = level.walls.filter((other) => other !== wall);
+    const depth = HALF_LINE + (hasRow(wall) ? BEYOND_ROW : LENGTH_OFF);
+    const spotAt = (side: number, off: number): Spot => {
+      const strip = (half: number): Pt[] => {
+        const [a, b] = [archAlong(wall, middle - half), archAlong(wall, middle + half)];
+        const [near, far] = [off + NEAR, off + depth].map((by) => side * (wall.t / 2 + by * fs)) as Pt;
+        return [moved(a, n, near), moved(b, n, near), moved(b, n, far), moved(a, n, far)];
+      };
+      return { whole: strip(middle), words: strip(hasRow(wall) ? middle : HALF_TEXT * fs) };
+    };
+    const isFree = ({ whole, words: own }: Spot) =>
+      taken.every((other) => areApart(own, other.whole) && areApart(whole, other.words));
+    const outdoors = (off: number) => (isFree(spotAt(usual, off)) ? { side: usual, off } : undefined);
+    const indoors = (boxes: readonly Box[]) => {
+      const spot = spotAt(-usual, 0);
+      const isClear = isFree(spot) && isClearOf(spot.whole, boxes) && isClearOfWalls(spot.words, others);
+      return isClear ? { side: -usual, off: 0, indoors: boxAround(spot.whole) } : undefined;
+    };
+    const pushed = () => PUSHES.map(outdoors).find(Boolean);
+    const place = outdoors(0) ??
+      indoors([...things, ...words]) ??
+      pushed() ??
+      indoors(words) ?? { side: usual, off: 0 };
+    taken.push(spotAt(place.side, place.off));
+    places.set(wall, place);
+  }
+  return places;
+}
