@@ -64,6 +64,18 @@ test.each<[string, (turn: Turn) => unknown, object]>([
   expect([turn.text('greet.txt').includes('hello'), turn.journal]).toEqual([false, []]);
 });
 
+test('an edit that finds no room on the disk is known to have failed', async () => {
+  const turn = openTurn(TREE, 'ask');
+  turn.read('greet.txt');
+  edits.init({
+    getBackupDir() {
+      throw new Error('ENOSPC: no space left on device');
+    },
+  });
+  expect(await fix(turn)).toMatchObject({ started: true, text: expect.stringContaining('ENOSPC') });
+  expect(turn.journal).toEqual(['edit_file', 'FAILED']);
+});
+
 test('an edit that the person allowed while they changed the file themselves needs no second card, another one does', async () => {
   const turn = openTurn(TREE, 'ask');
   turn.read('greet.txt');

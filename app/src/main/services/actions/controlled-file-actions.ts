@@ -1,7 +1,8 @@
 // The workspace's own file tools. They hold no writer of their own: the edit service writes, inside the executor's order.
 import { randomUUID } from 'node:crypto';
+import { orElse } from '../../core/attempt.ts';
 import { log } from '../../core/log.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
+import { disk, resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
@@ -125,12 +126,20 @@ function write(turn: FileTurn, { proposal }: edits.Registered, change: FileChang
   return edits.decideBatch([proposalId], identity, assertAlive, canRecover);
 }
 
-/** A write that isn't confirmed may still have happened, so it is never called failed. */
+/** The target is as it was, so it surely was not written, as on a full or read-only disk. */
+function isUntouched({ proposal: { kind, path }, context }: edits.Registered): boolean {
+  if (kind !== 'edit') return orElse(() => disk().lstat(path) === undefined, false);
+  const current = edits.readCurrent(path);
+  return current.ok && current.hash === context.hash;
+}
+
+/** A write that isn't confirmed may still have happened, so it is called failed only where the file shows it. */
 function reportOf(
-  { proposal }: edits.Registered,
+  registered: edits.Registered,
   change: FileChange,
   written: ReturnType<typeof write>,
 ): Dispatched {
+  const { proposal } = registered;
   const applied = written.ok;
   noteWritten(proposal.path);
   const isProven = applied && change.verifyImpactResult();
@@ -142,8 +151,9 @@ function reportOf(
   const facts = { applied, impact: change.impactReceipt(isProven), duplicatePostScan };
   const batch = 'recoveryRef' in written ? written : undefined;
   const code = applied && !isProven ? 'TASK_IMPACT_RESULT_CHANGED' : batch?.code;
+  const hasFailed = !applied && !batch && isUntouched(registered);
   return {
-    outcome: isProven ? 'SUCCEEDED' : 'UNKNOWN',
+    outcome: isProven ? 'SUCCEEDED' : hasFailed ? 'FAILED' : 'UNKNOWN',
     value: { ...facts, ...(batch && { recoveryRef: batch.recoveryRef }) },
     summary: { ...facts, ...(code && { code }) },
   };
