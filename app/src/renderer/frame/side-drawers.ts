@@ -21,6 +21,7 @@ const COLLAPSED_KEY = 'ui:proj-collapsed';
 
 const sections = new Map<string, Section>();
 const modeListeners = new Set<(mode: Mode) => void>();
+const projectListeners = new Set<() => void>();
 let mode: Mode = '';
 let selected: string | undefined;
 
@@ -29,6 +30,7 @@ const byId = (id: string) => document.getElementById(id);
 export const rightDrawerMode = (): Mode => mode;
 export const onRightDrawerMode = (listener: (mode: Mode) => void): void => void modeListeners.add(listener);
 export const currentFoldersProject = (): string => selected ?? readStored('ui:folders-project') ?? '';
+export const onFoldersProject = (listener: () => void): void => void projectListeners.add(listener);
 
 /** Any word but the two modes closes the drawer. */
 export function setRightDrawer(wanted: string | null): void {
@@ -63,6 +65,7 @@ export function selectFoldersProject(path: string): void {
   selected = path;
   writeStored('ui:folders-project', path);
   showFoldersProject();
+  for (const listener of projectListeners) listener();
 }
 
 export function pickProject(path: string): void {

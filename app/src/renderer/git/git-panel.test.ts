@@ -2,9 +2,10 @@
 import { expect, test } from 'vitest';
 import type { ProjectGitState } from '../../shared/channels/git.ts';
 import { t } from '../base/i18n.ts';
+import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { createGitColouring } from './git-colouring.ts';
 import { wireVersionsRow } from './git-panel.ts';
-import { refreshGit, setVersionsDir } from './git-state.ts';
+import { refreshGit } from './git-state.ts';
 import { openVersionsModal } from './versions-dialog.ts';
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -35,14 +36,14 @@ test('changes colour their rows and folders, a failure is never clean, and a los
   expect(all('.changed, .error, .gone')).toEqual([]);
 });
 
-test('the row shows the remembered project while it is there, and its menu follows a scan', async () => {
+test('the row shows the open project while it is under git, and its menu follows a scan', async () => {
   document.body.innerHTML = '<div id="row"><span></span></div>';
   const row = all('#row')[0] as HTMLElement;
   let projects: ProjectGitState[] = [];
   const gitStatusAll = async () => ({ ok: true, projects });
   Object.assign(window, { sundrel: { gitStatusAll, githubStatus: async () => ({ ok: true }) } });
   wireVersionsRow(row);
-  setVersionsDir('/kept');
+  selectFoldersProject('/kept');
   async function shownAfter(...scanned: ProjectGitState[]) {
     projects = scanned;
     await refreshGit();

@@ -6,6 +6,7 @@ import { el } from '../base/el.ts';
 import { t, tp } from '../base/i18n.ts';
 import { menuSep, menuTitle } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { onFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
 import { openGitChangesModal } from './changes-window.ts';
 import {
   hasNews,
@@ -13,7 +14,6 @@ import {
   pickVersionsProject,
   refreshGit,
   repositories,
-  setVersionsDir,
   versionsProjectName,
   versionsTarget,
 } from './git-state.ts';
@@ -84,10 +84,7 @@ export function wireVersionsRow(row: HTMLElement): void {
         void open(versionsTarget(), row);
       }, label);
     const pick = (entry: ProjectGitState) =>
-      projectItem(entry, entry === chosen, () => {
-        setVersionsDir(entry.dir);
-        render();
-      });
+      projectItem(entry, entry === chosen, () => selectFoldersProject(entry.dir));
     const needsPicker = repositories().length > 1 || !chosen?.github;
     const unbound = chosen?.github === null ? ` — ${t('versions.noGithub')}` : '';
     const push = action(t('github.pushTitle') + unbound, openGithubPushModal);
@@ -160,4 +157,5 @@ export function wireVersionsRow(row: HTMLElement): void {
     void toggle();
   });
   onGitScan(render);
+  onFoldersProject(render);
 }

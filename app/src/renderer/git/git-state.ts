@@ -3,11 +3,9 @@ import type { ProjectGitState } from '../../shared/channels/git.ts';
 import { oneAtATime } from '../../shared/one-at-a-time.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
-import { readStored, writeStored } from '../base/stored.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { projectAt, projectBaseName, projectTitle } from '../state/projects.ts';
-
-const VERSIONS_DIR_KEY = 'vnt.versionsDir';
 
 /** Gets nothing when the scan failed. */
 type Listener = (scanned: readonly ProjectGitState[] | undefined) => void;
@@ -26,7 +24,6 @@ const LATEST_MS = 3000;
 const listeners = new Set<Listener>();
 let states: readonly ProjectGitState[] = [];
 let snapshot: readonly ProjectGitState[] = [];
-let chosenDir: string | undefined;
 let wantsRemote = false;
 let wantsAll = false;
 /** Projects with changed files, and when the first of them changed. */
@@ -91,16 +88,9 @@ export function refreshGitSoon(project: string): void {
 
 export const hasNews = ({ count, ahead }: ProjectGitState): boolean => count > 0 || ahead > 0;
 
-export function setVersionsDir(dir: string): void {
-  chosenDir = dir;
-  writeStored(VERSIONS_DIR_KEY, dir);
-}
-
-/** A remembered project that is switched off is passed over, and stays remembered. */
-export function pickVersionsProject(): ProjectGitState | undefined {
-  const wanted = chosenDir ?? readStored(VERSIONS_DIR_KEY);
-  return snapshot.find(({ dir }) => dir === wanted) ?? snapshot.find(hasNews) ?? snapshot[0];
-}
+/** The open project; where that one is under no git, one with something to save. */
+export const pickVersionsProject = (): ProjectGitState | undefined =>
+  snapshot.find(({ dir }) => dir === currentFoldersProject()) ?? snapshot.find(hasNews) ?? snapshot[0];
 
 export const versionsProjectName = (dir: string): string =>
   projectTitle(projectAt(dir)) || projectBaseName(dir);
