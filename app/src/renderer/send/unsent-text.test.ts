@@ -32,7 +32,10 @@ test('words that were never sent are there after a new start, also for an agent 
   expect(localStorage.getItem('composer:unsent')).not.toContain('hunter2');
 
   const second = await start();
-  expect(second.takeUnsent('claude').text).toBe('half a thought\n\nanother');
+  expect([second.takeUnsent('claude')?.text, second.takeUnsent('claude')?.text]).toEqual([
+    'half a thought',
+    'another',
+  ]);
   // The message has left its field, and the workspace ends at once.
   const { startLastEdits } = await import('../base/last-edits.ts');
   startLastEdits();
@@ -42,7 +45,11 @@ test('words that were never sent are there after a new start, also for an agent 
   expect(localStorage.getItem('composer:unsent')).not.toContain('thought');
 
   const third = await start();
-  expect(['claude', 'codex', 'gpt'].map((agent) => third.takeUnsent(agent).text)).toEqual(['', 'to fix', '']);
+  expect(['claude', 'codex', 'gpt'].map((agent) => third.takeUnsent(agent)?.text)).toEqual([
+    undefined,
+    'to fix',
+    undefined,
+  ]);
 });
 
 test('words are kept beside an attached text for which there is no room', async () => {

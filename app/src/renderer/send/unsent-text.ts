@@ -1,4 +1,4 @@
-// What stands in the composers outlives the workspace, with its files: after a quit or a crash each agent's first window has it again.
+// What stands in the composers outlives the workspace, with its files: after a quit or a crash the agents' windows have it again.
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
@@ -11,18 +11,16 @@ export interface Unsent {
   readonly text: string;
   readonly attachments: readonly Attachment[];
   readonly quotes: readonly Quote[];
-  /** The chat that it was written in; none when it comes from several. */
+  /** The chat that it was written in. */
   readonly chatId?: string | undefined;
 }
 
-const NOTHING: Unsent = { text: '', attachments: [], quotes: [] };
-
-/** From before this start, by agent, until the agent's window is opened. */
-let left: Map<string, Unsent> | undefined;
+/** From before this start, by agent, one for each window that is yet to be opened. */
+let left: Map<string, Unsent[]> | undefined;
 /** While a change waits to be written. */
 let due: AbortController | undefined;
 
-/** An older workspace stored the text alone. */
+/** An older workspace stored one for each agent, and before that the text alone. */
 function readUnsent(stored: unknown): Unsent {
   const { text = stored, attachments, quotes, chatId } = recordOf(stored);
   return {
@@ -33,18 +31,16 @@ function readUnsent(stored: unknown): Unsent {
   };
 }
 
-function leftUnsent(): Map<string, Unsent> {
+function leftUnsent(): Map<string, Unsent[]> {
   left ??= new Map(
-    Object.entries(readStoredRecord(KEY)).map(([agent, stored]) => [agent, readUnsent(stored)]),
+    Object.entries(readStoredRecord(KEY)).map(([agent, stored]) => [agent, [stored].flat().map(readUnsent)]),
   );
   return left;
 }
 
-export function takeUnsent(agent: string): Unsent {
-  const unsent = leftUnsent().get(agent) ?? NOTHING;
-  leftUnsent().delete(agent);
-  return unsent;
-}
+export const hasUnsent = (agent: string): boolean => (leftUnsent().get(agent)?.length ?? 0) > 0;
+export const takeUnsent = (agent: string): Unsent | undefined => leftUnsent().get(agent)?.shift();
+export const forgetUnsent = (agent: string): void => void leftUnsent().delete(agent);
 
 /** Runs at every key, and when a message has left its field. */
 export function keepUnsent(): void {
@@ -58,31 +54,26 @@ export function keepUnsent(): void {
 function write(): void {
   due?.abort();
   due = undefined;
-  const unsent = new Map(leftUnsent());
+  const unsent = [...leftUnsent()].flatMap(([agent, entries]) => entries.map((entry) => ({ agent, entry })));
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.agent-col .composer .input')) {
     const col = field.closest<HTMLElement>('.agent-col');
     // The answer to a secret question may be typed here, and is written nowhere.
     if (col?.querySelector('.perm-card [type="password"]')) continue;
     const { agent = '', instanceId = '', writtenIn } = col?.dataset ?? {};
     const { attachments = [], quotes = [], chat } = knownInst(agent, instanceId) ?? {};
-    const chatId = chat?.id ?? writtenIn;
     if (!field.value.trim() && attachments.length + quotes.length === 0) continue;
-    const other = unsent.get(agent);
-    unsent.set(agent, {
-      text: [other?.text, field.value].filter(Boolean).join('\n\n'),
-      attachments: [...(other?.attachments ?? []), ...attachments],
-      quotes: [...(other?.quotes ?? []), ...quotes],
-      chatId: other && other.chatId !== chatId ? undefined : chatId,
-    });
+    unsent.push({ agent, entry: { text: field.value, attachments, quotes, chatId: chat?.id ?? writtenIn } });
   }
-  if (unsent.size === 0) writeStored(KEY, null);
+  if (unsent.length === 0) writeStored(KEY, null);
   // Beside texts for which there is no room, the words at least are kept.
   else if (!store(unsent))
-    store(new Map([...unsent].map(([agent, { text, chatId }]) => [agent, { ...NOTHING, text, chatId }])));
+    store(unsent.map(({ agent, entry }) => ({ agent, entry: { ...entry, attachments: [], quotes: [] } })));
 }
 
-function store(unsent: ReadonlyMap<string, Unsent>): boolean {
-  const text = JSON.stringify(Object.fromEntries(unsent));
+function store(unsent: readonly { agent: string; entry: Unsent }[]): boolean {
+  const byAgent: Record<string, Unsent[]> = {};
+  for (const { agent, entry } of unsent) byAgent[agent] = [...(byAgent[agent] ?? []), entry];
+  const text = JSON.stringify(byAgent);
   writeStored(KEY, text);
   return readStored(KEY) === text;
 }

@@ -3,13 +3,14 @@ import { sundrel } from '../base/sundrel.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { liveTurnOf, modeNowOf, takeModeBack } from '../send/submit.ts';
-import { takeUnsent } from '../send/unsent-text.ts';
+import { forgetUnsent, hasUnsent } from '../send/unsent-text.ts';
 import { hasQueue } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { type Attachment, instOf, knownInst, type Quote } from '../state/windows.ts';
+import { behindThePerson } from './behind.ts';
 import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup, writeInto } from './lookups.ts';
-import { openAgentWindow } from './open-window.ts';
+import { giveUnsent, openAgentWindow } from './open-window.ts';
 import { addGroup, tidyScreens } from './screens.ts';
 import { byTabOrder, loadTabOrder, resetTabOrder, saveTabOrder } from './tab-order.ts';
 import { activeInGroup, setActiveTab } from './tabs.ts';
@@ -125,7 +126,7 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     if (![...offeredAgents(), 'varnolt'].includes(entry?.agent)) return [];
     const isFurther = openWindowsOf(entry.agent).length > 0;
     // Each window has its own here.
-    takeUnsent(entry.agent);
+    forgetUnsent(entry.agent);
     const col = openAgentWindow(entry.agent, screen, isFurther, entry.instanceId);
     const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];
@@ -146,8 +147,20 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
   else tidyScreens(screen);
 }
 
-/** Words that a quit or a crash left in an agent's first window stand under the chat that they were written for. */
-export async function showChatOfUnsent({ dataset }: HTMLElement): Promise<void> {
+/** What a quit or a crash left unsent in further windows of the agent stands in such windows again. */
+export function openUnsent(first: HTMLElement): void {
+  const { agent = '' } = first.dataset;
+  void showChatOfUnsent(first);
+  while (hasUnsent(agent)) {
+    const col = behindThePerson((screen) => openAgentWindow(agent, screen, true));
+    if (!col) return;
+    giveUnsent(col);
+    void showChatOfUnsent(col);
+  }
+}
+
+/** The words stand under the chat that they were written for. */
+async function showChatOfUnsent({ dataset }: HTMLElement): Promise<void> {
   const { agent = '', instanceId = '', writtenIn } = dataset;
   if (writtenIn) await bindChatAfterLoad(agent, instanceId, writtenIn);
   delete dataset.writtenIn;

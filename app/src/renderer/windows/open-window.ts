@@ -68,13 +68,18 @@ function drawPrimary(agent: string): HTMLElement {
   return col;
 }
 
-function giveUnsent(col: HTMLElement): void {
+/** What was written in one window before this start, and never sent. */
+export function giveUnsent(col: HTMLElement): void {
   const { agent = '', instanceId = '' } = col.dataset;
-  const { text, attachments, quotes, chatId } = takeUnsent(agent);
+  const unsent = takeUnsent(agent);
+  if (!unsent) return;
+  const { text, attachments, quotes, chatId } = unsent;
   writeInto(col, text);
   if (chatId) col.dataset.writtenIn = chatId;
   if (attachments.length + quotes.length > 0)
     Object.assign(instOf(agent, instanceId), { attachments: [...attachments], quotes: [...quotes] });
+  calls.renderAttach(instanceId);
+  calls.renderQuote(instanceId);
 }
 
 /** The agent has as many windows as it may have. */

@@ -1,5 +1,5 @@
 import { wireDrops } from './drop.ts';
-import { initLayoutPersistence, showChatOfUnsent } from './layout.ts';
+import { initLayoutPersistence, openUnsent } from './layout.ts';
 import { allGroups, focusInput, winsInGroup } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { wireTabs } from './tab-actions.ts';
@@ -16,6 +16,6 @@ export function startWindows(): void {
   wireDrops(area);
   initLayoutPersistence();
   const [first] = allGroups();
-  if (winsInGroup(first).length === 0) void showChatOfUnsent(openAgentWindow('claude'));
+  if (winsInGroup(first).length === 0) openUnsent(openAgentWindow('claude'));
   if (document.activeElement === document.body) focusInput(frontOf(first));
 }

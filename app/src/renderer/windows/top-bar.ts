@@ -1,5 +1,5 @@
 import { agentLabel } from './agents.ts';
-import { showChatOfUnsent } from './layout.ts';
+import { openUnsent } from './layout.ts';
 import { focusInput, openWindowsOf } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { setLayout } from './screen-layout.ts';
@@ -11,7 +11,7 @@ export function wireTopBar(): void {
     toggle.addEventListener('click', () => {
       const isFirst = openWindowsOf(agent).length === 0;
       const col = openAgentWindow(agent);
-      if (isFirst) void showChatOfUnsent(col);
+      if (isFirst) openUnsent(col);
       focusInput(col);
     });
   }

@@ -83,6 +83,16 @@ test('a closed window stops its work and comes back with nothing but the words t
   expect([page.cInst('claude-1').attachments, tabs()]).toEqual([[], ['[Claude 1]']]);
 });
 
+test('what two windows held unsent stands in two windows after a new start', async () => {
+  const files = [{ name: 'a.txt', kind: 'file', path: '/a.txt' }];
+  const unsent = [{ text: 'one' }, { text: 'two', attachments: files }];
+  localStorage.setItem('composer:unsent', JSON.stringify({ claude: unsent }));
+  await startPage();
+  const fields = document.querySelectorAll<HTMLTextAreaElement>('.input');
+  expect([...fields].map(({ value }) => value)).toEqual(['one', 'two']);
+  expect([tabs(), page.cInst('claude-2').attachments]).toEqual([['[Claude 1] Claude 2'], files]);
+});
+
 test('a window keeps its id and what waits above its field when the page is loaded anew', async () => {
   const ids = () => page.openWindowsOf('claude').map(({ dataset }) => dataset.instanceId);
   add('claude');
