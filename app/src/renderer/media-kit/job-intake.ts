@@ -1,4 +1,4 @@
-import type { MediaJobCard } from '../../shared/media/runs.ts';
+import type { MediaJobCard, RunOptions } from '../../shared/media/runs.ts';
 
 export interface JobIntake<Job> {
   /** The cards that wait for the person. */
@@ -27,8 +27,17 @@ export function mediaTakeJobs<Job>(
     if (isFree(entry) || (before === undefined && entry.auto)) {
       taken.push(entry);
       waiting.delete(path);
-    } else if (before === undefined || waiting.has(path)) waiting.set(path, entry);
+    } else if (!before || waiting.has(path)) waiting.set(path, entry);
   }
   section.jobs = [...waiting.values()].filter((entry) => listed.some(({ path }) => path === entry.path));
   return taken;
+}
+
+/** Nobody could pay for this order yet: from the next listing on it waits on a card, to be run once there is a key. */
+export function mediaAwaitKey(
+  { seenJobs }: Pick<JobIntake<unknown>, 'seenJobs'>,
+  { jobPath }: RunOptions,
+  answer: { readonly noKey?: boolean | undefined },
+): void {
+  if (jobPath && answer.noKey) seenJobs.set(jobPath, '');
 }

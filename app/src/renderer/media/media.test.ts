@@ -113,6 +113,27 @@ test("an agent's job runs once, and leaves the person's description, caret and f
   expect(textsOf('.job')).toEqual([]);
 });
 
+test("an agent's order that lacks a key waits on a card, and is run from there", async () => {
+  const { mediaRun, change } = await openPhoto([]);
+  mediaRun.mockResolvedValueOnce({ ok: false, noKey: true, error: 'No key' } as never);
+  await change({ jobs: [jobOf('cover', { auto: true })] });
+  await vi.waitUntil(() => one('.job .primary'));
+  await change({});
+  expect(mediaRun).toHaveBeenCalledOnce();
+  press('Do');
+  expect(mediaRun.mock.lastCall?.[3]).toMatchObject({ jobPath: '/jobs/cover' });
+  expect(mediaRun).toHaveBeenCalledTimes(2);
+});
+
+test('a new document stands among the others while its agent still works', async () => {
+  const { listeners, write, col } = openStudioPage();
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'docs');
+  write('report.md', '# Report');
+  for (const listen of listeners) listen({ root: '/shop', dirs: [STUDIO] } as never);
+  await expect.poll(() => textsOf('.doc-tile b')).toEqual(['report']);
+});
+
 test('a description outlives the closed window, and what was ordered from it still shows as running', async () => {
   let finish = (_answer: object) => {};
   const mediaRun = () => new Promise((resolve) => (finish = resolve));

@@ -7,6 +7,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaState } from '../media/media-state.ts';
 import { reloadOthers } from '../media/media-view.ts';
+import { mediaAwaitKey } from '../media-kit/job-intake.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
@@ -87,6 +88,7 @@ export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOption
   unlisten();
   sound.running.delete(id);
   mediaJobNote(studio, opts, answer);
+  if (!answer.ok) mediaAwaitKey(sound, opts, answer);
   reloadOthers(studio);
   if (!studioLive(studio)) return;
   mediaState(studio).spend = mediaNoteSpend(answer.spend) ?? mediaState(studio).spend;

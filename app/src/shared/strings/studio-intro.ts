@@ -14,7 +14,7 @@ export const studioIntroStrings: Strings = {
   'intro.docs.text': {
     ru: lines(
       'Планы, тексты и списки этого чата: агент пишет, вы читаете и правите рядом с разговором.',
-      'Попросите агента — нажмите «План», «Текст» или «Список» и допишите, что вам нужно.',
+      'Попросите агента — напишите или продиктуйте ему, какой нужен план, текст или список.',
       'Отмечайте сделанное — галочка сразу сохраняется в файл, а «Добавить пункт» продолжает список.',
       'Правьте сами — кнопка «Править текст» открывает документ для набора.',
       'Не бойтесь ошибиться — «Вернуть прежнюю версию» отменяет последнее изменение.',
@@ -22,7 +22,7 @@ export const studioIntroStrings: Strings = {
     ),
     en: lines(
       'The plans, texts and lists of this chat: the agent writes, you read and correct beside the conversation.',
-      'Ask the agent — press Plan, Text or List and add what you need.',
+      'Ask the agent — write or dictate which plan, text or list you need.',
       'Tick what is done — a tick is saved to the file at once, and “Add an item” continues the list.',
       'Edit it yourself — “Edit the text” opens the document for typing.',
       'Change your mind — “Bring back the version before” undoes the last change.',
@@ -30,7 +30,7 @@ export const studioIntroStrings: Strings = {
     ),
     hy: lines(
       'Այս զրույցի պլանները, տեքստերն ու ցուցակները․ գործակալը գրում է, դուք կարդում և ուղղում եք զրույցի կողքին։',
-      'Խնդրեք գործակալին — սեղմեք «Պլան», «Տեքստ» կամ «Ցուցակ» և ավելացրեք, թե ինչ է պետք։',
+      'Խնդրեք գործակալին — գրեք կամ թելադրեք, թե ինչ պլան, տեքստ կամ ցուցակ է պետք։',
       'Նշեք արվածը — նշումն անմիջապես պահվում է ֆայլում, իսկ «Ավելացնել կետ»-ը շարունակում է ցուցակը։',
       'Խմբագրեք ինքներդ — «Խմբագրել տեքստը» կոճակը բացում է փաստաթուղթը մուտքագրման համար։',
       'Մի վախեցեք սխալվել — «Վերադարձնել նախորդ տարբերակը» հետարկում է վերջին փոփոխությունը։',

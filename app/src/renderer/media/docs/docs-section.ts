@@ -81,6 +81,7 @@ function mediaDocsPaint(studio: StudioState): void {
 
 export const docsSection: MediaSection = {
   paint: mediaDocsPaint,
+  folders: (studio) => [studio.folder],
   async reload(studio) {
     const { section } = mediaState(studio);
     if (!(await listStudio(studio))) return;

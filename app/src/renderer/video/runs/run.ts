@@ -6,6 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaState } from '../../media/media-state.ts';
 import { reloadOthers } from '../../media/media-view.ts';
+import { mediaAwaitKey } from '../../media-kit/job-intake.ts';
 import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
@@ -73,6 +74,7 @@ export async function videoRun(
     sundrel().videoRun(id, film.studio, job, opts),
   );
   mediaJobNote(studio, opts, answer);
+  if (!answer.ok) mediaAwaitKey(film, opts, answer);
   if (!host.live()) return undefined;
   media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
   if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)
