@@ -1,8 +1,10 @@
 // A text that is saved for others takes its pictures along. They stand at its end, where they leave it readable.
+import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { replaceLinks } from '../../shared/md-marks.ts';
 import { t } from '../base/i18n.ts';
 import { findMdImage } from '../base/md-images.ts';
 import { plainMd } from '../base/set-md.ts';
+import { sundrel } from '../base/sundrel.ts';
 
 /** Every second piece of a text that is split here is fenced code. */
 const FENCED = /^([ \t]*```[\s\S]*?^[ \t]*```[ \t]*)\r?$/m;
@@ -66,4 +68,19 @@ export async function withPictures(text: string, folder: string): Promise<string
     });
   });
   return `${shown.join('').trimEnd()}\n\n${ends.join('')}`;
+}
+
+/** Those of a studio's texts that show pictures, by their names, with the pictures in them. */
+export async function textsWithPictures(
+  docs: readonly StudioDoc[],
+  folder: string,
+): Promise<Record<string, string>> {
+  const texts: Record<string, string> = {};
+  for (const { kind, name, path } of docs) {
+    const file = kind === 'doc' ? await sundrel().readFile(path) : undefined;
+    if (!file?.ok || file.kind !== 'text' || file.truncated) continue;
+    const text = await withPictures(file.content, folder);
+    if (text !== file.content) texts[name] = text;
+  }
+  return texts;
 }

@@ -11,7 +11,7 @@ import { flashStatus } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
-import { withPictures } from './carried-pictures.ts';
+import { textsWithPictures, withPictures } from './carried-pictures.ts';
 import { keepMdHeight, measureMdParts } from './keep-md-height.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
@@ -94,7 +94,9 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   };
   const zip = menuRow(null, t('studio.zip'), async () => {
     await studio.file?.flush?.();
-    await saveAs(sundrel().studioZip(studio.folder), 'studio.zipFail');
+    const zipped = async () =>
+      sundrel().studioZip(studio.folder, await textsWithPictures(studio.docs, studio.folder));
+    await saveAs(zipped(), 'studio.zipFail');
   });
   const f = studio.file;
   if (!f) return [zip];

@@ -31,5 +31,9 @@ export const studioBridge = {
     'studio:design-new',
     BARE_NO,
   ),
-  studioZip: invoke<[dir: string], StudioAnswer<{ path: string }>>('studio:zip', BARE_NO),
+  /** `texts`: what goes into the archive in place of these documents' own text, by their names. */
+  studioZip: invoke<[dir: string, texts?: Readonly<Record<string, string>>], StudioAnswer<{ path: string }>>(
+    'studio:zip',
+    BARE_NO,
+  ),
 };

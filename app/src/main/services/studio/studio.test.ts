@@ -121,16 +121,18 @@ test('only a listed page opens, and a new design system overwrites none', async 
   expect(readFileSync(path, 'utf8')).toBe('{\n  "name": "Моя 2",\n  "brand": "#123456"\n}\n');
 });
 
-test('the archive holds the documents but for a refused one, and unzip reads it', async () => {
+test('the archive holds the documents but for a refused one, with the pictures that a text shows, and unzip reads it', async () => {
   const out = tempFolder();
   const archive = join(out, 'studio.zip');
   const { project, call } = studioService(archive);
   expect(await call('zip', project)).toEqual({ ok: false, error: 'empty' });
   write(project, 'План.md', 'index.html', 'secret.md', 'logo.png');
-  expect(await call('zip', project)).toEqual({ ok: true, path: archive });
+  const texts = { 'План.md': 'with pictures', 'secret.md': 'told' };
+  expect(await call('zip', project, texts)).toEqual({ ok: true, path: archive });
   execFileSync('unzip', ['-q', archive, '-d', out], { env: { ...process.env, LC_ALL: 'C.UTF-8' } });
   expect(namesIn(out)?.sort()).toEqual(['index.html', 'План.md']);
-  expect(readFileSync(join(out, 'План.md'), 'utf8')).toBe('text of План.md');
+  expect(readFileSync(join(out, 'План.md'), 'utf8')).toBe('with pictures');
+  expect(readFileSync(join(out, 'index.html'), 'utf8')).toBe('text of index.html');
 
   const canceled = studioService();
   write(canceled.project, 'a.md');

@@ -78,13 +78,18 @@ async function openPage(deps: StudioDeps, dir: string, path: string): Promise<St
   return { ok: true };
 }
 
-async function zip(deps: StudioDeps, dir: string): Promise<StudioAnswer<{ path: string }>> {
+async function zip(
+  deps: StudioDeps,
+  dir: string,
+  texts: Readonly<Record<string, string>> = {},
+): Promise<StudioAnswer<{ path: string }>> {
   const docs = listDocs(dir) ?? [];
   if (docs.reduce((sum, { size }) => sum + size, 0) > ZIP_MAX_BYTES) return refuse('empty');
   const files = [];
   for (const { name, path } of docs) {
     const data = deps.writeDenyReason(path) ? undefined : await readFile(path).catch(() => undefined);
-    if (data) files.push({ name, data });
+    if (data)
+      files.push({ name, data: Object.hasOwn(texts, name) ? Buffer.from(textOf(texts[name])) : data });
   }
   if (files.length === 0) return refuse('empty');
   const filters = [{ name: 'ZIP', extensions: ['zip'] }];
@@ -118,7 +123,7 @@ export function register(registry: Registry, deps: StudioDeps): void {
     ),
     studioList: inFolder(deps, list),
     studioOpenPage: inFolder(deps, (dir, path: string) => openPage(deps, dir, path)),
-    studioZip: inFolder(deps, (dir) => zip(deps, dir)),
+    studioZip: inFolder(deps, (dir, texts?: Readonly<Record<string, string>>) => zip(deps, dir, texts)),
   });
 }
 
