@@ -14,6 +14,7 @@ interface MdLink {
 }
 
 const PICTURE = /\.(png|jpe?g|gif|webp|svg)$/i;
+const DOCUMENT = /\.(md|html?|txt|csv|pdf|docx?|xlsx?)$/i;
 /** The renderer has escaped its text already. */
 const ANGLE = /^(?:<|&lt;)/;
 
@@ -23,7 +24,7 @@ const bareAddress = (written: string): string =>
 
 /**
  * Replaces `[text](address)` and `![text](address)`. A path from the root or the home folder may hold blanks, and
- * so may a picture's and what stands in `<>`; any other address none. Scanned by hand: a pattern would go back for every "[" of a long text.
+ * so may a picture's, a document's and what stands in `<>`; any other address none. Scanned by hand: a pattern would go back for every "[" of a long text.
  */
 export function replaceLinks(text: string, replace: (link: MdLink) => string): string {
   const closing = nextOf(text, /\]/);
@@ -43,7 +44,7 @@ export function replaceLinks(text: string, replace: (link: MdLink) => string): s
       text[start] === '/' ||
       ANGLE.test(text.slice(start, start + 4)) ||
       text.startsWith('~/', start) ||
-      (image && PICTURE.test(text.slice(Math.max(start, stop - 5), stop)));
+      (image ? PICTURE : DOCUMENT).test(text.slice(Math.max(start, stop - 5), stop));
     if (stop > start && stop < (mayHoldBlanks ? lineEnd : blank)(start)) {
       const from = image ? open - 1 : open;
       const link = { source: text.slice(from, stop + 1), image, text: text.slice(open + 1, close) };

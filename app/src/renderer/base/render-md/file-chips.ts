@@ -44,14 +44,14 @@ interface FileRef {
   readonly lines: string;
 }
 
-/** A path that ends in a known kind of file, with an optional line part. */
-export function fileRef(text: string): FileRef | undefined {
+/** A path that ends in a known kind of file, with an optional line part. The address of a link is never a command. */
+export function fileRef(text: string, isAddress = false): FileRef | undefined {
   const line = LINES.exec(text);
   const path = line ? text.slice(0, line.index) : text;
   if (
     SCHEME.test(path) ||
     /[\n<>|"*?]/.test(path) ||
-    !(/^~?\//.test(path) || !/[\s{}=,;]/.test(path) || (TITLED.test(path) && !TYPED.test(path)))
+    !(isAddress || /^~?\//.test(path) || !/[\s{}=,;]/.test(path) || (TITLED.test(path) && !TYPED.test(path)))
   )
     return undefined;
   const name = path.slice(path.lastIndexOf('/') + 1);

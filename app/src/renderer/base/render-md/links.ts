@@ -2,7 +2,15 @@ import type { AnswerSource } from '../../../shared/chat-records.ts';
 import { replaceLinks } from '../../../shared/md-marks.ts';
 import { t } from '../i18n.ts';
 import { fileChipFrom, fileRef } from './file-chips.ts';
-import { anchorHtml, type Blocks, escapeQuotes, HTTP_RE, holdsPlaceholder, keep } from './markup.ts';
+import {
+  anchorHtml,
+  type Blocks,
+  escapeQuotes,
+  HTTP_RE,
+  holdsPlaceholder,
+  keep,
+  withoutPlaceholders,
+} from './markup.ts';
 
 /** A picture's path may hold blanks and signs that tell code from a file's name elsewhere. */
 const PICTURE = /^(?![a-z][\w+.-]*:)[^\n"*?]+\.(?:png|jpe?g|gif|webp|svg)$/i;
@@ -15,13 +23,23 @@ export function linkifyAnchors(escaped: string, blocks: Blocks): string {
   });
 }
 
+/** Editors write a file's name as an address has it: "%20" for a blank. Signs of the markup stay as they are. */
+function fileNameIn(address: string): string {
+  try {
+    return withoutPlaceholders(address.replace(/(?:%20|%[89a-f][\da-f])+/gi, decodeURIComponent));
+  } catch {
+    return address;
+  }
+}
+
 function linkMarkup(image: boolean, text: string, address: string): string {
   if (image && PICTURE.test(address))
     return `<span class="md-img" draggable="true" title="${escapeQuotes(address)}">${text || address.slice(address.lastIndexOf('/') + 1)}</span>`;
   if (image && address.startsWith('data:image/'))
     return `<span class="md-viz md-svg"><img alt="" src="${escapeQuotes(address)}"></span>`;
-  const file = fileRef(address);
-  if (file) return fileChipFrom(address, file.name, file.ext, file.lines);
+  const path = fileNameIn(address);
+  const file = fileRef(path, true);
+  if (file) return fileChipFrom(path, file.name, file.ext, file.lines);
   if (HTTP_RE.test(address)) return anchorHtml(address, text || address);
   return `<span class="md-link" title="${escapeQuotes(address)}">${text || address}</span>`;
 }

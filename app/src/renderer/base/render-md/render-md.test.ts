@@ -53,6 +53,8 @@ test.each([
   ['[see](/Users/a/My notes/plan.md)', 'MD|plan.md'],
   ['[see](</Users/a/My notes/plan.md>)', 'MD|plan.md'],
   ['[see](<My notes/Plan 2.md>)', 'MD|Plan 2.md'],
+  ['[see](day 3.md)', 'MD|day 3.md'],
+  ['[see](%D0%94ень%203%3Cb.md)', 'MD|День 3%3Cb.md'],
   ['[logo](img/logo.png)', 'PNG|logo.png'],
   ['`Студия/Мой клуб/План похода.md`', 'MD|План похода.md'],
   ['`Report 2025.md`', 'MD|Report 2025.md'],
