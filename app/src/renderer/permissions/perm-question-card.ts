@@ -22,6 +22,13 @@ const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed({ qOptions }: PermissionCard, words: string): number {
   const said = words.trim().replace(/[.!]$/, '').toLowerCase();
+  // "Yes, that's right, I accept."
+  const phrases = said.split(/[.,!]\s*/);
+  const meant = rowsOf(qOptions).findIndex((option) => {
+    const known = option.said?.split(', ') ?? [];
+    return phrases.every((phrase) => known.includes(phrase));
+  });
+  if (meant >= 0) return meant;
   const labels = rowsOf(qOptions).map(({ label }) => label.toLowerCase());
   const whole = labels.indexOf(said);
   const begun = labels.filter((label) => label.startsWith(`${said} `));

@@ -209,7 +209,7 @@ test('a costly model of a sub-agent takes a second step', () => {
 test('an option goes with the marks of the checklist, own words go alone', () => {
   const question = {
     kind: 'question',
-    qOptions: [{ qid: '0', label: 'Accept the marked', description: '' }],
+    qOptions: [{ qid: '0', label: 'Accept the marked', description: '', said: 'yes, i accept' }],
     checklist: ['a', 'b'].map((id) => ({ id, label: id })),
   } as const;
   const first = ask('Done?', question);
@@ -225,10 +225,16 @@ test('an option goes with the marks of the checklist, own words go alone', () =>
   // As it is dictated.
   const third = ask('Done?', question);
   answerOpenQuestion(col(), 'Accept.', one<HTMLTextAreaElement>('.input'));
+  const fourth = ask('Done?', question);
+  answerOpenQuestion(col(), 'Yes, I accept.', one<HTMLTextAreaElement>('.input'));
+  const fifth = ask('Done?', question);
+  answerOpenQuestion(col(), 'Yes, but shorter.', one<HTMLTextAreaElement>('.input'));
   expect(replies).toEqual([
     { permId: first, decision: 'allow', choice: '0', marks: { a: false, b: true } },
     { permId: second, decision: 'allow', message: 'not yet' },
     { permId: third, decision: 'allow', choice: '0', marks: { a: true, b: true } },
+    { permId: fourth, decision: 'allow', choice: '0', marks: { a: true, b: true } },
+    { permId: fifth, decision: 'allow', message: 'Yes, but shorter.' },
   ]);
 });
 

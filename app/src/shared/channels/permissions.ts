@@ -80,6 +80,8 @@ export interface PermissionCard {
     readonly qid: string;
     readonly label: string;
     readonly description: string;
+    /** Other words that mean this option, with commas between them. */
+    readonly said?: string;
   }[];
   readonly qIsSecret?: true;
   readonly checklist?: readonly { readonly id: string; readonly label: string }[];

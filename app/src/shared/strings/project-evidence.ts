@@ -103,6 +103,17 @@ export const projectEvidenceStrings: Strings = {
   },
   'ep.accept': { ru: 'Принять', en: 'Accept', hy: 'Ընդունել' },
   'ep.reject': { ru: 'Отклонить', en: 'Reject', hy: 'Մերժել' },
+  // What people say in place of the buttons' names, one after the other or alone.
+  'ep.accept.said': {
+    ru: 'принять, принимаю, да, согласен, согласна, верно, всё верно, все верно, всё правильно',
+    en: "accept, i accept, yes, agreed, i agree, that's right, all right",
+    hy: 'ընդունել, ընդունում եմ, այո, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է',
+  },
+  'ep.reject.said': {
+    ru: 'отклонить, отклоняю, нет, не принимаю, не согласен, не согласна',
+    en: "reject, i reject, no, i don't accept, i don't agree",
+    hy: 'մերժել, մերժում եմ, ոչ, չեմ ընդունում, համաձայն չեմ',
+  },
   'main.perm.runChanged': {
     ru: 'Во время запуска изменились файлы. Откатить?',
     en: 'Files changed during a run. Revert them?',

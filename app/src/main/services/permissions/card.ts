@@ -106,10 +106,11 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
     card: {
       ...card,
       reviewInputMax: MESSAGE_MAX,
-      qOptions: options.map(({ label, description }, place) => ({
+      qOptions: options.map(({ label, description, said }, place) => ({
         qid: String(place),
         label: shown(label, LABEL_MAX),
         description: shown(description, LABEL_MAX),
+        ...(textOf(said) !== '' && { said: textOf(said) }),
       })),
       ...(request.qIsSecret === true && { qIsSecret: true }),
       ...(checklist.length > 0 && { checklist }),

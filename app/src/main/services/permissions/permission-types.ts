@@ -38,6 +38,8 @@ export interface PermissionRequest {
         readonly id?: string;
         readonly label: string;
         readonly description?: string | undefined;
+        /** Other words that mean this option, with commas between them. */
+        readonly said?: string;
       }[]
     | undefined;
   readonly qIsSecret?: boolean | undefined;

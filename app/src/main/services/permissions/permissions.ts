@@ -231,8 +231,8 @@ export const { request, hearPerson, cancelFor, cancelForWc, replyFromRemote, clo
 
 /** The two options of a question that the workspace itself asks; the answer names one by its id. */
 export const acceptOrReject = (accept = t('ep.accept')) => [
-  { id: 'accept', label: accept },
-  { id: 'reject', label: t('ep.reject') },
+  { id: 'accept', label: accept, said: t('ep.accept.said') },
+  { id: 'reject', label: t('ep.reject'), said: t('ep.reject.said') },
 ];
 
 /** What the agent hears of a card that nobody answered, so that it never says that the person refused. */

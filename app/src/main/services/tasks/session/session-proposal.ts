@@ -22,6 +22,11 @@ const NEEDS_VERIFIER = {
   at: 'plan.requirements',
   rule: 'Every checkRef needs a matching verifier in plan.verifiers; otherwise leave checkRefs empty and set needsAcceptance: true.',
 };
+/** The door of changes would hold every step of such a plan, after the person has agreed to it. */
+const NO_CRITERION = {
+  at: 'plan.requirements',
+  rule: 'An acceptance only repeats the text of its requirement. Say there how the user can see that it is done, and propose again.',
+};
 const NO_SECRETS = {
   at: 'plan',
   rule: 'The user must be able to read the whole plan, and a text that looks like a key, token or password is never shown. Refer to it in words and propose again.',
@@ -44,6 +49,8 @@ function checkAgentPlan(plan: TaskPlan): void {
   const hasVerifier = (ref: string) => plan.verifiers?.some(({ checkRef }) => checkRef === ref);
   if (!plan.requirements.every(({ checkRefs }) => checkRefs.every(hasVerifier)))
     fail('TASK_VERIFIER_UNSUPPORTED', NEEDS_VERIFIER);
+  if (plan.requirements.some(({ text, acceptance }) => acceptance.trim() === text.trim()))
+    fail('TASK_REQUIREMENT_UNVERIFIABLE', NO_CRITERION);
   if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
 }
 

@@ -95,6 +95,7 @@ test.each([
 
 test.each([
   [requiring({ checkRefs: ['none'] }), {}, 'TASK_VERIFIER_UNSUPPORTED'],
+  [requiring({ text: 'Done', acceptance: ' Done' }), {}, 'TASK_REQUIREMENT_UNVERIFIABLE'],
   [requiring({ text: `Use ${KEY}` }), {}, 'TASK_PLAN_UNREVIEWABLE'],
   [
     (plan: TaskPlan) => ({ ...requiring({ id: 'AUTONOMY' })(plan), impact: [] }),
