@@ -81,6 +81,7 @@ interface Place {
   readonly before: string;
   readonly after: string;
   readonly startsLine: boolean;
+  /** Or in a site's address. */
   readonly inNumber: boolean;
 }
 
@@ -98,6 +99,9 @@ const ORDINARY_AFTER =
   '|это\\s+(?:(?:не|уже|самая|очень|наша|моя|ваша|была)\\s+)*[а-яё]+[ая]я)\\s+(?=точка)' +
   '|(?:trial|grace|billing|retention)\\s+(?=period)))';
 
+/** "весло точка ру" */
+const SITE_ENDING = /^(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
+
 /** Replaces the names of signs, each with the marks that the engine set around it. */
 function replaceNames(text: string, commands: Commands, write: Write): string {
   const names = ORDINARY_AFTER + wholeWords(commands.map(([phrase]) => phrase).join('|')) + ORDINARY;
@@ -105,7 +109,8 @@ function replaceNames(text: string, commands: Commands, write: Write): string {
     const phrase = name.toLowerCase().replace(/\s+/g, ' ');
     const sign = commands.find(([known]) => known === phrase)?.[1] ?? name;
     const left = text[at - 1] ?? '\n';
-    const inNumber = /\d/.test(left) && /\d/.test(text[at + all.length] ?? '');
+    const right = text.slice(at + all.length, at + all.length + 4);
+    const inNumber = (/\d/.test(left) && /^\d/.test(right)) || (sign === '.' && SITE_ENDING.test(right));
     return write(sign, { before, after, startsLine: left === '\n', inNumber });
   };
   return text.replace(new RegExp(`(${MARKS})(${names})(${MARKS})`, 'gi'), replace);
