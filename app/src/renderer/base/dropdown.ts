@@ -1,4 +1,4 @@
-import { button } from './buttons.ts';
+import { button, firstPress } from './buttons.ts';
 import { el, icon } from './el.ts';
 import { appZoom } from './elements.ts';
 import { stepFocus } from './menu-pop.ts';
@@ -36,7 +36,12 @@ function place(panel: HTMLElement, trigger: HTMLElement, content: HTMLElement): 
 export function createDropdown<Filled>(options: DropdownOptions<Filled>) {
   const text = el('span', 'cut');
   const panel = el('div', 'dropdown-panel');
-  const trigger = button('btn small', () => (isOpen() ? close() : open()), text, icon('down'));
+  const trigger = button(
+    'btn small',
+    firstPress(() => (isOpen() ? close() : open())),
+    text,
+    icon('down'),
+  );
   const control = el('div', 'dropdown', trigger, panel);
   const isOpen = () => !panel.hidden;
   const entries = () => [...panel.querySelectorAll<HTMLElement>('button:enabled')];

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { clampPopupToViewport, keyActivate, makeSwitch } from './elements.ts';
+import { menuRow, openMenuPop } from './menu-pop.ts';
 import { atBottom, type Feed, scrollDown, stickToBottom } from './stick-to-bottom.ts';
 import { drawWave } from './wave.ts';
 
@@ -107,4 +108,15 @@ test('the wave draws its bars while the microphone is on', () => {
   let frames = 1;
   drawWave(canvas, analyser, () => frames-- > 0);
   expect([bars.length, bars[0], bars[1]]).toEqual([28, [1, 0, 8, 20], [11, 9, 8, 2]]);
+});
+
+test('a double click opens a menu, and the next press closes it', () => {
+  const anchor = document.createElement('button');
+  document.body.append(anchor);
+  anchor.onclick = () => openMenuPop(anchor, [menuRow(null, 'Copy', () => undefined)]);
+  const open = [1, 2, 1].map((detail) => {
+    anchor.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+    return document.querySelectorAll('.menu-pop').length;
+  });
+  expect(open).toEqual([1, 1, 0]);
 });

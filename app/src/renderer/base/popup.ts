@@ -33,6 +33,10 @@ export function togglePopup(anchor: HTMLElement, popup: Popup): void {
   const onPress = ({ target }: Event) => {
     if (!box.contains(target as Node) && !anchor.contains(target as Node)) close();
   };
+  // The rest of the double click that opened the box is not meant to close it.
+  const onClick = (event: MouseEvent) => {
+    if (event.detail > 1 && anchor.contains(event.target as Node)) event.stopPropagation();
+  };
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return popup.onKey(event, box);
     event.stopPropagation();
@@ -46,12 +50,14 @@ export function togglePopup(anchor: HTMLElement, popup: Popup): void {
     box.remove();
     anchor.ariaExpanded = 'false';
     page.removeEventListener('pointerdown', onPress, true);
+    page.removeEventListener('click', onClick, true);
     page.removeEventListener('keydown', onKey, true);
   };
   open = { anchor, close };
   (page.getElementById('popups') ?? page.body).append(box);
   anchor.ariaExpanded = 'true';
   page.addEventListener('pointerdown', onPress, true);
+  page.addEventListener('click', onClick, true);
   page.addEventListener('keydown', onKey, true);
   popup.show(box);
 }

@@ -8,7 +8,7 @@ import { xInst } from '../state/windows.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
-import { newChatInProject } from './open-chat.ts';
+import { newChatInProject, openChatFromProject } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
 import { startChats } from './start.ts';
 
@@ -55,6 +55,19 @@ test('a chat dragged from the list opens on the screen where it is dropped', asy
     ({ dataset }) => dataset.instanceId,
   );
   expect([rows.length, windows, xInst('gpt-1').chat?.title]).toEqual([2, ['gpt-1'], 'One']);
+});
+
+test('a chat that is open in a window behind another comes to the front there', () => {
+  startWindows();
+  const chats = [newChatObject('gpt', 1), newChatObject('gpt', 2)] as const;
+  openChatFromProject('gpt', chats[0]);
+  openAgentWindow('gpt', undefined, true);
+  xInst('gpt-2').chat = chats[1];
+  const fronts = [chats[0], chats[1]].map((chat) => {
+    openChatFromProject('gpt', chat);
+    return inFront();
+  });
+  expect([fronts, xInst('gpt-1').chat]).toEqual([['gpt-1', 'gpt-2'], chats[0]]);
 });
 
 test('a new chat in a project makes it the open one', () => {

@@ -12,6 +12,7 @@ import {
   projectTitle,
 } from '../state/projects.ts';
 import { pendingOf } from '../state/turns.ts';
+import { knownInst } from '../state/windows.ts';
 import { restoreChatInWindow } from '../windows/layout.ts';
 import { allGroups, feedOf, focusInput, groupOf, openWindowsOf, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
@@ -24,9 +25,15 @@ function markChatProject(chat: Chat): void {
   if (project) selectFoldersProject(project.path);
 }
 
+/** A chat that is open comes to the front: a second window on it would not show the answer that runs in the first. */
 export function openChatFromProject(agent: string, chat: Chat): void {
-  const col = openAgentWindow(agent);
-  openChatInWindow(agent, col.dataset.instanceId ?? '', chat);
+  const shown = openWindowsOf(agent).find(
+    ({ dataset }) => knownInst(agent, dataset.instanceId ?? '')?.chat === chat,
+  );
+  const col = shown ?? openAgentWindow(agent);
+  const { instanceId = '' } = col.dataset;
+  setActiveTab(groupOf(col), instanceId);
+  openChatInWindow(agent, instanceId, chat);
   markChatProject(chat);
   focusInput(col);
 }

@@ -1,7 +1,7 @@
 // The entrance to settings, look, language, help, GitHub and versions. The menu stays in the page while it is closed:
 // the rooms of GitHub and of versions paint their rows, `#github-row` and `#versions-row`, whenever they learn something.
 import { getTheme, setTheme } from '../base/appearance.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { buildSizePick } from '../base/look-picks.ts';
@@ -92,7 +92,11 @@ function buildMenu(line: HTMLElement, submenuRows: Iterable<HTMLElement>): HTMLE
 
 export function wireAccountMenu(drawer: HTMLElement): void {
   const face = [el('span', 'avatar'), el('span', 'acct-name cut'), icon('down')];
-  const line = button('acct-line', () => setOpen(Boolean(menu.hidden)), ...face);
+  const line = button(
+    'acct-line',
+    firstPress(() => setOpen(Boolean(menu.hidden))),
+    ...face,
+  );
   line.setAttribute('aria-label', t('acct.menu'));
   line.setAttribute('aria-haspopup', 'menu');
   const submenus = createSubmenus();

@@ -1,5 +1,5 @@
 // The right drawer with its two modes, and which project is the open one.
-import { iconButton } from '../base/buttons.ts';
+import { firstPress, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, readStoredList, writeStored } from '../base/stored.ts';
@@ -108,7 +108,7 @@ export function projChatsArrow({ path }: ProjectEntry, item: HTMLElement): HTMLE
     writeStored(COLLAPSED_KEY, JSON.stringify(isCollapsed ? [...others, path] : others));
     show(isCollapsed);
   };
-  const arrow = iconButton('down', t('proj.toggleChats'), flip, 'row-btn proj-arrow');
+  const arrow = iconButton('down', t('proj.toggleChats'), firstPress(flip), 'row-btn proj-arrow');
   show(collapsedPaths().includes(path));
   return arrow;
 }
@@ -129,7 +129,10 @@ function uncoverAnswers({ target }: Event): void {
 
 export function initSideDrawers(): void {
   for (const each of MODES)
-    byId(`toggle-${each}`)?.addEventListener('click', () => setRightDrawer(mode === each ? '' : each));
+    byId(`toggle-${each}`)?.addEventListener(
+      'click',
+      firstPress(() => setRightDrawer(mode === each ? '' : each)),
+    );
   document.addEventListener('pointerdown', followWindowInUse, true);
   document.addEventListener('focusin', followWindowInUse);
   document.addEventListener('pointerdown', uncoverAnswers, true);

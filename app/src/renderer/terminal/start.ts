@@ -1,4 +1,5 @@
 import './terminal.css';
+import { firstPress } from '../base/buttons.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { createTermPanel } from './term-panel.ts';
 
@@ -6,7 +7,7 @@ export function startTerminal(): void {
   const place = document.getElementById('term-place');
   if (!place) return;
   const { toggle } = createTermPanel(place);
-  document.getElementById('toggle-term')?.addEventListener('click', toggle);
+  document.getElementById('toggle-term')?.addEventListener('click', firstPress(toggle));
   const onShortcut = (event: KeyboardEvent) => {
     if (!isShortcut(event, 'terminal')) return;
     event.preventDefault();
