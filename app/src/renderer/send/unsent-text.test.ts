@@ -27,6 +27,9 @@ test('words that were never sent are there after a new start, also for an agent 
   });
   const card = '<div class="perm-card"><input type="password"></div>';
   document.querySelector('[data-agent="grok"]')?.insertAdjacentHTML('afterbegin', card);
+  const copy =
+    '<div class="composer-ghost"><div class="composer"><textarea class="input">half a thought</textarea></div></div>';
+  document.querySelector('.agent-col')?.insertAdjacentHTML('beforeend', copy);
   first.keepUnsent();
   await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).toContain('to fix'));
   expect(localStorage.getItem('composer:unsent')).not.toContain('hunter2');

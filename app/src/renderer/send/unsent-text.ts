@@ -56,6 +56,8 @@ function write(): void {
   due = undefined;
   const unsent = [...leftUnsent()].flatMap(([agent, entries]) => entries.map((entry) => ({ agent, entry })));
   for (const field of document.querySelectorAll<HTMLTextAreaElement>('.agent-col .composer .input')) {
+    // The copy that stands in for a field beside the studio.
+    if (field.closest('.composer-ghost')) continue;
     const col = field.closest<HTMLElement>('.agent-col');
     // The answer to a secret question may be typed here, and is written nowhere.
     if (col?.querySelector('.perm-card [type="password"]')) continue;
