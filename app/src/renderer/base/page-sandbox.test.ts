@@ -1,5 +1,6 @@
+// @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import { sanitizeHtmlDoc } from './page-sandbox.ts';
+import { pageFrame, sanitizeHtmlDoc } from './page-sandbox.ts';
 
 test.each([
   ['<p>a</p><SCRIPT src=x>run()</script ><p>b</p>', '<p>a</p><p>b</p>'],
@@ -35,4 +36,9 @@ test('a self-contained page stays as it is', () => {
 
 test('tags nested to need thousands of passes end as plain text', () => {
   expect(sanitizeHtmlDoc(`${'<fo'.repeat(20_000)}<form>${'rm>'.repeat(20_000)}`)).not.toContain('<');
+});
+
+test('a page with colours of its own looks as in a browser, any other one like the window', () => {
+  const schemeOf = (page: string) => /color-scheme:(\w+)/.exec(pageFrame(page, 'a.html').srcdoc)?.[1];
+  expect(['<style>a{color:red}</style>', '<p>a</p>'].map(schemeOf)).toEqual(['light', 'dark']);
 });

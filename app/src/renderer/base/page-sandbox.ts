@@ -72,6 +72,9 @@ export function buildHtmlDocSrcdoc(text: string, theme: Theme): string {
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${look}</style>${page}`;
 }
 
+/** Such a page looks as in a browser. In the dark look its links would be too pale for its own light ground. */
+const HAS_COLOURS = /[\s;{"'](?:background|color)(?:-color)?\s*:/i;
+
 /** With `isOpenToWindow` the window may listen inside the frame. No frame ever gets scripts. */
 export function pageFrame(
   text: string,
@@ -81,7 +84,7 @@ export function pageFrame(
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', isOpenToWindow ? 'allow-same-origin' : '');
   frame.title = fileName;
-  const theme = getTheme();
+  const theme = HAS_COLOURS.test(text) ? 'light' : getTheme();
   // Not on the page's root: there it would keep the body's own background from filling the frame, as in a browser.
   Object.assign(frame.style, { colorScheme: theme, background: BASE_LOOK[theme].ground });
   frame.srcdoc = buildHtmlDocSrcdoc(text, theme);
