@@ -80,9 +80,14 @@ test.each(AGENTS)('%s opens the files of its own chat, and none of another', asy
   expect(heard.split('"input_image"')).toHaveLength(agent === 'codex' ? 2 : 1);
   expect(person.cards).toEqual([]);
 
-  // Deleted with its chat, which the person is told can't be undone. The rest belongs to others.
+  // All goes with its chat, also what the agent's program remembers of it. The rest belongs to others.
   const deleted = await workspace.page.evaluate((id) => window.sundrel.chatsDelete(id, 'chat-1'), agent);
   expect(deleted).toEqual({ ok: true });
+  const remembered = () =>
+    readdirSync(data, { recursive: true, encoding: 'utf8' }).filter((path) =>
+      /(projects|sessions)\/.*\.jsonl$/.test(path),
+    );
+  await expect.poll(remembered).toHaveLength(1);
   const left = readdirSync(uploads, { recursive: true, encoding: 'utf8' });
   expect(left.filter((path) => /\.|chat-1$/.test(path))).toEqual(['letter.csv', 'outbox-spool/q1-0.csv']);
 });

@@ -47,6 +47,7 @@ export function run(shell: Shell): void {
   const tools = wireMcp(workspace);
   const design = wireDesign(workspace, account);
   const engines = wireEngines(workspace, tasks, design, tools);
+  chats.connect(engines);
   const providers = wireProviders(workspace, tasks, brain, tools);
   providers.connect({ design });
   wireMemory(workspace, providers);

@@ -30,7 +30,7 @@ import { armTurnIdle } from './turn/codex-idle.ts';
 import { createRegistry, liveTurns } from './turn/codex-registry.ts';
 import { type SteerFrame, steerFromOutbox } from './turn/codex-steer.ts';
 import { isBusy, ofWindow, onTurnIdle, stopColumn, stopTurn, stopTurnsBy } from './turn/codex-stop.ts';
-import { forkThreadForBranch } from './turn/codex-thread.ts';
+import { deleteThread, forkThreadForBranch } from './turn/codex-thread.ts';
 import { sendTo } from './turn/codex-turn.ts';
 
 interface CodexOptions<Rec extends QueuedMessage> extends CodexPorts, QueuedMessageSource<Rec> {}
@@ -159,6 +159,7 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
       for (const wait of core.compactWaits.waits.values()) wait.arm();
     },
 
+    forgetThread: (threadId: string): Promise<void> => deleteThread(core, threadId),
     restartAppServer: (): void => restartAppServer(core),
     /** Before a login and at a logout: no process may go on working under the old account. */
     stopAppServerForAuth: (): void => restartAppServer(core),

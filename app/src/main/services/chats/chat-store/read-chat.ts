@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { isExistingFile } from '../../../core/look-up.ts';
 import { loadIndex } from './chat-index.ts';
 import { positionOfCid } from './cid-positions.ts';
 import { validAgent, validId } from './ids.ts';
@@ -51,3 +53,13 @@ export const hasMessage = async (agent: string, chatId: string, cid: string | un
 /** The folded journal for services that can't wait: at start-up and when a turn begins. */
 export const readJournalSync = (agent: string, chatId: string): Journal | undefined =>
   validAgent(agent) && validId(chatId) ? readJournal(journalPath(agent, chatId)) : undefined;
+
+/** The ids of all conversations that the agent's program has led for this chat. It begins a new one now and then. */
+export function conversationsOf(agent: string, chatId: string): string[] {
+  if (!validAgent(agent) || !validId(chatId) || !isExistingFile(journalPath(agent, chatId))) return [];
+  // In a message's text the quotation marks are escaped.
+  const named = readFileSync(journalPath(agent, chatId), 'utf8').matchAll(
+    /"(?:sessionId|threadId|sid)":"([^"\\]+)"/g,
+  );
+  return [...new Set([...named].flatMap(([, id]) => id ?? []))];
+}

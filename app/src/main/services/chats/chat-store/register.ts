@@ -21,8 +21,8 @@ export interface ChatStoreDeps {
   getMainWindow(): WindowHandle | null | undefined;
   /** An agent works for this chat, perhaps one that no window shows. */
   isAnswered?(agent: string, chatId: string): boolean;
-  /** Removes what was attached in a chat that is deleted. Its messages are still there to tell what that is. */
-  removeFiles?(agent: string, chatId: string): Promise<void>;
+  /** Removes what goes with a chat that is deleted. Its messages are still there to tell what that is. */
+  removeBelongings?(agent: string, chatId: string): Promise<void>;
   /** The person deleted a chat. */
   onDeleted?(agent: string, chatId: string): void;
   /** A window has saved what belongs to this answer beside its text. */
@@ -55,7 +55,7 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps):
     chatsReplace: withArguments(replaceChat),
     chatsDelete: async (_event, agent, chatId) => {
       const isAnswered = () => deps.isAnswered?.(agent, chatId) === true;
-      if (!isAnswered() && validAgent(agent) && validId(chatId)) await deps.removeFiles?.(agent, chatId);
+      if (!isAnswered() && validAgent(agent) && validId(chatId)) await deps.removeBelongings?.(agent, chatId);
       // The answer would bring the chat back. The window asks again.
       if (isAnswered()) return refuseMissing('агент ещё отвечает');
       const answer = deleteChat(agent, chatId);

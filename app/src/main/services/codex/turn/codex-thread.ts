@@ -144,3 +144,15 @@ export async function forkThreadForBranch(core: CodexCore, threadId: unknown): P
     return { ok: false, error: redactSecrets(friendlyCodexError(messageOf(error))) };
   }
 }
+
+/** Removes all that the server keeps of a thread and of its sub-agents. It refuses while a fork builds on the thread. */
+export async function deleteThread({ wire, loadedThreads }: CodexCore, threadId: string): Promise<void> {
+  await wire.ensureAppServer();
+  try {
+    await wire.rpcSend('thread/delete', { threadId });
+    loadedThreads.delete(threadId);
+  } catch (error) {
+    if (!(error instanceof RpcError)) throw error;
+    warn('[codex] thread not deleted:', redactSecrets(messageOf(error)));
+  }
+}

@@ -1,6 +1,6 @@
 // Screenshots that an answer shows. The chat keeps only their ids.
 import { randomUUID } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MediaEvent } from '../../../../shared/turn-events.ts';
@@ -24,6 +24,10 @@ export function saveShot(dataBase64: string): string | null {
     writeFileAtomic(join(shotsFolder(), `${id}.jpg`), Buffer.from(dataBase64, 'base64'), { mode: 0o600 });
     return id;
   }, null);
+}
+
+export function removeShots(ids: readonly string[]): void {
+  for (const id of ids) if (SHOT_ID_RE.test(id)) rmSync(join(shotsFolder(), `${id}.jpg`), { force: true });
 }
 
 export async function readShot(id: unknown): Promise<{ ok: boolean; dataBase64?: string }> {

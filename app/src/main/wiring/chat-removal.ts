@@ -1,0 +1,45 @@
+// What goes with a chat that the person deletes, beside its messages. They are still there to tell what that is.
+import { messageOf } from '../../shared/errors.ts';
+import { warn } from '../core/log.ts';
+import * as chatStore from '../services/chats/chat-store/index.ts';
+import { forgetClaudeSession } from '../services/claude/forget-session.ts';
+import * as files from '../services/files/index.ts';
+import { removeShots } from '../services/mcp/computer/saved-shots.ts';
+import * as outbox from '../services/outbox/outbox.ts';
+import type { Engines } from './engines.ts';
+
+type Codex = Pick<Engines['codex'], 'forgetThread'>;
+
+/** Each by itself: what can't be removed keeps neither the rest nor the chat. */
+export async function removeBelongings(agent: string, chatId: string, codex?: Codex): Promise<void> {
+  for (const remove of [removeAttached, removeScreenshots, forgetConversation]) {
+    try {
+      await remove(agent, chatId, codex);
+    } catch (error) {
+      warn(`[chat-store] delete ${agent}/${chatId}:`, messageOf(error));
+    }
+  }
+}
+
+async function removeAttached(agent: string, chatId: string): Promise<void> {
+  const attached = files.chatUploads(agent, chatId, outbox.attachedFiles(agent, chatId));
+  files.removeUploads(agent, chatId, await chatStore.ownFilesOf(agent, chatId, attached));
+}
+
+async function removeScreenshots(agent: string, chatId: string): Promise<void> {
+  const messages = chatStore.readJournalSync(agent, chatId)?.messages ?? [];
+  const shots = messages.flatMap((message) => message.shots ?? []);
+  removeShots(await chatStore.ownFilesOf(agent, chatId, shots));
+}
+
+/** The agent's program remembers every word for when the chat goes on. A branch may begin with the same memory. */
+async function forgetConversation(agent: string, chatId: string, codex?: Codex): Promise<void> {
+  const listed = chatStore.listChats(agent);
+  const isUsed = (id: string) =>
+    !listed.ok ||
+    listed.chats.some((chat) => chat.id !== chatId && (chat.sessionId === id || chat.threadId === id));
+  for (const id of chatStore.conversationsOf(agent, chatId).filter((each) => !isUsed(each))) {
+    if (agent === 'claude') forgetClaudeSession(id);
+    else await codex?.forgetThread(id);
+  }
+}
