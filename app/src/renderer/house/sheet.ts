@@ -35,8 +35,9 @@ import { archEstimateView } from './views/estimate.ts';
 import { archSetupView } from './views/setup.ts';
 import { archUnfoldView } from './views/unfoldings.ts';
 
-const brokenView: ArchView = () => ({
-  root: el('div', 'pane', el('p', 'empty-state', t('arch.broken'))),
+/** A file that has vanished, with its project's folder for one, is not broken. */
+const brokenView: ArchView = ({ studio: { file } }) => ({
+  root: el('div', 'pane', el('p', 'empty-state', t(file?.mtimeMs ? 'arch.broken' : 'studio.changedOutside'))),
   redraw() {},
 });
 

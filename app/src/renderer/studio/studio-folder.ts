@@ -46,14 +46,21 @@ function joinProject(agent: string, chat: Chat): void {
 /** A second press while the folder is being made must not make a second one. */
 const making = new WeakMap<Chat, Promise<string | undefined>>();
 
-/** The studio's folder, made at first need. A refusal is told to the person. */
+/** Somebody has cleared the project up. */
+async function isGone(dir: string): Promise<boolean> {
+  const listing = await ask(() => sundrel().studioList(dir));
+  return listing.ok && listing.gone === true;
+}
+
+/** The studio's folder, made at first need and where it has vanished. A refusal is told to the person. */
 export async function studioEnsure(col: HTMLElement): Promise<string | undefined> {
   // "New chat" in a project's row leaves the chat itself to the first message.
   if (!planChatOf(col).chat && birthProjects.has(col.dataset.instanceId ?? '')) beginChat(col);
   const { agent, chat } = planChatOf(col);
   const refuse = (key: string) => void flashStatus(t(key));
   if (!chat) return refuse('studio.needChat');
-  if (chat.studio) return studioRebase(col);
+  const known = studioRebase(col);
+  if (known && !(await isGone(known))) return known;
   joinProject(agent, chat);
   const { project } = planChatOf(col);
   if (!project) return refuse('studio.needProject');

@@ -81,6 +81,15 @@ test.each([
   },
 );
 
+test('a studio whose folder was cleared up gets a new one', async () => {
+  const { chat, col } = openStudioPage({
+    studioList: async (dir: string) => ({ ok: true, docs: [], ...(dir === STUDIO && { gone: true }) }),
+    studioCreate: async () => ({ ok: true, dir: `${STUDIO} 2` }),
+  });
+  expect(await openStudio(col)).toMatchObject({ folder: `${STUDIO} 2` });
+  expect(chat.studio).toBe(`${STUDIO} 2`);
+});
+
 test('two windows on one studio have one undo', async () => {
   const { studio, file, read, chat } = await openPlan('one');
   cInst('claude-2').chat = chat;

@@ -75,6 +75,9 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
   ])
     expect(await call('create', dir, name)).toEqual({ ok: false, error: 'projectOff' });
   expect(await call('list', join(project, 'gone'))).toEqual({ ok: true, gone: true, docs: [] });
+  renameSync(project, `${project}-moved`);
+  expect(await call('create', project, 'Кафе')).toEqual({ ok: false, error: 'gone' });
+  renameSync(`${project}-moved`, project);
 });
 
 test('a document keeps its number when it is saved anew, and a link in place of the order is never written through', () => {

@@ -7,6 +7,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
 import { freeTitle, listDocs } from './studio-folder.ts';
@@ -56,6 +57,8 @@ function create(
   chatName: string,
   instead?: string,
 ): StudioAnswer<{ dir: string }> {
+  // Else a project that was moved away would come back as an empty folder.
+  if (!isThere(project)) return refuse('gone');
   const pathOf = (title: string) => join(project, STUDIO_DIR, title);
   const title = freeTitle(chatName, pathOf);
   if (!title) return refuse('busy');
