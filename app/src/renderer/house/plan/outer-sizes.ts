@@ -58,6 +58,8 @@ interface Spot {
   /** All that is drawn, and the part of it that holds texts. */
   readonly whole: readonly Pt[];
   readonly words: readonly Pt[];
+  /** What must keep off other walls. */
+  readonly inner: readonly Pt[];
 }
 
 /**
@@ -87,14 +89,17 @@ export function outerPlaces(
         const [near, far] = [off + NEAR, off + depth].map((by) => side * (wall.t / 2 + by * fs)) as Pt;
         return [moved(a, n, near), moved(b, n, near), moved(b, n, far), moved(a, n, far)];
       };
-      return { whole: strip(middle), words: strip(hasRow(wall) ? middle : HALF_TEXT * fs) };
+      const [whole, text] = [strip(middle), strip(HALF_TEXT * fs)];
+      // The walls that it ends in reach half their thickness into it.
+      const inner = hasRow(wall) ? strip(middle - wall.t) : text;
+      return { whole, words: hasRow(wall) ? whole : text, inner };
     };
     const isFree = ({ whole, words: own }: Spot) =>
       taken.every((other) => areApart(own, other.whole) && areApart(whole, other.words));
     const outdoors = (off: number) => (isFree(spotAt(usual, off)) ? { side: usual, off } : undefined);
     const indoors = (boxes: readonly Box[]) => {
       const spot = spotAt(-usual, 0);
-      const isClear = isFree(spot) && isClearOf(spot.whole, boxes) && isClearOfWalls(spot.words, others);
+      const isClear = isFree(spot) && isClearOf(spot.whole, boxes) && isClearOfWalls(spot.inner, others);
       return isClear ? { side: -usual, off: 0, indoors: boxAround(spot.whole) } : undefined;
     };
     const pushed = () => PUSHES.map(outdoors).find(Boolean);
