@@ -1,7 +1,18 @@
 // What a facade and the section share: the roof's measures, the view's axes, the ground and the marks.
-import { archBox, archFloorOf, cornersOf, dot, grown, moved, radians, sizeOf, times } from '../geometry.ts';
+import {
+  archBox,
+  archFloorOf,
+  boxAround,
+  cornersOf,
+  dot,
+  moved,
+  radians,
+  sizeOf,
+  times,
+} from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from '../model.ts';
+import { archRoofs, type Roof } from '../roofs.ts';
 import { archGround } from '../site.ts';
 import type { Drawing, Figure } from './figure.ts';
 import { archElevDim, archElevMarks, archElevWindow, type Lettering, strokes } from './upright.ts';
@@ -25,28 +36,28 @@ const NO_HOUSE: Box = { x0: 0, y0: 0, x1: 1000, y1: 1000 };
 export interface ElevFrame {
   readonly levels: readonly { readonly level: Level; readonly z0: number; readonly z1: number }[];
   readonly eave: number;
-  /** The roof on the plan; a top level without walls has none. */
-  readonly rb: Box | undefined;
-  /** Whether the ridge runs along the plan's x. */
-  readonly alongX: boolean;
-  /** Half the roof across its ridge. */
-  readonly half: number;
+  /** The largest first; a top level without walls has none. */
+  readonly roofs: readonly (Roof & { readonly ridge: number })[];
+  /** The highest ridge. */
   readonly ridge: number;
+  /** Whether the house is longer along the plan's x; the section runs across that. */
+  readonly alongX: boolean;
 }
 
 export function archElevFrame(house: HouseModel): ElevFrame {
-  const { type, pitch, overhang } = house.roof;
+  const { type, pitch } = house.roof;
   const levels = house.levels.map((level, lv) => {
     const z0 = archFloorOf(house.levels, lv);
     return { level, z0, z1: z0 + level.height };
   });
   const eave = archFloorOf(house.levels, levels.length);
-  const top = archBox(archTopLevel(house));
-  const rb = top && grown(top, overhang);
-  const [width, depth] = rb ? sizeOf(rb) : [0, 0];
-  const half = Math.min(width, depth) / 2;
-  const rise = type === 'flat' ? ARCH_FLAT_ROOF : half * Math.tan(radians(pitch));
-  return { levels, eave, rb, alongX: width >= depth, half, ridge: eave + (rb ? rise : 0) };
+  const roofs = archRoofs(house).map((roof) => {
+    const rise = type === 'flat' ? ARCH_FLAT_ROOF : roof.half * Math.tan(radians(pitch));
+    return { ...roof, ridge: eave + rise };
+  });
+  const ridge = Math.max(eave, ...roofs.map((roof) => roof.ridge));
+  const [width, depth] = sizeOf(archBox(archTopLevel(house)) ?? NO_HOUSE);
+  return { levels, eave, roofs, ridge, alongX: width >= depth };
 }
 
 export function farthestFirst(f: Pt): (one: Wall, other: Wall) => number {
@@ -71,7 +82,8 @@ export function archElevSight(
   const r: Pt = [-f[1], f[0]];
   const box = archBox(archFirstLevel(house)) ?? NO_HOUSE;
   const [hu0, hu1] = archElevSpan(box, r);
-  const [ru0, ru1] = archElevSpan(frame.rb ?? box, r);
+  const roofed = frame.roofs.flatMap((roof) => cornersOf(roof.box));
+  const [ru0, ru1] = archElevSpan(roofed[0] ? boxAround(roofed) : box, r);
   const [near, far] = archElevSpan(box, f);
   const depth = plane === 'face' ? near : (near + far) / 2;
   const { z } = archGround(house);
@@ -110,7 +122,7 @@ export function archElevSight(
       ],
     };
   }
-  return { r, hu0, hu1, ru0, ru1, depth, ground, lowest, size, finish };
+  return { r, hu0, hu1, depth, ground, lowest, size, finish };
 }
 
 export type Sight = ReturnType<typeof archElevSight>;

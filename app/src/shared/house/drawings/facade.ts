@@ -3,6 +3,7 @@ import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
 import {
   ARCH_FLAT_ROOF,
   archElevSight,
+  archElevSpan,
   EDGE_ON,
   type ElevFrame,
   farthestFirst,
@@ -59,12 +60,13 @@ function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure
     });
 }
 
-function roof(
+function roofFigures(
   house: HouseModel,
-  { rb, eave, ridge, half, alongX }: ElevFrame,
-  { r, ru0, ru1 }: Sight,
+  eave: number,
+  { box, ridge, half, alongX }: ElevFrame['roofs'][number],
+  r: Pt,
 ): Figure[] {
-  if (!rb) return [];
+  const [ru0, ru1] = archElevSpan(box, r);
   const { type, pitch, overhang } = house.roof;
   const selectable = (...figures: Figure[]) => group('', figures, { 'data-ref': 'roof' });
   if (type === 'flat') return [selectable(panel('el-roof', ru0, ru1, eave, eave + ARCH_FLAT_ROOF))];
@@ -93,7 +95,9 @@ export function archElevFacade(house: HouseModel, frame: ElevFrame, f: Pt, lette
   const figures = [
     ...foundation(house, sight),
     ...walls(house, frame, f, sight),
-    ...roof(house, frame, sight),
+    ...frame.roofs
+      .toSorted((one, other) => archElevSpan(other.box, f)[0] - archElevSpan(one.box, f)[0])
+      .flatMap((roof) => roofFigures(house, frame.eave, roof, sight.r)),
   ];
   return sight.finish(figures, sight.lowest - 2.2 * sight.size);
 }

@@ -1,11 +1,10 @@
 // The section runs across the ridge, through the middle of the house.
 import { archBears } from '../estimate/measure.ts';
 import { archAlong, archBox, archDir, archLen, dot, openingsOf } from '../geometry.ts';
-import { archTopLevel } from '../layouts.ts';
+import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Wall } from '../model.ts';
 import {
   ARCH_ELEV_VIEWS,
-  ARCH_FLAT_ROOF,
   ARCH_SLAB,
   archElevSight,
   archElevSpan,
@@ -15,9 +14,9 @@ import {
   type Sight,
 } from './elevation.ts';
 import type { Drawing, Figure } from './figure.ts';
-import { type Lettering, panel, shape, strokes } from './upright.ts';
+import { roofCut } from './roof-cut.ts';
+import { type Lettering, panel, strokes } from './upright.ts';
 
-const ROOF_THICKNESS = 250;
 const GRILLAGE = 400;
 const PILE_LENGTH = 2500;
 
@@ -45,6 +44,15 @@ function crossing(wall: Wall, f: Pt, { r, depth }: Sight) {
   return { s, u: dot(archAlong(wall, s), r), width };
 }
 
+/** Where the plane runs indoors: from one outer wall to the next. */
+function indoors(level: Level, f: Pt, sight: Sight): Pt[] {
+  const box = archBox(level);
+  const outer = level.walls.filter(({ ext }) => ext);
+  const met = outer.flatMap((wall) => crossing(wall, f, sight)?.u ?? []).sort((one, other) => one - other);
+  if (met.length === 0 || met.length % 2 === 1) return box ? [archElevSpan(box, sight.r)] : [];
+  return met.flatMap((to, at) => (at % 2 === 1 ? [[met[at - 1] as number, to] as Pt] : []));
+}
+
 /** The heights above the floor between which a wall is solid at `s`. */
 function solidParts(level: Level, wall: Wall, s: number): Pt[] {
   const gaps = openingsOf(level, wall).filter(({ at, w }) => Math.abs(at - s) < w / 2);
@@ -69,10 +77,11 @@ function footing({ foundation }: HouseModel, u: number, ground: number): Figure[
 }
 
 function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight): Figure[] {
-  const box = archBox(level);
   // The next level's floor is on top of its slab. Only the attic's lies on the walls.
   const top = level === archTopLevel(house) ? z1 + ARCH_SLAB : z1;
-  const slab = box ? [panel('el-cut is-concrete', ...archElevSpan(box, sight.r), top - ARCH_SLAB, top)] : [];
+  const slabs = indoors(level, f, sight).map((span) =>
+    panel('el-cut is-concrete', ...span, top - ARCH_SLAB, top),
+  );
   const walls = level.walls.flatMap((wall) => {
     const met = crossing(wall, f, sight);
     if (!met) return [];
@@ -87,17 +96,7 @@ function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight):
       ...(isFounded ? footing(house, u, sight.ground(u)) : []),
     ];
   });
-  return [...slab, ...walls];
-}
-
-function roof(house: HouseModel, { rb, eave, ridge }: ElevFrame, { ru0, ru1 }: Sight): Figure[] {
-  if (!rb) return [];
-  if (house.roof.type === 'flat') return [panel('el-cut', ru0, ru1, eave, eave + ARCH_FLAT_ROOF)];
-  const middle = (ru0 + ru1) / 2;
-  const up = ROOF_THICKNESS;
-  return [
-    shape('el-cut', ru0, eave, middle, ridge, ru1, eave, ru1, eave + up, middle, ridge + up, ru0, eave + up),
-  ];
+  return [...slabs, ...walls];
 }
 
 export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: Lettering): Drawing {
@@ -107,8 +106,10 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
   const figures = [
     ...frame.levels.flatMap((storey) => beyond(storey, f, sight)),
     ...frame.levels.flatMap((storey) => cut(house, storey, f, sight)),
-    panel('el-cut is-concrete', sight.hu0, sight.hu1, -(type === 'slab' ? slabT : ARCH_SLAB), 0),
-    ...roof(house, frame, sight),
+    ...indoors(archFirstLevel(house), f, sight).map((span) =>
+      panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0),
+    ),
+    ...roofCut(house, frame, sight, f),
   ];
   const dimAt = sight.lowest - (type === 'strip' ? depth : 600) - 1.6 * sight.size;
   return sight.finish(figures, dimAt, type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0);

@@ -1,4 +1,4 @@
-import { ARCH_FLAT_ROOF, archElevFrame } from '../drawings/elevation.ts';
+import { ARCH_FLAT_ROOF, archElevFrame, type ElevFrame } from '../drawings/elevation.ts';
 import { archKindOf } from '../furniture.ts';
 import {
   archAlong,
@@ -134,9 +134,12 @@ function outdoorFaces(item: Item, { z }: Ground, quad: Quad): void {
   else itemFaces(item, z([item.x, item.y]), quad);
 }
 
-function arch3dRoof(house: HouseModel, quad: Quad): void {
-  const { rb, eave, ridge, half, alongX } = archElevFrame(house);
-  if (!rb) return;
+function arch3dRoof(
+  house: HouseModel,
+  eave: number,
+  { box: rb, ridge, half, alongX }: ElevFrame['roofs'][number],
+  quad: Quad,
+): void {
   if (house.roof.type === 'flat') {
     quad(lifted(cornersOf(rb), eave + ARCH_FLAT_ROOF), UP, 'roof_flat');
     return;
@@ -202,7 +205,8 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
     }
   }
   if (shown.roof && count === house.levels.length) {
-    arch3dRoof(house, quadOf({ type: 'roof' }));
+    const { eave, roofs } = archElevFrame(house);
+    for (const roof of roofs) arch3dRoof(house, eave, roof, quadOf({ type: 'roof' }));
     lowerRoofs(house, quadOf({ type: 'roof' }));
   }
   return faces;

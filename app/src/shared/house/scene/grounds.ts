@@ -22,7 +22,8 @@ import { archPlot, type Ground } from '../site.ts';
 import { archVariant } from '../variants.ts';
 import { arch3dShaper, prism, type Quad, type Shaper, UP, unit, type Vec } from './face.ts';
 
-const FAR_LAWN = 400_000;
+/** Beyond the fog, or its corners would show in the first view. */
+const FAR_LAWN = 2_000_000;
 const FENCE_SPAN = 2500;
 const ARCH3D_FENCE_MAT = {
   profile: 'fence_profile',

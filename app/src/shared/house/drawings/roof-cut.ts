@@ -1,0 +1,87 @@
+// The roof on the section. Where the roofs of wings cross, the highest one is what is cut.
+import { middleOf, moved, radians } from '../geometry.ts';
+import { archTopLevel } from '../layouts.ts';
+import type { HouseModel, Pt } from '../model.ts';
+import type { Roof } from '../roofs.ts';
+import { ARCH_FLAT_ROOF, archElevSpan, type ElevFrame, type Sight } from './elevation.ts';
+import type { Figure } from './figure.ts';
+import { panel, shape } from './upright.ts';
+
+const ROOF_THICKNESS = 250;
+
+/** One roof along the sheet: its ends, the places where its line may bend, and its rise at a place between them. */
+interface Slice {
+  readonly ends: Pt;
+  readonly bends: readonly number[];
+  /** Where gables are cut from top to bottom. */
+  readonly gables: readonly number[];
+  rise(u: number): number;
+}
+
+/** How far a point of the plan lies inside the eaves that the slopes rise from; below 0 outside of the roof. */
+function inside({ box, alongX, half }: Roof, [x, y]: Pt, isHip: boolean): number {
+  const [mx, my] = middleOf(box);
+  const [byX, byY] = [(box.x1 - box.x0) / 2 - Math.abs(x - mx), (box.y1 - box.y0) / 2 - Math.abs(y - my)];
+  const [toEave, toEnd] = alongX ? [byY, byX] : [byX, byY];
+  return isHip || toEnd < 0 ? Math.min(toEave, toEnd, half) : toEave;
+}
+
+function sliceOf(roof: Roof, { r, depth }: Sight, f: Pt, { type, overhang }: HouseModel['roof']): Slice[] {
+  const isHip = type === 'hip';
+  const [near, far] = archElevSpan(roof.box, f);
+  if (depth <= near || depth >= far) return [];
+  const [u0, u1] = archElevSpan(roof.box, r);
+  const toFace = Math.min(depth - near, far - depth, (u1 - u0) / 2);
+  const isAcross = Math.abs(r[roof.alongX ? 0 : 1]) < 0.5;
+  // A gable ends upright: another roof may go on from there.
+  const bends = isHip ? [u0 + toFace, u1 - toFace] : isAcross ? [(u0 + u1) / 2] : [u0 - 1, u1 + 1];
+  const rise = (u: number) => inside(roof, moved(moved([0, 0], r, u), f, depth), isHip);
+  const gables = isHip || isAcross ? [] : [u0 + overhang, u1 - overhang];
+  return [{ ends: [u0, u1], bends: [u0, ...bends, u1], gables, rise }];
+}
+
+/** Slices that touch are one cut; between the legs of a U there is none. */
+function joined(slices: readonly Slice[]): Slice[][] {
+  const groups: Slice[][] = [];
+  for (const slice of slices.toSorted((one, other) => one.ends[0] - other.ends[0])) {
+    const last = groups.at(-1);
+    if (last && slice.ends[0] <= Math.max(...last.map(({ ends }) => ends[1]))) last.push(slice);
+    else groups.push([slice]);
+  }
+  return groups;
+}
+
+/** The places at which the highest line bends: those of each roof, and where one rises over another. */
+function bendsOf(slices: readonly Slice[]): number[] {
+  const ascending = (places: readonly number[]) => [...new Set(places)].sort((one, other) => one - other);
+  const own = ascending(slices.flatMap(({ bends }) => bends));
+  const crossings = own.slice(1).flatMap((to, index) => {
+    const from = own[index] as number;
+    return slices.flatMap((one, at) =>
+      slices.slice(at + 1).flatMap((other) => {
+        const [before, after] = [from, to].map((u) => one.rise(u) - other.rise(u)) as Pt;
+        return before * after < 0 ? [from + ((to - from) * before) / (before - after)] : [];
+      }),
+    );
+  });
+  return ascending([...own, ...crossings]);
+}
+
+export function roofCut(house: HouseModel, { roofs, eave }: ElevFrame, sight: Sight, f: Pt): Figure[] {
+  const slope = Math.tan(radians(house.roof.pitch));
+  const half = Math.max(0, ...archTopLevel(house).walls.map(({ ext, t }) => (ext ? t / 2 : 0)));
+  return joined(roofs.flatMap((roof) => sliceOf(roof, sight, f, house.roof))).flatMap((slices) => {
+    const ends = slices.flatMap((slice) => slice.ends);
+    const [first, last] = [Math.min(...ends), Math.max(...ends)];
+    if (house.roof.type === 'flat') return [panel('el-cut', first, last, eave, eave + ARCH_FLAT_ROOF)];
+    const bends = bendsOf(slices).filter((u) => u >= first && u <= last);
+    const top = (u: number) => eave + slope * Math.max(0, ...slices.map(({ rise }) => rise(u)));
+    const under = bends.flatMap((u) => [u, top(u)]);
+    const over = bends.toReversed().flatMap((u) => [u, top(u) + ROOF_THICKNESS]);
+    const gables = slices.flatMap((slice) => slice.gables);
+    return [
+      ...gables.map((u) => panel('el-cut', u - half, u + half, eave, top(u))),
+      shape('el-cut', ...under, ...over),
+    ];
+  });
+}

@@ -1,0 +1,81 @@
+// Which roofs a house needs. Most have one over all of it; the wings of an L, a T or a U have one each, and where they
+// meet the higher one shows.
+import { archBox, archLen, grown, middleOf, sizeOf, sum } from './geometry.ts';
+import { archTopLevel } from './layouts.ts';
+import type { Box, HouseModel, Pt, Wall } from './model.ts';
+
+export interface Roof {
+  /** On the plan, with its overhang. */
+  readonly box: Box;
+  /** Whether the ridge runs along the plan's x. */
+  readonly alongX: boolean;
+  /** Half the roof across its ridge. */
+  readonly half: number;
+}
+
+/** A bay window or a recess is covered by the roof over all; a house with less than this of its rectangle has wings. */
+const MOSTLY_FULL = 0.85;
+/** An outline with more places for corners keeps the one roof. */
+const MOST_CORNERS = 12;
+
+const areaOf = (box: Box): number => sizeOf(box)[0] * sizeOf(box)[1];
+const isWithin = (one: Box, other: Box) =>
+  one.x0 >= other.x0 && one.x1 <= other.x1 && one.y0 >= other.y0 && one.y1 <= other.y1;
+
+/** Every corner joins two walls. */
+function isClosed(walls: readonly Wall[]): boolean {
+  const ends = new Map<string, number>();
+  for (const end of walls.flatMap(({ a, b }) => [a.join(), b.join()]))
+    ends.set(end, (ends.get(end) ?? 0) + 1);
+  return [...ends.values()].every((count) => count === 2);
+}
+
+/** Going left from the point, every outer wall leads in or out. */
+const isIndoors = (walls: readonly Wall[], [x, y]: Pt): boolean =>
+  walls.filter(({ a, b }) => a[1] > y !== b[1] > y && a[0] + ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]) < x)
+    .length %
+    2 ===
+  1;
+
+/** The largest rectangles that fill the outline. They run through each other, as the roofs of wings do. */
+function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
+  const places = (axis: 0 | 1) =>
+    [...new Set(walls.flatMap(({ a, b }) => [a[axis], b[axis]]))].sort((one, other) => one - other);
+  const [xs, ys] = [places(0), places(1)];
+  if (xs.length > MOST_CORNERS || ys.length > MOST_CORNERS || !isClosed(walls)) return [whole];
+  const spans = (list: readonly number[]) =>
+    list.flatMap((from, index) => list.slice(index + 1).map((to) => [from, to] as Pt));
+  const cells = xs
+    .slice(1)
+    .flatMap((x1, i) =>
+      ys.slice(1).map((y1, j): Box => ({ x0: xs[i] as number, x1, y0: ys[j] as number, y1 })),
+    );
+  const full = cells.filter((cell) => isIndoors(walls, middleOf(cell)));
+  const share = sum(full, areaOf) / areaOf(whole);
+  if (!(share > 0 && share < MOSTLY_FULL)) return [whole];
+  const empty = cells.filter((cell) => !full.includes(cell));
+  const boxes = spans(xs)
+    .flatMap(([x0, x1]) => spans(ys).map(([y0, y1]): Box => ({ x0, x1, y0, y1 })))
+    .filter((box) => !empty.some((cell) => isWithin(cell, box)))
+    .sort((one, other) => areaOf(other) - areaOf(one));
+  let open = full;
+  return boxes.filter((box) => {
+    const left = open.filter((cell) => !isWithin(cell, box));
+    const isNeeded = left.length < open.length;
+    open = left;
+    return isNeeded;
+  });
+}
+
+/** The largest first. A top level without walls has none. */
+export function archRoofs(house: HouseModel): Roof[] {
+  const level = archTopLevel(house);
+  const whole = archBox(level);
+  if (!whole) return [];
+  const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
+  return wingsOf(outer, whole).map((wing) => {
+    const box = grown(wing, house.roof.overhang);
+    const [width, depth] = sizeOf(box);
+    return { box, alongX: width >= depth, half: Math.min(width, depth) / 2 };
+  });
+}
