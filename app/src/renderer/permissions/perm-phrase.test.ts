@@ -92,7 +92,7 @@ test.each([
   ['ls | grep x | grep x', 'Step by step: list files → search in text'],
   ['for f in a; do wc -l $f; done', 'Step by step: repeat for each item of a list → count lines or words'],
   [
-    'curl -s localhost:80/a; curl localhost b.com; curl http://localhost.b.com',
+    'curl -s localhost:80/a; curl localhost b.com; curl http://localhost.b.com; curl localhost".b.com"; curl -xb localhost',
     'Step by step: ask a program on this computer → connect to the internet',
   ],
   ['a;b;c;d;e;f;constructor', 'Step by step: a → b → c → d → e and 2 more'],

@@ -21,9 +21,12 @@ const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed({ qOptions }: PermissionCard, words: string): number {
-  const said = words.trim().replace(/[.!]$/, '').toLowerCase();
+  const said = words
+    .trim()
+    .replace(/[.!։]$/, '')
+    .toLowerCase();
   // "Yes, that's right, I accept."
-  const phrases = said.split(/[.,!]\s*/);
+  const phrases = said.split(/[.,!։]\s*/);
   const meant = rowsOf(qOptions).findIndex((option) => {
     const known = option.said?.split(', ') ?? [];
     return phrases.every((phrase) => known.includes(phrase));

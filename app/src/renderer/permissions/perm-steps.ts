@@ -14,7 +14,10 @@ const PERM_STEP_PIECE =
 const RUNS_ITS_INPUT = /(?<![.\w])[a-z]*sh\b/;
 const PERM_SHELL_LEAD = new Set(['do', 'then', 'else', 'elif', 'if', 'while', 'until', '!', '{', '(']);
 const PERM_SHELL_END = new Set(['done', 'fi', 'esac', '}', ')']);
-const THIS_COMPUTER = /^["']?(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?"']|$)/;
+const THIS_COMPUTER =
+  /^(?<quote>["']?)(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?][^"']*)?\k<quote>$/;
+/** Not `-xPROXY` and `-KFILE`, which may lead elsewhere. */
+const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+)$/;
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
 
@@ -159,7 +162,7 @@ const isLead = (word: string) =>
 /** `curl -s localhost:8080/health`. Any other word may be a second address. */
 const asksThisComputer = (words: readonly string[]) =>
   words.some((word) => THIS_COMPUTER.test(word)) &&
-  words.every((word) => THIS_COMPUTER.test(word) || /^-[\w-]+$/.test(word));
+  words.every((word) => THIS_COMPUTER.test(word) || PLAIN_FLAG.test(word));
 
 /** The step word of one link; empty when it does nothing by itself. */
 export function permStepOf(link: string): string {

@@ -36,13 +36,15 @@ test('deny patterns close what is certain by name', () => {
   expect(globs.slice(0, 2)).toEqual(['**/*.key', '**/.key']);
   expect(globs.at(-1)).toBe('**/.npmrc');
   expect(globs.join()).not.toContain('token');
-  const signs = { '.': '\\.', '*': '[^/]*', '**/': '(.*/)?' };
+  const signs = { '.': '\\.', '?': '[^/]', '*': '[^/]*', '**/': '(.*/)?' };
   const patterns = globs.map((glob) =>
-    glob.replace(/\*\*\/|[*.]/g, (sign) => signs[sign as keyof typeof signs]),
+    glob.replace(/\*\*\/|[*.?]/g, (sign) => signs[sign as keyof typeof signs]),
   );
   const isClosed = (name: string) => new RegExp(`^(${patterns.join('|')})$`).test(name);
-  expect(
-    ['.env', '.env.local', 'web/.env.late.test', '.env.myexample', 'id_rsa'].filter(isClosed),
-  ).toHaveLength(5);
+  const secrets = [
+    ...['.env', '.env.local', 'web/.env.late.test', '.env.myexample', 'id_rsa'],
+    ...['.env.st', '.env.local~', '.env.local (1)', '.env.local копия'],
+  ];
+  expect(secrets.filter(isClosed)).toEqual(secrets);
   expect(['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'].filter(isClosed)).toEqual([]);
 });

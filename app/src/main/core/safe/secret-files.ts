@@ -54,10 +54,15 @@ export function secretProjectDenyGlobs(): string[] {
     // A star doesn't match a leading dot, so ".key" needs its own pattern.
     ...SECRET_FILE.exts.flatMap((extension) => [`**/*.${extension}`, `**/.${extension}`]),
     '**/.env',
+    // No template's ending is as short as that of ".env.st".
+    ...['?', '??', '???'].map((ending) => `**/.env.${ending}`),
     ...environmentGlobs(),
     ...[...SECRET_FILE.sshKeys, ...SECRET_FILE.exactNames].map((name) => `**/${name}`),
   ];
 }
+
+/** Signs that end no template: "~" of an editor's copy, the bracket of "(1)", and any letter that isn't Latin. */
+const OTHER_SIGNS = '&-+~\u0080-\ufffd';
 
 /**
  * A pattern can't say "but not", and not every reader knows a class of letters that is negated: each of these names the
@@ -68,7 +73,7 @@ function environmentGlobs(ending = ''): string[] {
   const longer = TEMPLATES.filter((word) => word.endsWith(ending));
   const letters = [...new Set(longer.map((word) => word.at(-ending.length - 1)))];
   const others = [...'abcdefghijklmnopqrstuvwxyz0123456789._-'].filter((letter) => !letters.includes(letter));
-  const differing = `**/.env.*[A-Z${others.join('')}]${ending}`;
+  const differing = `**/.env.*[A-Z${OTHER_SIGNS}${others.join('')}]${ending}`;
   return [differing, ...letters.flatMap((letter) => environmentGlobs(`${letter}${ending}`))];
 }
 
