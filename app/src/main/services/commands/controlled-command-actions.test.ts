@@ -6,6 +6,7 @@ import type { PermMode } from '../../../shared/channels/access.ts';
 import { recordOf } from '../../../shared/values.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
+import { appAnswerOutcome } from '../evidence/turn/claude-task-actions.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
 import { openCommands as openTurnOver } from './testing/open-commands.ts';
 import { useRealWorker } from './testing/real-worker.ts';
@@ -272,4 +273,10 @@ test('without a task only a test or a plain read runs, after a card in every mod
   expect(await run('ls')).toMatchObject({ outcome: 'SUCCEEDED' });
   expect(await run('npm', 'test')).toMatchObject({ started: true, outcome: 'FAILED' });
   expect([JSON.parse(person.cards[0]?.reviewText ?? '').note, journal]).toEqual([expect.any(String), []]);
+  // Tests that pass on a change which goes with the copy are no success.
+  const argv = ['-c', 'sed -i s/helo/hello/ greet.txt && npm test'];
+  const lost = await run('bash', ...argv);
+  expect(lost).toMatchObject({ ok: false, code: 'TASK_WORKCOPY_NO_PLAN', value: { files: ['greet.txt'] } });
+  expect(lost.value).not.toHaveProperty('note');
+  expect(appAnswerOutcome(JSON.stringify(lost), { executable: 'bash', argv })).toBe('HELD_BY_DOOR');
 });

@@ -15,7 +15,7 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
-import { effectOf, runKindOf } from '../task-policy/run-kind.ts';
+import { effectOf, lineOnlyRuns, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import { commandLine, networkWord, policyFor } from './command-network.ts';
@@ -110,7 +110,8 @@ function resolveCall(args: unknown) {
   // An agent without a shell of its own can look around too.
   const isLook = isWordList(words) && effectOf(commandLine(input)) === 'READ_ONLY';
   const isRun = kind !== 'NONE';
-  return { input, programDirs, isRun, isLong: isRun || !isLook, needsNoTask: kind === 'TEST' || isLook };
+  const run = { programDirs, isRun, isLong: isRun || !isLook, onlyRuns: lineOnlyRuns(commandLine(input)) };
+  return { input, run, needsNoTask: kind === 'TEST' || isLook };
 }
 
 /** Binds the command to the task of now. Another task that is chosen later stops it, and never inherits it. */
@@ -140,7 +141,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
   await askPersonShell();
 
-  const { input, programDirs, isRun, isLong, needsNoTask } = resolveCall(args);
+  const { input, run, needsNoTask } = resolveCall(args);
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   // Before a file is read or a worker started.
@@ -152,8 +153,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     return publish(changes, { assertAlive: assertCurrent, identity });
   };
   const settings = { root, named, publish: identity.taskId === null ? null : publishBound };
-  const run = { isRun, isLong, programDirs, places: fields.places ?? turnPlaces(root) };
-  const copy = await prepareCopy(settings, input, policy, assertAlive, run);
+  const places = fields.places ?? turnPlaces(root);
+  const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, places });
 
   let lease: PreparedCommandLease | undefined;
   let isApproved = false;
@@ -197,7 +198,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
     await lease?.dispose();
     // The answer doesn't wait until every file is removed; a start sweeps what a crash leaves.
     void copy.dispose();
-    if (!fields.places) run.places.close();
+    if (!fields.places) places.close();
   }
 }
 

@@ -37,6 +37,8 @@ const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules
 interface CommandRun {
   /** A test, a build or a launch: the files that it leaves behind are by-products. */
   readonly isRun: boolean;
+  /** Nothing in the line is meant to change the project. */
+  readonly onlyRuns: boolean;
   /** Whatever does more than look gets more time: nobody can tell how long `make soak` takes. */
   readonly isLong: boolean;
   readonly programDirs: readonly string[];
@@ -67,6 +69,10 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
   };
 }
 
+/** With `sed -i … && cargo test` the tests pass on a change that goes with the copy. A lock file is a by-product. */
+const isLostEdit = ({ operation, relative }: { operation: string; relative: string }) =>
+  operation === 'edit_file' && !/[.-]lock\b/.test(basename(relative));
+
 const changedNames = (found: Collection) =>
   'code' in found ? found.files : [...found.directories, ...found.changes].map(({ relative }) => relative);
 
@@ -75,7 +81,7 @@ export async function prepareCopy(
   input: CommandRequest,
   policy: CommandPolicy,
   alive: () => void,
-  { isRun, isLong, programDirs, places }: CommandRun,
+  { isRun, isLong, onlyRuns, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
@@ -130,7 +136,7 @@ export async function prepareCopy(
     const closed = closedFiles(result);
     const settled = await settle(result, found, missed.length);
     const isByproduct =
-      isRun && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
+      publish && isRun && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
     return extended(settled, {
       ...(isByproduct && !result.value?.note && { note: RUN_SUCCEEDED }),
       ...(closed.length > 0 && { closedFiles: closed }),
@@ -159,6 +165,10 @@ export async function prepareCopy(
     }
     alive();
     if (!publish) {
+      const lost = 'code' in found || onlyRuns ? [] : found.changes.filter(isLostEdit);
+      const names = lost.map(({ relative }) => relative);
+      if (lost.length > 0)
+        return extended(pending('TASK_WORKCOPY_NO_PLAN', 'NOT_APPLIED', names), { isChangeLost: true });
       const counts = {
         appliedFiles: 0,
         ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),

@@ -87,7 +87,7 @@ async function runIn(root: string, line: string, cwd = root, named: readonly str
     maxOutputBytes: 65_536,
   };
   const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
-  const run = { isRun: false, isLong: false, programDirs: [], places };
+  const run = { isRun: false, isLong: false, onlyRuns: false, programDirs: [], places };
   const copy = await prepareCopy({ root, publish, named }, command, policy, () => {}, run);
   const lease = await createSandboxCommandRunner().prepare(
     copy.input,

@@ -32,12 +32,14 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
   return block.is_error === true ? 'FAILED' : 'UNKNOWN';
 }
 
-/** A test says whether it passed, whatever becomes of the files that it wrote. */
+/** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
 export function isPassedTest(call: unknown, value: unknown): boolean {
   const { executable, argv } = recordOf(call);
+  const { commandOutcome, isChangeLost } = recordOf(value);
   const words = [executable, ...listOf(argv)];
   return (
-    recordOf(value).commandOutcome === 'SUCCEEDED' &&
+    commandOutcome === 'SUCCEEDED' &&
+    isChangeLost !== true &&
     isWordList(words) &&
     readArgvRunSignals(words).runClass === 'TEST'
   );
