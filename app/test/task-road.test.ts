@@ -1,5 +1,5 @@
 // A request typed into a window becomes a changed file: the real programs, the task tools, the guards and the cards.
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import texts from '../data/task-tools.json' with { type: 'json' };
@@ -7,6 +7,8 @@ import { writeTree } from '../src/main/services/evidence/project/testing/project
 import { AGENTS, type Agent, agentAtWork } from './agents-at-work.ts';
 import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
 
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
 const EXAMPLE = JSON.stringify(texts.tools.varnolt_task_propose.example);
 const PLAN = JSON.parse(EXAMPLE.replace(/<[^>]*>/, '{{sourceId}}'));
 
@@ -41,7 +43,12 @@ async function openChat(agent: Agent) {
 
 describe.each(AGENTS)('%s', (agent) => {
   test('in the mode ask: plan, edit and acceptance each on a card, then the status; a declined plan changes nothing', async () => {
-    const { say, tool, read, edit, answered, title, person, workspace, column } = await openChat(agent);
+    const { say, tool, read, edit, answered, title, person, workspace, column, at, service } =
+      await openChat(agent);
+    writeFileSync(at('cake.png'), Buffer.from(PIXEL, 'base64'));
+    // Claude reads a picture like any file.
+    const look = () =>
+      agent === 'codex' ? [{ ...tool(''), name: 'view_image', input: { path: at('cake.png') } }] : [];
     // The first change in an area is answered with what there is to know of the area.
     const change = (from: string, to: string) => [
       tool('task_read'),
@@ -66,11 +73,13 @@ describe.each(AGENTS)('%s', (agent) => {
       [1, 'Old', 'Bakery'],
       [2, 'Bakery', 'Cakes'],
     ] as const) {
-      await say(...change(from, to), tool('task_accept', { resultText: `The title is ${to}.` }));
+      await say(...look(), ...change(from, to), tool('task_accept', { resultText: `The title is ${to}.` }));
       await answered(turn);
       expect(title()).toBe(to);
     }
     expect(await column.textContent()).not.toMatch(/mcp__varnolt_task_/i);
+    const seen = JSON.stringify(service.requests.at(-1)).split('"input_image"').length - 1;
+    expect(seen).toBe(agent === 'codex' ? 2 : 0);
     const statuses = () =>
       column.locator('.answer ~ .answer-aside:visible', { hasText: 'Confirmed: 1' }).count();
     await expect.poll(statuses).toBe(2);

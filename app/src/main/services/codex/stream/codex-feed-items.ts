@@ -45,6 +45,8 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   },
   mcpToolCall: {
     act({ server, tool, arguments: input }) {
+      if (tool === PICTURE_TOOL.name && textOf(server).startsWith('varnolt_task_'))
+        return lookAct(recordOf(input).path);
       const name = mcpCallName(textOf(server), textOf(tool));
       return step(toolActKind(name), toolLabel(name, recordOf(input)), toolActName(name, recordOf(input)));
     },

@@ -56,9 +56,11 @@ export function fileChangeStep(item: Frame): TraceStep {
 
 /** The workspace's own tools come under their bare names in a new thread, and through its task server in an old one. */
 function toolNameOf({ type, server, tool }: Frame): string {
-  if (type === 'mcpToolCall') return mcpCallName(textOf(server), textOf(tool));
   // A look at a picture is no step that a guard judges.
-  return type === 'dynamicToolCall' && tool !== PICTURE_TOOL.name ? textOf(tool) : '';
+  const isLook = tool === PICTURE_TOOL.name && /^(?:varnolt_task_.*)?$/.test(textOf(server));
+  if (isLook) return '';
+  if (type === 'mcpToolCall') return mcpCallName(textOf(server), textOf(tool));
+  return type === 'dynamicToolCall' ? textOf(tool) : '';
 }
 
 export function itemStep(item: Frame): TraceStep | null {

@@ -25,25 +25,36 @@ export const PICTURE_TOOL = {
 const TYPES = { '.png': 'image/png', '.jpg': 'image/jpeg', '.gif': 'image/gif', '.webp': 'image/webp' };
 const MAX_SIDE = 2048;
 
-const CLOSED =
-  'Nothing was shown: this path lies outside what is open to this chat. Open are the enabled folders and the files attached in this chat. Give the full path of a picture there, or ask the user to attach the one that you need.';
 const WORDS = {
+  closed:
+    'Nothing was shown: this path lies outside what is open to this chat. Open are the enabled folders and the files attached in this chat. Give the full path of a picture there, or ask the user to attach the one that you need.',
   unreadable:
     'Nothing was shown: there is no PNG, JPEG, GIF or WebP picture at this path. Check the full path, or make a PNG of the file.',
   tooBig: 'Nothing was shown: this picture is larger than 10 MB. Make a smaller copy and look at that.',
 };
 
-export async function showPicture(turn: CodexTurn, input: unknown): Promise<object> {
+type Look = { readonly type: string; readonly base64: string } | { readonly text: string };
+
+async function lookAt(turn: CodexTurn, input: unknown): Promise<Look> {
   await settleProjects();
   const path = resolveSafe(textOf(recordOf(input).path));
   const isOpen = (file: string) =>
     turnBelt(turn.ag, turn.rec.chatId)(file) || readAnywhereOf(turn)?.(file) === true;
-  if (!isOpen(path)) return told(CLOSED);
+  if (!isOpen(path)) return { text: WORDS.closed };
   const picture = readPicture(path, { types: TYPES, maxSide: MAX_SIDE, isOurs: isOpen });
-  if ('error' in picture) return told(WORDS[picture.error]);
-  // The server makes of it what the model takes.
-  const imageUrl = `data:${picture.type};base64,${picture.base64}`;
+  return 'error' in picture ? { text: WORDS[picture.error] } : picture;
+}
+
+/** The server makes of the picture what the model takes. */
+export async function showPicture(turn: CodexTurn, input: unknown): Promise<object> {
+  const look = await lookAt(turn, input);
+  if ('text' in look) return { contentItems: [{ type: 'inputText', text: look.text }], success: false };
+  const imageUrl = `data:${look.type};base64,${look.base64}`;
   return { contentItems: [{ type: 'inputImage', imageUrl }], success: true };
 }
 
-const told = (text: string) => ({ contentItems: [{ type: 'inputText', text }], success: false });
+export async function showOverMcp(turn: CodexTurn | undefined, input: unknown) {
+  const look = turn && !turn.finished ? await lookAt(turn, input) : { text: WORDS.closed };
+  if ('text' in look) return { content: [{ type: 'text', text: look.text }], isError: true };
+  return { content: [{ type: 'image', data: look.base64, mimeType: look.type }], isError: false };
+}

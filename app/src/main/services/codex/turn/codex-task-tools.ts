@@ -8,6 +8,7 @@ import { serveTaskTools, type TaskEndpoint } from '../../tasks/tools/task-endpoi
 import type { CodexCore } from '../codex-core.ts';
 import type { CodexAskRequest } from './codex-ask-types.ts';
 import { holdTurnIdle, releaseTurnIdle } from './codex-idle.ts';
+import { PICTURE_TOOL, showOverMcp } from './codex-picture-tool.ts';
 import type { policyNow } from './codex-policy.ts';
 import { type CodexTurn, send } from './codex-turn.ts';
 
@@ -37,6 +38,7 @@ export function bindTasks(
   });
   let endpoint: TaskEndpoint | undefined;
   let isTaken = false;
+  let running: CodexTurn | undefined;
   tools.setLifecycle({ isAlive: () => !core.pendingStops.has(id), suspendIdle() {}, resumeIdle() {} });
 
   function close(): void {
@@ -49,12 +51,14 @@ export function bindTasks(
 
     /** The setting that names the turn's endpoint to a resumed thread. */
     async prepareResume(threadId: string) {
-      endpoint ??= serveTaskTools(tools);
+      // For a thread that began without it, and for sub-agents.
+      endpoint ??= serveTaskTools(tools, { ...PICTURE_TOOL, show: (input) => showOverMcp(running, input) });
       return { [`mcp_servers.${ownServerName(threadId)}`]: (await endpoint.ready).codexServer };
     },
 
     handTo(turn: CodexTurn): void {
       isTaken = true;
+      running = turn;
       tools.setLifecycle({
         isAlive: () => !turn.finished,
         suspendIdle: () => holdTurnIdle(turn),

@@ -13,6 +13,14 @@ const LISTING_MS = 1000;
 /** Claude would swap a longer result for a file that it may not read. */
 const TOOL_META = { 'anthropic/maxResultSizeChars': 500_000 };
 
+/** A tool that has nothing to do with the task, and answers in its own form. */
+export interface OtherTool {
+  readonly name: string;
+  readonly description: string;
+  readonly inputSchema: object;
+  show(input: unknown): Promise<{ content: object[]; isError: boolean }>;
+}
+
 const namesOf = (tools: Pick<TurnTools, 'specs'>) =>
   tools
     .specs()
@@ -20,7 +28,11 @@ const namesOf = (tools: Pick<TurnTools, 'specs'>) =>
     .join();
 
 /** Speaks MCP for one turn's tools. The library is heavy, so it comes with the first turn that needs it. */
-export async function openMcpSessions(name: string, tools: Pick<TurnTools, 'specs' | 'call'>) {
+export async function openMcpSessions(
+  name: string,
+  tools: Pick<TurnTools, 'specs' | 'call'>,
+  other?: OtherTool,
+) {
   const [{ Server }, { StreamableHTTPServerTransport }, protocol] = await Promise.all([
     import('@modelcontextprotocol/sdk/server/index.js'),
     import('@modelcontextprotocol/sdk/server/streamableHttp.js'),
@@ -48,8 +60,9 @@ export async function openMcpSessions(name: string, tools: Pick<TurnTools, 'spec
       listed = namesOf(tools);
       noteListing();
       return {
-        tools: tools.specs().map((spec) => ({
-          ...spec,
+        tools: [...tools.specs(), ...(other ? [other] : [])].map((spec) => ({
+          name: spec.name,
+          description: spec.description,
           inputSchema: { ...spec.inputSchema, type: 'object' },
           _meta: TOOL_META,
         })),
@@ -58,6 +71,7 @@ export async function openMcpSessions(name: string, tools: Pick<TurnTools, 'spec
     server.setRequestHandler(
       protocol.CallToolRequestSchema,
       async ({ params }, { sessionId, requestId, signal }) => {
+        if (other && params.name === other.name) return other.show(params.arguments);
         const result = await tools.call(
           JSON.stringify([sessionId, requestId]),
           params.name,

@@ -8,7 +8,7 @@ import { writeSecretTemp } from '../../../core/secret-temp.ts';
 import { removeQuietly } from '../../files/durable.ts';
 import { fail } from '../contract/task-contract.ts';
 import { HttpRefusal, isAdmitted, readBody, requestIdsOf } from './endpoint-admission.ts';
-import { openMcpSessions } from './mcp-sessions.ts';
+import { type OtherTool, openMcpSessions } from './mcp-sessions.ts';
 import { TOOL_NAMES } from './tool-catalog.ts';
 import type { TurnTools } from './turn-tools.ts';
 
@@ -19,7 +19,7 @@ const CALL_SECONDS = 4_500;
 export type TaskEndpoint = ReturnType<typeof serveTaskTools>;
 export type TaskConnection = Awaited<TaskEndpoint['ready']>;
 
-export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>) {
+export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>, other?: OtherTool) {
   const name = `varnolt_task_${randomBytes(8).toString('hex')}`;
   const headers = { Authorization: `Bearer ${randomBytes(32).toString('hex')}` };
   /** As the Claude program names them. They grant nothing: list and call judge the turn's live rights. */
@@ -56,7 +56,7 @@ export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>) {
   }
 
   async function start() {
-    sessions = await openMcpSessions(name, tools);
+    sessions = await openMcpSessions(name, tools, other);
     await once(server.listen(0, '127.0.0.1').unref(), 'listening');
     server.on('error', close);
     if (state === 'closed') fail('TASK_TURN_CLOSED');
