@@ -29,7 +29,7 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
   const deed = permDeed(card);
   const review = hasReview(card) ? permReviewBlock(card) : undefined;
   const raw = review ? '' : permRawText(card, phrase);
-  const showRaw = t(SHOW_RAW[card.kind] ?? 'perm.card.showMore');
+  const showRaw = t((!card.fileCount && SHOW_RAW[card.kind]) || 'perm.card.showMore');
   const disclosure = raw ? permDisclosure(showRaw, raw, `${card.permId}-raw`) : undefined;
   const purpose = card.kind === 'command' && !deed ? review?.purpose : '';
   const notes = [permStepsLine(card, deed), purpose ? '' : (review?.why ?? '')].filter(Boolean);

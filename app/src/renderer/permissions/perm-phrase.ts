@@ -86,7 +86,8 @@ function permCmdWhat(card: PermissionCard): string {
 const isChain = ({ prog, flags, paths }: CmdLink) =>
   prog in PERM_CHAIN_FORM && flags.includes('p') && paths.some((path) => /\/[^/]/.test(path));
 
-function permEditWhat({ label: name, detail, creates, movedFrom }: PermissionCard): string {
+function permEditWhat({ label: name, detail, creates, movedFrom, fileCount }: PermissionCard): string {
+  if (fileCount) return say('editMany', { n: fileCount });
   if (!name) return say('editAny');
   if (movedFrom) return say('move', { name: permBaseName(movedFrom), to: permTargetName(movedFrom, detail) });
   return say(creates === 'folder' ? 'mkdir' : creates ? 'create' : 'edit', { name });
@@ -107,8 +108,9 @@ export function permWhatText(card: PermissionCard): string {
 
 /** What stands behind the card's disclosure; empty when the phrase says it all. */
 export function permRawText({ kind, label, detail, detailCut }: PermissionCard, phrase: string): string {
-  if (kind === 'edit') return detail && detail !== label ? detail : '';
-  if (kind === 'command') return (detail || label || '') + (detailCut === true ? '…' : '');
+  const cut = detailCut === true ? '…' : '';
+  if (kind === 'edit') return detail && detail !== label ? detail + cut : '';
+  if (kind === 'command') return (detail || label || '') + cut;
   return [...new Set([label, detail])].filter((text) => text && text !== phrase).join('\n');
 }
 

@@ -70,6 +70,8 @@ export interface PermissionCard {
   readonly creates?: 'file' | 'folder';
   /** The old path of a file that is made anew under the card's name. */
   readonly movedFrom?: string;
+  /** Of a change that is allowed as a whole. */
+  readonly fileCount?: number;
   /** The lines of a file that go and those that come. */
   readonly change?: string;
   /** Of what goes only the start is shown. */

@@ -26,6 +26,11 @@ export const permPhrasesStrings: Strings = {
     en: 'Create the file {name}?',
     hy: 'Ստեղծե՞լ {name} ֆայլը։',
   },
+  'perm.what.editMany': {
+    ru: 'Изменить файлы ({n})?',
+    en: 'Change {n} files?',
+    hy: 'Փոփոխե՞լ {n} ֆայլ։',
+  },
   'perm.what.editAny': { ru: 'Изменить файлы?', en: 'Change files?', hy: 'Փոփոխե՞լ ֆայլերը։' },
   'perm.what.more': { ru: 'и ещё {n}', en: 'and {n} more', hy: 'և ևս {n}' },
   'perm.what.hereName': { ru: 'рабочая папка', en: 'the working folder', hy: 'աշխատանքային պանակ' },

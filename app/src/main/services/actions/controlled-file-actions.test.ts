@@ -214,8 +214,8 @@ test('what a command changed is judged as a whole before the first card, and one
   expect(await publish(names.slice(0, 1), 'x'.repeat(300_000))).toMatchObject({
     text: expect.stringMatching(/256 KiB into .*part-0\.txt/),
   });
-  expect(await publish([...names, ...names])).toMatchObject({
-    text: expect.stringContaining('changed 50 files'),
+  expect(await publish(Array.from({ length: 2001 }, () => 'part-0.txt'))).toMatchObject({
+    text: expect.stringContaining('changed 2001 files'),
   });
 });
 

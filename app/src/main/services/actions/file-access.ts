@@ -25,6 +25,8 @@ export interface FileConsentRequest
   /** The yes to a move's new file also takes this one away. */
   readonly movedFrom?: string | undefined;
   readonly changes?: readonly TextChange[] | undefined;
+  /** The yes counts for all of these, and is asked for in every mode. */
+  readonly together?: readonly string[];
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */
@@ -71,12 +73,14 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     recovery,
     movedFrom,
     changes,
+    together,
     onRefusal,
   }: FileConsentRequest): Promise<boolean> {
     if (signal.aborted || canWrite() !== true) return false;
     const { path } = input;
     const isRoutine =
       !recovery &&
+      !together &&
       fields.allowAutonomy !== false &&
       !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
     const isProtected = isProtectedTarget(path);
@@ -97,8 +101,9 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
         } as const)
       : ({
           kind: 'edit',
-          label: basename(path) || t('main.perm.editFiles'),
-          creates: CREATES[operation],
+          label: together ? t('main.perm.editFiles') : basename(path) || t('main.perm.editFiles'),
+          creates: together ? undefined : CREATES[operation],
+          fileCount: together?.length,
           movedFrom,
           changes,
         } as const);
@@ -109,7 +114,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       wc,
       instanceId,
       signal,
-      detail: movedFrom ? `${movedFrom} → ${path}` : path,
+      detail: movedFrom ? `${movedFrom} → ${path}` : (together?.join('\n') ?? path),
       bulkSafe,
       ...card,
     });

@@ -16,6 +16,7 @@ import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder } from './folder-names.ts';
+import { asSeen, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -120,13 +121,8 @@ export function followFileChange(
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);
 
-    const contextFacts = throat.contextFactsFor(
-      kind,
-      readMap.readStateOf(path),
-      facts,
-      proposal.name,
-      change,
-    );
+    const known = throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, change);
+    const contextFacts = staging && isSweep(staging.impactChanges) ? asSeen(known) : known;
     const verdict = throat.judgeAndObserve({
       providerId,
       kind,

@@ -12,11 +12,13 @@ import { routeIdFor } from '../doors/control-action-throat.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
+import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, isOpen, mayWrite } from './file-turn.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
+import { isSweep, sweepTurn } from './sweep.ts';
 
 export interface Publication {
   /** The command's. */
@@ -65,8 +67,8 @@ export async function publish(
     const rule = publication.outsidePlan?.();
     if (rule) fail('TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope', rule });
   };
-  const isListed: CanWrite = (target, operation) =>
-    changes.some((change) => change.path === target && change.operation === operation);
+  const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
+  const isListed: CanWrite = (target, operation) => operations.get(target) === operation;
   const canRecover: CanWrite = (target, operation) =>
     isOpen(turn) && mayWrite(turn) && (publication.canRecover ?? isListed)(target, operation);
   const paths = changes.map(({ path }) => path);
@@ -74,6 +76,12 @@ export async function publish(
   publication.assertAlive();
   edits.recoverBatch(identity, paths, canRecover);
   const stages: FileChange[] = [];
+  const texts: TextChange[] = [];
+  const folders: string[] = [];
+  const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
+    content === null ? [] : [{ path, beforeRevision, content }],
+  );
+  const acting = isSweep(impactChanges) ? sweepTurn(turn, changes, texts) : turn;
   try {
     for (const change of changes) {
       // Each file is examined in full: the windows have their turn in between.
@@ -82,8 +90,11 @@ export async function publish(
       const registered = propose(change);
       if (!registered.ok)
         return refusal(refusedWord(change.path, registered.text), 'TASK_FILE_PREFLIGHT_FAILED');
-      stages.push(stageOf(turn, registered, identity, changes, stages.length));
+      stages.push(stageOf(acting, registered, identity, impactChanges, [...folders]));
       stages.at(-1)?.check('PREFLIGHT');
+      const { name, kind, oldText, newText } = registered.proposal;
+      if (kind === 'directory') folders.push(change.path);
+      else texts.push({ name, oldText, newText });
     }
     // Before the first card, so that the person isn't asked in vain, and the agent hears of all files at once.
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
@@ -96,7 +107,10 @@ export async function publish(
         said = word;
       };
       if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal })))
-        return refusal(declinedWord(path, said), 'TASK_EXECUTION_DECLINED');
+        return refusal(
+          declinedWord(acting === turn ? path : `${changes.length} files`, said),
+          'TASK_EXECUTION_DECLINED',
+        );
     }
     return await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover });
   } finally {
@@ -116,8 +130,8 @@ function stageOf(
   turn: FileTurn,
   registered: edits.Registered,
   command: ActionIdentity,
-  changes: readonly CopyChange[],
-  place: number,
+  impactChanges: readonly edits.ProposedChange[],
+  folders: readonly string[],
 ) {
   const { kind, path } = registered.proposal;
   // A key of its own: the command's was spent at the door when it started.
@@ -126,13 +140,8 @@ function stageOf(
     sha256Hex(`${command.actionRef}\n${path}`),
     'PROPOSAL',
   );
-  const folders = changes
-    .slice(0, place)
-    .flatMap((change) => (change.operation === 'create_directory' ? [change.path] : []));
   return followFileChange(turn, registered, actionRef, {
-    impactChanges: changes.flatMap(({ path, beforeRevision, content }) =>
-      content === null ? [] : [{ path, beforeRevision, content }],
-    ),
+    impactChanges,
     preparedParent(target) {
       let topmost = target;
       while (folders.includes(dirname(topmost))) {

@@ -25,6 +25,7 @@ import { commandVerificationFacts } from '../task-policy/task-verification-facts
 import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { type AttemptFacts, userSource } from '../tasks/contract/task-contract.ts';
 import { commandLine, opensByCard, policyFor } from './command-network.ts';
+import { changedSince } from './copies/held-run.ts';
 import { turnPlaces } from './copies/turn-places.ts';
 import { type DispatchContext, readCommandDispatchFacts } from './dispatch-proof.ts';
 import {
@@ -117,6 +118,9 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
   /** The commands that the person themselves has agreed to. */
   const agreed = new Set<string>();
+  /** When each command last began. */
+  const begunAt = new Map<string, number>();
+  const places = turnPlaces(root);
 
   function currentResources(): true {
     assertSandboxPlatform();
@@ -153,6 +157,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const { operation, input, identity, signal } = asked;
     if (operation !== 'command' || !(signal instanceof AbortSignal) || signal.aborted) return false;
     const command = resolved(input, identity);
+    await noteHelp(command, history(input, identity));
     const facts = history(input, identity);
     const exact = !isAutonomous(input, identity);
     // The person has agreed to a run that is over. Only an agent that turns in circles is shown to them again.
@@ -167,6 +172,14 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     }
     approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact, isNew });
     return true;
+  }
+
+  /** Before a failed command is taken for a mere repeat: the person may have installed meanwhile what it lacked. */
+  async function noteHelp(command: CommandRequest, facts: AttemptFacts): Promise<void> {
+    const begun = begunAt.get(hash(command));
+    if (!begun || facts.newFactSinceLastFailure !== false || facts.changesSinceLastFailure) return;
+    const { tmp } = await places.open();
+    if (await changedSince(begun, [root], tmp).catch(() => false)) fields.noteAnswer?.();
   }
 
   async function askPerson(
@@ -262,6 +275,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (verdict.outcome !== 'DELIVERED')
       return fail('TASK_EXECUTION_HELD', { word: wordForVerdict(verdict) });
     rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
+    begunAt.set(hash(command), Date.now());
     const { gateFailure, delivery, authorization } = verdict.result;
     return !gateFailure && delivery?.deliveryPolicy === 'DELIVERED_AS_JUDGED' && authorization !== null;
   }
@@ -269,7 +283,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   return Object.freeze({
     policy,
     /** What a command leaves in /tmp is there for the next one, until the turn is closed. */
-    places: turnPlaces(root),
+    places,
     nativeShell: fields.nativeShell === true,
     attachedFiles: () => orElse(() => fields.attachedFiles?.() ?? [], []),
     available: () => orElse(currentResources, false),

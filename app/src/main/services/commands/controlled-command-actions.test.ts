@@ -7,6 +7,7 @@ import { recordOf } from '../../../shared/values.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { appAnswerOutcome } from '../evidence/turn/claude-task-actions.ts';
+import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
 import { openCommands as openTurnOver } from './testing/open-commands.ts';
 import { useRealWorker } from './testing/real-worker.ts';
@@ -28,8 +29,12 @@ fs.mkdirSync('coverage'); fs.writeFileSync('coverage/out.txt', 'ran');
 require('assert').equal(fs.readFileSync('greet.txt', 'utf8'), require('expected'));\n`,
 };
 
-function openCommands(mode: PermMode) {
-  const turn = openTurnOver(TREE, mode);
+function openCommands(
+  mode: PermMode,
+  tree: Record<string, string> = TREE,
+  more?: Parameters<typeof openTurnOver>[3],
+) {
+  const turn = openTurnOver(tree, mode, undefined, more);
   onTestFinished(turn.close);
   return turn;
 }
@@ -241,6 +246,43 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
     ['command', 'edit', 'edit'],
     'helo\n',
   ]);
+});
+
+test('what a formatter does to more files than anybody reads is asked for at once, in every mode', async () => {
+  const names = Array.from({ length: 40 }, (_, at) => `src/${at}.js`);
+  const tree = { ...Object.fromEntries(names.map((name) => [name, 'a( 1 )\n'])), 'package.json': '{ }\n' };
+  const { run, text, person } = openCommands('auto', tree);
+  const format = () => run('sh', '-c', "sed -i 's/( 1 )/(1)/' src/*.js; echo '{}' > package.json");
+  person.answer = ({ fileCount }) => (fileCount ? { message: 'Not now' } : YES);
+  expect((await format()).value).toMatchObject({ doorWord: expect.stringMatching(/^Not now /) });
+  expect(new Set(names.map(text))).toEqual(new Set(['a( 1 )\n']));
+  person.cards.length = 0;
+  person.answer = () => YES;
+  expect(await format()).toMatchObject({ ok: true, value: { appliedFiles: 41 } });
+  expect(new Set(names.map(text))).toEqual(new Set(['a(1)\n']));
+  const [together] = person.cards.filter(({ fileCount }) => fileCount);
+  expect(together).toMatchObject({
+    kind: 'edit',
+    change: expect.stringContaining('39.js\n− a( 1 )\n+ a(1)'),
+  });
+});
+
+test('a failed command runs again once the person has installed what it lacked, and not before', async () => {
+  const first = untaskedHistory();
+  const counts = { priorAttempts: 1, priorFailures: 1, stepsInTurn: 1, failuresInTurn: 1 };
+  let facts = first;
+  const { run, at } = openCommands('auto', TREE, {
+    readAttemptFacts: () => facts,
+    noteAnswer: () => {
+      facts = { ...facts, newFactSinceLastFailure: true };
+    },
+  });
+  renameSync(at('node_modules'), at('../modules'));
+  expect(await run('npm', 'test')).toMatchObject({ started: true, outcome: 'FAILED' });
+  facts = { ...first, ...counts, changesSinceLastFailure: 0, newFactSinceLastFailure: false };
+  expect(await run('npm', 'test')).toMatchObject({ text: expect.stringContaining('nothing has changed') });
+  renameSync(at('../modules'), at('node_modules'));
+  expect(await run('npm', 'test')).toMatchObject({ started: true });
 });
 
 test('what the person saves while a command runs is never overwritten', async () => {

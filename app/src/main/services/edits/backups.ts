@@ -7,6 +7,8 @@ import { stampedName } from '../files/index.ts';
 
 const BACKUP_KEEP_MS = 7 * 24 * 60 * 60 * 1000;
 const BACKUP_MAX = 200;
+/** The record of a batch holds the old texts too. Copies of a larger one would push out those of a whole week. */
+export const BATCH_BACKUPS_MAX = 30;
 
 export const retention = () => ({ cutoff: Date.now() - BACKUP_KEEP_MS, maxCount: BACKUP_MAX });
 

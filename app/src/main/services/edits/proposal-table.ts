@@ -1,7 +1,8 @@
 // The text of a proposed change lives only here: callers hold its id, never a copy that could be swapped.
 import { checkPath, readCurrent } from './write-belt.ts';
 
-export const PENDING_MAX = 30;
+/** A formatter changes all files of a repository at once. */
+export const PENDING_MAX = 2000;
 const DECIDED_MAX = 100;
 
 export interface ProposalDraft {

@@ -17,6 +17,7 @@ import { expect, test } from 'vitest';
 import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { agent } from '../../core/i18n.ts';
+import { PENDING_MAX } from './proposal-table.ts';
 import { pruneCompleted } from './provider-edit-batch.ts';
 import { IDENTITY, idOf, openEdits } from './testing/edits-fixture.ts';
 
@@ -132,9 +133,9 @@ test('without a backup no edit lands, and a new file never replaces one that app
   expect(texts()).toEqual({ ...OLD, 'new.md': 'theirs' });
 });
 
-test('the 31st proposal waits until one is decided', () => {
+test('one proposal too many waits until another is decided', () => {
   const { edits, edit } = project();
-  const ids = Array.from({ length: 30 }, () => idOf(edit('a.md', 'one', 'two')));
+  const ids = Array.from({ length: PENDING_MAX }, () => idOf(edit('a.md', 'one', 'two')));
   expect(edit('a.md', 'one', 'two').ok).toBe(false);
   edits.decide(ids[0] ?? '', false);
   expect(edit('a.md', 'one', 'two').ok).toBe(true);

@@ -4,7 +4,7 @@ import { agent } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { applyProposal, makeFolder, stageFile } from './apply-proposal.ts';
-import { backupFile, pruneBackups, retention, revertBackup } from './backups.ts';
+import { BATCH_BACKUPS_MAX, backupFile, pruneBackups, retention, revertBackup } from './backups.ts';
 import { isOneBatch } from './batch/batch-record.ts';
 import { createProposalTable, type ProposalDraft } from './proposal-table.ts';
 import { createProposers, type HouseCheck } from './propose.ts';
@@ -81,7 +81,8 @@ export function createProviderEdits() {
       canWrite,
       makeFolder: (index, record) => makeFolder(at(index), record),
       stageFile(index) {
-        const file = stageFile(at(index), backUp(at(index), true));
+        const isFew = proposals.length <= BATCH_BACKUPS_MAX;
+        const file = stageFile(at(index), isFew ? backUp(at(index), true) : () => undefined);
         if ('ok' in file) throw new Error(file.error);
         return file;
       },

@@ -57,7 +57,8 @@ const maskedPart = (part: CardPart): CardPart => ({
 });
 
 export function buildCard(permId: string, request: PermissionRequest): BuiltCard {
-  const { instanceId, kind, reviewText, parts, typed, argv, creates, movedFrom, outsideGrantDir } = request;
+  const { instanceId, kind, reviewText, parts, typed, argv, creates, movedFrom, fileCount, outsideGrantDir } =
+    request;
   const detail = redactSecrets(String(request.detail ?? ''));
   const isCut = detail.length > DETAIL_MAX;
   const change = changePreview(request.changes ?? []);
@@ -76,6 +77,7 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(request.dstTaken === true && { dstTaken: true }),
     ...(creates && { creates }),
     ...(movedFrom && { movedFrom: shown(movedFrom, DETAIL_MAX) }),
+    ...(fileCount && { fileCount }),
     ...(change.text && { change: change.text }),
     ...(change.isCut && { changeCut: true }),
     ...(request.outsideGrant === true && { outsideGrant: true }),
@@ -152,7 +154,8 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   };
 }
 
-function headOf({ kind, label, detail, creates, movedFrom }: PermissionCard): string {
+function headOf({ kind, label, detail, creates, movedFrom, fileCount }: PermissionCard): string {
+  if (fileCount) return `${t('perm.what.editMany', { n: fileCount })}\n${detail}`;
   if (kind === 'edit' && !movedFrom) {
     const phrase = creates === 'folder' ? 'mkdir' : creates ? 'create' : 'edit';
     return `${t(`perm.what.${phrase}`, { name: cut(label, LABEL_MAX) })}\n${detail}`;

@@ -29,6 +29,8 @@ export interface PermissionRequest {
   readonly dstTaken?: boolean | undefined;
   readonly creates?: 'file' | 'folder' | undefined;
   readonly movedFrom?: string | undefined;
+  /** Of a change that is allowed as a whole. */
+  readonly fileCount?: number | undefined;
   /** Of a changed file: the phone shows how it begins. */
   readonly changes?: readonly TextChange[] | undefined;
   readonly choices?: readonly { readonly id: string; readonly confirm?: boolean | undefined }[] | undefined;

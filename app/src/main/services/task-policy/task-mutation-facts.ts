@@ -55,6 +55,7 @@ export function taskMutationFacts(
   target: string,
   packetHash: string | null = null,
   partialRefs: readonly string[] = [],
+  isOneOfMany = false,
 ): TaskMutationFacts {
   const locate = locator(projectRoot);
   const key = locate(target);
@@ -84,7 +85,7 @@ export function taskMutationFacts(
     confirmed: true,
     requirementCount: plan.requirements.length,
     ...ledgerFacts(plan, task.sources, locate, partialRefs),
-    ...(key !== null && targetFacts(plan, resolveSafe(projectRoot), key, locate)),
+    ...(key !== null && targetFacts(plan, resolveSafe(projectRoot), key, locate, isOneOfMany)),
     recoveryState: packetHash === task.proposal.hash ? 'COMPLETE' : 'INCOMPLETE',
     areaPlan: areaPlanOf(plan, locate),
     assignment: assignmentOf(plan),
@@ -106,8 +107,18 @@ function assignmentOf({ objective, requirements }: TaskPlan): string {
   return text.slice(0, ASSIGNMENT_MAX).replace(/[\ud800-\udbff]$/, '');
 }
 
-function targetFacts(plan: TaskPlan, root: string, key: string, locate: Locate): Partial<TaskMutationFacts> {
-  const matching = plan.impact.filter((entry) => locate(entry.target) === key);
+/** No plan names each file that a formatter changes: for these the entry of their folder counts. */
+function targetFacts(
+  plan: TaskPlan,
+  root: string,
+  key: string,
+  locate: Locate,
+  isOneOfMany: boolean,
+): Partial<TaskMutationFacts> {
+  const matching = plan.impact.filter(({ target }) => {
+    const place = locate(target);
+    return place !== null && (isOneOfMany ? liesAt(key, place) : place === key);
+  });
   const linked = new Set(matching.flatMap((entry) => entry.requirementIds));
   const planned = plan.impact.flatMap((entry) => locate(entry.target) ?? []);
   return {

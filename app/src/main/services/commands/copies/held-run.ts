@@ -44,7 +44,8 @@ async function isStillTrue({ startedMs, endedMs }: HeldRun, root: string, { tmp,
   return !changes.includes(true);
 }
 
-async function changedSince(time: number, folders: readonly string[], tmp: string): Promise<boolean> {
+/** Whether something in these folders is newer than that, but for what git keeps of itself. */
+export async function changedSince(time: number, folders: readonly string[], tmp: string): Promise<boolean> {
   // `find` compares with the time of a file.
   const mark = join(dirname(tmp), `since-${time}`);
   writeFileSync(mark, '');

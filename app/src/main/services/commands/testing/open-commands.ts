@@ -11,6 +11,7 @@ export function openCommands(
   tree: Record<string, string>,
   mode: PermMode,
   runner?: SandboxCommandRunner | undefined,
+  more: Partial<Parameters<typeof commandAccessForTurn>[0]> = {},
 ) {
   const turn = openTurn(tree, mode);
   const { root, live, fields } = turn;
@@ -23,6 +24,7 @@ export function openCommands(
     isAlive: live.isAlive,
     readAttemptFacts: () => untaskedHistory(),
     readTaskIntent: fields.readTaskIntent,
+    ...more,
   });
   const { execute } = createControlledCommandActions({
     ...live,

@@ -8,9 +8,9 @@ import { resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { AI_FILE_MAX_BYTES, writeDenyReason, writeFileAtomic } from '../../files/index.ts';
 import { readHeadSync } from '../../files/text-file.ts';
+import { PENDING_MAX } from '../proposal-table.ts';
 import type { EntryKind, Receipt, TargetObservation } from './observe.ts';
 
-const BATCH_MAX = 30;
 export const RECORD_MAX_BYTES = 32 * AI_FILE_MAX_BYTES;
 const RECORD_NAME = 'state.json';
 /** Room for all that stands before the entries. */
@@ -60,7 +60,7 @@ export const isFinished = ({ status }: EditBatchRecord): boolean =>
   status === 'COMMITTED' || status === 'ROLLED_BACK';
 
 export const isOneBatch = (paths: readonly unknown[]): boolean =>
-  paths.length >= 1 && paths.length <= BATCH_MAX && new Set(paths).size === paths.length;
+  paths.length >= 1 && paths.length <= PENDING_MAX && new Set(paths).size === paths.length;
 
 export const operationOf = (kind: EntryKind | undefined, before: unknown): FileOperation =>
   kind === 'DIRECTORY' ? 'create_directory' : before ? 'edit_file' : 'create_file';

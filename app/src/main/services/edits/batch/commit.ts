@@ -1,4 +1,4 @@
-// Applies up to 30 effects as one unit. The old bytes are on disk before the first, each receipt before its effect.
+// Applies many effects as one unit. The old bytes are on disk before the first, each receipt before its effect.
 import { randomUUID } from 'node:crypto';
 import { dirname, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';

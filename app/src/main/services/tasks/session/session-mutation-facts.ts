@@ -1,3 +1,4 @@
+import { isSweep } from '../../actions/sweep.ts';
 import type { MutationFacts } from '../../doors/control-action-throat.ts';
 import { collectTaskImpact, verifyTaskImpactResult } from '../../task-policy/impact/task-impact-collector.ts';
 import { lineMeasureFor } from '../../task-policy/task-line-measure.ts';
@@ -25,6 +26,7 @@ export function mutationReaders(core: SessionCore) {
         target,
         core.handedHash(),
         partialAttachmentRefs,
+        isSweep(changes ?? []),
       );
       const impactEvidence = collectTaskImpact({
         task,

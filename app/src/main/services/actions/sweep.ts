@@ -1,0 +1,45 @@
+// A formatter or a codemod changes more files than an agent reads one by one. The person sees them together instead.
+import { isProtectedTarget } from '../doors/control-action-throat.ts';
+import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
+import type { TextChange } from '../permissions/permissions.ts';
+import type { FileTurn } from './file-turn.ts';
+import type { CopyChange } from './manifest.ts';
+
+/** Up to so many files the agent has to know, and the person gets a card for each. */
+const SINGLE_MAX = 30;
+/** Of the rest the card gives the names. */
+const SHOWN_MAX = 100;
+
+export const isSweep = (changes: readonly unknown[]): boolean => changes.length > SINGLE_MAX;
+
+/** What an agent would have to know of one changed file counts as known, and longer lines are no new code. */
+export function asSeen(facts: ContextFacts): ContextFacts {
+  const { proposalKind, currentRevision, quality, duplicates } = facts;
+  if (proposalKind !== 'EDIT') return facts;
+  const alike = duplicates?.state === 'SCANNED' ? duplicates : undefined;
+  return {
+    ...facts,
+    read: { fullFile: true, readEnd: 0, revision: currentRevision },
+    lineDelta: 0,
+    quality: quality?.state === 'SCANNED' ? { ...quality, exportsChanged: false } : quality,
+    readDuplicatePaths: [...(alike?.symbols ?? []), ...(alike?.overlaps ?? []).map(({ path }) => path)],
+  } as ContextFacts;
+}
+
+/** The turn for such a change: one card in every mode. Protected files keep their own. `texts` is filled until the first. */
+export function sweepTurn(
+  turn: FileTurn,
+  changes: readonly CopyChange[],
+  texts: readonly TextChange[],
+): FileTurn {
+  const together = changes.filter(({ path }) => !isProtectedTarget(path)).map(({ path }) => path);
+  let answer: Promise<boolean> | undefined;
+  return {
+    ...turn,
+    authorize(request) {
+      if (!together.includes(request.input.path)) return turn.authorize(request);
+      answer ??= turn.authorize({ ...request, together, changes: texts.slice(0, SHOWN_MAX) });
+      return answer;
+    },
+  };
+}
