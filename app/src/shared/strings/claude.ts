@@ -76,6 +76,41 @@ export const claudeStrings: Strings = {
     en: 'The connection to Claude broke in mid-answer. The part shown is saved; write "continue" and Claude will finish.',
     hy: 'Claude-ի հետ կապը խզվեց պատասխանի կեսին։ Ցուցադրված մասը պահպանված է․ գրեք «շարունակիր», և Claude-ը կավարտի։',
   },
+  'main.claude.tooMany': {
+    ru: 'Сервис Claude сейчас не принимает новые запросы. Это не лимит подписки: отправьте сообщение ещё раз через минуту.',
+    en: "Claude's service takes no more requests just now. This is not the subscription limit: send the message again in a minute.",
+    hy: 'Claude-ի ծառայությունն այս պահին նոր հարցումներ չի ընդունում։ Սա բաժանորդագրության սահմանաչափը չէ. նորից ուղարկեք հաղորդագրությունը մեկ րոպեից։',
+  },
+  'main.claude.serviceDown': {
+    ru: 'Сервис Claude сейчас перегружен или неисправен. Отправьте сообщение ещё раз через несколько минут.',
+    en: "Claude's service is overloaded or out of order just now. Send the message again in a few minutes.",
+    hy: 'Claude-ի ծառայությունն այս պահին ծանրաբեռնված է կամ անսարք։ Նորից ուղարկեք հաղորդագրությունը մի քանի րոպեից։',
+  },
+  'main.claude.noAccess': {
+    ru: 'Сервис Claude отказал в доступе этому аккаунту или этой стране. ({err})',
+    en: "Claude's service gives this account or this country no access. ({err})",
+    hy: 'Claude-ի ծառայությունը մերժեց այս հաշվի կամ այս երկրի մուտքը։ ({err})',
+  },
+  'main.claude.declined': {
+    ru: 'Правила Claude не позволяют ответить на это. Начните новый чат и спросите иначе.',
+    en: "Claude's rules don't let it answer this. Begin a new chat and ask in other words.",
+    hy: 'Claude-ի կանոնները թույլ չեն տալիս պատասխանել սրան։ Սկսեք նոր զրույց և հարցրեք այլ կերպ։',
+  },
+  'main.claude.tooLong': {
+    ru: 'Чат вместе с файлами и картинками слишком велик для Claude. Сожмите его или начните новый и приложите меньше.',
+    en: 'The chat with its files and pictures is too large for Claude. Compact it, or begin a new one and attach less.',
+    hy: 'Զրույցն իր ֆայլերով և նկարներով չափազանց մեծ է Claude-ի համար։ Սեղմեք այն կամ սկսեք նորը և կցեք ավելի քիչ։',
+  },
+  'main.claude.noCredit': {
+    ru: 'На счёте Claude закончились деньги. Пополните его на сайте сервиса или выберите другого агента.',
+    en: "The balance of the Claude account has run out. Top it up on the service's site, or choose another agent.",
+    hy: 'Claude-ի հաշվի գումարը սպառվել է։ Համալրեք այն ծառայության կայքում կամ ընտրեք այլ գործակալ։',
+  },
+  'main.claude.noModel': {
+    ru: 'Этому аккаунту Claude модель {model} недоступна. Выберите другую модель и отправьте сообщение снова.',
+    en: 'This Claude account has no access to the model {model}. Choose another model and send the message again.',
+    hy: 'Claude-ի այս հաշվին {model} մոդելը հասանելի չէ։ Ընտրեք այլ մոդել և նորից ուղարկեք հաղորդագրությունը։',
+  },
   'main.claude.startFail': {
     ru: 'Не удалось запустить Claude: {err}',
     en: 'Claude could not be started: {err}',

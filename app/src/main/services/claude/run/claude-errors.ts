@@ -12,15 +12,28 @@ const TRANSIENT_WORDS =
   /overloaded|service unavailable|temporarily unavailable|bad gateway|gateway time-?out|internal server error/i;
 const TRANSIENT_API_ERROR = new RegExp(`\\bAPI Error:\\s*(?:${TRANSIENT_HTTP.join('|')})\\b`, 'i');
 
+// A passing limit on requests, as it is told to a login and to a key. The words "usage limit" may stand there, too.
+const CLAUDE_BUSY_RE = /\(not your usage limit\)|^API Error: Request rejected \(429\)/;
 const CLAUDE_LIMIT_RE = /usage limit|rate limit|limit reached|limit will reset|hit your [\w '’-]*limit/i;
 const CLAUDE_AUTH_RE =
   /oauth (?:token|session)|\blogin (?:reached its time limit|has expired)|cannot be renewed|unauthorized|\b401\b|invalid api key|authentication_error|please run \/login|restricted to claude code|not authenticated|no api key|invalid x-api-key/i;
 // Never the bare word "terminated": an MCP server says it too, and stderr comes here whole.
 const CLAUDE_CONN_RE =
   /connection (?:closed|reset|lost|aborted|terminated)|mid-response|ECONNRESET|socket hang up|network error|stream (?:closed|ended)/i;
-// The program has tried for minutes by then, and says so in English: "No internet route … (ENETUNREACH)".
-const CLAUDE_OFFLINE_RE =
-  /^API Error: .*\((?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT)\)$/;
+/** What the program says in English of other frequent failures, and the sentence that the person reads instead. */
+const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
+  // The program has tried for minutes by then: "No internet route … (ENETUNREACH)".
+  [
+    /^API Error: .*\((?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT)\)$|^Request timed out/,
+    'main.claude.offline',
+  ],
+  [TRANSIENT_API_ERROR, 'main.claude.serviceDown'],
+  [/^API Error: (?<err>403 .*)/s, 'main.claude.noAccess'],
+  [/^API Error: .*(?:can't help with this|Usage Policy)/, 'main.claude.declined'],
+  [/^(?:Prompt is too long|Request too large)/, 'main.claude.tooLong'],
+  [/^Credit balance is too low/, 'main.claude.noCredit'],
+  [/^There's an issue with the selected model \((?<model>[^)]+)\)/, 'main.claude.noModel'],
+];
 // What the cage's program says where the system keeps plain users from making namespaces.
 const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
 // A reset on another day has its date in front: "resets Dec 29, 6:54pm".
@@ -51,10 +64,11 @@ export function claudeError(raw: unknown): TurnError {
 export function friendlyClaudeError(raw: unknown): string {
   const text = String(raw ?? '').trim();
   if (NO_CAGE_RE.test(text)) return t('main.claude.cageRefused', { err: text });
+  if (CLAUDE_BUSY_RE.test(text)) return t('main.claude.tooMany');
   if (CLAUDE_LIMIT_RE.test(text))
     return t('main.claude.limitBase') + limitResetText(text, RESET_TIME_RE) + t('main.claude.limitTail');
   if (CLAUDE_AUTH_RE.test(text)) return t('main.claude.reloginNeeded');
   if (isConnLost(text)) return t('main.claude.connLost');
-  if (CLAUDE_OFFLINE_RE.test(text)) return t('main.claude.offline');
-  return redactSecrets(text);
+  const told = TOLD.find(([said]) => said.test(text));
+  return redactSecrets(told ? t(told[1], told[0].exec(text)?.groups) : text);
 }
