@@ -38,11 +38,12 @@ test('a started turn has its bubble and makes the window busy; Stop frees it', a
   const since: number[] = [];
   playCalls({ startThinking: (_line, _live, startedAt) => since.push(startedAt) });
   page.event({ kind: 'state', rec: queued({ restart: true }) });
-  page.event(started({ startedAt: 5, engineIid: 'claude-7', resumed: true }));
+  const anHourAgo = Date.now() - 3_600_000;
+  page.event(started({ startedAt: anHourAgo, engineIid: 'claude-7', resumed: true }));
   expect([botRows(), page.tags(), isSendBusy(page.first), send().title]).toEqual([1, [], true, 'Stop']);
   // Its clock goes on where it was before the page was loaded anew.
-  expect(since).toEqual([5]);
-  expect(pending.get('t1')).toMatchObject({ turnStartedAt: 5, chat: page.chats[0] });
+  expect(Math.floor((performance.now() - (since[0] ?? 0)) / 3_600_000)).toBe(1);
+  expect(pending.get('t1')).toMatchObject({ turnStartedAt: since[0], chat: page.chats[0] });
 
   page.input.value = 'and more';
   page.input.dispatchEvent(new Event('input'));

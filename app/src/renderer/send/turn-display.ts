@@ -66,7 +66,8 @@ export function turnOf(
   place?: HTMLElement,
 ): PendingClaude {
   const { agent, appTurnId, instanceId, settings, startedAt, engineIid } = event;
-  const turn = newTurn(feed, instanceId, chat, place, startedAt);
+  const begun = startedAt === undefined ? undefined : performance.now() - (Date.now() - startedAt);
+  const turn = newTurn(feed, instanceId, chat, place, begun);
   // The saved line of this answer finds its bubble by it.
   turn.bubble.dataset.cid = answerCid(appTurnId);
   return {

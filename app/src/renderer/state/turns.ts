@@ -2,7 +2,7 @@ import type { BrainState } from '../../shared/brain-state.ts';
 import type { CodexBill } from '../../shared/turn-events.ts';
 import type { Chat } from './windows.ts';
 
-/** What the timer line reads: the last sign of life, and how many steps are open. */
+/** What the timer line reads: the last sign of life by the running clock, and how many steps are open. */
 export interface LiveBeat {
   lastBeat: number;
   openTools: number;

@@ -134,7 +134,7 @@ function stepOf({ state, text }: AgentStep): HTMLElement {
 }
 
 function agentsElapsed({ startedAt, endedAt }: AgentRecord): string {
-  const seconds = Math.max(0, Math.round(((endedAt || Date.now()) - startedAt) / 1000));
+  const seconds = Math.max(0, Math.round(((endedAt || performance.now()) - startedAt) / 1000));
   const minutes = seconds >= 60 ? `${Math.floor(seconds / 60)} ${t('agents.min')} ` : '';
   return `${minutes}${seconds % 60} ${t('agents.sec')}`;
 }

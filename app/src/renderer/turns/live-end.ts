@@ -21,6 +21,6 @@ export function dropThinkingInWindow(instanceId?: string | null): void {
 export function turnSeconds(turn?: Pick<PendingClaude, 'turnStartedAt'> | null): number | null {
   const startedAt = turn?.turnStartedAt;
   return Number.isFinite(startedAt)
-    ? Math.max(0, Math.floor((Date.now() - (startedAt as number)) / 1000))
+    ? Math.max(0, Math.floor((performance.now() - (startedAt as number)) / 1000))
     : null;
 }

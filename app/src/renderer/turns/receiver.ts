@@ -62,7 +62,7 @@ export function receiveTurnEvent(data: ClaudeStreamData | CodexStreamData): void
     turn._reconnecting = false;
     setLivePhase(turn);
   }
-  turn.live.lastBeat = Date.now();
+  turn.live.lastBeat = performance.now();
   drawTurnEvent(turn, data);
   if (codexPending.has(data.id) && turn.agent !== 'codex') keepShownSoon(data.id, turn);
 }

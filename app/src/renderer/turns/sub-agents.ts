@@ -35,7 +35,14 @@ export function noteSubAgentEvent(data: TurnEvent): string | undefined {
       : (pending.get(data.id) ?? codexPending.get(data.id))?.instanceId;
   if (!instanceId) return undefined;
   const records = agentsByInst.get(instanceId) ?? new Map<string, AgentRecord>();
-  const fresh = { label: '', model: '', status: 'running', startedAt: Date.now(), endedAt: 0, steps: [] };
+  const fresh = {
+    label: '',
+    model: '',
+    status: 'running',
+    startedAt: performance.now(),
+    endedAt: 0,
+    steps: [],
+  };
   const record = records.get(data.agentId) ?? fresh;
   agentsByInst.set(instanceId, records.set(data.agentId, record));
   apply(record, data);
@@ -54,6 +61,6 @@ function apply(record: AgentRecord, data: TurnEvent): void {
     if (data.heartbeat) return;
     record.label = data.label || record.label;
     record.status = data.status;
-    record.endedAt = data.status === 'running' ? 0 : record.endedAt || Date.now();
+    record.endedAt = data.status === 'running' ? 0 : record.endedAt || performance.now();
   }
 }

@@ -35,7 +35,7 @@ export function updateSubAgentDots(data: DotEvent): void {
   digit.className = subAgentDotClass(data.status);
   digit.title = data.label || t('subagent.label');
   if (data.status === 'running') {
-    digit.dataset.lastBeat = String(Date.now());
+    digit.dataset.lastBeat = String(performance.now());
     if (!timers.has(track))
       timers.set(
         track,
@@ -67,7 +67,7 @@ function stallTick(track: HTMLElement): void {
     return;
   }
   for (const digit of running)
-    digit.classList.toggle('stall', Date.now() - Number(digit.dataset.lastBeat) > SUBAGENT_STALL_MS);
+    digit.classList.toggle('stall', performance.now() - Number(digit.dataset.lastBeat) > SUBAGENT_STALL_MS);
   refreshSummary(track);
 }
 

@@ -42,6 +42,14 @@ test('the line tells who works, for how long, and since when it is silent', () =
   expect(line()).toBe('Claude is working1h 00m');
 });
 
+test('a computer whose clock is set ahead in mid-answer makes the answer no longer', () => {
+  const { turn } = runTurn();
+  vi.advanceTimersByTime(5000);
+  vi.setSystemTime(Date.now() + 48 * 3_600_000);
+  vi.advanceTimersByTime(400);
+  expect([turn.thinkingEl.textContent, turnSeconds(turn)]).toEqual(['Claude is working5s', 5]);
+});
+
 test('the line waits for a bubble that comes back, and for no other', () => {
   const { turn, feed } = runTurn();
   feed.replaceChildren();

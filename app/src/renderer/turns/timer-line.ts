@@ -25,7 +25,7 @@ export function silenceStage(silenceMs: number, commandOpen: boolean): Silence {
 }
 
 /** Turns the element into the line that says who works and for how long. Ends by itself once it left the page. */
-export function startThinking(line: HTMLElement, live?: LiveBeat, startedAt = Date.now()): number {
+export function startThinking(line: HTMLElement, live?: LiveBeat, startedAt = performance.now()): number {
   const word = el('span', 'tk-word');
   const meta = el('span', 'tk-meta');
   const dots = el('span', 'tk-dots', ...[1, 2, 3].map(() => document.createElement('i')));
@@ -41,7 +41,7 @@ export function startThinking(line: HTMLElement, live?: LiveBeat, startedAt = Da
     if (word.textContent !== label) word.textContent = label;
     if (line.classList.contains('is-alone') && hasContentAbove(line)) line.classList.remove('is-alone');
 
-    const now = Date.now();
+    const now = performance.now();
     // The time that the person took to answer is no silence of the agent.
     if (live && waits) live.lastBeat = now;
     const silence = live ? now - (live.lastBeat || startedAt) : 0;

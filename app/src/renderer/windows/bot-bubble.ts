@@ -7,7 +7,7 @@ import type { TurnZones } from '../state/turns.ts';
 const timers = new WeakMap<Element, number>();
 
 /** The bubble of a new turn. What still moved of earlier turns in this window ends here. */
-export function addBotBubble(history: HTMLElement, startedAt = Date.now()): TurnZones {
+export function addBotBubble(history: HTMLElement, startedAt = performance.now()): TurnZones {
   for (const dock of (history.closest('.agent-col') ?? history).querySelectorAll<HTMLElement>(
     '.turn-live-dock',
   ))
@@ -23,7 +23,7 @@ export function addBotBubble(history: HTMLElement, startedAt = Date.now()): Turn
 
   history.append(el('div', 'bubble-row bot', bubble));
 
-  const live = { lastBeat: Date.now(), openTools: 0 };
+  const live = { lastBeat: performance.now(), openTools: 0 };
   const thinkingTimer = calls.startThinking(thinkingEl, live, startedAt);
   if (thinkingTimer !== undefined) timers.set(liveDockEl, thinkingTimer);
   calls.startLivePhase(liveDockEl);

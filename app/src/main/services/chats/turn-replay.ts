@@ -12,7 +12,9 @@ const MAX_TURNS = 20;
 export type Reattached = { readonly ok: true } | { readonly ok: false; readonly reason?: 'shown' | 'none' };
 
 interface ReplayTurn {
-  readonly start: TurnStarted & { readonly startedAt: number };
+  readonly start: TurnStarted;
+  /** This and `endedAt` by the running clock, which nobody sets. */
+  readonly begunAt: number;
   events: (readonly [channel: string, event: object])[];
   chars: number;
   /** The column that shows the turn in the current load of the page. */
@@ -37,7 +39,8 @@ export function begin(event: TurnStarted): void {
   const oldest = [...turns.values()].find(({ isClosed }) => isClosed) ?? [...turns.values()][0];
   if (turns.size >= MAX_TURNS && oldest) turns.delete(oldest.start.appTurnId);
   turns.set(appTurnId, {
-    start: { ...event, startedAt: Date.now() },
+    start: event,
+    begunAt: performance.now(),
     events: [],
     chars: 0,
     shownIn: instanceId || undefined,
@@ -48,6 +51,9 @@ export function begin(event: TurnStarted): void {
   });
 }
 
+/** What the page's own clock says now of a moment in the past. */
+const timeOf = (moment: number): number => Math.round(Date.now() - (performance.now() - moment));
+
 /** Logs one event on its way to a window. */
 export function tee(channel: string, event: unknown): void {
   if (replaying || !CHANNELS.includes(channel) || typeof event !== 'object' || event === null) return;
@@ -56,7 +62,7 @@ export function tee(channel: string, event: unknown): void {
   // A helper of the agent may outlive its turn.
   if (!turn || turn.isClosed) return;
   // A silent retry of the engine makes an ended turn live again.
-  turn.endedAt = type === 'done' || type === 'error' ? Date.now() : undefined;
+  turn.endedAt = type === 'done' || type === 'error' ? performance.now() : undefined;
   if (turn.lossy) return;
   turn.chars += sizeOf(event);
   if (turn.chars > MAX_CHARS) {
@@ -123,8 +129,12 @@ export function takeEnded(agent: string, chatId: string, instanceId: string): En
   );
   return found.map((turn) => {
     turn.shownIn = instanceId;
-    const { start, endedAt = Date.now(), events } = turn;
-    return { start: { ...start, instanceId }, endedAt, events: events.map(([, event]) => event) };
+    const { start, begunAt, endedAt = performance.now(), events } = turn;
+    return {
+      start: { ...start, instanceId, startedAt: timeOf(begunAt) },
+      endedAt: timeOf(endedAt),
+      events: events.map(([, event]) => event),
+    };
   });
 }
 
@@ -164,11 +174,17 @@ export function reattach(
   );
   if (!turn) return { ok: false, reason: 'none' };
   if (turn.shownIn) return { ok: false, reason: 'shown' };
-  const { start, events } = turn;
+  const { start, begunAt, events } = turn;
   replaying = true;
   try {
     Object.assign(turn, { shownIn: instanceId, isLost: false });
-    sendEvt({ ...start, instanceId, engineIid: start.instanceId, resumed: true });
+    sendEvt({
+      ...start,
+      instanceId,
+      startedAt: timeOf(begunAt),
+      engineIid: start.instanceId,
+      resumed: true,
+    });
     for (const [channel, event] of events) page.send(channel, event);
     return { ok: true };
   } catch {
