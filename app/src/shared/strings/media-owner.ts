@@ -100,12 +100,16 @@ export const mediaOwnerStrings: Strings = {
     hy: 'Պահեստային ուղի՝ նկարագրությամբ նկարների համար',
   },
   'conn.fal.hint': { ru: 'Ключ fal', en: 'fal key', hy: 'fal բանալի' },
-  'conn.kie.sub': { ru: 'Песни Suno', en: 'Suno songs', hy: 'Suno երգեր' },
+  'conn.kie.sub': {
+    ru: 'Пока не используется: песни Suno идут через APIMart',
+    en: 'Not used yet: Suno songs come through APIMart',
+    hy: 'Դեռ չի օգտագործվում. Suno երգերը գալիս են APIMart-ով',
+  },
   'conn.kie.hint': { ru: 'Ключ Kie.ai', en: 'Kie.ai key', hy: 'Kie.ai բանալի' },
   'conn.apimart.sub': {
-    ru: 'Более дешёвый путь к части моделей',
-    en: 'A cheaper road to some of the models',
-    hy: 'Ավելի էժան ուղի դեպի որոշ մոդելներ',
+    ru: 'Песни Suno и более дешёвый путь к части моделей',
+    en: 'Suno songs, and a cheaper road to some of the models',
+    hy: 'Suno երգեր և ավելի էժան ուղի դեպի որոշ մոդելներ',
   },
   'conn.apimart.hint': { ru: 'Ключ APIMart', en: 'APIMart key', hy: 'APIMart բանալի' },
 };

@@ -11,7 +11,7 @@ export const phoneStrings: Strings = {
     en: 'Your task waits for your decision at the computer: {what}\nIt is not canceled and goes on once you decide.',
     hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԱշխատանքը չեղարկված չէ. այն կշարունակվի, երբ որոշեք։',
   },
-  'ovrel.title': { ru: 'Пульт Ovrel', en: 'Ovrel remote', hy: 'Ovrel հեռակառավարում' },
+  'ovrel.title': { ru: 'Пульт в телефоне', en: 'Phone remote', hy: 'Հեռակառավարում հեռախոսից' },
   'ovrel.hint': {
     ru: 'С телефона можно читать чаты, ставить задачи, отвечать на запросы разрешений и останавливать работу. Планы и вопросы агента подтверждаются на компьютере. Для всего этого на компьютере должна работать отдельная программа-бот: в VARNOLT она не входит. Пока телефон привязан, запрос без ответа закрывается через две минуты — и здесь, на компьютере, тоже.',
     en: 'From a phone you can read chats, send tasks, answer permission cards and stop work. Plans and the questions of an agent are confirmed here, at the desk. All this needs a separate bot process running on this computer; VARNOLT does not include one. While a phone is paired, an unanswered card closes after two minutes, here at the desk too.',
