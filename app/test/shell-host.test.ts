@@ -308,24 +308,32 @@ test('only an empty page that is asked for by name becomes a window, and it has 
 });
 
 test('the page leaves only for where its guard lets it go', async () => {
-  const wanted: string[] = [];
+  const heard: unknown[] = [];
   main.webContents.on('will-navigate', (event, address) => {
-    wanted.push(address);
+    heard.push(address);
     if (!address.endsWith('/index.html')) event.preventDefault();
   });
   const index = page.url();
-  for (const [address, asked] of [
-    ['https://example.com/', 'https://example.com/'],
-    ['about:blank', 'about:blank'],
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Page.enable');
+  browser.on('Page.javascriptDialogClosed', ({ result }) => heard.push(result ? 'leaves' : 'stays'));
+  page.on('console', (message) => heard.push(message.text()));
+  for (const [address, ...facts] of [
+    ['https://example.com/', 'https://example.com/', 'stays'],
+    ['about:blank', 'about:blank', 'stays'],
     // The browser itself refuses this one.
-    ['data:text/html,x', undefined],
-    [`${new URL(index).origin}/look/tokens.css`, pathToFileURL('dist/renderer/look/tokens.css').href],
+    ['data:text/html,x', expect.stringContaining('Not allowed')],
+    [
+      `${new URL(index).origin}/look/tokens.css`,
+      pathToFileURL('dist/renderer/look/tokens.css').href,
+      'stays',
+    ],
   ] as const) {
+    heard.length = 0;
     await page.evaluate((to) => {
       location.href = to;
     }, address);
-    if (asked) await expect.poll(() => wanted).toContain(asked);
-    await page.waitForTimeout(150);
+    await expect.poll(() => heard).toEqual(facts);
     expect(page.url()).toBe(index);
   }
 });

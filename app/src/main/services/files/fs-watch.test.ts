@@ -1,6 +1,5 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { FsChange } from '../../../shared/channels/files.ts';
@@ -10,7 +9,12 @@ import { hasSkippedSegment } from './path-belt.ts';
 let dir: string;
 let sent: FsChange[];
 const heard: FsEvent[] = [];
-onFsChange((event) => heard.push(event));
+/** Whether the window has been told of everything that was heard. */
+let isTold = true;
+onFsChange((event) => {
+  heard.push(event);
+  if ('filename' in event && !hasSkippedSegment(event.filename)) isTold = false;
+});
 
 beforeEach(() => {
   dir = tempFolder();
@@ -18,7 +22,11 @@ beforeEach(() => {
     mkdirSync(join(dir, folder), { recursive: true });
   sent = [];
   heard.length = 0;
-  const webContents = { send: (_channel: string, change: unknown) => sent.push(change as FsChange) };
+  const send = (_channel: string, change: unknown) => {
+    sent.push(change as FsChange);
+    isTold = true;
+  };
+  const webContents = { send };
   init({ getMainWindow: () => ({ isDestroyed: () => false, webContents }), isSkipped: hasSkippedSegment });
 });
 afterEach(() => {
@@ -36,13 +44,15 @@ async function watching(...roots: string[]): Promise<void> {
   const changed = () =>
     heard.flatMap((event) => ('filename' in event ? [join(event.root, event.filename)] : []));
   for (const folder of [...roots, ...(roots.includes('one') ? ['one/sub', 'one/.git'] : [])]) {
-    const probe = () => {
+    const path = join(dir, folder, 'probe');
+    const isWatched = () => {
+      if (changed().includes(path)) return true;
       touch(`${folder}/probe`);
-      return changed();
+      return false;
     };
-    await expect.poll(probe).toContain(join(dir, folder, 'probe'));
+    await vi.waitUntil(isWatched);
   }
-  await sleep(400);
+  await vi.waitUntil(() => isTold);
   sent.length = 0;
   heard.length = 0;
 }
@@ -84,8 +94,8 @@ test('service folders reach the listeners and not the window', async () => {
   await watching('one');
   touch('one/.git/HEAD');
   await expect.poll(() => names()).toContain('.git/HEAD');
-  await sleep(400);
-  expect(sent).toEqual([]);
+  touch('one/a');
+  await expect.poll(() => sent).toEqual([{ root: join(dir, 'one'), dirs: [join(dir, 'one')] }]);
 });
 
 test('a dropped project sends nothing more; a lost one is watched again when it is back', async () => {
@@ -94,9 +104,13 @@ test('a dropped project sends nothing more; a lost one is watched again when it 
   await expect.poll(() => names()).toContain('a');
   syncWatchRoots([join(dir, 'two'), join(dir, 'two')]);
   expect(heard.at(-1)).toEqual({ roots: [join(dir, 'two')] });
-  rmSync(join(dir, 'two'), { recursive: true });
-  await sleep(400);
+  touch('two/b');
+  await expect.poll(() => dirsOf('two')).toContain(join(dir, 'two'));
   expect(dirsOf('one')).toEqual([]);
+  const logged = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => logged.mockRestore());
+  rmSync(join(dir, 'two'), { recursive: true });
+  await expect.poll(() => logged.mock.calls.length).toBe(1);
   mkdirSync(join(dir, 'two'));
   sent.length = 0;
   syncWatchRoots([join(dir, 'two')]);

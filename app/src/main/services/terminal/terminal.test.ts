@@ -63,8 +63,11 @@ test('a shell waits for the page, and a reload ends it even if it ignores the ha
   expect(await call('create', 80, 24)).toMatchObject({ cwd: homedir() });
   type('trap "" HUP; seq 90000; echo "do"ne');
   await expect.poll(() => page.shown.length).toBeGreaterThan(16_000);
-  // Nothing may come, so there is no fact to wait for.
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  // A shell that is drawn gets through as much, though it begins later.
+  const other = openTerminal();
+  await other.call('create');
+  other.type('seq 90000; echo "do"ne');
+  await vi.waitUntil(() => other.draw() || other.page.shown.includes('90000\r\ndone'));
   expect(page.shown.length).toBeLessThan(200_000);
   await vi.waitUntil(() => draw() || page.shown.includes('90000\r\ndone'), 60_000);
   page.reload();

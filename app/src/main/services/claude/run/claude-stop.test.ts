@@ -112,9 +112,10 @@ test('a compaction that the program could not do says why', async () => {
 
 test('a stop while the login is still being refreshed: the message never runs', async () => {
   let refreshed = () => {};
-  const refresh = () => new Promise<void>((done) => (refreshed = done));
+  const login = new Promise<void>((done) => (refreshed = done));
+  const refresh = () => login;
   const seal = <T>(_agent: string, _event: unknown, payload: T) => payload;
-  await play([says.text('Never. '), says.result()], {
+  await play([{ until: 'and now' }, says.text('Done.'), says.result()], {
     starter: { seal, createHost: () => undefined, refreshNeeded: () => true, refresh },
   });
   engine.submit('ask');
@@ -122,8 +123,11 @@ test('a stop while the login is still being refreshed: the message never runs', 
   expect(engine.engine.stopInstanceRun('w1')).toBe(true);
   expect(engine.engine.busyInstance('w1')).toBe(false);
   refreshed();
-  await new Promise((done) => setTimeout(done, 50));
-  expect(engine.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
+  // Its turn would have begun before this one, and would still wait for its words.
+  engine.submit('and now', { chatId: 'c2', instanceId: 'w2' });
+  await expect.poll(engine.terminals).toHaveLength(2);
+  expect(engine.terminals()).toMatchObject([{ type: 'done', interrupted: true }, { type: 'done' }]);
+  expect(engine.engine.busyInstance('w1')).toBe(false);
   expect(engine.shown()).toEqual([]);
-  expect(seen().runs).toEqual([]);
+  expect(seen().runs).toHaveLength(1);
 });

@@ -113,8 +113,9 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
   const channels = new Map<string, (event: object, ...args: unknown[]) => unknown>();
   const keep = (channel: string, answer: never) => void channels.set(channel, answer);
   engine.register({ handle: keep, on: keep, validateSender: ({ sender }) => sender !== undefined });
-  const page = { send: () => undefined, isDestroyed: () => false };
-  /** A call of the workspace's own window. */
+  const told: unknown[] = [];
+  const page = { send: (_channel: string, data: unknown) => told.push(data), isDestroyed: () => false };
+  /** A call of the workspace's own window, which then hears what is in `told`. */
   const call = (channel: string, ...args: unknown[]) => channels.get(channel)?.({ sender: page }, ...args);
 
   function start(text: string, options: StartOptions = {}) {
@@ -166,7 +167,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
     };
   }
 
-  return { ...engine, start, call, queue };
+  return { ...engine, start, call, told, queue };
 }
 
 export type TestEngine = ReturnType<typeof engineOn>;

@@ -529,7 +529,7 @@ test('foreign settings in the home hold every turn, and the person reads where t
   const text = expect.stringContaining('config.toml');
   expect(turn.terminals()).toMatchObject([{ type: 'error', text, instanceId: 'codex-1' }]);
   engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'hi' });
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await expect.poll(() => engine.told).toMatchObject([{ id: 'g1', type: 'error', text }]);
   expect(server.starts).toBe(0);
 });
 
