@@ -76,11 +76,11 @@ export const endTyping = (host: TimelineHost): void => viewOf(host).endTyping?.(
 export function vtlTextNew(host: TimelineHost, at: number): void {
   const { film } = host;
   const made = vtlEdit(host, () => {
-    const caption = cutAddText(film, t('mvideo.text.ph'));
+    const caption = cutAddText(film, t('mvideo.text.ph'), { at });
     if (!caption) return false;
     cutSelect(film, { track: 't', id: caption.id });
     film.tab = 'text';
-    return Object.assign(caption, { at });
+    return true;
   });
   if (made && film.sel) vtlTextEdit(host, film.sel.id, true);
 }

@@ -33,6 +33,12 @@ export function cutAppend<T extends CutItem>(film: CutState, key: string, item: 
   return added ? item : undefined;
 }
 
+/** Whether the playhead stands behind the last clip, as after watching the film. Nothing that begins there is in the built film. */
+function isAtFilmEnd(film: CutState): boolean {
+  const { total } = cutLayout(film);
+  return total > 0 && film.prog.T > total - 1 / film.cut.fps;
+}
+
 export const cutLaneEnd = (film: CutFiles, pieces: readonly AudioPiece[]): number =>
   Math.max(0, ...pieces.map((x) => x.at + cutAudioLen(film, x)));
 
@@ -44,17 +50,30 @@ export function cutAddClip(film: CutState, src: Named, kind: string): Clip | Aud
 export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip | AudioPiece | undefined {
   if (kind === 'video' || kind === 'image')
     return cutAppend(film, 'v', newClip({ name, image: kind === 'image' }));
-  if (kind === 'voice')
+  if (kind === 'voice') {
+    const earliest = isAtFilmEnd(film) ? 0 : film.prog.T;
     return cutAppend(
       film,
       'a1',
-      newAudio({ name, at: Math.max(film.prog.T, cutLaneEnd(film, film.cut.voice)) }),
+      newAudio({ name, at: Math.max(earliest, cutLaneEnd(film, film.cut.voice)) }),
     );
+  }
   return cutAppend(film, 'a2', newAudio({ name, at: cutLaneEnd(film, film.cut.music), vol: 60 }));
 }
 
-export const cutAddText = (film: CutState, text: string): Caption | undefined =>
-  cutAppend(film, 't', newCaption({ text, at: film.prog.T }));
+/** Without a time of its own the caption begins at the playhead; at the film's end it stands over the last seconds, and the playhead goes there. */
+export function cutAddText(
+  film: CutState,
+  text: string,
+  fields: Partial<Caption> = {},
+): Caption | undefined {
+  const caption = newCaption({ at: film.prog.T, ...fields, text });
+  const isClosing = fields.at === undefined && isAtFilmEnd(film);
+  if (isClosing) caption.at = Math.max(0, cutLayout(film).total - caption.dur);
+  const added = cutAppend(film, 't', caption);
+  if (added && isClosing) film.prog.T = added.at;
+  return added;
+}
 
 /** Splits the V1 clip under `time`. */
 export const cutSplit = (film: CutState, time: number): boolean =>

@@ -98,6 +98,15 @@ test('what passes a limit or touches a locked lane is refused whole, and redo su
   expect([cutText(film) === before, film.hist, film.redo]).toEqual([true, [], ['kept']]);
 });
 
+test('words and a voice that are added after watching the film to its end are still in it', () => {
+  const film = filmOf({ clips: [clip('A', 10)] });
+  film.prog.T = 10;
+  expect(cutAddClip(film, { name: 'ten.mp3' }, 'voice')).toMatchObject({ at: 0 });
+  expect(cutAddText(film, 'The end', { dur: 4 })).toMatchObject({ at: 6, dur: 4 });
+  expect(film.prog.T).toBe(6);
+  expect(cutAddText(film, 'Not the end')).toMatchObject({ at: 6 });
+});
+
 test('the job holds what is seen and heard, with every end closed', () => {
   const film = filmOf({
     clips: [{ name: 'ten.mp4', off: true, fx: { kf: { vol: [[0, 50]], zoom: [[0, 120]] } } }],

@@ -45,12 +45,13 @@ function addTitle(host: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): vo
   const fields = {
     intro: { ...large, at: 0 },
     outro: { ...large, at: Math.max(0, cutLayout(film).total - OUTRO_SEC) },
-    lower: { y: CUT_TEXT_Y.bottom, size: CUT_TEXT_SIZE.m, plate: true, at: film.prog.T },
+    lower: { y: CUT_TEXT_Y.bottom, size: CUT_TEXT_SIZE.m, plate: true },
   }[layout];
   vtlEdit(host, () => {
-    const caption = cutAddText(film, (layout === 'intro' && film.cut.title) || t(`mvideo.lay.${layout}Text`));
+    const text = (layout === 'intro' && film.cut.title) || t(`mvideo.lay.${layout}Text`);
+    const caption = cutAddText(film, text, fields);
     if (!caption) return false;
-    cutSelect(film, { track: 't', id: Object.assign(caption, fields).id });
+    cutSelect(film, { track: 't', id: caption.id });
     film.tab = 'text';
     return true;
   });

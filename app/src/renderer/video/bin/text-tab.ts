@@ -105,8 +105,8 @@ function addCaption(host: VideoHost): void {
   const text = film.textDraft.text.trim();
   if (!text) return;
   const added = vtlEdit(host, () => {
-    const caption = cutAddText(film, text);
-    if (caption) cutSelect(film, { track: 't', id: Object.assign(caption, film.textDraft, { text }).id });
+    const caption = cutAddText(film, text, film.textDraft);
+    if (caption) cutSelect(film, { track: 't', id: caption.id });
     return !!caption;
   });
   if (added) film.textDraft.text = '';
