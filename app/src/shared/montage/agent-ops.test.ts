@@ -87,12 +87,13 @@ test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPL
   },
 );
 
-test('the snapshot names only what differs from the plain case', () => {
+test('the snapshot calls clips as the person does, and names only what differs from the plain case', () => {
   const film = start({
     clips: [clip('A', 10, { ...DISSOLVE, fx: { zoom: 120 } }), { id: 'B', name: 'ten.mp4' }],
     lock: { t: true },
   });
   film.range = { a: 5, b: 1 / 3 };
+  film.items = [{ name: 'ten.mp4', path: '', meta: { title: 'Our boat', duration: 10 } }];
   const seen = JSON.parse(JSON.stringify(cutAiSnapshot(film)));
   expect(seen).toMatchObject({
     total: 19,
@@ -113,6 +114,16 @@ test('the snapshot names only what differs from the plain case', () => {
       transitionToNext: DISSOLVE.tr,
       fx: { zoom: 120 },
     },
-    { n: 2, id: 'B', name: 'ten.mp4', start: 9, end: 19, ...common, overlapWithPrev: 1, fx: {} },
+    {
+      n: 2,
+      id: 'B',
+      name: 'ten.mp4',
+      title: 'Our boat',
+      start: 9,
+      end: 19,
+      ...common,
+      overlapWithPrev: 1,
+      fx: {},
+    },
   ]);
 });

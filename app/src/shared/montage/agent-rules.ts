@@ -87,7 +87,7 @@ export const TIMELINE_JOB_EXAMPLE = {
 export function timelineRules(studio: string): string[] {
   const { media, video, timeline } = MEDIA_FOLDERS;
   return [
-    `Editing the film: read ${[studio, media, video, timeline].join('/')}/timeline.json first, anew for every request. It shows the timeline as it is now, with the playhead, the selection and the range that the person marked. Never write to it or to montage.json beside it.`,
+    `Editing the film: read ${[studio, media, video, timeline].join('/')}/timeline.json first, anew for every request. It shows the timeline as it is now, with the playhead, the selection and the range that the person marked. Never write to it or to montage.json beside it. A "title" is what the person calls a file; .video.json in the library holds those of all videos.`,
     `Edit with a video job of the kind "timeline"; it is free: ${JSON.stringify(TIMELINE_JOB_EXAMPLE)}. Add "render": true only when the person asked for the finished film.`,
     'Its operations (at most 100) run in order, each on what the ones before left, and the person takes the whole job back with one undo. "clip" is a clip\'s "id". Its number "n" works too, but use it only for a clip that this same job has just made: the person may have moved clips since you read the file. "name" is the bare name of a file in the media library. All times are seconds.',
     `An operation that can't be done is skipped. Leave lanes listed in "locked" alone. A film lasts at most an hour and holds ${CUT_MAX.clips} clips, ${CUT_MAX.texts} captions and ${CUT_MAX.over} overlays.`,

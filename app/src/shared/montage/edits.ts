@@ -62,11 +62,7 @@ export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip 
 }
 
 /** Without a time of its own the caption begins at the playhead; at the film's end it stands over the last seconds, and the playhead goes there. */
-export function cutAddText(
-  film: CutState,
-  text: string,
-  fields: Partial<Caption> = {},
-): Caption | undefined {
+export function cutAddText(film: CutState, text: string, fields: Partial<Caption> = {}): Caption | undefined {
   const caption = newCaption({ at: film.prog.T, ...fields, text });
   const isClosing = fields.at === undefined && isAtFilmEnd(film);
   if (isClosing) caption.at = Math.max(0, cutLayout(film).total - caption.dur);

@@ -19,9 +19,16 @@ export function cutAiSnapshot(film: CutState) {
   const plain = new Map(Object.entries(cutFxNorm({})).map(([key, value]) => [key, JSON.stringify(value)]));
   const changed = (fx: ClipFx) =>
     Object.fromEntries(Object.entries(fx).filter(([key, value]) => JSON.stringify(value) !== plain.get(key)));
+  // The person calls a file by its title: the name is only a number for most.
+  const titles = new Map([
+    ...film.items.map(({ name, meta }) => [name, meta?.title] as const),
+    ...film.music.map(({ name, title }) => [name, title] as const),
+  ]);
+  const called = (name: string) => only(titles.get(name));
   const audio = (x: AudioPiece) => ({
     id: x.id,
     name: x.name,
+    title: called(x.name),
     src: x.src === 'video' ? x.src : undefined,
     at: r3(x.at),
     from: r3(x.from),
@@ -43,6 +50,7 @@ export function cutAiSnapshot(film: CutState) {
       n: index + 1,
       id: c.id,
       name: c.name,
+      title: called(c.name),
       image: only(c.image),
       start: r3(start),
       end: r3(start + len),
@@ -62,6 +70,7 @@ export function cutAiSnapshot(film: CutState) {
       id: x.id,
       track: cutOverKey(x),
       name: x.name,
+      title: called(x.name),
       image: only(x.image),
       at: r3(x.at),
       end: r3(x.at + cutOverLen(film, x)),
