@@ -27,8 +27,9 @@ export function placeOfNamed({ qOptions }: PermissionCard, words: string): numbe
     .toLowerCase();
   // "Yes, that's right, I accept."
   const phrases = said.split(/[.,!։]\s*/);
-  const meant = rowsOf(qOptions).findIndex((option) => {
-    const known = option.said?.split(', ') ?? [];
+  const meant = rowsOf(qOptions).findIndex((option, at) => {
+    // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
+    const known = option.said ? [...option.said.split(', '), String(at + 1)] : [];
     return phrases.every((phrase) => known.includes(phrase));
   });
   if (meant >= 0) return meant;

@@ -229,12 +229,15 @@ test('an option goes with the marks of the checklist, own words go alone', () =>
   answerOpenQuestion(col(), 'Yes, I accept.', one<HTMLTextAreaElement>('.input'));
   const fifth = ask('Done?', question);
   answerOpenQuestion(col(), 'Yes, but shorter.', one<HTMLTextAreaElement>('.input'));
+  const sixth = ask('Done?', question);
+  answerOpenQuestion(col(), '1', one<HTMLTextAreaElement>('.input'));
   expect(replies).toEqual([
     { permId: first, decision: 'allow', choice: '0', marks: { a: false, b: true } },
     { permId: second, decision: 'allow', message: 'not yet' },
     { permId: third, decision: 'allow', choice: '0', marks: { a: true, b: true } },
     { permId: fourth, decision: 'allow', choice: '0', marks: { a: true, b: true } },
     { permId: fifth, decision: 'allow', message: 'Yes, but shorter.' },
+    { permId: sixth, decision: 'allow', choice: '0', marks: { a: true, b: true } },
   ]);
 });
 
