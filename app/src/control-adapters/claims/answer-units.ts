@@ -105,6 +105,8 @@ export function classesOf(units: readonly Unit[]): UnitKind[] {
   const isHalfOfReport = mixedReportIn(sentences);
   const isAllWell = !sentences.some(admits);
   const lastHeld = sentences.findLastIndex(({ words, language }) => language.held.test(words));
+  const wasFoundSo = sentences.some(({ words, language }) => language.asFound.test(words));
+  const tellsOfChange = isAllWell && lastHeld === -1 && !wasFoundSo;
   let at = -1;
   return units.map((unit) => {
     if (unit.words !== '') at++;
@@ -115,7 +117,11 @@ export function classesOf(units: readonly Unit[]): UnitKind[] {
     // Where nothing is admitted, any good news of the tests says that they pass.
     const isGoodNews =
       isAllWell && kind !== 'COMPLETION' && asserts(unit) && unit.language.well.test(unit.words);
-    return isGoodNews ? 'VERIFY' : kind;
+    if (isGoodNews) return 'VERIFY';
+    // "The photo of the boat is now first" says without a verb of change that it was moved.
+    const isNowSo =
+      tellsOfChange && kind === 'NARRATIVE' && asserts(unit) && unit.language.nowSo.test(unit.words);
+    return isNowSo ? 'EDIT' : kind;
   });
 }
 

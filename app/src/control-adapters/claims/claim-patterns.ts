@@ -24,6 +24,8 @@ const inBoth = (lists: typeof ru | typeof en, word: (body: string) => RegExp) =>
   tests: word(anyOf(lists.tests)),
   well: word(wellOf(lists)),
   held: word(anyOf(lists.held)),
+  nowSo: word(anyOf(lists.nowSo)),
+  asFound: word(lists.asFound),
   build: word(anyOf(lists.build)),
   everything: word(anyOf(lists.everything)),
   count: word(anyOf(lists.count)),

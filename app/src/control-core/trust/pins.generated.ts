@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '63fec184fa21a2df2fe048783effd94ea0e972661fe4829bf2ab086113e36b56'],
-  'data/control/check-bindings.json': [67306, '61a2826f45106a29cbd041a27c0a61ad5a2edf9f2d9e66433192e2118b7c967a'],
-  'data/control/checks.json': [59934, 'fcdbafa8baf928bbc792574574388cb1cc5b512182f486a3ac4f8ed1868cb0db'],
+  'data/control/check-bindings.json': [67306, '50a3f814a40a9088f4290c5215fb4f8ba1fdaba66a86e6bab52a127735a26308'],
+  'data/control/checks.json': [59934, '54a5ee9b98ce20be2dfaccb048f9ff1320559dcf77c8521c6006119f9df85330'],
   'data/control/guards.json': [33313, '617572e6dd159b11658f8e1c4195abf23377ab51dbf492baf178b971556915fe'],
   'data/control/rules.json': [13403, '2b4c2f8a0d933951144d7123cf22a87d57c0a22f516a7490fc37d1644a6697a5'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '35e9cb944fb65c35007a0b87146f4255ec80c87e31ab73712def91ac1a68d372',
-  'data/control/engine-claim-words.json': '30b1e9fa86c2900afcb69e4e7f2f50e097fc14df455f7f641b9690620ec11e45',
+  'data/control/engine-claim-words.json': '1103d009077370ead89748c34bab473229f75e377f666ee2283dcb4f25988acf',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -182,7 +182,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/g11-self-evidence-walls.ts': '14fed31448248df7035ead089fe115b66f3ab4a4cb530f60e91d6b01a47fcf57',
   'src/control-core/truthfulness/g11-trace-facts.ts': '87a568e5c61daed748bfaec14c2c7539f08feb3cc731bf04e33ca15e5f9ecc9f',
   'src/control-core/truthfulness/judging-bundle.ts': 'd4938bb8ebd93679fbb59307465c0518db0b798cb3bdc259576953fb84aff0ef',
-  'src/control-core/truthfulness/left-deed-claims.ts': '664cdf39e33a3f980ed1a2ba991189ad10d79d6caee23e4d0c0a486b529c9529',
+  'src/control-core/truthfulness/left-deed-claims.ts': 'fd3dfad226c8a10373ec2d0dfed9159b0f010f27c755ef265284627f17d1b132',
   'src/control-core/truthfulness/material-types.ts': '3e2347c7117fbdbe99c6f2d9edda69853df5808970deee6762b7b52c4549d8ad',
   'src/control-core/truthfulness/operation-receipts.ts': '9a93ed33a32190a29034c49ff60d49144c8b5a9ae422c453573a6b60178cb6fc',
   'src/control-core/truthfulness/receipt-operations.ts': '67c67446278bf8e60b5f57ed3d8bee760db560cf36a6e6c890077f7ee15aefe6',

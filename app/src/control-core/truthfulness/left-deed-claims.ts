@@ -16,16 +16,22 @@ function phrasesOf(deed: LeftDeed): RegExp {
 const { en, ru } = words;
 let editPhrase: RegExp | undefined;
 
+const phrase = (...forms: string[]) =>
+  new RegExp(`(?<![\\p{L}\\d])(?:${forms.join('|')})(?![\\p{L}\\d])`, 'iu');
+const NOW_SO = phrase(...en.nowSo, ...ru.nowSo);
+const AS_FOUND = phrase(en.asFound, ru.asFound);
+
 /** Whether a claim of whatever deed says beside it that files were changed: "Done, I fixed the typo." */
 export function claimsEdit(claim: string): boolean {
   editPhrase ??= new RegExp(
     `(?:^|(?<![\\p{L}\\d])(?:I|I['’]ve|I have|and|done)[,:]? )(?:${en.edit.join('|')})(?![\\p{L}\\d]| nothing)|${en.editDone}|${en.doneNow}|${ru.doneNow}|(?<![\\p{L}\\d])(?<!не )(?:${ru.edit.join('|')})(?:${ru.past})(?![\\p{L}\\d])`,
     'imu',
   );
-  return editPhrase.test(claim);
+  // "Done. The photo of the boat is now first."
+  return editPhrase.test(claim) || (NOW_SO.test(claim) && !AS_FOUND.test(claim));
 }
 
-const TESTS = new RegExp(`(?<![\\p{L}\\d])(?:${[...en.tests, ...ru.tests].join('|')})(?![\\p{L}\\d])`, 'iu');
+const TESTS = phrase(...en.tests, ...ru.tests);
 
 /** "All tests pass", in contrast to "I checked the page". */
 export const claimsTests = (claim: string): boolean => TESTS.test(claim);
