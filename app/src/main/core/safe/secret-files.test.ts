@@ -40,7 +40,8 @@ test('deny patterns close what is certain by name', () => {
   const patterns = globs.map((glob) =>
     glob.replace(/\*\*\/|[*.?]/g, (sign) => signs[sign as keyof typeof signs]),
   );
-  const isClosed = (name: string) => new RegExp(`^(${patterns.join('|')})$`).test(name);
+  // Claude's program takes capitals and small letters for the same.
+  const isClosed = (name: string) => new RegExp(`^(${patterns.join('|')})$`, 'i').test(name);
   const secrets = [
     ...['.env', '.env.local', 'web/.env.late.test', '.env.myexample', 'id_rsa'],
     ...['.env.st', '.env.local~', '.env.local (1)', '.env.local копия'],

@@ -66,14 +66,15 @@ const OTHER_SIGNS = '&-+~\u0080-\ufffd';
 
 /**
  * A pattern can't say "but not", and not every reader knows a class of letters that is negated: each of these names the
- * letters by which a name's ending may differ from the templates'.
+ * letters by which a name's ending may differ from the templates'. Small ones only: to Claude's program they are the
+ * capitals too, and a range of capitals would be every letter.
  */
 function environmentGlobs(ending = ''): string[] {
   if (has(TEMPLATES, ending)) return [`**/.env.*[A-Za-z0-9_-]${ending}`];
   const longer = TEMPLATES.filter((word) => word.endsWith(ending));
   const letters = [...new Set(longer.map((word) => word.at(-ending.length - 1)))];
   const others = [...'abcdefghijklmnopqrstuvwxyz0123456789._-'].filter((letter) => !letters.includes(letter));
-  const differing = `**/.env.*[A-Z${OTHER_SIGNS}${others.join('')}]${ending}`;
+  const differing = `**/.env.*[${OTHER_SIGNS}${others.join('')}]${ending}`;
   return [differing, ...letters.flatMap((letter) => environmentGlobs(`${letter}${ending}`))];
 }
 
