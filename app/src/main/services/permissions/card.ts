@@ -60,14 +60,16 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   const { instanceId, kind, reviewText, parts, typed, argv, creates, movedFrom, fileCount, outsideGrantDir } =
     request;
   const detail = redactSecrets(String(request.detail ?? ''));
-  const isCut = detail.length > DETAIL_MAX;
+  // Of a change that is allowed as a whole the person can look at every name.
+  const detailMax = fileCount ? REVIEW_MAX_BYTES : DETAIL_MAX;
+  const isCut = detail.length > detailMax;
   const change = changePreview(request.changes ?? []);
   const card: PermissionCard = {
     permId,
     instanceId,
     kind,
     label: shown(request.label, DETAIL_MAX),
-    detail: cut(detail, DETAIL_MAX),
+    detail: cut(detail, detailMax),
     ...(isCut && { detailCut: true }),
     ...(reviewText !== undefined && { reviewText, reviewInputMax: MESSAGE_MAX }),
     ...(reviewText !== undefined && parts && { parts: parts.map(maskedPart) }),

@@ -167,6 +167,13 @@ test('no secret reaches the card or the log, and a full log is moved aside', () 
   expect(statSync(`${log}.1`).size).toBe(524_289);
 });
 
+test('a change of many files names them all', () => {
+  const centre = open();
+  const names = Array.from({ length: 200 }, (_, at) => `/home/anna/shop/src/pages/${at}.ts`).join('\n');
+  void centre.ask({ kind: 'edit', detail: names, fileCount: 200 });
+  expect(centre.card().detail).toBe(names);
+});
+
 test('a stop, the end of the turn, a reload and an hour each close their cards, and none sounds like a No', async () => {
   vi.useFakeTimers();
   const centre = open();
