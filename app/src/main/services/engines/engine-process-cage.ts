@@ -55,6 +55,7 @@ const PASSED_ON = [
   'UV_CACHE_DIR',
   'PIP_CACHE_DIR',
   'CLAUDE_CODE_TMPDIR',
+  'MCP_TIMEOUT',
 ];
 
 /** Starts an engine program in its cage; it and all it starts stay there for life. */

@@ -27,6 +27,12 @@ interface LaunchDeps {
   conduct(): string;
 }
 
+/**
+ * On a busy machine the program gives up our own tools after half a minute, and the agent could do nothing in the whole
+ * turn. Beside tool servers of the person that limit stays: one that is dead would hold up every turn for as long.
+ */
+const PATIENT = { MCP_TIMEOUT: '180000' };
+
 /** The settings and rules of every living process: nobody may remove them under its hands. */
 const settingsInUse = new Map<ChildProcess, readonly string[]>();
 
@@ -73,7 +79,7 @@ export function launchClaude(
     [...args, '--append-system-prompt-file', rulesPath],
     {
       cwd: claudeWorkDir(),
-      env: claudeRunEnv(opts.model, deps.loadClaudeBundle),
+      env: { ...claudeRunEnv(opts.model, deps.loadClaudeBundle), ...(!ownServers && PATIENT) },
       chatReadRoots: [...chatRoots(opts.chatId), ...chatFiles('claude', opts.chatId ?? '')],
       secretFiles: args.filter((_, at) => args[at - 1] === '--mcp-config'),
       readAnywhere,
