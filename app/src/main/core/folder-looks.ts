@@ -79,6 +79,15 @@ export function farFolders(): ReadonlyMap<string, string> {
   return far;
 }
 
+/** The disk on the network that holds a path, and whether it has ceased to answer. */
+export function farDiskOf(path: string): { readonly disk: string; readonly isDead: boolean } | undefined {
+  const folders = [...farFolders()];
+  const disk = folders.find(([folder]) => path === folder || path.startsWith(`${folder}/`))?.[1];
+  return disk
+    ? { disk, isDead: folders.some(([folder, its]) => its === disk && isSilent(folder)) }
+    : undefined;
+}
+
 /** Somebody who looked at a disk himself got no answer: no folder on it will answer either. */
 export function foundSilent(disk: string): void {
   for (const [folder, real] of reals) {

@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync } from 'node:fs';
+import { constants, mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../test/dead-disk.ts';
@@ -6,7 +6,8 @@ import { tempFolder } from '../../../test/temp-folder.ts';
 import { writeTree } from '../services/evidence/project/testing/project-folder.ts';
 import { lookAtFolder } from './folder-looks.ts';
 import { hasDiskDied, noticingDeadDisks } from './patient-looks.ts';
-import { disk, isSilent, isThere, pathResolved, resolveSafe } from './safe/index.ts';
+import { disk, isSilent, isThere, pathResolved, resolveSafe, withExact } from './safe/index.ts';
+import { fstatSync, fsyncSync, openSync, readdirSync, readFileSync } from './safe/patient-fs.ts';
 
 function openShare(answers: number) {
   const folder = tempFolder();
@@ -49,5 +50,30 @@ test.runIf(canKillDisks()).each([2, 5])(
     expect(last.hasDied).toBe(true);
     expect(pathResolved(last.path)).toBe(false);
     expect(isSilent(project)).toBe(true);
+  },
+);
+
+test.runIf(canKillDisks())(
+  'a share that dies while it is written ends the write, and nobody hangs',
+  async () => {
+    const share = openShare(200);
+    await lookAtFolder(share);
+    const file = withExact(join(share, 'src/cart.ts'), constants.O_RDONLY, (fd) => ({
+      isFile: fstatSync(fd, { bigint: true }).isFile(),
+      text: readFileSync(fd).toString(),
+    }));
+    expect(file).toEqual({ isFile: true, text: 'cart' });
+    const names = readdirSync(share, { withFileTypes: true });
+    expect(names.map((entry) => [entry.name, entry.isDirectory(), entry.isSymbolicLink()]).sort()).toEqual([
+      ['link', false, true],
+      ['src', true, false],
+    ]);
+    expect(readdirSync(share).sort()).toEqual(['link', 'src']);
+    expect(() => openSync(join(share, 'none'), 'r')).toThrow(expect.objectContaining({ code: 'ENOENT' }));
+    const write = () => {
+      for (let writes = 0; writes < 300; writes += 1) fsyncSync(openSync(share, 'r'));
+    };
+    expect(write).toThrow('The disk does not answer');
+    expect(isSilent(share)).toBe(true);
   },
 );

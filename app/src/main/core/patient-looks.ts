@@ -1,26 +1,29 @@
 // An agent's turn looks at the projects many times in one go, and can't wait for each answer as the work with
 // `disk-reader.ts` does. Were a disk on the network to die meanwhile, the whole workspace would stand still for good.
 // So another process looks at such a disk, a thread of ours measures the time, and nobody stands still for longer than
-// that. Once this module is loaded, every look by `disk()` is such a look.
-import { Stats } from 'node:fs';
+// that. Once this module is loaded, every look by `disk()` is such a look, and every call by `safe/patient-fs.ts` too.
+import { type BigIntStats, Stats, statSync } from 'node:fs';
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from 'node:worker_threads';
 import { codeOf } from '../../shared/errors.ts';
 import { DISK_PROGRAM, type DiskAnswer } from './disk-program.ts';
-import { farFolders, foundSilent } from './folder-looks.ts';
+import { farDiskOf, foundSilent } from './folder-looks.ts';
 import { type Disk, lookWith, NEAR_DISK } from './safe/disk.ts';
-import { isSilent } from './safe/silent-folders.ts';
+import { callHere, callWith } from './safe/patient-fs.ts';
 
 const LIMIT_MS = 3000;
+/** A slow disk may need longer to keep what it was given. */
+const WRITE_LIMIT_MS = 5000;
 /** Only ends what can't happen: the thread itself looks at no disk. */
 const THREAD_LIMIT_MS = 60_000;
 
 /** The time begins when the process has answered for a folder that always answers: a busy machine is no dead disk. */
 const THREAD = `const { spawn } = require('node:child_process');
-const { port, bell, program, limit } = require('node:worker_threads').workerData;
+const { port, bell, program } = require('node:worker_threads').workerData;
 let reader;
 let timer;
 let isAsked = false;
 let isReady = false;
+let limit = 0;
 function answer(found) {
   if (!isAsked) return;
   isAsked = false;
@@ -52,7 +55,8 @@ function open() {
   });
   return child;
 }
-port.on('message', (question) => {
+port.on('message', ({ question, limitMs }) => {
+  limit = limitMs;
   isAsked = true;
   reader ??= open();
   reader.send(['realPath', '/']);
@@ -79,11 +83,17 @@ export function noticingDeadDisks<Result>(work: () => Result): Result {
 /** Whoever finds a disk dead waits for it once: it is silent from then on. */
 function look<Name extends keyof Disk>(name: Name, ...question: Parameters<Disk[Name]>): unknown {
   const [path] = question;
-  const folders = [...farFolders()];
-  const disk = folders.find(([folder]) => path === folder || path.startsWith(`${folder}/`))?.[1];
-  if (!disk) return (NEAR_DISK[name] as (...asked: unknown[]) => unknown)(...question);
-  const isDead = folders.some(([folder, its]) => its === disk && isSilent(folder));
-  const answer = isDead ? undefined : ask([name, ...question]);
+  const far = farDiskOf(path);
+  if (!far) return (NEAR_DISK[name] as (...asked: unknown[]) => unknown)(...question);
+  return askFor(far, [name, ...question], LIMIT_MS);
+}
+
+function askFor(
+  { disk, isDead }: NonNullable<ReturnType<typeof farDiskOf>>,
+  question: readonly unknown[],
+  limitMs: number,
+): unknown {
+  const answer = isDead ? undefined : ask(question, limitMs);
   if (!answer) {
     if (!isDead) {
       if (hasDied === false) hasDied = true;
@@ -115,11 +125,50 @@ lookWith({
   git: (...question) => look('git', ...question) as string,
 });
 
-function ask(question: readonly unknown[]): DiskAnswer | undefined {
+/** The files that the other process holds open, with their paths. One that hangs with this process would stop it. */
+const openFiles = new Map<number, string>();
+
+/** What a call is about: its first argument is a path, an open file, or a name in an open folder. */
+function pathOf(subject: unknown): string {
+  if (typeof subject === 'number') return openFiles.get(subject) ?? '';
+  const file = /^\/proc\/self\/fd\/(\d+)/.exec(String(subject))?.[1];
+  return file ? pathOf(Number(file)) : String(subject);
+}
+
+callWith((name, given) => {
+  const far = farDiskOf(pathOf(given[0]));
+  if (!far) return callHere(name, given);
+  const value = askFor(far, [name, ...given], WRITE_LIMIT_MS);
+  if (name === 'openSync') openFiles.set(value as number, pathOf(given[0]));
+  if (name === 'closeSync') openFiles.delete(given[0] as number);
+  return asGiven(value);
+});
+
+const asEntry = ([name, kind]: readonly [string, string]) => ({
+  name,
+  isFile: () => kind === 'file',
+  isDirectory: () => kind === 'folder',
+  isSymbolicLink: () => kind === 'link',
+});
+
+/** What crosses to another process loses its methods. */
+function asGiven(value: unknown): unknown {
+  if (Array.isArray(value))
+    return value.map((entry) => (Array.isArray(entry) ? asEntry(entry as [string, string]) : entry));
+  if (value instanceof Uint8Array) return Buffer.from(value.buffer, value.byteOffset, value.byteLength);
+  if (typeof value !== 'object' || value === null) return value;
+  const isExact = typeof (value as Stats | BigIntStats).size === 'bigint';
+  return Object.setPrototypeOf(
+    value,
+    isExact ? Object.getPrototypeOf(statSync('/', { bigint: true })) : Stats.prototype,
+  );
+}
+
+function ask(question: readonly unknown[], limitMs: number): DiskAnswer | undefined {
   thread ??= openThread();
   const { port, bell } = thread;
   Atomics.store(bell, 0, 0);
-  port.postMessage(question);
+  port.postMessage({ question, limitMs });
   if (Atomics.wait(bell, 0, 0, THREAD_LIMIT_MS) === 'timed-out') thread = undefined;
   return receiveMessageOnPort(port)?.message;
 }
@@ -127,7 +176,7 @@ function ask(question: readonly unknown[]): DiskAnswer | undefined {
 function openThread() {
   const bell = new Int32Array(new SharedArrayBuffer(4));
   const { port1: port, port2 } = new MessageChannel();
-  const workerData = { port: port2, bell, program: DISK_PROGRAM, limit: LIMIT_MS };
+  const workerData = { port: port2, bell, program: DISK_PROGRAM };
   // It keeps nobody alive.
   const worker = new Worker(THREAD, { eval: true, workerData, transferList: [port2] });
   worker.on('error', () => {

@@ -1,5 +1,6 @@
-import { closeSync, constants, openSync, readlinkSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { basename, dirname } from 'node:path';
+import { closeSync, openSync, readlinkSync } from './patient-fs.ts';
 
 const { O_CREAT, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK, O_RDONLY } = constants;
 /** Only macOS knows it; Linux would ignore it without a word. */

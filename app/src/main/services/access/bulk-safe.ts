@@ -1,8 +1,8 @@
-import { lstatSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { CMD_VERBS, type CmdLink, cmdParse, cmdSimpleForm } from '../../../shared/cmd-parse.ts';
 import { isExecutable, isFolder } from '../../core/look-up.ts';
 import { buildEnv, multiNamed, resolveSafe } from '../../core/safe/index.ts';
+import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { absArg, type RawCommand } from './command-targets.ts';
 
 export { isFolder as isDir } from '../../core/look-up.ts';

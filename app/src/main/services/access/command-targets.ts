@@ -1,8 +1,7 @@
-import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import { programName } from '../../../control-core/commands/step-effect-report.ts';
 import { CMD_VERBS, cmdParse } from '../../../shared/cmd-parse.ts';
-import { resolveSafe, toAbsolute } from '../../core/safe/index.ts';
+import { isThere, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
 import { gitMessages } from './git-messages.ts';
 import { linePlaces, withFolders } from './line-places.ts';
 import { searchPatternWords } from './search-patterns.ts';
@@ -48,7 +47,7 @@ export function commandTargets(raw: RawCommand, cwd?: string): string[] {
 /** The targets that can be a place on this machine: the route "/api/users" in a script is none. */
 export function commandPlaces(given: string, cwd?: string): string[] {
   const line = cwd ? withFolders(given, cwd) : given;
-  const named = commandTargets(line, cwd).filter((path) => existsSync(`/${path.split('/')[1]}`));
+  const named = commandTargets(line, cwd).filter((path) => isThere(`/${path.split('/')[1]}`));
   const known = new Set(named.map(resolveSafe));
   return [...named, ...(cwd ? linePlaces(line, cwd) : []).filter((place) => !known.has(place))];
 }

@@ -1,6 +1,5 @@
 // The places that a line reaches without spelling them from the root: `cd .. && grep -r x home`, `nl ../a`, a link that
 // leads out of the project, or a name that only the run itself will tell.
-import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import {
@@ -13,7 +12,7 @@ import { withoutQuoted } from '../../../control-core/commands/shell-quoting.ts';
 import { expandForLoops } from '../../../control-core/commands/step-effect-loops.ts';
 import { isPrinted, withPrintedWords } from '../../../control-core/commands/substitutions.ts';
 import { isFolder } from '../../core/look-up.ts';
-import { resolveSafe, toAbsolute } from '../../core/safe/index.ts';
+import { isThere, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
 import { type Names, namesAfter } from './printed-names.ts';
 import { ANYWHERE, linksBelow, wordPlaces } from './word-places.ts';
 
@@ -54,7 +53,7 @@ function partsOf(text: string): Part[] {
 export function withFolders(line: string, cwd: string): string {
   if (!line.includes('$(')) return line;
   let top = cwd;
-  while (!existsSync(join(top, '.git')) && top !== dirname(top)) top = dirname(top);
+  while (!isThere(join(top, '.git')) && top !== dirname(top)) top = dirname(top);
   return line
     .replace(/\$\( *pwd *\)/g, () => cwd)
     .replace(/\$\( *git rev-parse --show-toplevel *\)/g, () => top);

@@ -1,11 +1,11 @@
-import { existsSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { ASSIGNMENT, programName } from '../../../control-core/commands/line-scanner.ts';
 import { isPrinted } from '../../../control-core/commands/substitutions.ts';
 import { FS_SKIP } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
-import { isWithin, pathResolved, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
+import { isThere, isWithin, pathResolved, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
+import { readdirSync } from '../../core/safe/patient-fs.ts';
 import { searchPatterns } from './search-patterns.ts';
 
 /** Stands for a place that the line doesn't tell. */
@@ -50,7 +50,7 @@ export function wordPlaces(words: readonly string[], start: string, isHandedOn =
       if (/^\/+$/.test(name) || (program !== 'git' && climbsByPattern(name)))
         return LISTS.test(`${words.join(' ')} `) && !isHandedOn ? [] : [ANYWHERE];
       // `xargs -I% cat /%/a`
-      if (program === 'xargs' && /^\/[^/]/.test(name) && !existsSync(`/${name.split('/')[1]}`))
+      if (program === 'xargs' && /^\/[^/]/.test(name) && !isThere(`/${name.split('/')[1]}`))
         return [ANYWHERE];
       return placesNamed(name, at === placeAt ? start : folder);
     });

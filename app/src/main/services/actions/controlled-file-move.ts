@@ -1,10 +1,11 @@
 // A move is a creation like any other, after which the old name retires into the backups. Nothing is overwritten.
-import { chmodSync, constants, lstatSync, readFileSync, unlinkSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
+import { chmodSync, lstatSync, readFileSync, unlinkSync } from '../../core/safe/patient-fs.ts';
 import { fail, record, text } from '../../core/task-values.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
 import { backupDir, WRITE_TEXT_LIMIT } from '../edits/provider-edits.ts';

@@ -1,6 +1,6 @@
-import { readdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
+import { readdirSync } from '../../core/safe/patient-fs.ts';
 import type { ThroatVerdict } from '../doors/control-action-throat.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 

@@ -1,11 +1,11 @@
 // What a command changed in its copy reaches the project only here: each target is judged and consented to like an
 // edit, and then all are written as one batch. The command's own start in the journal covers them.
-import { lstatSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf } from '../../../shared/values.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
+import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';

@@ -1,11 +1,19 @@
 // The writes of one proposal. Everything is looked at once more: the person may have thought for an hour.
-import { constants, fchmodSync, fstatSync, fsyncSync, lstatSync, mkdirSync, readFileSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
+import {
+  fchmodSync,
+  fstatSync,
+  fsyncSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+} from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { fsyncDirSafe, prepareFile, type WaitingFile } from '../files/index.ts';
 import { type ProposalDraft, textAfter } from './proposal-table.ts';

@@ -1,7 +1,7 @@
 // The four kinds of proposal. Registering one writes nothing and asks nobody.
-import { lstatSync } from 'node:fs';
 import { basename } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
+import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, isStudioPage, namesPicture, textMaxBytes } from '../files/index.ts';
 import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
 import { checkPath, readCurrent } from './write-belt.ts';

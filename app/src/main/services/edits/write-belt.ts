@@ -1,6 +1,6 @@
 // What an agent may change at all, and the text that a target holds now.
 import { isUtf8 } from 'node:buffer';
-import { constants, readFileSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { extname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
@@ -9,6 +9,7 @@ import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { agent } from '../../core/i18n.ts';
 import { disk, resolveSafe, withExact } from '../../core/safe/index.ts';
+import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { textMaxBytes, type WriteDenyReason, writeDenyReason } from '../files/index.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 

@@ -1,10 +1,19 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { fchmodSync, fstatSync, fsyncSync, linkSync, lstatSync, openSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
+import {
+  fchmodSync,
+  fstatSync,
+  fsyncSync,
+  linkSync,
+  lstatSync,
+  openSync,
+  renameSync,
+  rmSync,
+} from '../../core/safe/patient-fs.ts';
 import { closeQuietly, fsyncDir, removeQuietly, writeAll } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { safeName } from './safe-name.ts';

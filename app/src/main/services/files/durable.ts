@@ -1,7 +1,10 @@
+import { copyFileSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
+import { codeOf, isMissing } from '../../../shared/errors.ts';
+import { t } from '../../core/i18n.ts';
 import {
   chmodSync,
   closeSync,
-  copyFileSync,
   fstatSync,
   fsyncSync,
   ftruncateSync,
@@ -12,10 +15,7 @@ import {
   rmSync,
   statSync,
   writeSync,
-} from 'node:fs';
-import { dirname, resolve } from 'node:path';
-import { codeOf, isMissing } from '../../../shared/errors.ts';
-import { t } from '../../core/i18n.ts';
+} from '../../core/safe/patient-fs.ts';
 
 /** Set on an append's error when the file may still hold bytes of the refused line: the journal needs quarantine. */
 interface TornTail {

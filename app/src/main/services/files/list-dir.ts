@@ -1,9 +1,9 @@
-import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DirListing } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { diskReader, type FolderEntry, told } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
+import { readdirSync } from '../../core/safe/patient-fs.ts';
 import { closedByName, isAllowedPath, isSkippedName } from './path-belt.ts';
 
 const namesIn = (folder: string): FolderEntry[] => readdirSync(folder, { withFileTypes: true });

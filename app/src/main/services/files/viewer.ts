@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer';
-import { readFileSync, type Stats, statSync } from 'node:fs';
+import type { Stats } from 'node:fs';
 import { basename } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
@@ -7,6 +7,7 @@ import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
+import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
 import { isChatAttachment, isDesignStore, isInUploads } from './places.ts';

@@ -1,7 +1,8 @@
 // What of a studio belongs to its site.
-import { type Dirent, readdirSync, statSync } from 'node:fs';
+import type { Dirent } from 'node:fs';
 import { join } from 'node:path';
 import { kindOf } from '../../../shared/studio-docs.ts';
+import { readdirSync, statSync } from '../../core/safe/patient-fs.ts';
 
 export const SITE_FILES_MAX = 300;
 export const SITE_BYTES_MAX = 50 * 1024 * 1024;

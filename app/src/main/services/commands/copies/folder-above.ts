@@ -1,13 +1,12 @@
-import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { resolveSafe } from '../../../core/safe/index.ts';
+import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 
 /** The repository of which the project is only a folder, such as one package of many. */
 function repositoryAbove(root: string): string | undefined {
   const home = resolveSafe(homedir());
   for (let folder = root; folder !== dirname(folder) && folder !== home; folder = dirname(folder))
-    if (existsSync(join(folder, '.git'))) return folder === root ? undefined : folder;
+    if (isThere(join(folder, '.git'))) return folder === root ? undefined : folder;
   return undefined;
 }
 

@@ -1,10 +1,11 @@
 // What a command sees of git: the project's whole history, which it can't change, and no login.
-import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
-import { disk, isSurelySecret, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import { disk, isSurelySecret, isThere, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
+import { lstatSync, readFileSync } from '../../../core/safe/patient-fs.ts';
 import { closedNames, isRepository } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import type { Shown } from '../sandbox/job-types.ts';
@@ -83,5 +84,5 @@ async function ignoreRules(named: string): Promise<string> {
   const path = named
     ? named.replace(/^~(?=\/)/, home)
     : join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'git/ignore');
-  return existsSync(path) ? orElse(() => readFileSync(path, 'utf8'), '') : '';
+  return isThere(path) ? orElse(() => readFileSync(path, 'utf8'), '') : '';
 }

@@ -1,10 +1,11 @@
 // Makes names of a project vanish: a folder between it and the command says of each that it is gone. Unlike a mount,
 // no command could take that off.
 import { execFile } from 'node:child_process';
-import { chmodSync, existsSync, linkSync, mkdirSync, statSync, utimesSync } from 'node:fs';
+import { chmodSync, existsSync, linkSync, mkdirSync, utimesSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { orElse } from '../../../core/attempt.ts';
+import { statSync } from '../../../core/safe/patient-fs.ts';
 import { ownTemp } from '../../evidence/runs/native-run-check.ts';
 
 let device: Promise<string> | undefined;

@@ -1,9 +1,9 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
-import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
-import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { whileAnswering } from '../../../core/folder-looks.ts';
+import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
@@ -89,7 +89,7 @@ export async function prepareCopy(
   const asked = { root, command, denied, alive, places: own, named };
   // With the network a second run may bring something new.
   const key = policy.network === 'OPEN' ? null : hash(command);
-  const earlier = key ? await places.held.take(key, root, own) : undefined;
+  const earlier = key ? await whileAnswering(root, places.held.take(key, root, own)) : undefined;
   const project = earlier?.project ?? (await openLayer(asked)) ?? (await openCopiedProject(asked));
 
   let ran: CommandRunResult | undefined;
@@ -114,7 +114,7 @@ export async function prepareCopy(
     const said = [...input.argv, textOf(value?.stdout), textOf(value?.stderr)].join(' ');
     const words = new Set(said.split(/[^\w.-]+/));
     return [...project.hidden()]
-      .filter((name) => words.has(basename(name)) && existsSync(join(root, name)))
+      .filter((name) => words.has(basename(name)) && isThere(join(root, name)))
       .slice(0, DROPPED_MAX);
   }
 
@@ -123,7 +123,7 @@ export async function prepareCopy(
     ran = result;
     endedMs = earlier?.endedMs ?? Date.now();
     keptAt = publish ? project.places[0] : undefined;
-    const found = await project.collect();
+    const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
     dropped = found.dropped;
     const missed = dropped.filter((name) => !UNNAMED.test(name));
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;

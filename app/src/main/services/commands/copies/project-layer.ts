@@ -1,8 +1,9 @@
 // A private folder over the whole project: the command sees everything at its own path, and writes only here.
-import { chmodSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isWithin } from '../../../core/safe/index.ts';
+import { chmodSync, mkdirSync, statSync } from '../../../core/safe/patient-fs.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { fitsOlderOverlay } from '../worker/project-mounts.ts';

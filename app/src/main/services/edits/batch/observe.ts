@@ -1,9 +1,10 @@
 // What lies at a target of a batch, told by its inode and its bytes.
 import { isUtf8 } from 'node:buffer';
-import { type BigIntStats, constants, fstatSync, lstatSync, readFileSync } from 'node:fs';
+import { type BigIntStats, constants } from 'node:fs';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isMissing } from '../../../../shared/errors.ts';
 import { resolveSafe, withExact } from '../../../core/safe/index.ts';
+import { fstatSync, lstatSync, readFileSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
 import { textMaxBytes } from '../../files/index.ts';
 

@@ -1,7 +1,8 @@
 // Undoes a batch's own effects, last first. What someone else wrote is never touched, even when the text is the same.
-import { lstatSync, rmdirSync, unlinkSync } from 'node:fs';
+import { rmdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
+import { lstatSync, unlinkSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirSafe, temporaryStem, writeFileAtomic } from '../../files/index.ts';
 import {

@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { fileSnapshot } from '../reads/disk-snapshots.ts';
 import type { AgentChange } from './agent-change.ts';
 
@@ -16,7 +16,7 @@ export function claudeToolChange(name: string, input: unknown): AgentChange | nu
   const path = textOf(call.file_path).trim();
   if (path === '') return null;
   if (name === 'Write') {
-    const kind = existsSync(path) ? 'EDIT' : 'CREATE';
+    const kind = isThere(path) ? 'EDIT' : 'CREATE';
     return {
       kind,
       path,

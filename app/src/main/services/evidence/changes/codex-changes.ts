@@ -1,8 +1,7 @@
 // The changes and the moves of a Codex patch: a list of records, or a map from each path to its record.
-import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
-import { resolveSafe } from '../../../core/safe/index.ts';
+import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 import type { AgentChange } from './agent-change.ts';
 import { diffOldLineEnd } from './unified-diff.ts';
 
@@ -71,7 +70,7 @@ function changeOf({ target, kind, body, movePlace }: Entry): AgentChange | null 
   const path = textOf(target);
   return {
     // An `add` overwrites a file that exists: that is an edit of all of it.
-    kind: isAdd && !existsSync(path) ? 'CREATE' : 'EDIT',
+    kind: isAdd && !isThere(path) ? 'CREATE' : 'EDIT',
     path,
     oldTexts: null,
     oldLineEnd: !isAdd && format === 'UNIFIED_DIFF' ? diffOldLineEnd(newText) : null,

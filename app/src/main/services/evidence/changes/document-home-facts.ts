@@ -1,12 +1,11 @@
 // What the text of one document says before a change of it lands: its links, its title twins, its length.
-import { existsSync } from 'node:fs';
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { capped, MAX_STEPS } from '../../../../control-core/reports/counts.ts';
 import { DOCUMENT_MEASURE_WORDS } from '../../../../control-core/words/file-kinds.ts';
 import { isDocumentName as hasDocumentKind } from '../../../../control-core/words/names.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { linkPaths, proseWords, withoutCode } from '../../../core/document-links.ts';
-import { isWithin } from '../../../core/safe/index.ts';
+import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { publishMarks, relOfPath, rootOf, type ScanState, titleTwins } from '../project/project-snapshot.ts';
 
 export interface DocumentEditLook {
@@ -50,10 +49,10 @@ function linkFacts(real: string, text: string, before: unknown) {
   const old = new Set(linkPaths(before));
   const paths = [...new Set(linkPaths(withoutCode(text)))];
   // The ending of a document may be left out.
-  const isThere = (place: string) => existsSync(place) || existsSync(place + extname(real));
+  const leadsOn = (place: string) => isThere(place) || isThere(place + extname(real));
   const broken = paths.flatMap((path) => {
     const places = old.has(path) ? [] : placesOf(path, real, root);
-    return places.some(isThere) ? [] : places.slice(-1);
+    return places.some(leadsOn) ? [] : places.slice(-1);
   });
   return { links: capped(paths.length), brokenPaths: broken.slice(0, MAX_STEPS) };
 }

@@ -1,10 +1,9 @@
 // Which file or folder the output of a finished command is a receipt of. The read map compares each once more.
-import { existsSync } from 'node:fs';
 import { isAbsolute, resolve } from 'node:path';
 import { cmdParse, cmdSimpleForm } from '../../../../shared/cmd-parse.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
-import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
+import { isThere, resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import { trimmedLikeClaude, withoutLeadingEmptyLines } from './claude-blocks.ts';
 import { printedPath, quotedWords, type ReadPart, type ReadParts, readParts } from './command-read-parts.ts';
@@ -49,7 +48,7 @@ function expectedPieces(reads: ReadParts, cwd: string, maxChars: number): Piece[
   for (const read of reads) {
     const base = read.dir ? claudeReadPath(read.dir, cwd) : cwd;
     if (base === null || read.from < 1) return null;
-    const isMask = read.file.includes('*') && !existsSync(resolve(base, read.file));
+    const isMask = read.file.includes('*') && !isThere(resolve(base, read.file));
     for (const name of isMask ? maskedFiles(base, read.file) : [read.file]) {
       const file = claudeReadPath(name, base);
       const snapshot = file && fileSnapshot(file);

@@ -1,9 +1,9 @@
 // Files and folders as they are now, to compare with what an agent received. A failed look gives nothing.
 import { isUtf8 } from 'node:buffer';
-import { readdirSync } from 'node:fs';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { STUDIO_ORDER_FILE } from '../../../../shared/file-types.ts';
 import { disk } from '../../../core/safe/index.ts';
+import { readdirSync } from '../../../core/safe/patient-fs.ts';
 import { isSkippedName } from '../../files/path-belt.ts';
 import { textMaxBytes } from '../../files/text-file.ts';
 

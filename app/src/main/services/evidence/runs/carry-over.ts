@@ -1,9 +1,9 @@
 // Which of the files that a command wrote can be published in the project, as texts.
-import { createReadStream, existsSync } from 'node:fs';
+import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
-import { isSecretFile, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
+import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { textMaxBytes } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { fileState, isText } from './project-files.ts';
@@ -85,7 +85,7 @@ export async function carryOver(written: Written): Promise<Collection> {
   for (const name of files) {
     alive();
     // The person may have a file of their own there tomorrow.
-    if (isSecretFile(name) && !existsSync(join(project, name))) {
+    if (isSecretFile(name) && !isThere(join(project, name))) {
       dropped.push(name);
       continue;
     }
@@ -147,7 +147,7 @@ async function missingFolders(
   const found = new Map<string, CollectedFolder>();
   for (const start of [...emptyFolders, ...changes.map((change) => dirname(change.relative))]) {
     let relative = start;
-    while (relative !== '.' && !found.has(relative) && !existsSync(join(project, relative))) {
+    while (relative !== '.' && !found.has(relative) && !isThere(join(project, relative))) {
       found.set(relative, { relative, mode: (await stat(join(folder, relative))).mode & 0o777 });
       relative = dirname(relative);
     }

@@ -1,7 +1,7 @@
 // What lies in the folder that took a command's changes. Build output and service folders are never entered.
-import { existsSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { isThere } from '../../../core/safe/index.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
 import { runGit } from '../../git/git.ts';
 import { copyError } from './copy-baseline.ts';
@@ -82,8 +82,8 @@ const OUTPUT_BESIDE: Readonly<Record<string, readonly string[]>> = {
 };
 
 const isBuildOutput = (project: string, folder: string, name: string): boolean =>
-  existsSync(join(folder, name, 'CACHEDIR.TAG')) ||
-  (OUTPUT_BESIDE[basename(name)] ?? []).some((file) => existsSync(join(project, dirname(name), file)));
+  isThere(join(folder, name, 'CACHEDIR.TAG')) ||
+  (OUTPUT_BESIDE[basename(name)] ?? []).some((file) => isThere(join(project, dirname(name), file)));
 
 /** The rule `dist/` takes only a name with a slash for a folder that the project lacks. */
 const nameForGit = ({ name, isFolder }: { readonly name: string; readonly isFolder: boolean }): string =>

@@ -1,9 +1,10 @@
-import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { InstallRequest } from '../../../../control-core/commands/g07-step-signals.ts';
 import { counted } from '../../../../control-core/reports/counts.ts';
 import { parseRecord, recordOf } from '../../../../shared/values.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
+import { isThere } from '../../../core/safe/index.ts';
+import { readFileSync } from '../../../core/safe/patient-fs.ts';
 import { enabledRoots } from '../../files/index.ts';
 
 const DEPENDENCY_LISTS = ['dependencies', 'devDependencies', 'optionalDependencies', 'peerDependencies'];
@@ -37,7 +38,7 @@ function isNamedIn(message: string, name: string): boolean {
 }
 
 function knows(root: string, name: string, asProgram: boolean): boolean {
-  if (asProgram && /^[^./][^/]*$/.test(name) && existsSync(join(root, 'node_modules', '.bin', name)))
+  if (asProgram && /^[^./][^/]*$/.test(name) && isThere(join(root, 'node_modules', '.bin', name)))
     return true;
   const manifest = readRecord(join(root, 'package.json'));
   return (

@@ -1,5 +1,4 @@
 // The evidence for the guard of impact: the project before and after a change, and a look at it after the write.
-import { lstatSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import {
   type ImpactSignals,
@@ -9,6 +8,7 @@ import {
 import { codeOf, messageOf } from '../../../../shared/errors.ts';
 import { warn } from '../../../core/log.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { lstatSync } from '../../../core/safe/patient-fs.ts';
 import { fail, frozen, hash, record, text } from '../../../core/task-values.ts';
 import { isWritablePath } from '../../files/index.ts';
 import type { TaskPlan } from '../../tasks/contract/task-plan-types.ts';

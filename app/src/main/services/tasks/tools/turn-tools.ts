@@ -193,7 +193,8 @@ export function createTurnTools(
     await Promise.all([settleProjects(), memoryRead]);
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
-    if (!isThere(projectRef)) return refusal('TASK_PROJECT_GONE');
+    if (!isThere(projectRef))
+      return refusal(isSilent(projectRef) ? 'TASK_PROJECT_SILENT' : 'TASK_PROJECT_GONE');
     const result = await answerTo(name, args, signal);
     // Whoever met a dead disk on the way took its silence for a missing or a closed file.
     return !result.ok && !hasStarted(result) && isSilent(projectRef)

@@ -1,0 +1,54 @@
+// Node's own functions for files, under their own names, for whoever reads or writes in a project while the workspace
+// stands still for it. On a disk of the network they wait only for as long as it answers: see `patient-looks.ts`.
+import fs from 'node:fs';
+
+export type FileCall =
+  | 'chmodSync'
+  | 'closeSync'
+  | 'fchmodSync'
+  | 'fstatSync'
+  | 'fsyncSync'
+  | 'ftruncateSync'
+  | 'linkSync'
+  | 'lstatSync'
+  | 'mkdirSync'
+  | 'openSync'
+  | 'readdirSync'
+  | 'readFileSync'
+  | 'readlinkSync'
+  | 'renameSync'
+  | 'rmSync'
+  | 'statSync'
+  | 'unlinkSync'
+  | 'writeSync';
+
+type Caller = (name: FileCall, given: readonly unknown[]) => unknown;
+
+export const callHere: Caller = (name, given) => (fs[name] as (...each: unknown[]) => unknown)(...given);
+
+let call = callHere;
+export function callWith(other: Caller): void {
+  call = other;
+}
+
+const patient = <Name extends FileCall>(name: Name) =>
+  ((...given: unknown[]) => call(name, given)) as unknown as (typeof fs)[Name];
+
+export const chmodSync = patient('chmodSync');
+export const closeSync = patient('closeSync');
+export const fchmodSync = patient('fchmodSync');
+export const fstatSync = patient('fstatSync');
+export const fsyncSync = patient('fsyncSync');
+export const ftruncateSync = patient('ftruncateSync');
+export const linkSync = patient('linkSync');
+export const lstatSync = patient('lstatSync');
+export const mkdirSync = patient('mkdirSync');
+export const openSync = patient('openSync');
+export const readdirSync = patient('readdirSync');
+export const readFileSync = patient('readFileSync');
+export const readlinkSync = patient('readlinkSync');
+export const renameSync = patient('renameSync');
+export const rmSync = patient('rmSync');
+export const statSync = patient('statSync');
+export const unlinkSync = patient('unlinkSync');
+export const writeSync = patient('writeSync');
