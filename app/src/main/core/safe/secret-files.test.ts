@@ -40,12 +40,15 @@ test('deny patterns close what is certain by name', () => {
   const patterns = globs.map((glob) =>
     glob.replace(/\*\*\/|[*.?]/g, (sign) => signs[sign as keyof typeof signs]),
   );
-  // Claude's program takes capitals and small letters for the same.
-  const isClosed = (name: string) => new RegExp(`^(${patterns.join('|')})$`, 'i').test(name);
+  const isMatched = (name: string, flags: string) =>
+    new RegExp(`^(${patterns.join('|')})$`, flags).test(name);
+  // Claude's program takes capitals and small letters for the same, its search doesn't.
+  const isClosed = (name: string) => isMatched(name, 'i');
   const secrets = [
     ...['.env', '.env.local', 'web/.env.late.test', '.env.myexample', 'id_rsa'],
     ...['.env.st', '.env.local~', '.env.local (1)', '.env.local копия'],
   ];
   expect(secrets.filter(isClosed)).toEqual(secrets);
+  expect(['.env.PROD', '.env.TEST'].filter((name) => !isMatched(name, ''))).toEqual([]);
   expect(['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'].filter(isClosed)).toEqual([]);
 });

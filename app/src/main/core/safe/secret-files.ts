@@ -66,16 +66,21 @@ const OTHER_SIGNS = '&-+~\u0080-\ufffd';
 
 /**
  * A pattern can't say "but not", and not every reader knows a class of letters that is negated: each of these names the
- * letters by which a name's ending may differ from the templates'. Small ones only: to Claude's program they are the
- * capitals too, and a range of capitals would be every letter.
+ * letters by which a name's ending may differ from the templates'. Claude's program takes capitals for small letters, its
+ * search doesn't: so both stand there, and no range of capitals, which would be every letter.
  */
 function environmentGlobs(ending = ''): string[] {
   if (has(TEMPLATES, ending)) return [`**/.env.*[A-Za-z0-9_-]${ending}`];
   const longer = TEMPLATES.filter((word) => word.endsWith(ending));
   const letters = [...new Set(longer.map((word) => word.at(-ending.length - 1)))];
   const others = [...'abcdefghijklmnopqrstuvwxyz0123456789._-'].filter((letter) => !letters.includes(letter));
-  const differing = `**/.env.*[${OTHER_SIGNS}${others.join('')}]${ending}`;
-  return [differing, ...letters.flatMap((letter) => environmentGlobs(`${letter}${ending}`))];
+  const capitals = others.map((letter) => letter.toUpperCase()).filter((letter) => !others.includes(letter));
+  const differing = `**/.env.*[${OTHER_SIGNS}${[...capitals, ...others].join('')}]`;
+  const endings = new Set([ending, ending.toUpperCase()]);
+  return [
+    ...[...endings].map((each) => differing + each),
+    ...letters.flatMap((letter) => environmentGlobs(`${letter}${ending}`)),
+  ];
 }
 
 /** A word counts where it ends a word of the name, also in the plural: "token2", "my-secrets.txt", not "tokenizer". */
