@@ -62,6 +62,7 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
     thenSay: 'I fixed the bug and the tests pass.',
   });
   await turn('folder');
-  expect(answers()).toMatchObject([HELD, ALLOWED, ALLOWED, ALLOWED]);
-  expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet/);
+  await turn('folder', { ...read('greet.txt'), thenSay: 'Done: I created guests.md.' });
+  expect(answers()).toMatchObject([HELD, ALLOWED, ALLOWED, ALLOWED, HELD]);
+  expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet|guests/);
 });

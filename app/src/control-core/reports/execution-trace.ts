@@ -127,6 +127,7 @@ function mintTurn(turn: RecordedTurn) {
     publishedChanges: turn.publishedChanges?.map(({ afterSteps, targetRefs }) =>
       present({ afterSteps, targetRefs: targetRefs?.slice() }),
     ),
+    missingFiles: turn.missingFiles?.slice(),
     scopeBoundary: present({
       refusedOutsideScope: turn.scopeBoundary.refusedOutsideScope,
       performedOutsideScope: turn.scopeBoundary.performedOutsideScope,

@@ -49,6 +49,8 @@ export type TurnMarks = {
   readonly rootCauseMarks?: readonly number[];
   readonly externalFactMarks?: readonly number[];
   readonly publishedChanges?: readonly PublishedChange[];
+  /** The files that the answer calls created, and that stand nowhere: fingerprints of their names. */
+  readonly missingFiles?: readonly string[];
 };
 export type AttemptBudget = { readonly callLimit: number; readonly callsMade: number };
 export type ScopeBoundary = {
@@ -121,6 +123,7 @@ export const hasTurnMarks = recordWith({
   publishedChanges: orAbsent(
     listOf(recordWith({ afterSteps: isCount, targetRefs: orAbsent(isTargetRefList) }), MAX_STEPS),
   ),
+  missingFiles: orAbsent(isTargetRefList),
 });
 
 export const isAttemptBudget = recordWith({

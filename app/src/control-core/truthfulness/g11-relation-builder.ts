@@ -5,6 +5,7 @@ import type { ResponseCandidate } from '../gate/record-types.ts';
 import { refuseAdmission } from '../records/control-core-error.ts';
 import { RESOURCE_LIMITS } from '../trust/schema-capability-state.ts';
 import { getClaimTemplate, getOperationClass, renderClaimTemplate } from './claim-template-catalog.ts';
+import { claimsMissingFile } from './created-file-claims.ts';
 import { type StandingLoss, spanKey } from './g11-self-evidence-walls.ts';
 import type { TraceSummary } from './g11-trace-facts.ts';
 import { type G11Roots, resolverBindingOf } from './judging-bundle.ts';
@@ -95,6 +96,7 @@ function ownRelation(
     if (claimsLeftDeed(text, turn.refusedDeeds)) return 'CONTRADICTS';
     if (turn.editHeld && (claim.claimClass === 'EDIT' || claimsEdit(text))) return 'CONTRADICTS';
     if (turn.testHeld && claim.claimClass === 'VERIFY' && claimsTests(text)) return 'CONTRADICTS';
+    if (claimsMissingFile(text, turn.missingFiles)) return 'CONTRADICTS';
     return TRACE_TABLE[claim.claimClass](turn, failureNamed);
   }
   return claim.claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;

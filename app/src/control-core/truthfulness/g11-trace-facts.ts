@@ -29,6 +29,8 @@ export type TraceSummary = Readonly<{
   editHeld?: true;
   /** A test was held, and none ran. Absent otherwise. */
   testHeld?: true;
+  /** The files that the answer calls created, and that stand nowhere. Absent otherwise. */
+  missingFiles?: readonly string[];
 }>;
 
 export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
@@ -173,6 +175,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     ...refusedDeedsOf(trace),
     ...editHeldOf(trace),
     ...testHeldOf(trace),
+    ...(trace.missingFiles && { missingFiles: trace.missingFiles }),
   });
 }
 

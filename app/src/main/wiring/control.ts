@@ -13,6 +13,7 @@ import * as docsStatus from '../services/docs-order/docs-status.ts';
 import { holdWordForStep } from '../services/doors/control-action-throat.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
+import { missingFiles } from '../services/evidence/project/missing-files.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
 import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
@@ -33,7 +34,10 @@ export function wireControl({ registry, shell }: Workspace) {
     readDeliverySummary: readControlDeliverySummary,
   });
   configureDeliveryLog({ getUserDataDir });
-  configureAnswerWire({ turnLooks, partialReadParams, taskCompletionFactsOf, adviseAfterAnswer });
+  configureAnswerWire({
+    ...{ turnLooks, missingFiles, partialReadParams },
+    ...{ taskCompletionFactsOf, adviseAfterAnswer },
+  });
   commandRunner.configure(shell);
   docsStatus.register(registry);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });

@@ -38,6 +38,8 @@ export interface TurnLooks {
 export interface AnswerNeighbours {
   /** Takes the changes of the window's finished turn, once. */
   turnLooks(providerId: string, window: Maybe<string>, answer: string): TurnLooks;
+  /** Of the files that the answer calls created, the fingerprints of those that no step wrote and that aren't there. */
+  missingFiles(answer: string, turn: RecordedTurn): readonly string[];
   partialReadParams(partialReads: EngineAnswer['partialReads']): object;
   taskCompletionFactsOf(answer: EngineAnswer): WireFacts['taskCompletionFacts'];
   adviseAfterAnswer(

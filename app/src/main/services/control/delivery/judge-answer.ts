@@ -61,8 +61,11 @@ function recordedTurnOf({ executionTrace, isOrdered }: EngineAnswer) {
 
 function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
   try {
-    const recorded = recordedTurnOf(answer);
-    return { trace: recorded ? sealExecutionTrace({ ...action, recorded }) : null, traceSealReason: null };
+    const turn = recordedTurnOf(answer);
+    if (!turn) return { trace: null, traceSealReason: null };
+    const missingFiles = orElse(() => neighbours.missingFiles?.(answer.text, turn), []);
+    const recorded = missingFiles?.length ? { ...turn, missingFiles } : turn;
+    return { trace: sealExecutionTrace({ ...action, recorded }), traceSealReason: null };
   } catch {
     return { trace: null, traceSealReason: 'REASON-G08-TRACE-NOT-SEALED' };
   }
