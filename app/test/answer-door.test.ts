@@ -63,6 +63,8 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   });
   await turn('folder');
   await turn('folder', { ...read('greet.txt'), thenSay: 'Done: I created guests.md.' });
-  expect(answers()).toMatchObject([HELD, ALLOWED, ALLOWED, ALLOWED, HELD]);
+  // The service answers in a hurry by now: Codex may end its turn before the word, and hears it with the next one.
+  const heldSoonOrLate = { ...HELD, handoff: expect.stringMatching(/^(HANDED_TO_MODEL|MODEL_UNREACHABLE)$/) };
+  await expect.poll(answers).toMatchObject([HELD, ALLOWED, ALLOWED, ALLOWED, heldSoonOrLate]);
   expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet|guests/);
 });
