@@ -8,6 +8,7 @@ import {
   existsSync,
   lstatSync,
   readFileSync,
+  rmSync,
   writeFileSync,
 } from 'node:fs';
 import { delimiter, dirname, isAbsolute, join } from 'node:path';
@@ -113,8 +114,25 @@ export function installPackages(folder) {
 }
 
 const PTY = join('node_modules', 'node-pty');
+const PTY_SOURCE = join(PTY, 'src', 'unix', 'pty.cc');
+const READY = 'return fcntl(fd, F_SETFL, flags | O_NONBLOCK);';
+const READY_AND_CLOSED = `if (fcntl(fd, F_SETFD, FD_CLOEXEC) == -1) return -1;\n  ${READY}`;
+
+const ptySource = () => (existsSync(PTY_SOURCE) ? readFileSync(PTY_SOURCE, 'utf8') : '');
+
+/**
+ * As it comes, the package hands each terminal on to every program that starts later on Linux. From its cage an agent
+ * could type into the person's own shell.
+ */
+const isPtyClosed = () => process.platform !== 'linux' || ptySource().includes(READY_AND_CLOSED);
+
+function closePty() {
+  writeFileSync(PTY_SOURCE, ptySource().replace(READY, READY_AND_CLOSED));
+  rmSync(join(PTY, 'build'), { recursive: true, force: true });
+}
 
 const isPtyBuilt = () =>
+  isPtyClosed() &&
   ['build/Release', `prebuilds/${process.platform}-${process.arch}`].some((folder) =>
     existsSync(join(PTY, folder, 'pty.node')),
   );
@@ -125,6 +143,7 @@ function buildPty() {
   // On macOS it comes built, but its helper without the right to run.
   if (process.platform === 'darwin' && existsSync(helper)) return chmodSync(helper, 0o755);
   if (isPtyBuilt()) return;
+  if (existsSync(PTY_SOURCE) && !isPtyClosed()) closePty();
   if (!run('npm', ['rebuild', 'node-pty', '--silent'], { env: withHeaders() }))
     console.error('node-pty could not be built: terminals and the Claude login need python3, make and g++');
 }

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -50,4 +51,13 @@ test('a program that ends at once is heard to its last word, however late it is 
   });
   expect(await new Promise((resolve) => program.onExit(resolve))).toBe(3);
   expect(shown).toContain('the end');
+});
+
+test('a program that is started beside a terminal can not type into it', async () => {
+  const options = { env: { PATH: process.env.PATH ?? '' }, cwd: tempFolder(), cols: 80, rows: 24 };
+  const terminal = openPty('/bin/cat', [], options);
+  const { stdout } = spawnSync('/bin/sh', ['-c', 'ls -l /proc/$$/fd'], { encoding: 'utf8' });
+  terminal.stop();
+  await new Promise((resolve) => terminal.onExit(resolve));
+  expect(stdout).not.toMatch(/ptmx/);
 });
