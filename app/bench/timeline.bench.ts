@@ -47,6 +47,8 @@ async function dragCost(from: { x: number; y: number }): Promise<number> {
 }
 
 try {
+  // The hour opens fitted to the window, where its clips are too narrow for pictures.
+  await hands.root.locator('.slider').fill('8');
   await hands.laneOf('v').locator('.tl-film + .waveform').first().waitFor();
   await page.evaluate(addCostOf);
   const bare = await page.evaluate(() => window.costOf(() => undefined));
