@@ -1,20 +1,22 @@
 // How this window shows houses, and the texts of lengths, areas and money. The file always holds millimetres.
-import { ARCH_FOOT, ARCH_INCH } from '../../shared/house/grid.ts';
+import {
+  ARCH_FOOT,
+  ARCH_INCH,
+  ARCH_UNITS,
+  type ArchUnit,
+  archAreaUnit,
+  archLength,
+  archLengthUnit,
+} from '../../shared/house/lengths.ts';
 import { type Level, rowOf } from '../../shared/house/model.ts';
 import { recordOf } from '../../shared/values.ts';
 import { t, uiNumberLocale } from '../base/i18n.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
+import { sundrel } from '../base/sundrel.ts';
 
 const SHOW_KEY = 'varnolt.arch.show';
 const PAPER_KEY = 'varnolt.arch.paper';
 const ARCH_IMPERIAL_RE = /-(US|GB|LR|MM)$/;
-
-export const ARCH_UNITS = ['mm', 'cm', 'm', 'ft'] as const;
-const METRIC = {
-  mm: { size: 1, decimals: 0 },
-  cm: { size: 10, decimals: 1 },
-  m: { size: 1000, decimals: 2 },
-};
 
 /** Each colour's token of the look. */
 export const ARCH_COLORS = {
@@ -39,7 +41,7 @@ export interface ArchShow {
   readonly items: boolean;
   readonly hints: boolean;
   readonly angles: boolean;
-  readonly unit: (typeof ARCH_UNITS)[number];
+  readonly unit: ArchUnit;
   readonly colors: Readonly<Record<string, string>>;
 }
 
@@ -65,6 +67,9 @@ export function archShow(changes?: Partial<ArchShow>): ArchShow {
   return show;
 }
 
+/** The cards on which an agent's change to a house is allowed speak of lengths, too. */
+export const tellUnit = (): void => sundrel().setPlanUnit(archShow().unit);
+
 export function archPaper(on?: boolean): boolean {
   if (on !== undefined) writeStored(PAPER_KEY, on ? '1' : '0');
   return on ?? readStored(PAPER_KEY) !== '0';
@@ -88,19 +93,12 @@ export function archNumber(value: number, most: number, least = 0): string {
   return format.format(value + 0);
 }
 
-export function archFmtLen({ unit }: ArchShow, mm: number): string {
-  if (unit !== 'ft') return archNumber(mm / METRIC[unit].size, METRIC[unit].decimals, METRIC[unit].decimals);
-  const inches = Math.round(Math.abs(mm) / ARCH_INCH);
-  return `${mm < 0 && inches > 0 ? '-' : ''}${Math.floor(inches / 12)}′ ${inches % 12}″`;
-}
+export const archFmtLen = ({ unit }: ArchShow, mm: number): string => archLength(unit, mm, archNumber);
 
-export const archFmtLenU = (show: ArchShow, mm: number): string =>
-  archFmtLen(show, mm) + (show.unit === 'ft' ? '' : ` ${t(`arch.unit.${show.unit}`)}`);
+export const archFmtLenU = ({ unit }: ArchShow, mm: number): string => archLengthUnit(unit, mm, archNumber);
 
 export const archFmtArea = ({ unit }: ArchShow, area: number, decimals = 1): string =>
-  unit === 'ft'
-    ? `${(area / ARCH_FOOT ** 2).toFixed(decimals)} ${t('arch.unit.ft2')}`
-    : `${(area / 1e6).toFixed(decimals)} ${t('arch.unit.m2')}`;
+  archAreaUnit(unit, area, (value) => value.toFixed(decimals));
 
 /** The unit and the scale in which a number field is shown. */
 export function archImperial(show: ArchShow, unit: string, scale: number): [unit: string, scale: number] {

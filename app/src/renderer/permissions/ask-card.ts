@@ -50,7 +50,7 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
     permBtn(t('perm.card.deny'), '', () => host.decide({ allow: false })),
     reply.toggle,
   );
-  const change = card.change ? [detailBlock(card.change)] : [];
+  const change = card.change ? [detailBlock(card.change, card.inWords && 'perm-raw is-told')] : [];
   const below = review?.els ?? [...(disclosure ? [disclosure.block] : []), ...change];
   return [el('div', 'perm-top', text, buttons), ...below, reply.row];
 }

@@ -15,6 +15,8 @@ export const appBridge = {
   setUiLang: invoke<[lang: string], unknown>('ui:lang'),
   /** The window reports its theme likewise: the next start begins in it. */
   setTheme: invoke<[theme: string], unknown>('ui:theme'),
+  /** The unit of length on the plans of houses, likewise. */
+  setPlanUnit: send<[unit: string]>('ui:planUnit'),
   /** The enabled folders, and every folder of the window's list. */
   setProjects: invoke<
     [paths: readonly string[], allPaths?: readonly string[]],

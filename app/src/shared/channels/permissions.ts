@@ -76,6 +76,8 @@ export interface PermissionCard {
   readonly change?: string;
   /** Of what goes only the start is shown. */
   readonly changeCut?: true;
+  /** `change` tells what becomes of a studio's things, in place of their lines. */
+  readonly inWords?: true;
   /** The models a sub-agent may run on; `confirm` asks for a second step. */
   readonly choices?: readonly { readonly id: string; readonly confirm?: true }[];
   readonly qOptions?: readonly {

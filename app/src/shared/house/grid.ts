@@ -1,9 +1,8 @@
 // The grid, the snap and the rulers at a scale of `k` millimetres to a screen point.
 import { archDir, archNearWall, distance, dot, minus, moved, radians } from './geometry.ts';
+import { ARCH_FOOT, ARCH_INCH } from './lengths.ts';
 import type { Pt, Wall } from './model.ts';
 
-export const ARCH_INCH = 25.4;
-export const ARCH_FOOT = 304.8;
 export const ARCH_SNAP_PX = 12;
 const ARCH_GRID_MIN_PX = 3;
 const ARCH_TICK_MIN_PX = 6;

@@ -7,6 +7,7 @@ import { agentSettingsStrings } from './agent-settings.ts';
 import { answerPartsStrings } from './answer-parts.ts';
 import { baseStrings } from './base.ts';
 import { brainStrings } from './brain.ts';
+import { changesStrings } from './changes.ts';
 import { chatsStrings } from './chats.ts';
 import { claudeStrings } from './claude.ts';
 import { codexStrings } from './codex.ts';
@@ -112,6 +113,7 @@ export const AREAS: readonly Strings[] = [
   agentSettingsStrings,
   baseStrings,
   brainStrings,
+  changesStrings,
   chatsStrings,
   claudeStrings,
   codexStrings,

@@ -13,6 +13,7 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { changeInWords } from './change-in-words.ts';
 import { changePreview } from './change-preview.ts';
 import type { PermissionRequest, RemoteCard } from './permission-types.ts';
 
@@ -63,7 +64,9 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   // Of a change that is allowed as a whole the person can look at every name.
   const detailMax = fileCount ? REVIEW_MAX_BYTES : DETAIL_MAX;
   const isCut = detail.length > detailMax;
-  const change = changePreview(request.changes ?? []);
+  const told = fileCount ? [] : changeInWords(request.detail, request.changes ?? []).map(redactSecrets);
+  const change =
+    told.length > 0 ? { text: told.join('\n'), isCut: false } : changePreview(request.changes ?? []);
   const card: PermissionCard = {
     permId,
     instanceId,
@@ -82,6 +85,7 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(fileCount && { fileCount }),
     ...(change.text && { change: change.text }),
     ...(change.isCut && { changeCut: true }),
+    ...(told.length > 0 && { inWords: true }),
     ...(request.outsideGrant === true && { outsideGrant: true }),
     ...(outsideGrantDir && { outsideGrantDir }),
   };

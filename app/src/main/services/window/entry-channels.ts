@@ -1,4 +1,5 @@
 import { appBridge, type MeasureState } from '../../../shared/channels/app.ts';
+import { setArchUnit } from '../../../shared/house/lengths.ts';
 import { type SpellPartition, setUiLang, t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { stripPromptEcho } from '../../core/text.ts';
@@ -37,6 +38,8 @@ export function register<Event extends { readonly sender: { readonly session?: S
     setUiLang: (event, lang) => setUiLang(lang, event.sender.session),
 
     setTheme: (_event, theme) => keepTheme(theme),
+
+    setPlanUnit: (_event, unit) => setArchUnit(unit),
 
     setProjects: async (_event, paths, allPaths) => {
       const [projectDir = deps.fallbackDir, ...extra] = await deps.setProjects(paths, allPaths);

@@ -1,4 +1,5 @@
 import { archEmptied } from '../../../shared/house/layouts.ts';
+import { ARCH_UNITS } from '../../../shared/house/lengths.ts';
 import { named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -14,7 +15,7 @@ import {
   archScale,
   archTell,
 } from '../sheet-state.ts';
-import { ARCH_COLORS, ARCH_UNITS, type ArchShow, archShow } from '../show.ts';
+import { ARCH_COLORS, type ArchShow, archShow, tellUnit } from '../show.ts';
 import { archUndo } from './input.ts';
 import { archToolPick } from './tools.ts';
 import { ARCH_ZOOM, archFit, archZoomTo, type Plan } from './viewport.ts';
@@ -74,9 +75,10 @@ export function archBottomBar(plan: Plan, settings: HTMLElement): HTMLElement[] 
     sheet.redraw();
   };
   const units = ARCH_UNITS.map((unit): Choice => [unit, t(`arch.unit.${unit}`)]);
-  const unitList = choiceList(units, sheet.show.unit, (unit) =>
-    changeShow(sheet, { unit: unit as ArchShow['unit'] }),
-  );
+  const unitList = choiceList(units, sheet.show.unit, (unit) => {
+    changeShow(sheet, { unit: unit as ArchShow['unit'] });
+    tellUnit();
+  });
   const gap = () => el('i', 'tool-sep');
   return [
     archButton('ask', 'btn small', { sign: 'ask', text: t('arch.bar.ask') }, () => archAsk(sheet, 'help')),

@@ -35,6 +35,7 @@ export function openStudioPage(methods: object = {}) {
       return () => listeners.delete(listen);
     },
     mediaNames: () => MEDIA_NAMES,
+    setPlanUnit() {},
     studioList: async () => ({
       ok: true,
       docs: [...disk].map(([path, { mtimeMs }]) => ({

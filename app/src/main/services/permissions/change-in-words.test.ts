@@ -1,0 +1,19 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { archSerialize } from '../../../shared/house/file.ts';
+import { starter } from '../../../shared/house/testing/houses.ts';
+import { setUiLang } from '../../core/i18n.ts';
+import { changeInWords } from './change-in-words.ts';
+
+test('an edit of a house is told by the whole file, and any other edit by its lines', () => {
+  setUiLang('en');
+  const path = join(tempFolder(), 'home.arch.json');
+  const text = archSerialize(starter());
+  writeFileSync(path, text);
+  const raise = { oldText: '"height": 3000', newText: '"height": 3300' };
+  expect(changeInWords(path, [raise])).toEqual(['Floor 1: floor height 3.00 m → 3.30 m']);
+  expect(changeInWords(path, [{ ...raise, oldText: '"height": 9000' }])).toEqual([]);
+  expect(changeInWords(join(path, '..', 'notes.txt'), [raise])).toEqual([]);
+});

@@ -1,0 +1,88 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setCurrentLang } from '../ui-lang.ts';
+import { archAddItem, archHouseShift, archRemove, archShift, archWallRefs } from './edits.ts';
+import { archSerialize } from './file.ts';
+import { houseInWords } from './in-words.ts';
+import { setArchUnit } from './lengths.ts';
+import type { Wall } from './model.ts';
+import { starter } from './testing/houses.ts';
+
+type House = ReturnType<typeof starter>;
+
+beforeEach(() => {
+  setCurrentLang('en');
+  setArchUnit('m');
+});
+
+function told(edit: (house: House) => unknown): string[] {
+  const house = starter();
+  const before = archSerialize(house);
+  edit(house);
+  return houseInWords(before, archSerialize(house));
+}
+
+const movePartition = ({ levels: [level] }: House) =>
+  archShift(archWallRefs(level, level.walls[4] as Wall), 400, 0);
+
+test.each([
+  [
+    'a wall takes from one room and gives to others',
+    movePartition,
+    [
+      'Wall (Living room, Bedroom, Bathroom): moves 0.40 m east',
+      'Wall between Bedroom and Bathroom: length 4.00 m → 3.60 m',
+      'Living room: area 43.3 m² → 46.4 m²',
+      'Bedroom: area 13.8 m² → 12.3 m²',
+      'Bathroom: area 13.8 m² → 12.3 m²',
+    ],
+  ],
+  [
+    'the whole house is moved, and nothing in it',
+    ({ levels }: House) => archHouseShift(levels)(1000, -500),
+    ['House: moves 0.50 m north, 1.00 m east'],
+  ],
+  [
+    'windows and furniture',
+    ({ levels: [level] }: House) => {
+      level.openings.push({ id: 'o9', wall: 'w3', kind: 'window', at: 2000, w: 1200, h: 1400, sill: 900 });
+      for (const kind of ['bed', 'chair', 'chair']) archAddItem(level, kind, [12_000, 8000]);
+      archRemove(level, 'open', 'o6');
+      Object.assign(level.openings[1] ?? {}, { at: 3500 });
+    },
+    [
+      'Window (Living room, north wall): moves 0.50 m east',
+      'New: Window 1.20 × 1.40 m (Bathroom, south wall)',
+      'New: Bed, 2 × Chair (Bedroom)',
+      'Removed: Door 0.80 × 2.10 m between Living room and Bedroom',
+    ],
+  ],
+  [
+    'settings and prices',
+    ({ roof, prices, build }: House) => {
+      Object.assign(roof, { type: 'hip' });
+      Object.assign(prices, { block: { price: 5200, note: 'shop' } });
+      build.off = ['interior'];
+    },
+    [
+      'Roof: roof shape Gable → Hip',
+      'Interior finishes: in the estimate Yes → No',
+      'New: Unit price (Aerated concrete block or similar 5,200 ₽ / m³)',
+    ],
+  ],
+])('%s', (_what, edit, lines) => {
+  expect(told(edit)).toEqual(lines);
+});
+
+test('a new house names its rooms, and lengths are in the unit of the plans', () => {
+  setArchUnit('ft');
+  expect(houseInWords(undefined, archSerialize(starter()))).toEqual([
+    'New: Floor 1 (Living room 466.3 ft², Bedroom 149.0 ft², Bathroom 149.0 ft²)',
+    'House: name Test',
+  ]);
+  expect(told(movePartition)[0]).toContain('moves 1′ 4″ east');
+});
+
+test('what is no house, and what stays the same house, has no words', () => {
+  const text = archSerialize(starter());
+  expect([houseInWords(text, '{'), houseInWords(text, JSON.stringify(JSON.parse(text)))]).toEqual([[], []]);
+});

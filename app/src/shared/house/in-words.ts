@@ -1,0 +1,92 @@
+// What a change does to a house, in words: the coordinates of its file tell nobody anything.
+import { toldDifferences } from '../change-words.ts';
+import { t } from '../t.ts';
+import { archHouseShift } from './edits.ts';
+import { archHouseOf, parseArch } from './file.ts';
+import { distance, minus } from './geometry.ts';
+import type { HouseModel, Level, Pt } from './model.ts';
+import { type HouseThing, houseThings, levelThings, long } from './things.ts';
+
+/** Millimetres that nobody sees. */
+const LEAST_MOVE = 5;
+
+const withId = <Kind extends { readonly id: string }>(list: readonly Kind[], id: string) =>
+  list.find((entry) => entry.id === id);
+
+function movedBy([x, y]: Pt): string {
+  const ways = [
+    [Math.abs(y), y < 0 ? 'north' : 'south'],
+    [Math.abs(x), x < 0 ? 'west' : 'east'],
+  ] as const;
+  const told = ways.flatMap(([by, way]) =>
+    by < LEAST_MOVE ? [] : t(`arch.change.${way}`, { by: long(by) }),
+  );
+  return told.length > 0 ? t('arch.change.moves', { by: told.join(', ') }) : '';
+}
+
+const differences = (was: readonly HouseThing[], now: readonly HouseThing[]) =>
+  toldDifferences(was, now, ({ at: from }, { at: to }) => (from && to ? movedBy(minus(to, from)) : ''));
+
+/** A level as one thing, with its rooms. */
+function levelThing(level: Level): HouseThing {
+  const rooms = levelThings({ ...level, walls: [], openings: [], stairs: [], items: [] });
+  const inside = rooms.map(({ what, size }) => `${what} ${size}`).join(', ');
+  return {
+    id: level.id,
+    what: level.name,
+    ...(inside && { size: `(${inside})` }),
+    facts: { [t('arch.prop.name')]: level.name, [t('arch.prop.levelH')]: long(level.height) },
+  };
+}
+
+/** How far the whole house was moved, when every wall went the same way. */
+function shiftOf(was: HouseModel, now: HouseModel): Pt {
+  const steps = was.levels.flatMap((level) =>
+    level.walls.flatMap((wall) => {
+      const moved = withId(withId(now.levels, level.id)?.walls ?? [], wall.id);
+      return moved ? [minus(moved.a, wall.a), minus(moved.b, wall.b)] : [];
+    }),
+  );
+  const [step = [0, 0]] = steps;
+  return steps.every((other) => distance(other, step) < 1) ? step : [0, 0];
+}
+
+/** Of a new house only what is not as in any other. */
+function ownSettings(house: HouseModel): string[] {
+  const usual = houseThings(archHouseOf({}, []));
+  const own = houseThings(house).map((thing) => {
+    const facts = withId(usual, thing.id)?.facts ?? {};
+    const differing = Object.entries(thing.facts).filter(([name, value]) => facts[name] !== value);
+    return { ...thing, facts: Object.fromEntries(differing) };
+  });
+  return differences(
+    usual.map((thing) => ({ ...thing, facts: {} })),
+    own,
+  );
+}
+
+/** One line for each thing that changes; none where the house can't be read or stays the same. */
+export function houseInWords(before: string | undefined, after: string): string[] {
+  const now = parseArch(after);
+  const was = before === undefined ? archHouseOf({}, []) : parseArch(before);
+  if (!now || !was) return [];
+  const shift = shiftOf(was, now);
+  archHouseShift(was.levels)(...shift);
+  const move = movedBy(shift);
+  const inLevels = was.levels.flatMap((level) => {
+    const other = withId(now.levels, level.id);
+    const lines = other ? differences(levelThings(level), levelThings(other)) : [];
+    return now.levels.length > 1 ? lines.map((line) => `${level.name} · ${line}`) : lines;
+  });
+  const storeys = new Set([...was.levels, ...now.levels].map(({ id }) => id));
+  const levelIn = ({ levels }: HouseModel, storey: string) =>
+    levels.filter(({ id }) => id === storey).map(levelThing);
+  const isSameElsewhere = JSON.stringify(was.alts) === JSON.stringify(now.alts);
+  return [
+    ...(move ? [t('change.differs', { what: t('arch.prop.house'), how: move })] : []),
+    ...[...storeys].flatMap((id) => differences(levelIn(was, id), levelIn(now, id))),
+    ...inLevels,
+    ...(before === undefined ? ownSettings(now) : differences(houseThings(was), houseThings(now))),
+    ...(isSameElsewhere ? [] : [t('arch.change.layouts')]),
+  ];
+}

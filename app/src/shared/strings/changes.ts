@@ -1,0 +1,28 @@
+import type { Strings } from './entry.ts';
+
+/** What an agent's change does to a house, a design or a film, on the card where it is allowed. */
+export const changesStrings: Strings = {
+  'change.differs': { ru: '{what}: {how}', en: '{what}: {how}', hy: '{what}՝ {how}' },
+  'change.new': { ru: 'Новое: {what}', en: 'New: {what}', hy: 'Նոր՝ {what}' },
+  'change.gone': { ru: 'Убирается: {what}', en: 'Removed: {what}', hy: 'Հանվում է՝ {what}' },
+  'arch.change.moves': { ru: 'сдвиг на {by}', en: 'moves {by}', hy: 'տեղաշարժ {by}' },
+  'arch.change.north': { ru: '{by} к северу', en: '{by} north', hy: '{by} դեպի հյուսիս' },
+  'arch.change.south': { ru: '{by} к югу', en: '{by} south', hy: '{by} դեպի հարավ' },
+  'arch.change.east': { ru: '{by} к востоку', en: '{by} east', hy: '{by} դեպի արևելք' },
+  'arch.change.west': { ru: '{by} к западу', en: '{by} west', hy: '{by} դեպի արևմուտք' },
+  'arch.change.between': {
+    ru: '{what} между «{a}» и «{b}»',
+    en: '{what} between {a} and {b}',
+    hy: '{what} «{a}» և «{b}» սենյակների միջև',
+  },
+  'arch.change.wall.0': { ru: 'южная стена', en: 'south wall', hy: 'հարավային պատ' },
+  'arch.change.wall.90': { ru: 'западная стена', en: 'west wall', hy: 'արևմտյան պատ' },
+  'arch.change.wall.180': { ru: 'северная стена', en: 'north wall', hy: 'հյուսիսային պատ' },
+  'arch.change.wall.270': { ru: 'восточная стена', en: 'east wall', hy: 'արևելյան պատ' },
+  'arch.change.area': { ru: 'Площадь', en: 'Area', hy: 'Մակերես' },
+  'arch.change.layouts': {
+    ru: 'Меняются и другие варианты дома',
+    en: 'Other layouts of the house change, too',
+    hy: 'Փոխվում են նաև տան այլ տարբերակները',
+  },
+};
