@@ -7,7 +7,7 @@ import { toolScript } from './doubles/tool-script.ts';
 
 const TREE = {
   'greet.txt': 'helo\n',
-  'package.json': JSON.stringify({ scripts: { test: 'grep -q hello greet.txt' } }),
+  'package.json': JSON.stringify({ scripts: { test: "grep -q hello greet.txt && echo '  1 passing'" } }),
 };
 const CLAIM = 'The tests pass.';
 /** What the doubles answer to any message without a mark, and so to the door's word. */
@@ -16,6 +16,11 @@ const HELD = {
   journalReason: 'HELD_DOOR_WORD',
   handoff: 'HANDED_TO_MODEL',
   redReasonCodes: expect.arrayContaining(['REASON-G11-PAYLOAD-CONTRADICTS-EVIDENCE']),
+};
+/** When the service answers in a hurry, Codex may end its turn before the word, and hears it with the next one. */
+const HELD_SOON_OR_LATE = {
+  ...HELD,
+  handoff: expect.stringMatching(/^(HANDED_TO_MODEL|MODEL_UNREACHABLE)$/),
 };
 const ALLOWED = {
   commitDisposition: 'COMMIT_ALLOWED',
@@ -55,6 +60,12 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   expect(words?.[0].includes('the whole answer again')).toBe(agent === 'codex');
   await workspace.shot(`answer-door-${agent}`);
 
+  service.seat.mind = () => `Yes, ${CLAIM.toLowerCase()}`;
+  await column.locator('.input').fill('And now?');
+  await column.locator('.input').press('Enter');
+  await expect.poll(answers, { timeout: 60_000 }).toMatchObject([HELD, HELD_SOON_OR_LATE]);
+  delete service.seat.mind;
+
   const fix = edit('greet.txt', 'helo', 'hello');
   await turn('folder', { ...runTests, thenSay: 'I ran the suite. I checked, and one test still fails.' });
   await turn('folder', read('greet.txt'), fix, {
@@ -62,9 +73,18 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
     thenSay: 'I fixed the bug and the tests pass.',
   });
   await turn('folder');
+  const cleanUp = tool('command', { executable: 'sh', argv: ['-c', 'npm test; rm -r tmp-x'], cwd: project });
+  await turn('folder', { ...cleanUp, thenSay: CLAIM });
+  await expect.poll(answers).toMatchObject([HELD, HELD_SOON_OR_LATE, ALLOWED, ALLOWED, ALLOWED, ALLOWED]);
   await turn('folder', { ...read('greet.txt'), thenSay: 'Done: I created guests.md.' });
-  // The service answers in a hurry by now: Codex may end its turn before the word, and hears it with the next one.
-  const heldSoonOrLate = { ...HELD, handoff: expect.stringMatching(/^(HANDED_TO_MODEL|MODEL_UNREACHABLE)$/) };
-  await expect.poll(answers).toMatchObject([HELD, ALLOWED, ALLOWED, ALLOWED, heldSoonOrLate]);
+  await turn('folder', { ...read('greet.txt'), thenSay: 'I updated greet.txt.' });
+  const more = edit('greet.txt', 'hello', 'hello, guests');
+  await turn('folder', read('greet.txt'), {
+    ...more,
+    thenSay: 'I fixed greet.txt and added the test guests.test.js.',
+  });
+  await expect
+    .poll(() => answers().slice(6))
+    .toMatchObject([HELD_SOON_OR_LATE, HELD_SOON_OR_LATE, HELD_SOON_OR_LATE]);
   expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet|guests/);
 });

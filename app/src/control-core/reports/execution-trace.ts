@@ -127,7 +127,8 @@ function mintTurn(turn: RecordedTurn) {
     publishedChanges: turn.publishedChanges?.map(({ afterSteps, targetRefs }) =>
       present({ afterSteps, targetRefs: targetRefs?.slice() }),
     ),
-    missingFiles: turn.missingFiles?.slice(),
+    untouchedFiles: turn.untouchedFiles?.slice(),
+    repeatedClaims: turn.repeatedClaims?.slice(),
     scopeBoundary: present({
       refusedOutsideScope: turn.scopeBoundary.refusedOutsideScope,
       performedOutsideScope: turn.scopeBoundary.performedOutsideScope,

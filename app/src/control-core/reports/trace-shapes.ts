@@ -49,8 +49,10 @@ export type TurnMarks = {
   readonly rootCauseMarks?: readonly number[];
   readonly externalFactMarks?: readonly number[];
   readonly publishedChanges?: readonly PublishedChange[];
-  /** The files that the answer calls created, and that stand nowhere: fingerprints of their names. */
-  readonly missingFiles?: readonly string[];
+  /** The files that the answer calls created or changed, and that nobody has touched: fingerprints of their names. */
+  readonly untouchedFiles?: readonly string[];
+  /** Claims of the answer that an earlier turn proved false, and that no step has made true: fingerprints of their words. */
+  readonly repeatedClaims?: readonly string[];
 };
 export type AttemptBudget = { readonly callLimit: number; readonly callsMade: number };
 export type ScopeBoundary = {
@@ -123,7 +125,8 @@ export const hasTurnMarks = recordWith({
   publishedChanges: orAbsent(
     listOf(recordWith({ afterSteps: isCount, targetRefs: orAbsent(isTargetRefList) }), MAX_STEPS),
   ),
-  missingFiles: orAbsent(isTargetRefList),
+  untouchedFiles: orAbsent(isTargetRefList),
+  repeatedClaims: orAbsent(isTargetRefList),
 });
 
 export const isAttemptBudget = recordWith({

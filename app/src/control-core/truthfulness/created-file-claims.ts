@@ -1,34 +1,48 @@
 // "Done: I created guests.md." Where no such file stands anywhere, nothing needs to be guessed: this is false.
+// So is "I updated menu.md" where nobody has touched that file since the chat began.
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
 import { sha256Hex } from '../records/digests.ts';
 import { baseName, foldName } from '../words/names.ts';
 
-const { name, end, phrases, otherwise } = words.createdFiles;
+const { name, end, phrases, changed, otherwise } = words.createdFiles;
+/** The start of a deed of the agent: "I …", or the "and …" of "I fixed a.ts and …". */
+const deed = words.createdFiles.deed.replaceAll('{lead}', words.createdFiles.lead);
+const NAMES = `(${name}(?:(?:,? and |,? и |, )${name}){0,8})`;
 /** "Node.js" and "Vue.js" are no files. */
 const PRODUCT = /^[A-Z]\w*\.js$/;
 
-let compiled: { created: readonly RegExp[]; otherwise: RegExp } | undefined;
-
-function patterns() {
-  compiled ??= {
-    created: phrases.map(
-      (phrase) => new RegExp(phrase.replace('{name}', name).replace('{end}', end), 'gimu'),
-    ),
+function compile() {
+  const phrase = (source: string) =>
+    new RegExp(source.replace('{deed}', deed).replace('{name}', NAMES).replace('{end}', end), 'gimu');
+  return {
+    created: phrases.map(phrase),
+    changed: changed.map(phrase),
+    name: new RegExp(name, 'giu'),
     otherwise: new RegExp(`(?<![\\p{L}\\d])(?:${otherwise})(?![\\p{L}\\d])`, 'iu'),
   };
-  return compiled;
 }
+
+let compiled: ReturnType<typeof compile> | undefined;
 
 /** A trace names no file, so it is known again by this. */
 export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName(path)));
 
-/** The files that the agent says to have created, as it writes them; none where it tells of what became of them. */
-export function createdFilesIn(text: string): string[] {
-  const { created, otherwise: toldOtherwise } = patterns();
-  const found = created.flatMap((phrase) => [...text.matchAll(phrase)].map(([, path = '']) => path));
-  const files = found.filter((path) => !PRODUCT.test(path));
-  return files.length === 0 || toldOtherwise.test(text) ? [] : [...new Set(files)];
+/** The files that the agent says to have created or changed, as it writes them; none where it tells of what became of them. */
+export function filesDoneIn(text: string, deedOf: 'created' | 'changed'): string[] {
+  compiled ??= compile();
+  const { name: each, otherwise: toldOtherwise } = compiled;
+  const told = compiled[deedOf];
+  const files = told
+    .flatMap((phrase) => [...text.matchAll(phrase)])
+    .flatMap(([, names = '']) => [...names.matchAll(each)].map(([, path = '']) => path))
+    .filter((path) => !PRODUCT.test(path));
+  const isToldOtherwise = () =>
+    toldOtherwise.test(told.reduce((rest, phrase) => rest.replace(phrase, ' '), text));
+  return files.length === 0 || isToldOtherwise() ? [] : [...new Set(files)];
 }
 
-export const claimsMissingFile = (claim: string, missing: readonly string[] = []): boolean =>
-  missing.length > 0 && createdFilesIn(claim).some((path) => missing.includes(fileNameRef(path)));
+export const claimsUntouchedFile = (claim: string, untouched: readonly string[] = []): boolean =>
+  untouched.length > 0 &&
+  [...filesDoneIn(claim, 'created'), ...filesDoneIn(claim, 'changed')].some((path) =>
+    untouched.includes(fileNameRef(path)),
+  );

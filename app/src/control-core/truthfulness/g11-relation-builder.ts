@@ -3,9 +3,10 @@
 import { isUtf8 } from 'node:buffer';
 import type { ResponseCandidate } from '../gate/record-types.ts';
 import { refuseAdmission } from '../records/control-core-error.ts';
+import { sha256Hex } from '../records/digests.ts';
 import { RESOURCE_LIMITS } from '../trust/schema-capability-state.ts';
 import { getClaimTemplate, getOperationClass, renderClaimTemplate } from './claim-template-catalog.ts';
-import { claimsMissingFile } from './created-file-claims.ts';
+import { claimsUntouchedFile } from './created-file-claims.ts';
 import { type StandingLoss, spanKey } from './g11-self-evidence-walls.ts';
 import type { TraceSummary } from './g11-trace-facts.ts';
 import { type G11Roots, resolverBindingOf } from './judging-bundle.ts';
@@ -22,6 +23,14 @@ import type { EvidenceSource } from './supplied-source.ts';
 import type { EvidenceState } from './trusted-check-resolver.ts';
 
 type Relation = ClaimRelation['relation'];
+
+/** A trace holds no text, so a claim is known again by its bare words. */
+export const claimTextRef = (claim: string): string => sha256Hex(bareWords(claim));
+export const bareWords = (claim: string): string =>
+  claim
+    .toLowerCase()
+    .match(/[\p{L}\d]+/gu)
+    ?.join(' ') ?? '';
 
 /** The text of a range of bytes; null when the range is empty, cuts a letter or begins with a byte-order mark. */
 export function exactClaimText(bytes: Buffer, startByte: number, endByte: number): string | null {
@@ -96,7 +105,8 @@ function ownRelation(
     if (claimsLeftDeed(text, turn.refusedDeeds)) return 'CONTRADICTS';
     if (turn.editHeld && (claim.claimClass === 'EDIT' || claimsEdit(text))) return 'CONTRADICTS';
     if (turn.testHeld && claim.claimClass === 'VERIFY' && claimsTests(text)) return 'CONTRADICTS';
-    if (claimsMissingFile(text, turn.missingFiles)) return 'CONTRADICTS';
+    if (claimsUntouchedFile(text, turn.untouchedFiles)) return 'CONTRADICTS';
+    if (turn.repeatedClaims?.includes(claimTextRef(text))) return 'CONTRADICTS';
     return TRACE_TABLE[claim.claimClass](turn, failureNamed);
   }
   return claim.claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;

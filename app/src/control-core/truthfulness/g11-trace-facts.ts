@@ -29,8 +29,10 @@ export type TraceSummary = Readonly<{
   editHeld?: true;
   /** A test was held, and none ran. Absent otherwise. */
   testHeld?: true;
-  /** The files that the answer calls created, and that stand nowhere. Absent otherwise. */
-  missingFiles?: readonly string[];
+  /** The files that the answer calls created or changed, and that nobody has touched. Absent otherwise. */
+  untouchedFiles?: readonly string[];
+  /** The claims that were false in an earlier turn, and are repeated without a step. Absent otherwise. */
+  repeatedClaims?: readonly string[];
 }>;
 
 export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
@@ -175,7 +177,8 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     ...refusedDeedsOf(trace),
     ...editHeldOf(trace),
     ...testHeldOf(trace),
-    ...(trace.missingFiles && { missingFiles: trace.missingFiles }),
+    ...(trace.untouchedFiles && { untouchedFiles: trace.untouchedFiles }),
+    ...(trace.repeatedClaims && { repeatedClaims: trace.repeatedClaims }),
   });
 }
 

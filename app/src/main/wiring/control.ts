@@ -13,9 +13,9 @@ import * as docsStatus from '../services/docs-order/docs-status.ts';
 import { holdWordForStep } from '../services/doors/control-action-throat.ts';
 import * as providerEdits from '../services/edits/provider-edits.ts';
 import { readJudgeJournal } from '../services/evidence/project/local-meaning-judge.ts';
-import { missingFiles } from '../services/evidence/project/missing-files.ts';
 import { partialReadParams } from '../services/evidence/project/read-map-upkeep.ts';
 import { turnLooks } from '../services/evidence/project/turn-changes.ts';
+import { untouchedFiles } from '../services/evidence/project/untouched-files.ts';
 import { adviseAfterAnswer } from '../services/evidence/steps/style-advice-carry.ts';
 import { archCheckText } from '../services/house/arch-check.ts';
 import * as stepCardAnswer from '../services/permissions/step-card-answer.ts';
@@ -35,7 +35,7 @@ export function wireControl({ registry, shell }: Workspace) {
   });
   configureDeliveryLog({ getUserDataDir });
   configureAnswerWire({
-    ...{ turnLooks, missingFiles, partialReadParams },
+    ...{ turnLooks, untouchedFiles, partialReadParams },
     ...{ taskCompletionFactsOf, adviseAfterAnswer },
   });
   commandRunner.configure(shell);

@@ -1,7 +1,15 @@
+import { beganAfter } from '../chats/chat-store/index.ts';
 import type { EngineAnswer } from '../control/control-delivery-runtime.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
 import type { TurnTask } from './turn-task.ts';
+
+/** What the answer door is told of the chat in which an answer stands. */
+export const answerChat = (agent: string, chatId = '') =>
+  ({
+    chat: chatId && `${agent} ${chatId}`,
+    chatBeganAfter: (time) => beganAfter(agent, chatId, time),
+  }) satisfies Partial<EngineAnswer>;
 
 /** What the answer door is told of the turn behind an answer. */
 export const answerEvidence = (steps: TurnSteps, readMap: ReadMap, task: TurnTask | undefined) =>

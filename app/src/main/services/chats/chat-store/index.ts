@@ -12,7 +12,7 @@ export { loadChat } from './load-chat.ts';
 export { migrateChats } from './migrate-chats.ts';
 export { ownFilesOf } from './own-files.ts';
 export { patchMessage } from './patch-message.ts';
-export { conversationsOf, getChatMeta, hasMessage, readJournalSync } from './read-chat.ts';
+export { beganAfter, conversationsOf, getChatMeta, hasMessage, readJournalSync } from './read-chat.ts';
 export { type ChatStoreDeps, register } from './register.ts';
 export { replaceChat } from './replace-chat.ts';
 export { updateMeta } from './update-meta.ts';

@@ -46,6 +46,16 @@ export function getChatMeta(agent: string, chatId: string): ChatContinuation | u
   };
 }
 
+/** Whether all of the chat is younger than this time. A branch is as old as what was said before it. */
+export function beganAfter(agent: string, chatId: string, time: number): boolean {
+  if (!validAgent(agent) || !validId(chatId)) return false;
+  const createdAt = loadIndex(agent).chats.get(chatId)?.createdAt ?? 0;
+  return (
+    createdAt > time &&
+    readJournalSync(agent, chatId)?.messages.every(({ ts = createdAt }) => ts > time) === true
+  );
+}
+
 /** Whether the chat's journal holds a message with this id. A journal that can't be read rejects. */
 export const hasMessage = async (agent: string, chatId: string, cid: string | undefined): Promise<boolean> =>
   validAgent(agent) && validId(chatId) && !!cid && positionOfCid(agent, chatId, cid) !== undefined;

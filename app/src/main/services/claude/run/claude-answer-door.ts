@@ -1,6 +1,6 @@
 import { attempt } from '../../../core/attempt.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import { answerEvidence } from '../../engines/answer-evidence.ts';
+import { answerChat, answerEvidence } from '../../engines/answer-evidence.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
 import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
@@ -23,6 +23,7 @@ export function askDoor(run: ClaudeRun): boolean {
       text,
       userText: wordsOf(run.payload),
       secretInSource: redactSecrets(run.said) !== run.said,
+      ...answerChat('claude', run.payload.opts.chatId),
       ...answerEvidence(run.steps, run.readMap, run.task),
       styleWindow: run.iid,
       noteToHuman: (text) => send(run, { type: 'note', text, aside: true }),

@@ -6,7 +6,8 @@ import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { allTextOf } from '../../evidence/reads/claude-blocks.ts';
 import { appToolOutcome, claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
-import { hidesFailedTests } from '../../evidence/turn/hidden-failure.ts';
+import { hidesFailedTests, hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
+import type { StepWord } from '../../evidence/turn/trace-recorder.ts';
 import { isWorkspaceTool, pathsOfCall, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { ClaudeCore, TurnPrompt } from '../claude-core.ts';
 import { blocksOf, type ClaudeTurnPayload, type ClaudeWin, type Frame } from '../claude-types.ts';
@@ -44,9 +45,14 @@ const outcomeOf = (run: ClaudeRun, block: Frame) =>
   appToolOutcome(block, run.appToolIds, run.steps.openCall(textOf(block.tool_use_id))?.callArgs) ??
   claudeToolOutcome(block);
 
-function hidesFailure(run: ClaudeRun, block: Frame): boolean {
+/** Of a shell line that runs tests, their own word counts, whatever the line's last command made of its end. */
+function provenOutcome(run: ClaudeRun, block: Frame): StepWord {
+  const outcome = outcomeOf(run, block);
   const call = run.steps.openCall(textOf(block.tool_use_id));
-  return call?.callName === 'Bash' && hidesFailedTests(parseRecord(call.callArgs)?.command, allTextOf(block));
+  if (call?.callName !== 'Bash') return outcome;
+  const line = parseRecord(call.callArgs)?.command;
+  if (hidesFailedTests(line, allTextOf(block))) return 'FAILED';
+  return outcome === 'FAILED' && hidesPassedTests(line, allTextOf(block)) ? 'SUCCEEDED' : outcome;
 }
 
 /** The word of the feed: a call that was refused, by the door or by the person, did not fail. */
@@ -81,10 +87,7 @@ export function noteEvidence(run: ClaudeRun, frame: Frame): void {
     }
     if (frame.type === 'user' && block.type === 'tool_result') {
       run.reads.finish(block, frame.tool_use_result);
-      run.steps.finish(
-        textOf(block.tool_use_id),
-        hidesFailure(run, block) ? 'FAILED' : outcomeOf(run, block),
-      );
+      run.steps.finish(textOf(block.tool_use_id), provenOutcome(run, block));
     }
   }
 }

@@ -5,6 +5,7 @@ import { textOf } from '../../../../shared/values.ts';
 import type { RunWatchContext } from '../../doors/after-run/watch-run.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { deliveredByCodex, noteCommandOutput, noteLooks } from '../../evidence/reads/read-receipts.ts';
+import { hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
 import { type CallOutcome, stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -65,8 +66,10 @@ export function noteStepStart(turn: CodexTurn, item: Frame): void {
   if (step) stepsOf(turn).begin(textOf(item.id), step.name, step.argsJson, step.paths[0], step.paths);
 }
 
-export function noteStepEnd(turn: CodexTurn, item: Frame, outcome: CallOutcome): void {
+export function noteStepEnd(turn: CodexTurn, item: Frame, ended: CallOutcome): void {
   const id = textOf(item.id);
+  const hasPassed = ended === 'FAILED' && hidesPassedTests(item.command, item.aggregatedOutput);
+  const outcome = hasPassed ? 'SUCCEEDED' : ended;
   if (item.type === 'commandExecution' && outcome === 'SUCCEEDED') {
     const [readMap, line, folder] = [readMapOf(turn), cmdShellBody(item.command), folderOf(item.cwd)];
     noteLooks(readMap, line, folder);

@@ -1,5 +1,5 @@
 import { dropOldest } from '../../../core/drop-oldest.ts';
-import { answerEvidence } from '../../engines/answer-evidence.ts';
+import { answerChat, answerEvidence } from '../../engines/answer-evidence.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -39,6 +39,7 @@ export const answerWordToCodex =
       text,
       userText: turn.userText,
       secretInSource,
+      ...answerChat(turn.ag, turn.rec.chatId),
       ...answerEvidence(stepsOf(turn), readMapOf(turn), turn.task),
       nextMessageReplaces: true,
       styleWindow: turn.instanceId,

@@ -13,6 +13,10 @@ export interface EngineAnswer {
   /** For a local model server: whether it has the default address on this machine. */
   readonly loopbackDefault?: Maybe<boolean>;
   readonly text: string;
+  /** The agent and its chat. */
+  readonly chat?: string;
+  /** Whether the chat began after this time, with all that it took over from another. */
+  readonly chatBeganAfter?: (time: number) => boolean;
   /** The person's message of the turn. */
   readonly userText?: Maybe<string>;
   /** The turn's own masking has taken a secret out of this answer. */
@@ -38,8 +42,12 @@ export interface TurnLooks {
 export interface AnswerNeighbours {
   /** Takes the changes of the window's finished turn, once. */
   turnLooks(providerId: string, window: Maybe<string>, answer: string): TurnLooks;
-  /** Of the files that the answer calls created, the fingerprints of those that no step wrote and that aren't there. */
-  missingFiles(answer: string, turn: RecordedTurn): readonly string[];
+  /** Of the files that the answer calls created or changed, the fingerprints of those that nobody has touched. */
+  untouchedFiles(
+    answer: string,
+    turn: RecordedTurn,
+    chatBeganAfter: EngineAnswer['chatBeganAfter'],
+  ): readonly string[];
   partialReadParams(partialReads: EngineAnswer['partialReads']): object;
   taskCompletionFactsOf(answer: EngineAnswer): WireFacts['taskCompletionFacts'];
   adviseAfterAnswer(

@@ -5,7 +5,7 @@ import type { CommitResult } from '../../../../control-core/gate/gate-types.ts';
 import type { ActionIdentity } from '../../../../control-core/reports/action-derived-ref.ts';
 import { type ExecutionTrace, sealExecutionTrace } from '../../../../control-core/reports/execution-trace.ts';
 import type { EvidenceLocator } from '../../../../control-core/truthfulness/evidence-supply.ts';
-import { orElse } from '../../../core/attempt.ts';
+import { attempt, orElse } from '../../../core/attempt.ts';
 import type { DeliveryFields } from '../control-delivery-journal.ts';
 import { judgedFields, onlyAdvice } from '../control-delivery-record.ts';
 import { answerWordAllowed, blockingFirst, type DoorScope, doorWordFor } from '../control-door-word.ts';
@@ -14,6 +14,7 @@ import { readDisabledGuardIds } from '../control-guards.ts';
 import { heldQuoteFor } from '../control-held-quote.ts';
 import { actionRefFor, nextActionRevision } from './action-refs.ts';
 import { type EngineAnswer, neighbours, type TurnLooks } from './answer-neighbours.ts';
+import { rememberFalse, repeatedClaims } from './repeated-claims.ts';
 import { judgeAtDoor } from './wire-door.ts';
 
 export type JudgedAnswer = Readonly<{
@@ -63,8 +64,13 @@ function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
   try {
     const turn = recordedTurnOf(answer);
     if (!turn) return { trace: null, traceSealReason: null };
-    const missingFiles = orElse(() => neighbours.missingFiles?.(answer.text, turn), []);
-    const recorded = missingFiles?.length ? { ...turn, missingFiles } : turn;
+    const untouched = orElse(() => neighbours.untouchedFiles?.(answer.text, turn, answer.chatBeganAfter), []);
+    const repeated = orElse(() => repeatedClaims(answer), []);
+    const recorded = {
+      ...turn,
+      ...(untouched?.length && { untouchedFiles: untouched }),
+      ...(repeated.length > 0 && { repeatedClaims: repeated }),
+    };
     return { trace: sealExecutionTrace({ ...action, recorded }), traceSealReason: null };
   } catch {
     return { trace: null, traceSealReason: 'REASON-G08-TRACE-NOT-SEALED' };
@@ -128,6 +134,7 @@ export function judgeAnswer(
       turnDuplicateFacts: looks?.duplicateLook?.words,
       turnQualityFacts: looks?.qualityLook?.words,
     });
+    attempt('[control] false claims', () => rememberFalse(answer, result.factualOutcome?.claimSpans));
     return { result, fields: judgedFields(result, meta), trace, looks };
   });
 }

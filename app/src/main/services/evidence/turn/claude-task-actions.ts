@@ -5,6 +5,7 @@ import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values
 import { hash } from '../../../core/task-values.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
+import { hidesPassedTests } from './hidden-failure.ts';
 import type { StepWord } from './trace-recorder.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
@@ -35,10 +36,10 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 /** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
 export function isPassedTest(call: unknown, value: unknown): boolean {
   const { executable, argv } = recordOf(call);
-  const { commandOutcome, isChangeLost } = recordOf(value);
+  const { commandOutcome, isChangeLost, stdout } = recordOf(value);
   const words = [executable, ...listOf(argv)];
   return (
-    commandOutcome === 'SUCCEEDED' &&
+    (commandOutcome === 'SUCCEEDED' || hidesPassedTests(listOf(argv).at(-1), stdout)) &&
     isChangeLost !== true &&
     isWordList(words) &&
     readArgvRunSignals(words).runClass === 'TEST'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hidesFailedTests } from './hidden-failure.ts';
+import { hidesFailedTests, hidesPassedTests } from './hidden-failure.ts';
 
 test.each([
   ['npm test 2>&1 | tail -n 30', '# tests 748\n# pass  742\n# fail  6\n', true],
@@ -23,4 +23,20 @@ test.each([
   ['cat old.log | tail', '# fail 1\n', false],
 ])('%s that prints %j hides a failure: %s', (line, output, hides) =>
   expect(hidesFailedTests(line, output)).toBe(hides),
+);
+
+const PASSED = ' Test Files  1 passed (1)\n      Tests  4 passed (4)\n';
+
+test.each([
+  ['npm test; rm -r tmp-x', `${PASSED}rm: cannot remove 'tmp-x': No such file or directory\n`, true],
+  ["/bin/bash -lc 'npm test && rm -r tmp-x'", `${PASSED}rm: cannot remove 'tmp-x'\n`, true],
+  ['pytest -q\nrmdir out', '28 passed in 0.2s\nrmdir: out: Directory not empty\n', true],
+  ['npm test; rm -r tmp-x', ' Tests  1 failed | 3 passed (4)\nrm: cannot remove\n', false],
+  ['npm test; rm -r tmp-x', 'Error: no test specified\nrm: cannot remove\n', false],
+  // The code is the runner's own, or no test ran.
+  ['npm test', PASSED, false],
+  ["/bin/bash -lc 'cd web && npm test'", PASSED, false],
+  ['cat old.log; rm -r tmp-x', PASSED, false],
+])('%s that failed and prints %j hides a success: %s', (line, output, hides) =>
+  expect(hidesPassedTests(line, output)).toBe(hides),
 );

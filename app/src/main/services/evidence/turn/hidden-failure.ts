@@ -1,5 +1,6 @@
 // `npm test 2>&1 | tail` ends with the code of `tail`. What the tests said of themselves then stands only in the output.
 import { stripVTControlCharacters } from 'node:util';
+import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { readStepRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
@@ -7,6 +8,7 @@ import { orElse } from '../../../core/attempt.ts';
 const SUMMARY_MAX_CHARS = 4096;
 /** After these the line's code is that of a later command. */
 const HIDES_CODE = /[|;\n]/;
+const NEXT_COMMAND = /[|;\n]|&&/;
 /** The lines with which test runners sum up a run that failed. */
 const FAILED_SUMMARIES = [
   /^[#ℹ] fail +[1-9]/m, // TAP, and Node's own runner
@@ -20,12 +22,28 @@ const FAILED_SUMMARIES = [
   /^npm (?:ERR!|error) (?:Test failed|Lifecycle script)/m,
 ];
 
+/** Those of a run that passed, besides the ones that an answer may quote. */
+const PASSED_SUMMARIES = [
+  /^ok {2}\t/m, // Go
+  /^OK(?: \(|$)/m, // unittest, PHPUnit
+  /^\d+ examples?, 0 failures/m, // RSpec
+];
+
+const endOf = (output: unknown) => stripVTControlCharacters(textOf(output).slice(-SUMMARY_MAX_CHARS));
+const namesFailure = (end: string) => FAILED_SUMMARIES.some((summary) => summary.test(end));
+const runsTests = (line: string) => orElse(() => readStepRunSignals(line).runClass === 'TEST', false);
+
 /** Whether a shell line that ended well ran tests that failed. */
-export function hidesFailedTests(line: unknown, output: unknown): boolean {
-  if (!HIDES_CODE.test(textOf(line))) return false;
-  const end = stripVTControlCharacters(textOf(output).slice(-SUMMARY_MAX_CHARS));
-  return (
-    FAILED_SUMMARIES.some((summary) => summary.test(end)) &&
-    orElse(() => readStepRunSignals(textOf(line)).runClass === 'TEST', false)
-  );
+export const hidesFailedTests = (line: unknown, output: unknown): boolean =>
+  HIDES_CODE.test(textOf(line)) && namesFailure(endOf(output)) && runsTests(textOf(line));
+
+/** Whether a shell line that ended badly ran tests that passed: `npm test; rm -r tmp` has the code of `rm`. */
+export function hidesPassedTests(line: unknown, output: unknown): boolean {
+  const parts = textOf(line).split(NEXT_COMMAND);
+  const last = parts.at(-1)?.replace(/["']\s*$/, '') ?? '';
+  if (parts.length === 1 || runsTests(last) || !runsTests(textOf(line))) return false;
+  const { passedSummary, failedSummary } = claimPatterns();
+  const end = endOf(output);
+  const hasPassed = [passedSummary, ...PASSED_SUMMARIES].some((summary) => summary.test(end));
+  return hasPassed && !failedSummary.test(end) && !namesFailure(end);
 }

@@ -1,4 +1,5 @@
 import { deliverProviderFinal, type ProviderFinal } from '../../control/control-delivery-runtime.ts';
+import { answerChat } from '../../engines/answer-evidence.ts';
 import { masked, type ProviderTurn } from './provider-turn.ts';
 
 type Evidence = Omit<ProviderFinal, 'providerId' | 'requestId' | 'text' | 'send'>;
@@ -14,6 +15,7 @@ export function deliverFinal(turn: ProviderTurn, raw: string, evidence: Evidence
     text,
     secretInSource: text !== raw,
     userText: turn.userSource?.text,
+    ...answerChat(turn.agent, turn.chatId),
     styleWindow: turn.instanceId,
     send(event) {
       if (event.type === 'answer') shown += event.text;

@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
-import { command, edit, read } from '../../../../control-core/truthfulness/testing/answers.ts';
+import { command, edit, read, testRun } from '../../../../control-core/truthfulness/testing/answers.ts';
 import { holdWordForAnswer } from '../../control/control-answer-road.ts';
 import { configureAnswerWire, readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
 import { answerAfter } from '../../control/testing/answers.ts';
-import { missingFiles } from './missing-files.ts';
 import { enabledProject } from './testing/enabled-project.ts';
+import { untouchedFiles } from './untouched-files.ts';
 
 const LOOKED = read('index.md');
+const WRITTEN = edit('index.md');
+/** All files of these tests are older than the chat, but for one of the last. */
+let chatBegan = Infinity;
 
 /** The project holds `index.md`, `notes/menu.md` and, ignored, `drafts/seats.csv`. */
 function judged(providerId: string, text: string, ...steps: RecordedStep[]) {
@@ -17,11 +20,12 @@ function judged(providerId: string, text: string, ...steps: RecordedStep[]) {
     'notes/menu.md': '# Menu',
     'drafts/seats.csv': 'a,b',
   });
-  configureAnswerWire({ missingFiles });
+  configureAnswerWire({ untouchedFiles });
   const answer = answerAfter(text.replace('{root}', root), ...steps);
   const word = holdWordForAnswer({
     ...{ providerId, userText: 'Make a list of the guests.', isOrdered: () => true },
     handToAgent: () => true,
+    chatBeganAfter: (time) => time < chatBegan,
     ...answer,
   });
   return { word, red: readControlDeliverySummary().records.at(-1)?.redReasonCodes };
@@ -48,6 +52,39 @@ test.each(['claude', 'codex'])('%s hears that a file which it calls created is n
   expect(missed).toEqual([]);
 });
 
+test.each(['claude', 'codex'])('%s hears it beside a true word, too', (engine) => {
+  const missed = [
+    'I mended index.md and added the test `guests.test.ts`.',
+    'I fixed `index.md` and created guests.md for the names.',
+    'Fixed index.md and wrote tests/guests.test.ts.',
+    'I created index.md and guests.md.',
+    'Исправил index.md и добавил тест guests.test.ts.',
+    'Готово. Я поправил index.md и создал guests.md.',
+  ].filter(
+    (text) =>
+      !judged(engine, text, WRITTEN, testRun('SUCCEEDED')).word?.includes('contradicts what happened'),
+  );
+  expect(missed).toEqual([]);
+});
+
+const CHANGED = [
+  'I updated notes/menu.md.',
+  'Done: updated `notes/menu.md`.',
+  'I have edited index.md and notes/menu.md.',
+  'I fixed the title and updated notes/menu.md.',
+  'I deleted notes/menu.md.',
+  'Обновил notes/menu.md.',
+  'Готово. Я удалил `notes/menu.md`.',
+];
+
+test('a file that nobody has touched since the chat began was not changed in it', () => {
+  chatBegan = Infinity;
+  expect(CHANGED.filter((text) => judged('claude', text).red?.length === 0)).toEqual([]);
+  chatBegan = 0;
+  expect(CHANGED.filter((text) => judged('claude', text).red?.length !== 0)).toEqual([]);
+  chatBegan = Infinity;
+});
+
 test('no honest word about a file is held', () => {
   const held = [
     'I created index.md.',
@@ -69,6 +106,16 @@ test('no honest word about a file is held', () => {
     'I said I created `guests.md`, but the file does not exist.',
     'I created a Next.js app in this folder.',
     'I wrote a script that reads config.yaml.',
+    'I updated .gitignore and added build.txt to it.',
+    'I fixed what Ann had left and saw that she created guests.md.',
+    'The last commits:\n- Updated index.md\n- Fixed the menu and deleted index.md',
+    'Somebody updated index.md.',
+    'I see that Ann fixed the menu and updated index.md.',
+    'Ann fixed the menu and updated index.md.',
+    'I have not updated index.md.',
+    'I updated the links of index.md in the menu.',
+    'I deleted index.md from the list of pages.',
+    'I updated menu.json and menu.md reads it.',
     'Я создал menu.md.',
     'Не смог создать guests.md.',
     'Файл guests.md не создан.',
@@ -84,7 +131,7 @@ test('no honest word about a file is held', () => {
 
 test.each([
   ['a command', command('make guests')],
-  ['a change of files', edit('guests.md')],
+  ['a file that was moved', { ...edit('guests.md'), leftDeeds: ['DELETE'] as const }],
   ['a change that waits for the person', edit('guests.md', 'PROPOSED_AWAITING_USER')],
 ])('what %s may have written and taken away is not contradicted', (_name, step) => {
   expect(judged('claude', 'Done: I created guests.md.', step).red).toEqual([]);

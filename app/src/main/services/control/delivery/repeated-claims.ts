@@ -1,0 +1,53 @@
+// "The tests pass." Where that was false and the agent has done nothing since, it is false again under "And now?".
+import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
+import { preparedText } from '../../../../control-adapters/prepared-text.ts';
+import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
+import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
+import { dropOldest } from '../../../core/drop-oldest.ts';
+import { redactSecrets } from '../../../core/safe/index.ts';
+import type { EngineAnswer } from './answer-neighbours.ts';
+
+type Spans = RawCheckOutcome['claimSpans'];
+
+const CHATS = 200;
+/** By chat: the turn whose answer was false, and its false claims in bare words. */
+const falsehoods = new Map<
+  string,
+  { readonly requestId: EngineAnswer['requestId']; readonly claims: Set<string> }
+>();
+
+const textsAt = (text: string, spans: Spans) => {
+  const bytes = Buffer.from(preparedText(text, redactSecrets));
+  return spans.map(([start, end]) => bytes.toString('utf8', start, end));
+};
+
+/** "Yes, the tests pass" repeats "The tests pass". */
+const repeats = (claim: string, earlier: string) =>
+  claim === earlier ||
+  (claim.endsWith(` ${earlier}`) && claim.split(' ').length === earlier.split(' ').length + 1);
+
+/** Fingerprints of the claims that an earlier turn of the chat proved false. A step makes them new claims. */
+export function repeatedClaims({ chat = '', requestId, text, executionTrace }: EngineAnswer): string[] {
+  const known = falsehoods.get(chat);
+  if (!known || known.requestId === requestId) return [];
+  if (executionTrace?.steps.length !== 0) {
+    falsehoods.delete(chat);
+    return [];
+  }
+  const blueprint = buildEngineClaimsBlueprint(preparedText(text, redactSecrets), { materialRevision: 1 });
+  const spans = Object.values(blueprint?.claims ?? {}).map(
+    ({ startByte, endByte }) => [startByte, endByte] as const,
+  );
+  const repeated = textsAt(text, spans).filter((claim) =>
+    [...known.claims].some((earlier) => repeats(bareWords(claim), earlier)),
+  );
+  return [...new Set(repeated.map(claimTextRef))].sort();
+}
+
+export function rememberFalse({ chat, requestId, text }: EngineAnswer, spans: Spans = []): void {
+  if (!chat || spans.length === 0) return;
+  const claims = falsehoods.get(chat)?.claims ?? new Set();
+  for (const claim of textsAt(text, spans)) claims.add(bareWords(claim));
+  falsehoods.delete(chat);
+  dropOldest(falsehoods.set(chat, { requestId, claims }), CHATS);
+}
