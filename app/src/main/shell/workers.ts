@@ -2,6 +2,7 @@ import { fork } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type * as Electron from 'electron';
+import { tiedToParent } from '../core/tied-to-parent.ts';
 import type { WorkerProcess, Workers } from '../core/workers.ts';
 
 const KB_IN_MB = 1024;
@@ -9,9 +10,12 @@ const KB_IN_MB = 1024;
 /** Workers as child processes of plain Node. */
 export const nodeWorkers = (programFolder: string): Workers => ({
   fork(file, { env }): WorkerProcess {
+    // One that is busy would never hear that its channel has closed.
+    const [execPath, execArgv] = tiedToParent(process.execPath, []);
     const child = fork(resolve(programFolder, file), [], {
       env,
-      execArgv: [],
+      execPath,
+      execArgv,
       serialization: 'advanced',
       stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
     });

@@ -7,6 +7,7 @@ import { findCodex } from '../../core/cli-paths.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { buildEnv, redactSecrets } from '../../core/safe/index.ts';
+import { tieGroup } from '../../core/tied-to-parent.ts';
 import type { LoginProcess } from '../claude/login/claude-setup-login.ts';
 import { codexHomeDir, freshLoginHome } from '../engines/engine-homes.ts';
 
@@ -51,7 +52,9 @@ export async function startCodexLogin(deps: CodexLoginDeps): Promise<CodexLogin>
     cwd: home,
     env: { ...buildEnv(), CODEX_HOME: home },
     stdio: ['ignore', 'pipe', 'pipe'],
+    detached: true,
   });
+  tieGroup(child);
   const ended = new Promise<void>((resolve) => {
     child.on('error', () => resolve());
     child.on('close', () => resolve());

@@ -1,8 +1,10 @@
-import { type Dirent, existsSync, readdirSync, readlinkSync, statSync } from 'node:fs';
+import type { ChildProcess } from 'node:child_process';
+import { type Dirent, existsSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { orElse } from '../../core/attempt.ts';
+import { killed } from '../../core/killed.ts';
 import { disk, isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import type { CageRules } from './cage-rules.ts';
 import { busSockets, containerSockets, sessionPlaces } from './closed-places.ts';
@@ -80,14 +82,41 @@ export const withoutAbstractSockets = (): string[] => [
 /**
  * Stands before the program. A cage dies with its parent only once it is complete, so the program starts only when the
  * parent has answered after that. A write alone proves nothing: a killed process keeps its pipes for some milliseconds.
+ * While its cage is built, bubblewrap may tell nobody anything (`--info-fd`): it would end where the parent is gone, and
+ * leave its other half waiting for ever.
  */
 export function whileParentLives(fd: number, first = ''): string[] {
   return ['/bin/sh', '-c', `${first}echo >&${fd} && read -r _ <&${fd} && exec "$@" ${fd}>&-`, 'sh'];
 }
 
-/** The parent's end of that pipe. */
-export function answerCage(pipe: Duplex | null | undefined): void {
-  pipe?.on('error', () => {}).once('data', () => pipe.end('\n'));
+/** The parent's end of that pipe. Answers whether the cage was completed. */
+export function answerCage(cage: ChildProcess, fd: number): () => boolean {
+  const pipe = cage.stdio?.[fd] as Duplex | null | undefined;
+  let isComplete = false;
+  pipe
+    ?.on('error', () => {})
+    .once('data', () => {
+      isComplete = true;
+      pipe.end('\n');
+    });
+  // Whoever still builds the cage is alone then, and nothing would end the program.
+  cage.once('exit', () => pipe?.destroy());
+  return () => isComplete;
+}
+
+/** The program's process, or the one that started it. Nothing before there is one. */
+export function firstInside(cage: number): number | undefined {
+  const children = orElse(() => readFileSync(`/proc/${cage}/task/${cage}/children`, 'utf8'), '');
+  return Number.parseInt(children, 10) || undefined;
+}
+
+/**
+ * The end of a cage's first process is the end of all in it. Until the cage is complete that one belongs to the group,
+ * and doesn't end with its parent. False when the end can't be confirmed.
+ */
+export function killCage(cage: number): boolean {
+  const first = firstInside(cage);
+  return [-cage, ...(first ? [first] : [])].map(killed).every(Boolean);
 }
 
 /**

@@ -15,7 +15,9 @@ import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { buildChild } from '../../../../test/child-program.ts';
 import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
+import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { removeSecretTemp, writeSecretTemp } from '../../core/secret-temp.ts';
@@ -349,9 +351,16 @@ test('a program that is ended while its cage is still being built does not live 
 test('a program never starts when the workspace has gone while its cage was built', async () => {
   const child = startShell('echo started');
   // As after a kill: the workspace's end of the pipe still takes a word, then closes without an answer.
-  const life = child.stdio[4] as Readable;
+  const life = child.stdio[3] as Readable;
   life.removeAllListeners('data').once('data', () => life.destroy());
   expect(await text(child.stdout as Readable)).toBe('');
+});
+
+test('nothing of a cage outlives a workspace that is killed before it is built', async () => {
+  const script = await buildChild(import.meta.dirname, 'testing/caging-child.ts');
+  const env = { ...process.env, CLAUDE_CONFIG_DIR: claudeConfigDir() };
+  expect(Number(spawnSync(process.execPath, [script], { env }).stdout)).toBeGreaterThan(0);
+  await expect.poll(() => processesWith(data), { timeout: 60_000 }).toEqual([]);
 });
 
 test('the macOS profile names every folder as data', () => {

@@ -73,6 +73,8 @@ export function spawnEngine(
       ...(cwd === undefined ? {} : { cwd }),
       stdio: streams,
       shell,
+      // A group of its own: see `killCage`.
+      detached: launch.executable === BWRAP,
       env: launchEnv(launch.options.env),
     });
   if (launch.executable !== BWRAP) return start(launch.args, stdio);

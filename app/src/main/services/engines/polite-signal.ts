@@ -1,8 +1,7 @@
 import type { ChildProcess, StdioOptions } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { constants } from 'node:os';
-import type { Duplex, Readable } from 'node:stream';
-import { answerCage, whileParentLives } from './cage-linux.ts';
+import { answerCage, firstInside, killCage, whileParentLives } from './cage-linux.ts';
 
 type Start = (args: string[], stdio: StdioOptions) => ChildProcess;
 
@@ -18,40 +17,24 @@ export function signalProgramInside(
 ): ChildProcess {
   const streams = Array.isArray(stdio) ? [...stdio] : [stdio, stdio, stdio];
   while (streams.length < 3) streams.push('pipe');
-  const infoFd = streams.length;
-  const lifeFd = infoFd + 1;
-  const args = ['--as-pid-1', '--info-fd', String(infoFd), ...cage, ...whileParentLives(lifeFd), ...command];
-  const child = start(args, [...streams, 'pipe', 'pipe']);
-  answerCage(child.stdio?.[lifeFd] as Duplex | undefined);
-
-  let info = '';
-  let pid = 0;
-  let early: NodeJS.Signals | number | undefined;
-  const source = child.stdio?.[infoFd] as Readable | null | undefined;
-  source?.on('error', () => {});
-  source?.on('data', (chunk) => {
-    info += chunk;
-    pid = Number(/"child-pid":\s*([0-9]+)\D/.exec(info)?.[1] ?? 0);
-    if (!pid || early === undefined) return;
-    // Once: more may follow in the next piece, and a second signal would disturb the program's own end.
-    const signal = early;
-    early = undefined;
-    child.kill(signal);
-  });
+  const lifeFd = streams.length;
+  const args = ['--as-pid-1', ...cage, ...whileParentLives(lifeFd), ...command];
+  const child = start(args, [...streams, 'pipe']);
+  answerCage(child, lifeFd);
 
   const signalCage = child.kill.bind(child);
   child.kill = (signal = 'SIGTERM') => {
-    if (child.exitCode !== null || child.signalCode !== null) return signalCage(signal);
-    if (!pid) {
-      early = signal;
-      return true;
+    if (!child.pid || child.exitCode !== null || child.signalCode !== null) return signalCage(signal);
+    const program = firstInside(child.pid);
+    if (program && handles(program, signal)) {
+      try {
+        process.kill(program, signal);
+      } catch {}
+    } else {
+      // First, so that the end is told by the signal's own name.
+      signalCage(signal);
+      killCage(child.pid);
     }
-    const isPolite = handles(pid, signal);
-    // The inner process dies with the outer one only once its cage is complete: before that it would live on alone.
-    if (!isPolite) signalCage(signal);
-    try {
-      process.kill(pid, isPolite ? signal : 'SIGKILL');
-    } catch {}
     Object.assign(child, { killed: true });
     return true;
   };

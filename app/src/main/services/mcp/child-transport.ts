@@ -10,6 +10,7 @@ import { parseRecord } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { lineReader } from '../../core/line-reader.ts';
 import { buildEnv } from '../../core/safe/index.ts';
+import { tieGroup } from '../../core/tied-to-parent.ts';
 import { type CommandServer, signsInByBrowser } from './mcp-servers.ts';
 
 const END_GRACE_MS = 1_000;
@@ -48,6 +49,7 @@ export function childTransport(server: CommandServer) {
         detached: true,
       });
       child = started;
+      tieGroup(started);
       started.stdin.on('error', () => undefined);
       started.stdout.on('data', lineReader(hear, LINE_MAX_CHARS));
       started.stderr.setEncoding('utf8').on('data', (text: string) => {

@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers';
 import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
 import type { OpenDialogOptions, SaveDialogOptions } from '../../core/shell-types.ts';
+import { tiedToParent } from '../../core/tied-to-parent.ts';
 import { findProgram } from './browser.ts';
 
 const CANCELLED = 1;
@@ -50,7 +51,10 @@ async function ask(args: readonly (string | false)[], env: NodeJS.ProcessEnv): P
   const program = findProgram(['zenity'], env.PATH);
   if (!program) throw new Error(t('main.shell.noZenity'));
   const given = ['--file-selection', '--modal', ...args.filter((arg) => arg !== false)];
-  const child = spawn(program, given, { env: inAllLetters(env), stdio: ['ignore', 'pipe', 'pipe'] });
+  const child = spawn(...tiedToParent(program, given), {
+    env: inAllLetters(env),
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
   const code = new Promise<number | null>((resolve, reject) => {
     child.once('error', reject);
     child.once('close', resolve);

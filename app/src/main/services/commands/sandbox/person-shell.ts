@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process';
 import { isAbsolute } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { buildEnv } from '../../../core/safe/index.ts';
+import { tieGroup } from '../../../core/tied-to-parent.ts';
 
 /** A start file may wait for an answer that nobody gives. */
 const ANSWER_MS = 5_000;
@@ -34,6 +35,7 @@ async function whatShellSays(): Promise<string> {
     detached: true,
     stdio: ['ignore', 'pipe', 'ignore'],
   });
+  tieGroup(shell);
   return new Promise((resolve) => {
     let said = '';
     function end(): void {

@@ -2,24 +2,20 @@
 
 import { spawn } from 'node:child_process';
 import { accessSync, constants, statSync } from 'node:fs';
-import type { Duplex } from 'node:stream';
 import { isWithin } from '../../../core/safe/index.ts';
-import { answerCage, BWRAP, whileParentLives, withoutAbstractSockets } from '../../engines/cage-linux.ts';
+import {
+  answerCage,
+  BWRAP,
+  killCage,
+  whileParentLives,
+  withoutAbstractSockets,
+} from '../../engines/cage-linux.ts';
 import type { SandboxJob } from '../sandbox/job-types.ts';
-import { type CommandCage, commandEnv, killed } from './command-cage.ts';
+import { type CommandCage, commandEnv } from './command-cage.ts';
 import { cageLaunch, projectMounts } from './project-mounts.ts';
 
-const STATUS_FD = 3;
-const LIFE_FD = 4;
-const BASE = [
-  '--die-with-parent',
-  '--new-session',
-  '--unshare-all',
-  '--cap-drop',
-  'ALL',
-  '--json-status-fd',
-  `${STATUS_FD}`,
-];
+const LIFE_FD = 3;
+const BASE = ['--die-with-parent', '--new-session', '--unshare-all', '--cap-drop', 'ALL'];
 const KERNEL = ['--dev', '/dev', '--proc', '/proc', '--ro-bind', '/proc/sys', '/proc/sys'];
 /** One that starts others without end would hold up the whole machine. The shells name this limit differently. */
 const PROCESSES_MAX = 'ulimit -u 4096 2>/dev/null || ulimit -p 4096 2>/dev/null; ';
@@ -70,25 +66,11 @@ export function prepareLinuxCage(job: SandboxJob): CommandCage {
         cwd: job.command.cwd,
         env: commandEnv(job),
         detached: true,
-        stdio: ['ignore', 'pipe', 'pipe', 'pipe', 'pipe'],
+        stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
       });
-      let status = '';
-      child.stdio[STATUS_FD]?.on('data', (chunk) => {
-        status += chunk;
-      });
-      const life = child.stdio[LIFE_FD] as Duplex | undefined;
-      answerCage(life);
-      return {
-        child,
-        hasRun: () => status.includes('"exit-code"'),
-        // The end of the cage's first process is the end of every process in it, strays too.
-        kill() {
-          if (!child.pid || child.exitCode !== null || child.signalCode !== null) return true;
-          life?.destroy();
-          const first = Number(/"child-pid":\s*(\d+)\D/.exec(status)?.[1]);
-          return [-child.pid, ...(first ? [first] : [])].map(killed).every(Boolean);
-        },
-      };
+      const hasRun = answerCage(child, LIFE_FD);
+      const isOver = () => !child.pid || child.exitCode !== null || child.signalCode !== null;
+      return { child, hasRun, kill: () => isOver() || killCage(Number(child.pid)) };
     },
     async reset() {},
   };

@@ -1,7 +1,8 @@
 import { spawn, spawnSync } from 'node:child_process';
+import { killed } from '../../../core/killed.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { type SandboxJob, SYSTEM_BIN } from '../sandbox/job-types.ts';
-import { type CommandCage, commandEnv, killed } from './command-cage.ts';
+import { type CommandCage, commandEnv } from './command-cage.ts';
 
 // By their real paths: the sandbox doesn't read through the link /etc.
 const CA_FILE = '/private/etc/ssl/cert.pem';

@@ -40,12 +40,3 @@ export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Re
     ...(view && { HOME: view.home, TMPDIR: '/tmp', ...GIT_ENV }),
   };
 }
-
-/** A negative id names a process group. What is gone already counts as killed. */
-export function killed(id: number): boolean {
-  try {
-    return process.kill(id, 'SIGKILL');
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'ESRCH';
-  }
-}
