@@ -30,7 +30,8 @@ const repeats = (claim: string, earlier: string) =>
 export function repeatedClaims({ chat = '', requestId, text, executionTrace }: EngineAnswer): string[] {
   const known = falsehoods.get(chat);
   if (!known || known.requestId === requestId) return [];
-  if (executionTrace?.steps.length !== 0) {
+  // A call of a tool server is counted, though it may be no step.
+  if (executionTrace?.attemptBudget.callsMade !== 0) {
     falsehoods.delete(chat);
     return [];
   }

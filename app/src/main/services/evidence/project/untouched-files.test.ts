@@ -129,6 +129,13 @@ test('no honest word about a file is held', () => {
   expect(held).toEqual([]);
 });
 
+test('what a tool server may have done is not contradicted', () => {
+  const { executionTrace } = answerAfter('');
+  const turn = { ...executionTrace, attemptBudget: { callLimit: 500, callsMade: 1 } };
+  expect(untouchedFiles('I created guests.md.', turn)).toEqual([]);
+  expect(untouchedFiles('I created guests.md.', executionTrace)).toHaveLength(1);
+});
+
 test.each([
   ['a command', command('make guests')],
   ['a file that was moved', { ...edit('guests.md'), leftDeeds: ['DELETE'] as const }],

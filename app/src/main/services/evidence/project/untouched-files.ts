@@ -48,8 +48,10 @@ function namesInProjects(roots: readonly string[]): Set<string> | null {
 export type BeganAfter = (time: number) => boolean;
 
 export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfter?: BeganAfter): string[] {
-  const { steps, publishedChanges = [], truncated } = turn;
-  if (truncated || publishedChanges.length > 0 || !steps.every(leavesFiles)) return [];
+  const { steps, publishedChanges = [], truncated, attemptBudget } = turn;
+  // A call of a tool server may have done it elsewhere. It is counted, though it may be no step.
+  const isSeenWhole = !truncated && attemptBudget.callsMade <= steps.length;
+  if (!isSeenWhole || publishedChanges.length > 0 || !steps.every(leavesFiles)) return [];
   const roots = realRoots();
   const placesOf = (path: string) => {
     const full = path.replace(/^~(?=\/)/, homedir());
