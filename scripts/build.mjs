@@ -72,10 +72,12 @@ const pathsIn = (folder) => [
 ];
 const sourcePaths = () => SOURCES.flatMap(pathsIn).filter((path) => path !== PASSPORT);
 
+export const isBuilt = () => Math.max(...sourcePaths().map(changedAt)) <= changedAt('dist/main.mjs');
+
 export async function buildIfChanged() {
   // A test that runs `npm start` would take the build from under the tests beside it.
   if (process.env.VITEST_WORKER_ID) return;
-  if (Math.max(...sourcePaths().map(changedAt)) > changedAt('dist/main.mjs')) await build();
+  if (!isBuilt()) await build();
 }
 
 /** When this build was made, and a fingerprint of its sources. */

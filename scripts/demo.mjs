@@ -4,8 +4,9 @@ import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { buildIfChanged } from './build.mjs';
+import { buildIfChanged, isBuilt } from './build.mjs';
 import { onLoopback } from './loopback.mjs';
+import { isOpenHere } from './open-here.mjs';
 import { setup, setupAgentPrograms } from './setup.mjs';
 
 function refuse(why) {
@@ -29,6 +30,8 @@ function isOpen() {
   }
 }
 if (isOpen()) refuse('The demo is open already.');
+if (!isBuilt() && isOpenHere())
+  refuse('VARNOLT is open, and has a new version. Quit it before you start the demo.');
 
 setup();
 setupAgentPrograms();

@@ -1,10 +1,16 @@
 // npm start: prepares what is missing, builds what changed, opens the workspace.
 import { spawn } from 'node:child_process';
-import { buildIfChanged } from './build.mjs';
+import { existsSync } from 'node:fs';
+import { buildIfChanged, isBuilt } from './build.mjs';
+import { isOpenHere } from './open-here.mjs';
 import { setup } from './setup.mjs';
 
-setup();
-await buildIfChanged();
+if (existsSync('dist/main.mjs') && isOpenHere()) {
+  if (!isBuilt()) console.log('VARNOLT is open. For the new version, quit it and run `npm start` again.');
+} else {
+  setup();
+  await buildIfChanged();
+}
 
 // Reading the source maps doubles what the start costs Node. For stack traces that name the sources, set
 // NODE_OPTIONS=--enable-source-maps.

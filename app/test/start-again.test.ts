@@ -1,7 +1,8 @@
-import { spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { browserOn } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
@@ -24,4 +25,21 @@ test('a workspace that is started while it is still ending comes back', async ()
   const parent = /^PPid:\s(\d+)/m.exec(readFileSync(`/proc/${browser()}/status`, 'utf8'))?.[1];
   process.kill(Number(parent), 'SIGTERM');
   await expect.poll(browser).toBeUndefined();
+});
+
+test('`npm start` after an update leaves an open workspace the build that it runs from', async () => {
+  const folder = tempFolder();
+  for (const name of ['app/src', 'app/data', 'app/assets', 'dist'])
+    mkdirSync(join(folder, name), { recursive: true });
+  cpSync('scripts', join(folder, 'scripts'), { recursive: true });
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
+  const main = join(folder, 'dist/main.mjs');
+  writeFileSync(main, "console.log('shown'); if (process.argv[2]) setInterval(() => {}, 1000);");
+  utimesSync(main, 1, 1);
+
+  const open = spawn(process.execPath, ['dist/main.mjs', 'stay'], { cwd: folder });
+  onTestFinished(() => void open.kill());
+  await once(open.stdout, 'data');
+  const again = spawnSync(process.execPath, ['scripts/start.mjs'], { cwd: folder, encoding: 'utf8' });
+  expect(again.stdout).toMatch(/quit it and run `npm start` again.*shown/s);
 });

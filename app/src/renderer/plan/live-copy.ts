@@ -149,8 +149,9 @@ function pushText(copy: Field): Field | undefined {
   return source;
 }
 
-/** The same key press, to be raised somewhere else. */
+/** The same key press, to be raised somewhere else. It still tells in which window it was made. */
 export function sameKey({
+  view,
   key,
   code,
   shiftKey,
@@ -159,6 +160,6 @@ export function sameKey({
   altKey,
   repeat,
 }: KeyboardEvent): KeyboardEvent {
-  const keys = { key, code, shiftKey, metaKey, ctrlKey, altKey, repeat };
+  const keys = { view, key, code, shiftKey, metaKey, ctrlKey, altKey, repeat };
   return new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true });
 }

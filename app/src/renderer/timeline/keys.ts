@@ -35,8 +35,8 @@ function counts(host: TimelineHost, event: KeyboardEvent): boolean {
   const container = host.container();
   if (!container?.isConnected || !container.checkVisibility() || !host.live()) return false;
   const page = docOf(container);
-  // A separate window passes its keys on as copies; a key pressed in the main window is not for it.
-  if (page !== document && event.isTrusted) return false;
+  // A separate window passes its keys on as copies. They are for what stands in that window alone.
+  if ((event.view?.document ?? document) !== page) return false;
   if (
     container.closest('[inert]') ||
     host.studio.sheet.querySelector('[role="dialog"]') ||

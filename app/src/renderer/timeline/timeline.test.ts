@@ -93,6 +93,9 @@ test('keys count only where nothing else takes them', () => {
   const dialog = openDialog({ title: 'A question', body: [] });
   expect(press('KeyB')).toBe(false);
   dialog.close();
+  // What is pressed in a separate window, beside a house for one, is none of this film's.
+  const elsewhere = { document: document.implementation.createHTMLDocument() } as Window;
+  expect(press('KeyB', { view: elsewhere })).toBe(false);
   expect([press('KeyB', { altKey: true }), press('KeyC', { ctrlKey: true }), press('Delete')]).toEqual([
     false,
     false,

@@ -83,14 +83,14 @@ test('a closed window stops its work and comes back with nothing but the words t
   expect([page.cInst('claude-1').attachments, tabs()]).toEqual([[], ['[Claude 1]']]);
 });
 
-test('what two windows held unsent stands in two windows after a new start', async () => {
+test('what several windows held unsent stands in as many windows after a new start, whoever their agents are', async () => {
   const files = [{ name: 'a.txt', kind: 'file', path: '/a.txt' }];
   const unsent = [{ text: 'one' }, { text: 'two', attachments: files }];
-  localStorage.setItem('composer:unsent', JSON.stringify({ claude: unsent }));
+  localStorage.setItem('composer:unsent', JSON.stringify({ claude: unsent, codex: [{ text: 'three' }] }));
   await startPage();
   const fields = document.querySelectorAll<HTMLTextAreaElement>('.input');
-  expect([...fields].map(({ value }) => value)).toEqual(['one', 'two']);
-  expect([tabs(), page.cInst('claude-2').attachments]).toEqual([['[Claude 1] Claude 2'], files]);
+  expect([...fields].map(({ value }) => value)).toEqual(['one', 'two', 'three']);
+  expect([tabs(), page.cInst('claude-2').attachments]).toEqual([['[Claude 1] Claude 2 Codex 1'], files]);
 });
 
 test('a window keeps its id and what waits above its field when the page is loaded anew', async () => {
