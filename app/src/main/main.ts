@@ -113,6 +113,7 @@ export function run(shell: Shell): void {
     { name: 'publishing', run: studio.stopPublishing },
     { name: 'terminal', run: terminal.killAll },
     { name: 'speech server', run: voice.killServer },
+    { name: 'file changes', run: control.endFileChanges },
     { name: 'drafts', run: chats.flushDrafts },
     { name: 'watchers', run: files.stopWatchers },
   ];

@@ -45,5 +45,5 @@ export function wireControl({ registry, shell }: Workspace) {
     ...{ getUserDataDir, secrets: box, confirm: confirmDangerous },
     unfinishedAppend: () => unfinishedAppend(join(userDataDir(), 'task-memory')),
   };
-  return { verifySeal: () => verifyAtStart(seal) };
+  return { verifySeal: () => verifyAtStart(seal), endFileChanges: providerEdits.endBatch };
 }

@@ -13,6 +13,7 @@ import {
   setShown,
   wordsField,
 } from './card-parts.ts';
+import { changedFiles } from './changed-files.ts';
 import { permClassOf, permDeed, permRawText, permWhatText } from './perm-phrase.ts';
 import { permReviewBlock } from './perm-review.ts';
 import { permStepsLine } from './perm-steps.ts';
@@ -28,8 +29,8 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
   const phrase = permWhatText(card);
   const deed = permDeed(card);
   const review = hasReview(card) ? permReviewBlock(card) : undefined;
-  const raw = review ? '' : permRawText(card, phrase);
-  const showRaw = t((!card.fileCount && SHOW_RAW[card.kind]) || 'perm.card.showMore');
+  const raw = review || card.fileCount ? '' : permRawText(card, phrase);
+  const showRaw = t(SHOW_RAW[card.kind] ?? 'perm.card.showMore');
   const disclosure = raw ? permDisclosure(showRaw, raw, `${card.permId}-raw`) : undefined;
   const purpose = card.kind === 'command' && !deed ? review?.purpose : '';
   const notes = [permStepsLine(card, deed), purpose ? '' : (review?.why ?? '')].filter(Boolean);
@@ -50,7 +51,11 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
     permBtn(t('perm.card.deny'), '', () => host.decide({ allow: false })),
     reply.toggle,
   );
-  const change = card.change ? [detailBlock(card.change, card.inWords && 'perm-raw is-told')] : [];
+  const change = card.fileCount
+    ? [changedFiles(card)]
+    : card.change
+      ? [detailBlock(card.change, card.inWords && 'perm-raw is-told')]
+      : [];
   const below = review?.els ?? [...(disclosure ? [disclosure.block] : []), ...change];
   return [el('div', 'perm-top', text, buttons), ...below, reply.row];
 }

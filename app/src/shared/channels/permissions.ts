@@ -1,4 +1,4 @@
-import { event, send } from './contract.ts';
+import { event, invoke, send } from './contract.ts';
 
 export const CARD_KINDS = ['command', 'edit', 'tool', 'subagent', 'question'] as const;
 export type CardKind = (typeof CARD_KINDS)[number];
@@ -70,7 +70,7 @@ export interface PermissionCard {
   readonly creates?: 'file' | 'folder';
   /** The old path of a file that is made anew under the card's name. */
   readonly movedFrom?: string;
-  /** Of a change that is allowed as a whole. */
+  /** Of a change that is allowed as a whole: `detail` has a line for each, and `permChange` what happens to it. */
   readonly fileCount?: number;
   /** The lines of a file that go and those that come. */
   readonly change?: string;
@@ -105,6 +105,8 @@ export interface CardClosed {
 export const permissionsBridge = {
   onPermRequest: event<[card: PermissionCard]>('perm:request'),
   onPermClosed: event<[closed: CardClosed]>('perm:closed'),
+  /** The lines that go and those that come in one of a card's files; the empty text when the card is gone. */
+  permChange: invoke<[permId: string, place: number], string>('perm:change', { foreign: '' }),
   /** The bridge forms one record of these; that is what crosses. */
   sendPermReply:
     send<

@@ -92,6 +92,11 @@ export const editsStrings: Strings = {
     en: 'The file gets back what it held before the interrupted change.',
     hy: 'Ֆայլը կվերականգնվի այնպես, ինչպես կար ընդհատված փոփոխությունից առաջ։',
   },
+  'main.perm.restoreMany': {
+    ru: 'В эти файлы вернётся то, что было в них до прерванной правки. Созданное ею будет удалено.',
+    en: 'These files get back what they held before the interrupted change. What it had created is removed.',
+    hy: 'Այս ֆայլերը կվերականգնվեն այնպես, ինչպես կային ընդհատված փոփոխությունից առաջ։ Դրա ստեղծածը կհեռացվի։',
+  },
   'main.control.untaskedTestCard': {
     ru: 'Команда запустится в копии проекта. Что бы она ни изменила, это останется в копии.',
     en: 'The command runs in a copy of the project. Whatever it changes stays in that copy.',

@@ -159,7 +159,7 @@ test('an interrupted batch is undone only when the person accepts every one of i
     edits.proposeEdit({ path: at('greet.txt'), old_text: 'helo', new_text: 'x' }),
     edits.proposeCreate({ path: at('new.txt'), content: '' }),
   ];
-  edits.decideBatch(
+  await edits.decideBatch(
     ids.map(idOf),
     IDENTITY,
     () => {},

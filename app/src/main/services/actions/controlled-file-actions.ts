@@ -71,8 +71,8 @@ async function act(
           kind: 'FILE_CHANGE',
           normalize: () => inputOf(registered),
           check: (_input, _identity, phase) => change.check(phase),
-          dispatch(_input, { identity }) {
-            const written = write(turn, registered, change, identity);
+          async dispatch(_input, { identity }) {
+            const written = await write(turn, registered, change, identity);
             writerWord = 'error' in written ? written.error : undefined;
             return reportOf(registered, change, written);
           },
@@ -110,8 +110,13 @@ function inputOf({ proposal: { kind, path, oldText, newText, mode }, context }: 
     : { path, content: newText, ...(mode !== undefined && { mode }) };
 }
 
-/** Synchronous, so that a stop can't cut it in half. */
-function write(turn: FileTurn, { proposal }: edits.Registered, change: FileChange, identity: ActionIdentity) {
+/** A stop can't cut it in half: what was written by then is taken back. */
+async function write(
+  turn: FileTurn,
+  { proposal }: edits.Registered,
+  change: FileChange,
+  identity: ActionIdentity,
+) {
   const { path, proposalId } = proposal;
   const assertAlive = () => {
     if (!isOpen(turn) || !mayWrite(turn)) fail('TASK_TURN_CLOSED');
@@ -122,7 +127,7 @@ function write(turn: FileTurn, { proposal }: edits.Registered, change: FileChang
     assertAlive();
     return target === path && isWritablePath(path);
   };
-  edits.recoverBatch(identity, [path], canRecover);
+  await edits.recoverBatch(identity, [path], canRecover);
   return edits.decideBatch([proposalId], identity, assertAlive, canRecover);
 }
 
@@ -137,7 +142,7 @@ function isUntouched({ proposal: { kind, path }, context }: edits.Registered): b
 function reportOf(
   registered: edits.Registered,
   change: FileChange,
-  written: ReturnType<typeof write>,
+  written: Awaited<ReturnType<typeof write>>,
 ): Dispatched {
   const { proposal } = registered;
   const applied = written.ok;

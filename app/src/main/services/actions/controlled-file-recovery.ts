@@ -13,6 +13,7 @@ import {
 } from './controlled-executor.ts';
 import type { FileActionResult } from './controlled-file-actions.ts';
 import type { FileAccess } from './file-access.ts';
+import { isSweep } from './sweep.ts';
 
 export type { RecoveryPlan };
 
@@ -54,24 +55,25 @@ export async function recoverFile({
     return plan.targets.every(({ path }) => mayRestore(path)) || fail('TASK_BATCH_RECOVERY_ACCESS_REQUIRED');
   }
 
+  /** For each target by itself, unless there are more than anybody would answer. */
   async function askForEach(request: ConsentRequest<unknown>): Promise<boolean> {
-    for (const { path, operation } of plan.targets) {
+    const isOneCard = isSweep(plan.targets);
+    const together = isOneCard && { together: plan.targets.map(({ path }) => path) };
+    for (const { path, operation } of plan.targets.slice(0, isOneCard ? 1 : undefined)) {
       stillStands();
       const input = { path, restoreCreated: operation !== 'edit_file' };
-      if ((await authorize({ ...request, input, recovery: true })) !== true) return false;
+      if ((await authorize({ ...request, ...together, input, recovery: true })) !== true) return false;
     }
     return true;
   }
 
-  function dispatch(): Dispatched {
-    const canWrite = (file: string) => {
-      if (!isOpen()) return false;
-      validate(plan);
-      return plan.targets.some(({ path }) => path === file) && mayRestore(file);
-    };
+  async function dispatch(): Promise<Dispatched> {
+    // Checked right before. A stop then comes too late: half of the files would stay as they are.
+    const restored = new Set(plan.targets.map(({ path }) => path));
+    const canWrite = (file: string) => restored.has(file) && mayRestore(file);
     try {
-      const restored = recoverExact(target, plan, canWrite);
-      return { outcome: 'SUCCEEDED', value: { ...restored, rereadRequired: true }, summary: restored };
+      const result = await recoverExact(target, plan, canWrite);
+      return { outcome: 'SUCCEEDED', value: { ...result, rereadRequired: true }, summary: result };
     } finally {
       // A restore that fails at one file has brought back the others.
       for (const { path } of plan.targets) noteWritten(path);

@@ -92,11 +92,13 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       );
     if (isRoutine && editsAllowed(principal) && (!isProtected || isGranted())) return true;
 
+    const restored = input.restoreCreated ? 'main.perm.restoreCreated' : 'main.perm.restoreOriginal';
+    const names = together?.join('\n') ?? path;
     const card = recovery
       ? ({
           kind: 'question',
           label: t('main.perm.restoreFile'),
-          reviewText: `${path}\n\n${t(input.restoreCreated ? 'main.perm.restoreCreated' : 'main.perm.restoreOriginal')}`,
+          reviewText: `${names}\n\n${t(together ? 'main.perm.restoreMany' : restored)}`,
           qOptions: acceptOrReject(),
         } as const)
       : ({
@@ -114,7 +116,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       wc,
       instanceId,
       signal,
-      detail: movedFrom ? `${movedFrom} → ${path}` : (together?.join('\n') ?? path),
+      detail: movedFrom ? `${movedFrom} → ${path}` : names,
       bulkSafe,
       ...card,
     });

@@ -8,7 +8,7 @@ import * as throat from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
-import { noteVerdict } from '../evidence/project/read-map-upkeep.ts';
+import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { isWritablePath, shortPictures } from '../files/index.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
@@ -141,8 +141,7 @@ export function followFileChange(
       turnWindow: turn.instanceId,
       taskStateFacts: taskStateFactsOf({ readTaskIntent, stepTargets: [path] }),
     });
-    const isUnseen = staging !== undefined;
-    noteVerdict(readMap, path, isUnseen && kind !== 'EDIT' ? null : { ...change, kind, isUnseen }, verdict);
+    noteVerdict(readMap, path, staging ? null : { ...change, kind }, verdict);
     if (verdict.outcome !== 'DELIVERED') {
       hold = {
         verdict,
@@ -177,6 +176,7 @@ export function followFileChange(
     authorize,
     word: () => (hold ? hold.word + hold.listing : null),
     hold: () => hold,
+    knownAfter: () => (kind === 'EDIT' ? knownAfterCommand(readMap, path, newText) : () => undefined),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>
       orElse(() => !expectedImpact || turn.taskResultForMutation?.(expectedImpact) === true, false),

@@ -3,6 +3,7 @@
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf } from '../../../shared/values.ts';
+import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
@@ -12,6 +13,7 @@ import { routeIdFor } from '../doors/control-action-throat.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
+import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
@@ -26,7 +28,7 @@ export interface Publication {
   /** Throws when the command may no longer go on. */
   assertAlive(): void;
   /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
-  outsidePlan?(): string;
+  outsidePlan?(): Promise<string>;
   readonly canRecover?: CanWrite | undefined;
 }
 
@@ -61,10 +63,10 @@ export async function publish(
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');
   };
   /** Looks at the disk, so it is asked before the first file and before the write, not for each file. */
-  const assertCurrent = () => {
+  const assertCurrent = async () => {
+    const rule = await publication.outsidePlan?.();
     assertOpen();
     publication.assertAlive();
-    const rule = publication.outsidePlan?.();
     if (rule) fail('TASK_FILE_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope', rule });
   };
   const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
@@ -74,9 +76,9 @@ export async function publish(
   const paths = changes.map(({ path }) => path);
   assertOpen();
   publication.assertAlive();
-  edits.recoverBatch(identity, paths, canRecover);
+  await edits.recoverBatch(identity, paths, canRecover);
   const stages: FileChange[] = [];
-  const texts: TextChange[] = [];
+  const texts = new Map<string, TextChange>();
   const folders: string[] = [];
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
@@ -92,13 +94,13 @@ export async function publish(
         return refusal(refusedWord(change.path, registered.text), 'TASK_FILE_PREFLIGHT_FAILED');
       stages.push(stageOf(acting, registered, identity, impactChanges, [...folders]));
       stages.at(-1)?.check('PREFLIGHT');
-      const { name, kind, oldText, newText } = registered.proposal;
+      const { kind, oldText, newText } = registered.proposal;
       if (kind === 'directory') folders.push(change.path);
-      else texts.push({ name, oldText, newText });
+      else texts.set(change.path, { newText, ...(kind === 'edit' && { oldText }) });
     }
     // Before the first card, so that the person isn't asked in vain, and the agent hears of all files at once.
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
-    const word = wordForHolds(holds, publication.outsidePlan?.() ?? '');
+    const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
     for (const [index, stage] of stages.entries()) {
       const { operation, path } = changes[index] as CopyChange;
@@ -116,6 +118,8 @@ export async function publish(
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);
     for (const path of paths) noteWritten(path);
+    // The next question would hold everybody up until all these files are indexed again.
+    await walked(...paths.slice(0, 1));
   }
 }
 
@@ -157,7 +161,7 @@ function stageOf(
   });
 }
 
-/** The door judges each file once more. Then nothing is waited for between the last look at all of them and the write. */
+/** The door judges each file once more. The batch looks at each again right before it writes it. */
 async function writeAll(
   stages: readonly FileChange[],
   identity: ActionIdentity,
@@ -165,24 +169,30 @@ async function writeAll(
     assertOpen,
     assertCurrent,
     canRecover,
-  }: { assertOpen: () => void; assertCurrent: () => void; canRecover: CanWrite },
+  }: { assertOpen: () => void; assertCurrent: () => Promise<void>; canRecover: CanWrite },
 ): Promise<PublishResult> {
   for (const stage of stages) {
     await walked(stage.path);
     assertOpen();
     if (!stage.check('DISPATCH')) return refusal(stage.word());
   }
-  assertCurrent();
-  for (const stage of stages) stage.check('PREFLIGHT');
+  await assertCurrent();
+  const known: (() => void)[] = [];
+  for (const [index, stage] of stages.entries()) {
+    await breathe();
+    stage.check('PREFLIGHT');
+    if (index >= stages.length - EXPECT_CAP) known.push(stage.knownAfter());
+  }
 
   const effectActionRefs = stages.map(({ actionRef }) => actionRef);
-  const written = edits.decideBatch(
+  const written = await edits.decideBatch(
     stages.map(({ proposalId }) => proposalId),
     { ...identity, effectActionRefs },
     assertOpen,
     canRecover,
   );
   if (!written.ok) return written;
+  for (const note of known) note();
   if (!stages.every((stage) => stage.verifyImpactResult())) return IMPACT_CHANGED;
   // Each file was judged with the whole manifest: a proof that only some share stands for nothing. A folder has none.
   const [impact = null, ...others] = stages

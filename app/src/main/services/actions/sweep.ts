@@ -7,8 +7,6 @@ import type { CopyChange } from './manifest.ts';
 
 /** Up to so many files the agent has to know, and the person gets a card for each. */
 const SINGLE_MAX = 30;
-/** Of the rest the card gives the names. */
-const SHOWN_MAX = 100;
 
 export const isSweep = (changes: readonly unknown[]): boolean => changes.length > SINGLE_MAX;
 
@@ -30,15 +28,20 @@ export function asSeen(facts: ContextFacts): ContextFacts {
 export function sweepTurn(
   turn: FileTurn,
   changes: readonly CopyChange[],
-  texts: readonly TextChange[],
+  texts: ReadonlyMap<string, TextChange>,
 ): FileTurn {
   const together = changes.filter(({ path }) => !isProtectedTarget(path)).map(({ path }) => path);
+  const isCovered = new Set(together);
   let answer: Promise<boolean> | undefined;
   return {
     ...turn,
     authorize(request) {
-      if (!together.includes(request.input.path)) return turn.authorize(request);
-      answer ??= turn.authorize({ ...request, together, changes: texts.slice(0, SHOWN_MAX) });
+      if (!isCovered.has(request.input.path)) return turn.authorize(request);
+      answer ??= turn.authorize({
+        ...request,
+        together,
+        changes: together.map((path) => texts.get(path) ?? { newText: '' }),
+      });
       return answer;
     },
   };

@@ -1,6 +1,7 @@
 // What the agent hears of a command's changes: they are in the project, or they are not, and then why.
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
+import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { frozen, taskCodeOf } from '../../core/task-values.ts';
 import type { CopyChange } from '../actions/manifest.ts';
@@ -75,7 +76,7 @@ export async function publishChanges(
   if (answer !== true && !(ok === true && recordOf(impact).verified === true))
     return { held: heldAnswer(recordOf(answer), pending) };
   // What can't be looked at is not confirmed: from here on nothing may be called "not applied" any more.
-  if (!orElse(() => changes.every(isInProject), false))
+  if (!(await areInProject(changes)))
     return { held: pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED') };
   return { proof: answer === true ? {} : { impact: frozen(impact) } };
 }
@@ -95,6 +96,14 @@ export function thrownAnswer(error: unknown, pending: Pending): CommandRunResult
   const { fields: refusal } = recordOf(error);
   const held = pending(taskCodeOf(error) ?? 'TASK_WORKCOPY_INSPECTION_FAILED');
   return extended(held, refusal ? { refusal } : {});
+}
+
+async function areInProject(changes: readonly CopyChange[]): Promise<boolean> {
+  for (const change of changes) {
+    await breathe();
+    if (!orElse(() => isInProject(change), false)) return false;
+  }
+  return true;
 }
 
 function isInProject({ path, content }: CopyChange): boolean {

@@ -261,10 +261,7 @@ test('what a formatter does to more files than anybody reads is asked for at onc
   expect(await format()).toMatchObject({ ok: true, value: { appliedFiles: 41 } });
   expect(new Set(names.map(text))).toEqual(new Set(['a(1)\n']));
   const [together] = person.cards.filter(({ fileCount }) => fileCount);
-  expect(together).toMatchObject({
-    kind: 'edit',
-    change: expect.stringContaining('39.js\n− a( 1 )\n+ a(1)'),
-  });
+  expect(together?.detail.split('\n')).toHaveLength(41);
 });
 
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {

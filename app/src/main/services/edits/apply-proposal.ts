@@ -6,22 +6,12 @@ import { messageOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
-import {
-  fchmodSync,
-  fstatSync,
-  fsyncSync,
-  lstatSync,
-  mkdirSync,
-  readFileSync,
-} from '../../core/safe/patient-fs.ts';
+import { fchmodSync, fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { fsyncDirSafe, prepareFile, type WaitingFile } from '../files/index.ts';
 import { type ProposalDraft, textAfter } from './proposal-table.ts';
 import { directoryReceipt, type Receipt } from './provider-edit-batch.ts';
 import { checkPath, type Refused, refused } from './write-belt.ts';
-
-/** Records the receipt of a new folder durably, and answers true. */
-type RecordFolder = (receipt: Receipt) => boolean;
 
 /** A refusal, or nothing when the change is on disk. */
 export function applyProposal(
@@ -47,10 +37,11 @@ export function applyProposal(
   }
 }
 
-/** Leaves the file's new text on disk, where it waits for its name. */
+/** Writes the file's new text, which then waits for its name. */
 export function stageFile(
   proposal: ProposalDraft,
   backUp: (bytes: Uint8Array) => void,
+  isFlushedLater = false,
 ): WaitingFile | Refused {
   const { kind, real, newText, mode } = proposal;
   const belt = checkProposed(proposal);
@@ -58,12 +49,13 @@ export function stageFile(
   if (kind === 'create') {
     if (lstatSync(real, { throwIfNoEntry: false })) return refused('main.pe.fileAppeared');
     mkdirSync(dirname(real), { recursive: true });
-    return prepareFile(real, newText, { checkParent: true, createOnly: true, mode });
+    return prepareFile(real, newText, { checkParent: true, createOnly: true, mode, isFlushedLater });
   }
   const old = expectedFile(proposal);
   if (!old) return refused('main.pe.fileChanged');
   backUp(old.bytes);
-  return prepareFile(real, textAfter(proposal, old.bytes.toString()), { checkParent: true, mode: old.mode });
+  const options = { checkParent: true, mode: old.mode, isFlushedLater };
+  return prepareFile(real, textAfter(proposal, old.bytes.toString()), options);
 }
 
 function checkProposed({ kind, real }: ProposalDraft) {
@@ -82,27 +74,23 @@ function expectedFile({ real, hash }: ProposalDraft): { mode: number; bytes: Buf
 }
 
 /** Throws EEXIST when the name was taken, so that nobody counts that folder as their own. */
-export function makeFolder(proposal: ProposalDraft, record: RecordFolder): void {
+export function makeFolder(proposal: ProposalDraft): Receipt {
   const { real, mode = 0o777 } = proposal;
   if (!checkProposed(proposal).ok) fail('TASK_BATCH_PATH_CHANGED');
   if (crashHold()) throw new Error(agent('main.errnet.hold'));
-  fsyncDirSafe(dirname(real));
   mkdirSync(real, { mode });
   const made = directoryReceipt(real);
+  // The process's mask took some bits away.
+  if (made.mode === mode) return made;
   const assertSame = (device: unknown, inode: unknown) => {
     if (String(device) !== made.device || String(inode) !== made.inode) fail('TASK_BATCH_DIRECTORY_CHANGED');
   };
-  // The process's mask took some bits away.
-  if (made.mode !== mode) {
-    withExact(real, constants.O_RDONLY | constants.O_DIRECTORY, (fd) => {
-      const { dev, ino } = fstatSync(fd, { bigint: true });
-      assertSame(dev, ino);
-      fchmodSync(fd, mode);
-      fsyncSync(fd);
-    });
-  }
+  withExact(real, constants.O_RDONLY | constants.O_DIRECTORY, (fd) => {
+    const { dev, ino } = fstatSync(fd, { bigint: true });
+    assertSame(dev, ino);
+    fchmodSync(fd, mode);
+  });
   const receipt = directoryReceipt(real);
   assertSame(receipt.device, receipt.inode);
-  if (record(receipt) !== true) fail('TASK_BATCH_DIRECTORY_RECEIPT_REQUIRED');
-  fsyncDirSafe(dirname(real));
+  return receipt;
 }

@@ -141,7 +141,7 @@ test('one proposal too many waits until another is decided', () => {
   expect(edit('a.md', 'one', 'two').ok).toBe(true);
 });
 
-test('a batch makes a folder with its exact mode and a file in it; old records and backups age out', () => {
+test('a batch makes a folder with its exact mode and a file in it; old records and backups age out', async () => {
   const { edits, edit, at, backups } = project();
   const folder = edits.proposeDirectory({ path: at('docs'), mode: 0o777 });
   const ids = [
@@ -152,29 +152,33 @@ test('a batch makes a folder with its exact mode and a file in it; old records a
   mkdirSync(backups);
   writeFileSync(join(backups, 'old'), '');
   utimesSync(join(backups, 'old'), 1, 1);
-  expect(edits.decideBatch(ids, IDENTITY, yes, yes)).toMatchObject({
+  expect(await edits.decideBatch(ids, IDENTITY, yes, yes)).toMatchObject({
     ok: true,
     cleanup: { removed: 0, retained: 1 },
   });
   expect([statSync(at('docs')).mode & 0o777, readFileSync(at('docs/a.md'), 'utf8')]).toEqual([0o777, 'x']);
   expect(existsSync(join(backups, 'old'))).toBe(false);
-  expect(pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).toEqual({ removed: 1, retained: 0, errors: 0 });
+  expect(await pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).toEqual({
+    removed: 1,
+    retained: 0,
+    errors: 0,
+  });
 });
 
-test('a batch that is stopped at any of its checks leaves the project as it was', () => {
-  for (let stopAt = 2; stopAt <= 9; stopAt += 1) {
+test('a batch that is stopped at any of its checks leaves the project as it was', async () => {
+  for (let stopAt = 2; stopAt <= 8; stopAt += 1) {
     const { edits, at, texts, threeChanges } = project();
     const ids = [idOf(edits.proposeDirectory({ path: at('docs'), mode: 0o755 })), ...threeChanges()];
     let checks = 0;
     const assertCurrent = () => expect(++checks).not.toBe(stopAt);
-    expect(edits.decideBatch(ids, IDENTITY, assertCurrent, yes)).toMatchObject({
+    expect(await edits.decideBatch(ids, IDENTITY, assertCurrent, yes)).toMatchObject({
       code: 'TASK_BATCH_ROLLED_BACK',
     });
     expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
   }
 });
 
-test('a file whose name fills all that a folder takes can be edited, and brought back', () => {
+test('a file whose name fills all that a folder takes can be edited, and brought back', async () => {
   const longest = `${'я'.repeat(126)}.md`;
   const { edits, edit, texts } = project({ [longest]: 'one', 'a.md': 'one' });
   const changeBoth = (assertCurrent: () => void) =>
@@ -185,13 +189,13 @@ test('a file whose name fills all that a folder takes can be edited, and brought
       yes,
     );
   const stopAfterTheFirst = () => expect(texts()[longest]).toBe('one');
-  expect(changeBoth(stopAfterTheFirst)).toMatchObject({ code: 'TASK_BATCH_ROLLED_BACK' });
+  expect(await changeBoth(stopAfterTheFirst)).toMatchObject({ code: 'TASK_BATCH_ROLLED_BACK' });
   expect(texts()).toEqual({ [longest]: 'one', 'a.md': 'one' });
-  expect(changeBoth(() => {})).toMatchObject({ ok: true });
+  expect(await changeBoth(() => {})).toMatchObject({ ok: true });
   expect(texts()).toEqual({ [longest]: 'two', 'a.md': 'two' });
 });
 
-test("a rollback leaves someone else's bytes alone, and the record then waits for its own task", () => {
+test("a rollback leaves someone else's bytes alone, and the record then waits for its own task", async () => {
   const { edits, at, texts, threeChanges, backups } = project();
   const assertCurrent = () => {
     if (!existsSync(at('new.md'))) return;
@@ -199,41 +203,51 @@ test("a rollback leaves someone else's bytes alone, and the record then waits fo
     writeFileSync(at('a.md'), 'theirs');
     throw new Error('stopped');
   };
-  expect(edits.decideBatch(threeChanges(), IDENTITY, assertCurrent, yes)).toMatchObject({
+  expect(await edits.decideBatch(threeChanges(), IDENTITY, assertCurrent, yes)).toMatchObject({
     code: 'TASK_BATCH_RECOVERY_REQUIRED',
   });
   expect(texts()).toEqual({ 'a.md': 'theirs', 'b.md': 'two' });
-  expect(pruneCompleted(backups, { cutoff: 0, maxCount: 0 }).removed).toBe(0);
+  expect((await pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).removed).toBe(0);
 
   const reviewed = edits.recoveryPlan(at('b.md'));
-  expect(() => edits.recoverBatch({ ...IDENTITY, taskId: 'other' }, [at('b.md')], yes)).toThrow(
+  await expect(edits.recoverBatch({ ...IDENTITY, taskId: 'other' }, [at('b.md')], yes)).rejects.toThrow(
     'AUTHORITY_REQUIRED',
   );
-  expect(() => edits.recoverBatch(IDENTITY, [at('b.md')], yes)).toThrow('TASK_BATCH_RECOVERY_CONFLICT');
-  expect(() => reviewed && edits.recoverExact(at('b.md'), reviewed, yes)).toThrow(
+  await expect(edits.recoverBatch(IDENTITY, [at('b.md')], yes)).rejects.toThrow(
+    'TASK_BATCH_RECOVERY_CONFLICT',
+  );
+  await expect(reviewed && edits.recoverExact(at('b.md'), reviewed, yes)).rejects.toThrow(
     'TASK_BATCH_RECOVERY_CHANGED',
   );
   renameSync(at('../kept'), at('a.md'));
-  edits.recoverBatch(IDENTITY, [at('b.md')], yes);
+  await edits.recoverBatch(IDENTITY, [at('b.md')], yes);
   expect(texts()).toEqual(OLD);
 });
 
-test('a file that was changed after a crash stays so, and is free again once the person has agreed to the restore', () => {
+test('a file that was changed after a crash stays so, and is free again once the person has agreed to the restore', async () => {
   const { edits, edit, at, texts, threeChanges, backups } = project();
-  edits.decideBatch(threeChanges(), IDENTITY, yes, yes);
+  await edits.decideBatch(threeChanges(), IDENTITY, yes, yes);
   const [id = ''] = readdirSync(join(backups, 'transactions'));
   const record = join(backups, 'transactions', id, 'state.json');
   writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
   edits.decide(idOf(edit('a.md', 'ONE', 'mine')), true);
-  expect(() => edits.recoverBatch(IDENTITY, [at('a.md')], yes)).toThrow('TASK_BATCH_RECOVERY_CONFLICT');
+  await expect(edits.recoverBatch(IDENTITY, [at('a.md')], yes)).rejects.toThrow(
+    'TASK_BATCH_RECOVERY_CONFLICT',
+  );
   const plan = edits.recoveryPlan(at('a.md'));
-  expect(() => plan && edits.recoverExact(at('a.md'), plan, yes)).toThrow('TASK_BATCH_RECOVERY_CONFLICT');
+  await expect(plan && edits.recoverExact(at('a.md'), plan, yes)).rejects.toThrow(
+    'TASK_BATCH_RECOVERY_CONFLICT',
+  );
   expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([{ 'a.md': 'mine', 'b.md': 'two' }, null]);
 
   // What is done with blocks nothing, even when its old texts are damaged. They stay for inspection.
   writeFileSync(record, readFileSync(record, 'utf8').replace('"one"', '"other"'));
-  edits.recoverBatch(IDENTITY, [at('a.md')], yes);
-  expect(pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).toEqual({ removed: 0, retained: 1, errors: 1 });
+  await edits.recoverBatch(IDENTITY, [at('a.md')], yes);
+  expect(await pruneCompleted(backups, { cutoff: 0, maxCount: 0 })).toEqual({
+    removed: 0,
+    retained: 1,
+    errors: 1,
+  });
 });
 
 test('after kill -9 at every write of a batch, recovery brings back the old bytes', async () => {
@@ -244,7 +258,7 @@ test('after kill -9 at every write of a batch, recovery brings back the old byte
     const { signal } = spawnSync(process.execPath, [script, home, String(killAt)]);
     const plan = edits.recoveryPlan(at('a.md'));
     if (plan && texts()['a.md'] === 'ONE') halfDone += 1;
-    if (plan) edits.recoverExact(at('a.md'), plan, yes);
+    if (plan) await edits.recoverExact(at('a.md'), plan, yes);
     // A temporary file that got no receipt yet is nobody's to remove.
     const left = Object.fromEntries(Object.entries(texts()).filter(([name]) => !name.endsWith('.tmp')));
     const isCommitted = !plan && left['a.md'] === 'ONE';

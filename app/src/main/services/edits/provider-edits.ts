@@ -1,5 +1,6 @@
 // Holds the file changes that agents ask for, and is the one writer that applies them. It deletes and renames nothing.
 import { attempt } from '../../core/attempt.ts';
+import { breatheNoMore } from '../../core/breathe.ts';
 import { agent } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
@@ -27,6 +28,14 @@ export type Decision = { readonly ok: true; readonly status: 'accepted' | 'rejec
 export function createProviderEdits() {
   const table = createProposalTable();
   let deps: EditsDeps = {};
+  let lastBatch: Promise<unknown> = Promise.resolve();
+
+  /** One after the other: the record of a batch under way looks like one that a crash has left. */
+  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = lastBatch.then(work);
+    lastBatch = result.catch(() => undefined);
+    return result;
+  }
 
   /** Real, for the batch records are kept under no link. */
   function backupDir(): string {
@@ -57,14 +66,16 @@ export function createProviderEdits() {
 
   function batchInputOf(id: string): batch.BatchInput {
     const proposal = table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED');
-    const { real: path, mode } = proposal;
+    const { real: path, hash: beforeRevision, mode, newText: content } = proposal;
     if (proposal.kind === 'directory' && checkPath(path, true).ok)
       return { path, beforeRevision: null, content: null, mode, kind: 'DIRECTORY' };
+    // The batch itself looks whether the file is still the same.
+    if (proposal.replaceWhole && checkPath(path).ok) return { path, beforeRevision, content, mode };
     return { ...(table.proposedChange(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED')), mode };
   }
 
   /** What is thrown leaves the proposals pending, for the caller to withdraw. */
-  function decideBatch(
+  async function applyBatch(
     ids: readonly string[],
     identity: batch.BatchIdentity,
     assertCurrent: () => void,
@@ -73,28 +84,28 @@ export function createProviderEdits() {
     if (!isOneBatch(ids)) fail('TASK_BATCH_INVALID');
     const proposals = ids.map((id) => table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED'));
     const at = (index: number) => proposals[index] ?? fail('TASK_BATCH_INVALID');
-    const result = batch.commitBatch({
+    const result = await batch.commitBatch({
       entries: ids.map(batchInputOf),
       backupDir: backupDir(),
       identity,
       assertCurrent,
       canWrite,
-      makeFolder: (index, record) => makeFolder(at(index), record),
+      makeFolder: (index) => makeFolder(at(index)),
       stageFile(index) {
         const isFew = proposals.length <= BATCH_BACKUPS_MAX;
-        const file = stageFile(at(index), isFew ? backUp(at(index), true) : () => undefined);
+        const file = stageFile(at(index), isFew ? backUp(at(index), true) : () => undefined, true);
         if ('ok' in file) throw new Error(file.error);
         return file;
       },
     });
     for (const proposal of proposals) proposal.status = result.ok ? 'accepted' : 'stale';
     pruneOldBackups();
-    return { ...result, cleanup: pruneRecords() };
+    return { ...result, cleanup: await pruneRecords() };
   }
 
-  function pruneRecords(): { removed: number; retained: number | null; errors: number } {
+  async function pruneRecords(): Promise<{ removed: number; retained: number | null; errors: number }> {
     try {
-      return batch.pruneCompleted(backupDir(), retention());
+      return await batch.pruneCompleted(backupDir(), retention());
     } catch {
       return { removed: 0, retained: null, errors: 1 };
     }
@@ -109,12 +120,17 @@ export function createProviderEdits() {
     ...createProposers(table, (...change) => deps.archCheckText?.(...change) ?? ''),
     proposedChange: table.proposedChange,
     decide,
-    decideBatch,
+    decideBatch: (...given: Parameters<typeof applyBatch>) => inTurn(() => applyBatch(...given)),
     recoverBatch: (identity: batch.ActionIdentity, targets: readonly string[], canWrite: batch.CanWrite) =>
-      batch.recoverOverlapping({ backupDir: backupDir(), identity, targets, canWrite }),
+      inTurn(() => batch.recoverOverlapping({ backupDir: backupDir(), identity, targets, canWrite })),
     recoveryPlan: (target: string) => batch.recoveryPlan(backupDir(), target),
     recoverExact: (target: string, expected: batch.RecoveryPlan, canWrite: batch.CanWrite) =>
-      batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite }),
+      inTurn(() => batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite })),
+    /** The workspace quits: a batch that has begun ends first, and stands still for nobody. */
+    endBatch(): Promise<unknown> {
+      breatheNoMore();
+      return lastBatch;
+    },
   };
 }
 
@@ -132,4 +148,5 @@ export const {
   recoverBatch,
   recoveryPlan,
   recoverExact,
+  endBatch,
 } = createProviderEdits();

@@ -67,7 +67,7 @@ test('the next start removes the temporary file of a write that a kill cut short
   expect(() => writeFileAtomic(file, 'text', { beforeCommit })).toThrow('FILE_COMMIT_NOT_RECORDED');
   expect(found).toEqual([[expect.any(String), expect.any(String)], [theirs]]);
 
-  writeFileSync(join(dir, 'unfinished-writes'), JSON.stringify([join(dir, 'receipt.json')]));
+  writeFileSync(join(dir, 'unfinished-writes'), JSON.stringify(join(dir, 'receipt.json')));
   clearUnfinishedWrites(dir);
   expect(readFileSync(join(dir, 'receipt.json'), 'utf8')).toBe('{}');
 });

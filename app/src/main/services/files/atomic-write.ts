@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
+import { breathe } from '../../core/breathe.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
@@ -14,7 +15,7 @@ import {
   renameSync,
   rmSync,
 } from '../../core/safe/patient-fs.ts';
-import { closeQuietly, fsyncDir, removeQuietly, writeAll } from './durable.ts';
+import { closeQuietly, flushed, fsyncDir, removeQuietly, writeAll } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { safeName } from './safe-name.ts';
 import { forgetTemporary, noteTemporary } from './unfinished-writes.ts';
@@ -40,9 +41,11 @@ export interface AtomicWriteOptions {
   beforeCommit?: (receipt: CommitReceipt) => boolean;
 }
 
-/** A whole new content on disk that still waits for its name. */
+/** A whole new content that still waits for its name. */
 export interface WaitingFile {
   readonly mtimeMs: number;
+  /** With `isFlushedLater` the content is on disk only after this. */
+  flush(): Promise<void>;
   receipt(): CommitReceipt;
   /** The name isn't fixed on disk by that: `fsyncDirSafe` does it. */
   publish(): void;
@@ -77,11 +80,31 @@ export function writeFileAtomic(
   }
 }
 
+/** The same for a text of many megabytes: it goes to the disk while everything else goes on. */
+export async function writeLargeFile(file: string, pieces: Iterable<string>, mode: number): Promise<void> {
+  const temporary = createTemporary(file, mode);
+  try {
+    for (const piece of pieces) {
+      writeAll(temporary.fd, Buffer.from(piece));
+      await breathe();
+    }
+    await flushed(file, temporary.fd);
+    renameSync(temporary.path, file);
+    fsyncDirSafe(dirname(file));
+  } catch (error) {
+    removeQuietly(temporary.path);
+    throw error;
+  } finally {
+    closeQuietly(temporary.fd);
+    forgetTemporary(temporary.path);
+  }
+}
+
 /** The first half of an atomic write, for whoever publishes several files together. */
 export function prepareFile(
   file: string,
   data: string | Uint8Array,
-  options: Omit<AtomicWriteOptions, 'beforeCommit'>,
+  options: Omit<AtomicWriteOptions, 'beforeCommit'> & { isFlushedLater?: boolean },
 ): WaitingFile {
   const folder = dirname(file);
   const realFolder = resolveSafe(folder);
@@ -116,9 +139,10 @@ export function prepareFile(
   try {
     writeAll(temporary.fd, bytes);
     if (mode !== undefined) fchmodSync(temporary.fd, mode);
-    fsyncSync(temporary.fd);
+    if (!options.isFlushedLater) fsyncSync(temporary.fd);
     const { mtimeMs } = fstatSync(temporary.fd);
-    return { mtimeMs, receipt: () => receiptOf(file, temporary, bytes), publish, close };
+    const flush = () => flushed(file, temporary.fd);
+    return { mtimeMs, flush, receipt: () => receiptOf(file, temporary, bytes), publish, close };
   } catch (error) {
     close();
     throw error;

@@ -1,6 +1,8 @@
-import { copyFileSync } from 'node:fs';
+import { copyFileSync, fsync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import { codeOf, isMissing } from '../../../shared/errors.ts';
+import { farDiskOf } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
 import {
   chmodSync,
@@ -33,12 +35,31 @@ export function fsyncDir(dir: string): void {
     fd = openSync(dir, 'r');
     fsyncSync(fd);
   } catch (error) {
-    const code = codeOf(error);
-    throw UNSUPPORTED.has(code) ? unsupported(code) : error;
+    throw whyNotFixed(error);
   } finally {
     if (fd !== undefined) closeQuietly(fd);
   }
 }
+
+/** The same for many folders, while everything else goes on. */
+export async function fsyncDirs(dirs: Iterable<string>): Promise<void> {
+  const fixed = async (dir: string) => {
+    const fd = openSync(dir, 'r');
+    await flushed(dir, fd).finally(() => closeQuietly(fd));
+  };
+  await Promise.all([...dirs].map(fixed)).catch((error) => {
+    throw whyNotFixed(error);
+  });
+}
+
+/** An open file's content is on disk. That takes as long as all that the disk has to do just then. */
+export async function flushed(path: string, fd: number): Promise<void> {
+  // On a disk of the network another process holds the file open.
+  if (farDiskOf(path)) fsyncSync(fd);
+  else await promisify(fsync)(fd);
+}
+
+const whyNotFixed = (error: unknown) => (UNSUPPORTED.has(codeOf(error)) ? unsupported(codeOf(error)) : error);
 
 /** Creates every missing folder of the path and fixes each in its parent. */
 export function mkdirsDurable(dir: string, mode?: number, retried = false): void {

@@ -9,12 +9,13 @@ export {
   temporaryStem,
   type WaitingFile,
   writeFileAtomic,
+  writeLargeFile,
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { chatUploads, chatUploadsDir, giveToChat, isChatUploads, removeUploads } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
-export { copyDurable, mkdirsDurable } from './durable.ts';
+export { copyDurable, fsyncDirs, mkdirsDurable } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
 export { listDirSafe } from './list-dir.ts';

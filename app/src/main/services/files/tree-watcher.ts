@@ -76,6 +76,8 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
   }
 
   function forget(folder: string): void {
+    // Most names that come and go are files.
+    if (!watchers.has(folder)) return;
     for (const [known, watcher] of watchers) {
       if (known !== folder && !known.startsWith(`${folder}/`)) continue;
       watcher.close();

@@ -2,31 +2,36 @@
 // So each one is named in a note before it is made, and the next start removes what the note names.
 import { openSync, readFileSync, rmSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
-import { listOf, textOf } from '../../../shared/values.ts';
+import { textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 
 const NOTE_FILE = 'unfinished-writes';
 const TEMPORARY_NAME = /\.[0-9a-f]{12}\.tmp$/;
 
 let note: number | undefined;
-/** More than one while a write records its receipt. */
+/** More than one while several files are published together. */
 const underWay = new Set<string>();
+let end = 0;
 
 /** At the start, before the first write. Only from here on is a note kept. */
 export function clearUnfinishedWrites(dataFolder: string): void {
   const file = join(dataFolder, NOTE_FILE);
-  const named = orElse(() => JSON.parse(readFileSync(file, 'utf8').split('\n')[0] ?? ''), []);
-  for (const path of listOf(named).map((entry) => textOf(entry))) {
+  const lines = orElse(() => readFileSync(file, 'utf8').split('\n'), []);
+  for (const path of lines.map((line) => textOf(orElse(() => JSON.parse(line), '')))) {
     if (TEMPORARY_NAME.test(path))
       attempt('[files] a temporary file stays', () => rmSync(path, { force: true }));
   }
   note = openSync(file, 'w', 0o600);
+  end = 0;
 }
 
-/** One write over the note's first line, and no fsync: it has to outlast the process only. */
+/** A line for each, and no fsync: it has to outlast the process only. Once nothing is under way, the note begins anew. */
 export function noteTemporary(path: string): void {
+  if (underWay.size === 0) end = 0;
   underWay.add(path);
-  orElse(() => note !== undefined && writeSync(note, `${JSON.stringify([...underWay])}\n`, 0), false);
+  if (note === undefined) return;
+  const place = note;
+  end += orElse(() => writeSync(place, `${JSON.stringify(path)}\n`, end), 0);
 }
 
 /** The note may go on naming it: no file will bear that name again. */

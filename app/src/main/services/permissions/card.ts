@@ -64,9 +64,10 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   // Of a change that is allowed as a whole the person can look at every name.
   const detailMax = fileCount ? REVIEW_MAX_BYTES : DETAIL_MAX;
   const isCut = detail.length > detailMax;
-  const told = fileCount ? [] : changeInWords(request.detail, request.changes ?? []).map(redactSecrets);
-  const change =
-    told.length > 0 ? { text: told.join('\n'), isCut: false } : changePreview(request.changes ?? []);
+  // Of many files the window asks for the change that the person opens.
+  const changes = fileCount ? [] : (request.changes ?? []);
+  const told = changeInWords(request.detail, changes).map(redactSecrets);
+  const change = told.length > 0 ? { text: told.join('\n'), isCut: false } : changePreview(changes);
   const card: PermissionCard = {
     permId,
     instanceId,

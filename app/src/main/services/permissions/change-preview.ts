@@ -7,8 +7,6 @@ export interface TextChange {
   /** The text that is replaced; absent for a new file and for a ready diff. */
   readonly oldText?: string | undefined;
   readonly newText: string;
-  /** Of the file, where several stand on one card. */
-  readonly name?: string;
 }
 
 /** A long text that goes must not push out of sight what comes. */
@@ -20,7 +18,7 @@ const marked = (lines: readonly string[], mark: string) => lines.map((line) => `
 export function changePreview(changes: readonly TextChange[]): { text: string; isCut: boolean } {
   const previews = changes.map(previewOf);
   return {
-    text: previews.map(({ text }, at) => [changes[at]?.name, text].filter(Boolean).join('\n')).join('\n\n'),
+    text: previews.map(({ text }) => text).join('\n\n'),
     isCut: previews.some(({ isCut }) => isCut),
   };
 }

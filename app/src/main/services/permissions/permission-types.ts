@@ -31,7 +31,7 @@ export interface PermissionRequest {
   readonly movedFrom?: string | undefined;
   /** Of a change that is allowed as a whole. */
   readonly fileCount?: number | undefined;
-  /** Of a changed file: the phone shows how it begins. */
+  /** Of a changed file: the phone shows how it begins. Of many files those of each, in the order of `detail`. */
   readonly changes?: readonly TextChange[] | undefined;
   readonly choices?: readonly { readonly id: string; readonly confirm?: boolean | undefined }[] | undefined;
   readonly qOptions?:

@@ -33,7 +33,11 @@ function open(phone: PhonePorts = {}) {
   const on = (_channel: string, listener: typeof listen) => {
     listen = listener;
   };
-  centre.register({ handle() {}, on, validateSender: () => true }, phone);
+  let changeOf: (event: { sender: unknown }, ...asked: never[]) => unknown = () => {};
+  const handle = (_channel: string, answer: typeof changeOf) => {
+    changeOf = answer;
+  };
+  centre.register({ handle, on, validateSender: () => true }, phone);
   const card = () => sent['perm:request']?.at(-1) as PermissionCard;
   const asked = {
     agent: 'claude',
@@ -48,6 +52,8 @@ function open(phone: PhonePorts = {}) {
     wc,
     card,
     closes: sent['perm:closed'],
+    changeOf: (sender: unknown, place: number) =>
+      changeOf({ sender }, ...([card().permId, place] as unknown as never[])),
     ask: (more: Partial<PermissionRequest> = {}) => centre.request({ ...asked, ...more }),
     reply: (reply: object, sender: unknown = wc) =>
       listen({ sender }, { permId: card().permId, ...reply } as never),
@@ -167,11 +173,15 @@ test('no secret reaches the card or the log, and a full log is moved aside', () 
   expect(statSync(`${log}.1`).size).toBe(524_289);
 });
 
-test('a change of many files names them all', () => {
+test('a change of many files names them all, and shows each to its own page when asked', () => {
   const centre = open();
   const names = Array.from({ length: 200 }, (_, at) => `/home/anna/shop/src/pages/${at}.ts`).join('\n');
-  void centre.ask({ kind: 'edit', detail: names, fileCount: 200 });
-  expect(centre.card().detail).toBe(names);
+  const changes = Array.from({ length: 200 }, (_, at) => ({ oldText: 'a', newText: `b${at}` }));
+  void centre.ask({ kind: 'edit', detail: names, fileCount: 200, changes });
+  const { detail, change } = centre.card();
+  expect([detail, change]).toEqual([names, undefined]);
+  expect(centre.changeOf(centre.wc, 199)).toBe('− a\n+ b199');
+  expect(centre.changeOf({}, 199)).toBe('');
 });
 
 test('a stop, the end of the turn, a reload and an hour each close their cards, and none sounds like a No', async () => {

@@ -1,6 +1,5 @@
 // The one place that asks the person. It judges nothing: its callers do, before the card and after the answer.
-
-import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { createHash } from 'node:crypto';
 import {
   type CardClosed,
   type CloseReason,
@@ -17,6 +16,7 @@ import { type Registry, serve } from '../../core/serve.ts';
 import { type BuiltCard, buildCard, cardInBrief, refusalOf, remoteCardOf } from './card.ts';
 import { logCard } from './card-log.ts';
 import { answerOf, closed, refusalWith } from './card-reply.ts';
+import { changePreview, type TextChange } from './change-preview.ts';
 import type {
   CardPage,
   PermissionAnswer,
@@ -32,6 +32,7 @@ export type * from './permission-types.ts';
 const RESPONSE_TIMEOUT_MS = 60 * 60 * 1000;
 
 interface OpenCard extends BuiltCard {
+  readonly changes: readonly TextChange[];
   readonly page: CardPage;
   readonly keepAfterTurn: boolean;
   /** "in-doubt": publishing threw, so the phone may have the card. */
@@ -45,8 +46,15 @@ const actionOf = ({
   wc: _page,
   signal: _signal,
   reviewText: _review,
+  changes = [],
   ...action
-}: PermissionRequest): string => sha256Hex(JSON.stringify(action));
+}: PermissionRequest): string => {
+  const hash = createHash('sha256').update(JSON.stringify(action));
+  // Of a formatter these are many megabytes.
+  for (const { oldText = '', newText } of changes)
+    hash.update(`${oldText.length} ${newText.length}`).update(oldText).update(newText);
+  return hash.digest('hex');
+};
 
 export function createPermissions() {
   const cards = new Map<string, OpenCard>();
@@ -71,6 +79,7 @@ export function createPermissions() {
     const timer = awakeLimit(() => settle(open, closed('timeout')), RESPONSE_TIMEOUT_MS).unref();
     const open: OpenCard = {
       ...built,
+      changes: asked.changes ?? [],
       page,
       keepAfterTurn: asked.keepAfterTurn === true,
       phone: 'none',
@@ -215,6 +224,11 @@ export function createPermissions() {
     register<Event extends { readonly sender: unknown }>(registry: Registry<Event>, deps: PhonePorts): void {
       phone = deps;
       serve(registry, permissionsBridge, {
+        permChange(event, permId, place) {
+          const open = cards.get(textOf(permId));
+          const change = open && open.page === event.sender ? open.changes[Number(place)] : undefined;
+          return change ? changePreview([change]).text : '';
+        },
         sendPermReply(event, sent: unknown) {
           const reply = recordOf(sent);
           const open = cards.get(textOf(reply.permId));

@@ -6,7 +6,7 @@ import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
-import { AI_FILE_MAX_BYTES, writeDenyReason, writeFileAtomic } from '../../files/index.ts';
+import { AI_FILE_MAX_BYTES, writeDenyReason, writeLargeFile } from '../../files/index.ts';
 import { readHeadSync } from '../../files/text-file.ts';
 import { PENDING_MAX } from '../proposal-table.ts';
 import type { EntryKind, Receipt, TargetObservation } from './observe.ts';
@@ -84,9 +84,20 @@ export const transactionsDir = (backupDir: string): string =>
 export const recordFile = (backupDir: string, id: string): string =>
   isUuid(id) ? join(transactionsDir(backupDir), id, RECORD_NAME) : fail('TASK_BATCH_STORAGE_REQUIRED');
 
-export function writeState(backupDir: string, record: EditBatchRecord, status = record.status): void {
+export async function writeState(
+  backupDir: string,
+  record: EditBatchRecord,
+  status = record.status,
+): Promise<void> {
   record.status = status;
-  writeFileAtomic(recordFile(backupDir, record.id), JSON.stringify(record), { mode: 0o600 });
+  await writeLargeFile(recordFile(backupDir, record.id), piecesOf(record), 0o600);
+}
+
+/** The record as JSON, one entry after the other. */
+function* piecesOf({ entries, ...head }: EditBatchRecord): Iterable<string> {
+  yield `${JSON.stringify(head).slice(0, -1)},"entries":[`;
+  for (const [index, entry] of entries.entries()) yield (index === 0 ? '' : ',') + JSON.stringify(entry);
+  yield ']}';
 }
 
 /**

@@ -1,11 +1,12 @@
 // Applies many effects as one unit. The old bytes are on disk before the first, each receipt before its effect.
 import { randomUUID } from 'node:crypto';
-import { dirname, sep } from 'node:path';
+import { dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
-import { attempt } from '../../../core/attempt.ts';
+import { breathe } from '../../../core/breathe.ts';
+import { warn } from '../../../core/log.ts';
 import { fail } from '../../../core/task-values.ts';
-import { fsyncDirSafe, mkdirsDurable, type WaitingFile } from '../../files/index.ts';
+import { fsyncDirs, mkdirsDurable, type WaitingFile } from '../../files/index.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -41,10 +42,10 @@ interface Batch {
   /** Throws when the action may no longer go on. */
   assertCurrent(): void;
   readonly canWrite: CanWrite;
-  /** Leaves the new text on disk, where it waits for its name. */
+  /** Writes the new text, which then waits for its flush and its name. */
   stageFile(index: number): WaitingFile;
   /** Throws EEXIST when the name was taken. */
-  makeFolder(index: number, record: (receipt: Receipt) => boolean): void;
+  makeFolder(index: number): Receipt;
 }
 
 export type BatchResult =
@@ -55,10 +56,13 @@ export type BatchResult =
       readonly recoveryRef: string;
     };
 
-/** Throws only while nothing has changed; every later failure ends in a rollback. */
-export function commitBatch(batch: Batch): BatchResult {
-  const { backupDir, entries, canWrite } = batch;
-  const record = prepare(batch);
+/**
+ * Throws only while nothing has changed; every later failure ends in a rollback. There may be thousands of files, so
+ * others have their turn meanwhile: each target is looked at once more right before its own effect.
+ */
+export async function commitBatch(batch: Batch): Promise<BatchResult> {
+  const { backupDir } = batch;
+  const record = await prepare(batch);
   const waiting = new Map<number, WaitingFile>();
   const closeAll = () => {
     for (const file of waiting.values()) file.close();
@@ -67,93 +71,108 @@ export function commitBatch(batch: Batch): BatchResult {
   try {
     // On disk with the first folder, or with the receipts of the files: before any effect.
     record.status = 'COMMITTING';
-    for (const index of record.entries.keys()) {
-      assertReady(batch, record, index);
-      if (entries[index]?.kind === 'DIRECTORY') makeFolder(batch, record, index);
-      else waiting.set(index, stageFile(batch, record, index));
-    }
-    publishFiles(batch, record, waiting);
+    await makeFolders(batch, record);
+    await stageFiles(batch, record, waiting);
+    await publishFiles(batch, record, waiting);
     closeAll();
-    writeState(backupDir, record, 'COMMITTED');
+    await writeState(backupDir, record, 'COMMITTED');
     return { ok: true, status: 'accepted' };
   } catch {
     closeAll();
     try {
-      rollback(backupDir, record, canWrite);
+      // What it has just made it may take back, also when the person has stopped it.
+      await rollback(backupDir, record, () => true);
       return { ok: false, code: 'TASK_BATCH_ROLLED_BACK', recoveryRef: record.id };
     } catch {
-      attempt('[edit-batch] record not updated', () => writeState(backupDir, record, 'RECOVERY_REQUIRED'));
+      await writeState(backupDir, record, 'RECOVERY_REQUIRED').catch((error) =>
+        warn('[edit-batch] record not updated:', codeOf(error)),
+      );
       return { ok: false, code: 'TASK_BATCH_RECOVERY_REQUIRED', recoveryRef: record.id };
     }
   }
 }
 
-function prepare({ backupDir, identity, entries, assertCurrent, canWrite }: Batch): EditBatchRecord {
+async function prepare(batch: Batch): Promise<EditBatchRecord> {
+  const { backupDir, identity, entries } = batch;
   if (!isOneBatch(entries.map(({ path }) => path))) fail('TASK_BATCH_INVALID');
   const id = randomUUID();
   const file = recordFile(backupDir, id);
-  assertCurrent();
-  const pinned = entries.map(({ path, beforeRevision, ...input }): BatchEntry => {
-    const kind = input.kind ?? 'FILE';
-    assertWritable(path, operationOf(kind, beforeRevision), canWrite);
+  batch.assertCurrent();
+  const pinned: BatchEntry[] = [];
+  let bytes = 0;
+  for (const { path, beforeRevision, kind = 'FILE' } of entries) {
+    await breathe();
+    assertWritable(path, operationOf(kind, beforeRevision), batch.canWrite);
     const before = snapshot(path, kind);
     if (kind === 'DIRECTORY' ? before : (before?.contentHash ?? null) !== beforeRevision)
       fail('TASK_BATCH_TARGET_CHANGED');
-    return { path, kind, before, creating: false, prepared: null, restored: null };
-  });
-  const record: EditBatchRecord = { version: 1, id, identity, status: 'PREPARED', entries: pinned };
+    const entry: BatchEntry = { path, kind, before, creating: false, prepared: null, restored: null };
+    pinned.push(entry);
+    bytes += Buffer.byteLength(JSON.stringify(entry));
+  }
   // A record too large to be read back would recover nothing, and stop every later batch.
-  if (Buffer.byteLength(JSON.stringify(record)) > RECORD_MAX_BYTES - RECEIPTS_MAX_BYTES)
-    fail('TASK_BATCH_INVALID');
+  if (bytes > RECORD_MAX_BYTES - RECEIPTS_MAX_BYTES) fail('TASK_BATCH_INVALID');
+  const record: EditBatchRecord = { version: 1, id, identity, status: 'PREPARED', entries: pinned };
   mkdirsDurable(dirname(file), 0o700);
-  writeState(backupDir, record);
+  await writeState(backupDir, record);
   return record;
 }
 
 const entryAt = ({ entries }: EditBatchRecord, index: number): BatchEntry =>
   entries[index] ?? fail('TASK_BATCH_INVALID');
 
+const foldersOf = ({ entries }: EditBatchRecord) =>
+  new Map(entries.filter(({ kind }) => kind === 'DIRECTORY').map((entry) => [entry.path, entry]));
+
 /** The action may go on, and the target and the folders made for it are what the record says. */
-function assertReady({ assertCurrent, canWrite }: Batch, record: EditBatchRecord, index: number): void {
-  const { path, kind, before } = entryAt(record, index);
-  assertCurrent();
-  for (const parent of record.entries.slice(0, index)) {
-    const holdsIt = parent.kind === 'DIRECTORY' && path.startsWith(parent.path + sep);
-    if (holdsIt && !isSame(snapshot(parent.path, 'DIRECTORY'), parent.prepared))
-      fail('TASK_BATCH_PARENT_CHANGED');
-  }
-  assertWritable(path, operationOf(kind, before), canWrite);
+function assertReady(
+  batch: Batch,
+  { path, kind, before }: BatchEntry,
+  folders: ReturnType<typeof foldersOf>,
+) {
+  batch.assertCurrent();
+  for (let parent = folders.get(dirname(path)); parent; parent = folders.get(dirname(parent.path)))
+    if (!isSame(snapshot(parent.path, 'DIRECTORY'), parent.prepared)) fail('TASK_BATCH_PARENT_CHANGED');
+  assertWritable(path, operationOf(kind, before), batch.canWrite);
   if (!isSame(snapshot(path, kind), before)) fail('TASK_BATCH_TARGET_CHANGED');
 }
 
-function makeFolder(batch: Batch, record: EditBatchRecord, index: number): void {
-  const entry = entryAt(record, index);
-  entry.creating = true;
-  writeState(batch.backupDir, record);
-  try {
-    batch.makeFolder(index, (receipt) => {
-      // It is already there: only with its receipt can the rollback take it away.
-      setReceipt(batch, record, index, receipt);
-      batch.assertCurrent();
-      writeState(batch.backupDir, record);
-      return true;
-    });
-  } catch (error) {
-    if (codeOf(error) === 'EEXIST') entry.creating = false;
-    throw error;
+/** A folder gets its receipt only once it is there: without one the rollback can't tell it from somebody else's. */
+async function makeFolders(batch: Batch, record: EditBatchRecord): Promise<void> {
+  const folders = foldersOf(record);
+  if (folders.size === 0) return;
+  for (const folder of folders.values()) folder.creating = true;
+  await writeState(batch.backupDir, record);
+  for (const [index, entry] of record.entries.entries()) {
+    if (entry.kind !== 'DIRECTORY') continue;
+    assertReady(batch, entry, folders);
+    try {
+      setReceipt(batch, record, index, batch.makeFolder(index));
+    } catch (error) {
+      if (codeOf(error) === 'EEXIST') entry.creating = false;
+      throw error;
+    }
   }
-  if (!isSame(snapshot(entry.path, 'DIRECTORY'), entry.prepared)) fail('TASK_BATCH_APPLY_UNCONFIRMED');
+  await writeState(batch.backupDir, record);
+  await fsyncDirs(new Set([...folders.keys()].map((path) => dirname(path))));
 }
 
-function stageFile(batch: Batch, record: EditBatchRecord, index: number): WaitingFile {
-  const file = batch.stageFile(index);
-  try {
+async function stageFiles(
+  batch: Batch,
+  record: EditBatchRecord,
+  waiting: Map<number, WaitingFile>,
+): Promise<void> {
+  const folders = foldersOf(record);
+  for (const [index, entry] of record.entries.entries()) {
+    if (entry.kind === 'DIRECTORY') continue;
+    await breathe();
+    assertReady(batch, entry, folders);
+    const file = batch.stageFile(index);
+    waiting.set(index, file);
     setReceipt(batch, record, index, file.receipt());
-    return file;
-  } catch (error) {
-    file.close();
-    throw error;
   }
+  // Together, for the disk then has to settle only once.
+  await Promise.all([...waiting.values()].map((file) => file.flush()));
 }
 
 function setReceipt({ entries }: Batch, record: EditBatchRecord, index: number, receipt: Receipt): void {
@@ -165,22 +184,24 @@ function setReceipt({ entries }: Batch, record: EditBatchRecord, index: number, 
   if (mode !== undefined && receipt.mode !== mode) fail('TASK_BATCH_MODE_CHANGED');
 }
 
-/** All receipts go to the disk at once, and so do the new names: each flush holds up the whole workspace. */
-function publishFiles(
+/** All receipts go to the disk at once, and so do the new names. */
+async function publishFiles(
   batch: Batch,
   record: EditBatchRecord,
   waiting: ReadonlyMap<number, WaitingFile>,
-): void {
+): Promise<void> {
   if (waiting.size === 0) return;
-  const folders = new Set([...waiting.keys()].map((index) => dirname(entryAt(record, index).path)));
+  const folders = foldersOf(record);
+  const places = new Set([...waiting.keys()].map((index) => dirname(entryAt(record, index).path)));
   // Before any effect: a folder that can't be fixed on disk can't hold a durable file.
-  for (const folder of folders) fsyncDirSafe(folder);
-  writeState(batch.backupDir, record);
+  await fsyncDirs(places);
+  await writeState(batch.backupDir, record);
   for (const [index, file] of waiting) {
-    const { path, prepared } = entryAt(record, index);
-    assertReady(batch, record, index);
+    await breathe();
+    const entry = entryAt(record, index);
+    assertReady(batch, entry, folders);
     file.publish();
-    if (!isSame(snapshot(path), prepared)) fail('TASK_BATCH_APPLY_UNCONFIRMED');
+    if (!isSame(snapshot(entry.path), entry.prepared)) fail('TASK_BATCH_APPLY_UNCONFIRMED');
   }
-  for (const folder of folders) fsyncDirSafe(folder);
+  await fsyncDirs(places);
 }

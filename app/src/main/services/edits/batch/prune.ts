@@ -1,6 +1,7 @@
 // Finished records age out. Whatever is unfinished or unexpected stays for inspection.
 import { existsSync, lstatSync, readdirSync, rmdirSync, type Stats, unlinkSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { breathe } from '../../../core/breathe.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirSafe } from '../../files/index.ts';
@@ -16,7 +17,7 @@ import {
 const DAMAGED = 'TASK_BATCH_STORAGE_DAMAGED';
 const SAME_FILE = ['ino', 'dev', 'mtimeMs', 'ctimeMs'] as const;
 
-export function pruneCompleted(
+export async function pruneCompleted(
   backupDir: string,
   { cutoff, maxCount }: { cutoff: number; maxCount: number },
 ) {
@@ -31,6 +32,7 @@ export function pruneCompleted(
   let removed = 0;
   let errors = 0;
   for (const id of names.filter(isUuid)) {
+    await breathe();
     try {
       const file = recordFile(backupDir, id);
       const stat = statOfRecord(file);
@@ -44,6 +46,7 @@ export function pruneCompleted(
   for (const { id, file, stat } of finished.filter(
     ({ stat }, place) => stat.mtimeMs < cutoff || place >= maxCount,
   )) {
+    await breathe();
     try {
       // A damaged record stays for inspection.
       readState(backupDir, id);

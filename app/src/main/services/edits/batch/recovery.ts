@@ -58,7 +58,7 @@ export function recoveryPlan(backupDir: string, target: string): RecoveryPlan | 
   };
 }
 
-export function recoverExact(asked: {
+export async function recoverExact(asked: {
   backupDir: string;
   target: string;
   expected: RecoveryPlan;
@@ -67,22 +67,22 @@ export function recoverExact(asked: {
   const { backupDir, expected } = asked;
   const plan = recoveryPlan(backupDir, asked.target);
   if (plan?.id !== expected.id || plan.revision !== expected.revision) fail('TASK_BATCH_RECOVERY_CHANGED');
-  rollback(backupDir, readState(backupDir, plan.id), asked.canWrite, true);
+  await rollback(backupDir, readState(backupDir, plan.id), asked.canWrite, true);
   return { restored: true, recoveryRef: plan.id } as const;
 }
 
 /** Before a new batch. Another task's unfinished batch is never undone this way: it blocks its targets. */
-export function recoverOverlapping(asked: {
+export async function recoverOverlapping(asked: {
   backupDir: string;
   identity: ActionIdentity;
   targets: readonly string[];
   canWrite: CanWrite;
-}): void {
+}): Promise<void> {
   for (const record of overlapping(asked.backupDir, asked.targets)) {
     if (OWNER_FIELDS.some((field) => record.identity[field] !== asked.identity[field]))
       fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED', restoreFirst(record));
     try {
-      rollback(asked.backupDir, record, asked.canWrite);
+      await rollback(asked.backupDir, record, asked.canWrite);
     } catch (error) {
       throw codeOf(error) === CONFLICT ? fail(CONFLICT, restoreFirst(record)) : error;
     }

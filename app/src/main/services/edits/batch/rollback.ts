@@ -2,9 +2,11 @@
 import { rmdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
+import { breathe } from '../../../core/breathe.ts';
+import { isFolder } from '../../../core/look-up.ts';
 import { lstatSync, unlinkSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
-import { fsyncDirSafe, temporaryStem, writeFileAtomic } from '../../files/index.ts';
+import { fsyncDirSafe, fsyncDirs, prepareFile, temporaryStem, type WaitingFile } from '../../files/index.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -21,65 +23,85 @@ export const CONFLICT = 'TASK_BATCH_RECOVERY_CONFLICT';
  * After a conflict the record stays unfinished, and a later try passes over what is already back. `isFinal`: the person
  * has agreed, so what someone else has changed since is left to them, and the record no longer blocks its targets.
  */
-export function rollback(
+export async function rollback(
   backupDir: string,
   record: EditBatchRecord,
   canWrite: CanWrite,
   isFinal = false,
-): void {
-  writeState(backupDir, record, 'ROLLING_BACK');
+): Promise<void> {
+  await writeState(backupDir, record, 'ROLLING_BACK');
   const failures: string[] = [];
+  const undone: { readonly entry: BatchEntry; readonly old: WaitingFile | null }[] = [];
   for (const entry of record.entries.toReversed()) {
+    await breathe();
     try {
-      undo(entry, canWrite, () => writeState(backupDir, record));
+      if (!isBack(entry, canWrite)) undone.push({ entry, old: stageOld(entry) });
     } catch (error) {
       failures.push(codeOf(error));
     }
   }
+  try {
+    await Promise.all(undone.map(({ old }) => old?.flush()));
+    // The receipts of all old texts are on the disk before the first gets its name.
+    if (undone.some(({ old }) => old)) await writeState(backupDir, record);
+    for (const { entry, old } of undone) {
+      await breathe();
+      try {
+        putBack(entry, old, canWrite);
+      } catch (error) {
+        failures.push(codeOf(error));
+      }
+    }
+  } finally {
+    for (const { old } of undone) old?.close();
+  }
+  await fsyncDirs(new Set(undone.map(({ entry }) => dirname(entry.path)).filter(isFolder)));
   if (failures.length === 0 || (isFinal && failures.every((code) => code === CONFLICT)))
-    writeState(backupDir, record, 'ROLLED_BACK');
+    await writeState(backupDir, record, 'ROLLED_BACK');
   if (failures.length > 0) fail(CONFLICT);
 }
 
-function undo(entry: BatchEntry, canWrite: CanWrite, save: () => void): void {
-  const { path, kind, before, prepared } = entry;
+/** Whether the target is as it was before the batch. */
+function isBack(entry: BatchEntry, canWrite: CanWrite): boolean {
+  const { path, kind, before, prepared, restored } = entry;
   if (!prepared) {
     // A folder that appeared without its receipt can't be told from someone else's.
     if (entry.creating && lstatSync(path, { throwIfNoEntry: false })) fail(CONFLICT);
-    return;
+    return true;
   }
   const operation = operationOf(kind, before);
-  const now = () => snapshot(path, kind);
-  const assertOwn = () => {
-    assertWritable(path, operation, canWrite);
-    if (!isSame(now(), prepared)) fail(CONFLICT);
-  };
   assertWritable(path, operation, canWrite, true);
-  if (kind !== 'DIRECTORY')
-    for (const receipt of [prepared, entry.restored]) clearOwnedTemporary(path, receipt);
+  if (kind !== 'DIRECTORY') for (const receipt of [prepared, restored]) clearOwnedTemporary(path, receipt);
   assertWritable(path, operation, canWrite);
-  const found = now();
-  if (isSame(found, before) || (entry.restored && isSame(found, entry.restored))) return;
+  const found = snapshot(path, kind);
+  if (isSame(found, before) || (restored && isSame(found, restored))) return true;
+  return isSame(found, prepared) ? false : fail(CONFLICT);
+}
 
-  assertOwn();
-  if (before) {
-    writeFileAtomic(path, before.content ?? '', {
-      mode: before.mode,
-      checkParent: true,
-      beforeCommit(receipt) {
-        assertOwn();
-        entry.restored = receipt;
-        save();
-        assertOwn();
-        return true;
-      },
-    });
-  } else {
-    // A folder goes only when it is empty.
-    (kind === 'DIRECTORY' ? rmdirSync : unlinkSync)(path);
-    fsyncDirSafe(dirname(path));
-  }
-  if (!isSame(now(), before && entry.restored)) fail('TASK_BATCH_RECOVERY_UNCONFIRMED');
+/** The old text of an edited file, which waits for its name; nothing for what the batch has made. */
+function stageOld(entry: BatchEntry): WaitingFile | null {
+  const { path, before } = entry;
+  if (!before) return null;
+  const old = prepareFile(path, before.content ?? '', {
+    mode: before.mode,
+    checkParent: true,
+    isFlushedLater: true,
+  });
+  entry.restored = old.receipt();
+  return old;
+}
+
+function putBack(
+  { path, kind, before, prepared, restored }: BatchEntry,
+  old: WaitingFile | null,
+  canWrite: CanWrite,
+) {
+  assertWritable(path, operationOf(kind, before), canWrite);
+  if (!isSame(snapshot(path, kind), prepared)) fail(CONFLICT);
+  if (old) old.publish();
+  // A folder goes only when it is empty.
+  else (kind === 'DIRECTORY' ? rmdirSync : unlinkSync)(path);
+  if (!isSame(snapshot(path, kind), before && restored)) fail('TASK_BATCH_RECOVERY_UNCONFIRMED');
 }
 
 function clearOwnedTemporary(path: string, receipt: Receipt | null): void {

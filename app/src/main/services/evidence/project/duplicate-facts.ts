@@ -4,7 +4,7 @@ import { namesIn } from '../../../core/look-up.ts';
 import { isRenaming } from './changed-part.ts';
 import { recordFor } from './enabled-projects.ts';
 import { excludedFile, isLivePlace } from './left-out.ts';
-import { type FileFacts, fileFacts, isCode, isDocument } from './project-snapshot-facts.ts';
+import { type FileFacts, fileFacts, isCode, isDocument, keyOf } from './project-snapshot-facts.ts';
 import {
   below,
   contentStateOf,
@@ -71,15 +71,16 @@ export function duplicateFacts(
   most = MOST_NAMED,
 ): DuplicateFindings | null {
   if (!isCode(real) && !isDocument(real)) return noFindings('NOT_APPLICABLE');
-  const facts = fileFacts(real, after);
-  if (!facts) return null;
+  if (typeof after !== 'string') return null;
   const record = recordFor(real);
   if (!record) return noFindings('SCAN_FAILED');
   if (!mayOwn(record, real)) return noFindings('NOT_APPLICABLE');
   const state = contentStateOf(record);
   if (state !== 'SCANNED') return noFindings(state);
 
-  const change = { record, real, before: before ? fileFacts(real, before) : null, after: facts };
+  const facts = factsOf(record, real, after);
+  if (!facts) return null;
+  const change = { record, real, before: before ? factsOf(record, real, before) : null, after: facts };
   const symbols = exportersOfNewNames(change);
   const definitions = [...secondRules(change), ...secondBodies(change)];
   const overlaps = overlapsOf(change, new Set(definitions.map(({ path }) => path)), most);
@@ -106,6 +107,12 @@ export function postCreationScan(real: string): { sameNameSiblings: number } | n
   const own = foldName(basename(real));
   const count = namesIn(dirname(real)).filter((name) => foldName(name) === own).length;
   return count > 0 ? { sameNameSiblings: count - 1 } : null;
+}
+
+/** What the index has read already needs no second reading. */
+function factsOf({ files }: SnapshotRecord, real: string, text: string): FileFacts | null {
+  const known = files.get(real);
+  return known?.textKey === keyOf(text) ? known.facts : fileFacts(real, text);
 }
 
 function mayOwn(record: SnapshotRecord, real: string): boolean {

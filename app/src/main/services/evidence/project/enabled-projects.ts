@@ -1,11 +1,14 @@
 // One record for each enabled project, kept fresh by the watcher's events.
 import { basename, join, sep } from 'node:path';
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { isFar } from '../../../core/mounts.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import { type FsEvent, hasSkippedSegment, realRootOf } from '../../files/index.ts';
 import { below, newRecord, type SnapshotRecord } from './snapshot-record.ts';
-import { farStep, step, takeChanges } from './snapshot-walk.ts';
+import { farStep, retryFailed, step } from './snapshot-walk.ts';
+
+/** A tool writes many files in one go. */
+const SETTLE_MS = 300;
 
 const records = new Map<string, SnapshotRecord>();
 /** The watcher names a root as the person gave it, which may be through a link. */
@@ -32,8 +35,19 @@ function notePath(root: string, filename: string): void {
 
 /** The watcher reports late: whoever writes into a project says so here, or the next edit meets an old index. */
 export function noteWritten(real: string): void {
-  for (const record of records.values()) if (holds(record, real)) record.dirty.add(real);
+  for (const record of records.values()) {
+    if (!holds(record, real)) continue;
+    if (record.dirty.size === 0) void indexSoon(record);
+    record.dirty.add(real);
+  }
   onChanged(real);
+}
+
+/** In the background: a question that meets thousands of changed files would hold the whole process up. */
+async function indexSoon(record: SnapshotRecord): Promise<void> {
+  if (isFar(record.root)) return;
+  await wait(SETTLE_MS, undefined, { ref: false });
+  if (records.get(record.root) === record) await scheduleBuild(record);
 }
 
 function setRoots(roots: readonly string[]): void {
@@ -73,7 +87,7 @@ export async function walked(...reals: readonly string[]): Promise<void> {
   for (let left = concerned(); left.length > 0; left = concerned().filter((record) => !done.has(record))) {
     for (const record of left) {
       done.add(record);
-      takeChanges(record);
+      retryFailed(record);
       await scheduleBuild(record);
     }
   }
@@ -94,7 +108,7 @@ function holderOf(real: string): SnapshotRecord | null {
 export function recordFor(real: string): SnapshotRecord | null {
   const record = holderOf(real);
   if (!record) return null;
-  takeChanges(record);
+  retryFailed(record);
   while (step(record));
   return record;
 }

@@ -1,7 +1,7 @@
 // Keeps the read map right after the turn's own changes, and names what is still unread. Nothing here throws.
 import { basename, dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
-import { attempt } from '../../../core/attempt.ts';
+import { attempt, orElse } from '../../../core/attempt.ts';
 import { agent } from '../../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import { textMaxBytes } from '../../files/index.ts';
@@ -42,6 +42,14 @@ export function noteVerdict(
     if (verdict.outcome === 'DELIVERED' && change) expectOwnWrite(readMap, resolveSafe(target), change);
     else if (verdict.outcome === 'HELD') noteHeldBrief(readMap, target, verdict.codes);
   });
+}
+
+/** What the turn will know of a file that its command changes. To be asked before the write, and noted after it. */
+export function knownAfterCommand(readMap: ReadMap, target: string, newText: string): () => void {
+  const real = resolveSafe(target);
+  const change = { kind: 'EDIT', format: 'WHOLE_FILE', newText, oldTexts: null, isUnseen: true } as const;
+  const file = orElse(() => fileAfter(readMap, real, change), null);
+  return () => readMap.expectOwnWrite(real, { file, entry: null, directory: false });
 }
 
 function expectOwnWrite(readMap: ReadMap, real: string, change: OwnChange): void {

@@ -25,6 +25,8 @@ export interface SnapshotFile {
   /** The bytes that were read of it. */
   readonly size: number;
   readonly facts: FileFacts | null;
+  /** Of the text that the facts are about. */
+  readonly textKey?: number;
 }
 
 /** Nearly every key has one file. It then holds the bare path: a set for each would take three times the memory. */

@@ -6,7 +6,7 @@ import { warn } from '../../../core/log.ts';
 import { disk, isSilent } from '../../../core/safe/index.ts';
 import { isCloudPlaceholder } from '../../files/index.ts';
 import { excluded, ignoreRules, isGenerated, isLivePlace } from './left-out.ts';
-import { fileFacts, isCode, isDocument } from './project-snapshot-facts.ts';
+import { fileFacts, isCode, isDocument, keyOf } from './project-snapshot-facts.ts';
 import {
   below,
   drop,
@@ -40,8 +40,9 @@ const DISK: Disk = {
   text: (path) => disk().bytes(path).toString(),
 };
 
-/** Indexes one file or lists one folder; false when nothing was left to do. */
+/** Takes in one change, indexes one file or lists one folder; false when nothing was left to do. */
 export function step(record: SnapshotRecord, disk = DISK): boolean {
+  if (takeChange(record)) return true;
   const [file] = record.pending;
   const [folder] = record.queue;
   if (file !== undefined) addFile(record, file, disk);
@@ -57,6 +58,7 @@ function nextOf({ pending, queue }: SnapshotRecord): string | undefined {
 
 /** A step on a disk that may take its time: it is read first, and holds nobody up meanwhile. */
 export async function farStep(record: SnapshotRecord): Promise<boolean> {
+  if (takeChange(record)) return true;
   const path = nextOf(record);
   if (path === undefined) return false;
   const { changes } = record;
@@ -84,20 +86,26 @@ async function readAhead(reader: DiskReader, record: SnapshotRecord, path: strin
   return { ...DISK, stat, ...(isRead && { text: await told(reader.text(path)) }) };
 }
 
-/** Forgets what has changed and what has failed, and lines it up to be walked again. */
-export function takeChanges(record: SnapshotRecord): void {
-  const changed = new Set([...record.dirty, ...record.failed].map((path) => firstUnlisted(record, path)));
-  record.dirty.clear();
+/** A folder that could not be listed is tried again with every question. */
+export function retryFailed({ failed, dirty }: SnapshotRecord): void {
+  for (const path of failed) dirty.add(path);
+}
+
+/** Forgets one thing that has changed, and lines it up to be walked again. */
+function takeChange(record: SnapshotRecord): boolean {
+  const [changed] = record.dirty;
+  if (changed === undefined) return false;
+  record.dirty.delete(changed);
   record.changes += 1;
-  for (const path of changed) dropUnder(record, path);
-  for (const path of changed) {
-    if (path === record.root) record.queue.add(path);
-    // Its folder may have been forgotten too: the new listing then finds it.
-    else if (record.dirs.has(dirname(path))) {
-      const stat = statusOf(path, disk().lstat);
-      if (stat) enter(record, path, stat.isDirectory());
-    }
+  const path = firstUnlisted(record, changed);
+  dropUnder(record, path);
+  if (path === record.root) record.queue.add(path);
+  // Its folder may have been forgotten too: the new listing then finds it.
+  else if (record.dirs.has(dirname(path))) {
+    const stat = statusOf(path, disk().lstat);
+    if (stat) enter(record, path, stat.isDirectory());
   }
+  return true;
 }
 
 /** A change in a folder that was never listed is a change of that folder: it may be new, left out, or a link. */
@@ -187,7 +195,8 @@ function withContent(record: SnapshotRecord, file: SnapshotFile, stat: Stats, di
   }
   try {
     const text = disk.text(real);
-    return { real, live: live && !isGenerated(text), size: stat.size, facts: fileFacts(real, text) };
+    const facts = fileFacts(real, text);
+    return { real, live: live && !isGenerated(text), size: stat.size, facts, textKey: keyOf(text) };
   } catch {
     return file;
   }

@@ -6,6 +6,7 @@ import { enabledRoots, realRootOf } from '../../files/index.ts';
 
 /** By guard, then by what the marks are about: as a rule a file's path. */
 const published = new Map<string, Map<string, readonly TreeMark[]>>();
+let isSending = false;
 let send: (marks: readonly PublishedMark[]) => void = () => undefined;
 
 export function configureTreeMarks(ports: { send: typeof send }): void {
@@ -25,7 +26,9 @@ export function publishMarks(owner: string, target: string, marks: readonly Tree
   const targets = published.get(owner) ?? new Map();
   if (marks.length > 0) published.set(owner, targets.set(target, marks));
   else if (!targets.delete(target)) return;
-  sendMarks();
+  // The end of a turn marks hundreds of files in one go, and the list is sent whole.
+  if (!isSending) queueMicrotask(sendMarks);
+  isSending = true;
 }
 
 /** The guards know a file by its real path, the tree by the one of its project, which may be a link. */
@@ -39,6 +42,7 @@ function listedPaths(path: string): string[] {
 
 /** Also for a page that has loaded anew. */
 export function sendMarks(): void {
+  isSending = false;
   const all = allMarks().flatMap(({ owner, marks }) =>
     marks.flatMap((mark) => listedPaths(mark.path).map((path) => ({ owner, ...mark, path }))),
   );

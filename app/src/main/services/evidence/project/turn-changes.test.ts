@@ -70,7 +70,8 @@ test.each(['b.js', 'a.js'])(
       },
     });
     change('EDIT', { 'b.js': `\n${longFunction('load')}` });
-    expect([answer().duplicateLook?.words.addedSecondDefinitions, marks()]).toEqual([0, ['red b.js a.js']]);
+    expect(answer().duplicateLook?.words.addedSecondDefinitions).toBe(0);
+    await expect.poll(marks).toEqual(['red b.js a.js']);
     change('EDIT', { [mended]: '' });
     answer();
     await expect.poll(marks).toEqual([]);
@@ -83,7 +84,7 @@ test('a mark ends when the person deletes or mends what it speaks of', async () 
   change('CREATE', { 'old/b.js': longFunction('load'), 'c.js': longFunction('put') });
   answer();
   documentEditFacts(at('long.md'), long, long);
-  expect(marks()).toHaveLength(5);
+  await expect.poll(marks).toHaveLength(5);
   rmSync(at('old'), { recursive: true });
   changed('old');
   await expect.poll(marks).toEqual(['red c.js a.js', 'yellow long.md ']);

@@ -88,7 +88,8 @@ interface GeneralRead {
 export type ReadMap = ReturnType<typeof createReadMap>;
 export type UpkeepView = ReturnType<ReadMap['upkeepView']>;
 
-const EXPECT_CAP = 64;
+/** Of so many own writes the turn will know what it wrote: the latest. */
+export const EXPECT_CAP = 64;
 const FORGOTTEN_KEYS_CAP = 64;
 
 const realPathOf = (target: unknown) => (textOf(target).trim() ? resolveSafe(textOf(target).trim()) : null);

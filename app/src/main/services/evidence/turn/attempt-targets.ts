@@ -48,6 +48,7 @@ function walkUp(changed: readonly string[]): string[] | null {
 /** The changed files and every file that imports them. Null is unknown, and meets every call. */
 export function reachOf(paths: unknown): string[] | null {
   try {
+    if (listOf(paths).length > REACH_MAX) return null;
     const changed = realPathsOf(paths);
     // Only the imports of scripts are indexed: who uses a file of any other language is not known.
     return changed.every(isScriptName) ? walkUp(changed) : null;

@@ -1,5 +1,6 @@
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
+import { breathe } from '../../../core/breathe.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
 import {
@@ -49,11 +50,11 @@ export async function executeCommand(
     root: resolveSafe(projectRef),
     named: (plan()?.scope.targets ?? []).flatMap((name) => realPlanPath(projectRef, name) ?? []),
     async publish(changes, publication) {
-      const canRecover = (target: string) =>
-        changes.some(
-          ({ operation, path }) =>
-            path === target && orElse(() => files.mutationScope(operation, path), null),
-        );
+      const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
+      const canRecover = (target: string) => {
+        const operation = operations.get(target);
+        return operation !== undefined && orElse(() => files.mutationScope(operation, target) !== '', false);
+      };
       const result = await controller.publish(changes, {
         ...publication,
         outsidePlan: () => outsidePlan(core, files, changes),
@@ -93,9 +94,14 @@ export async function executeCommand(
 }
 
 /** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */
-function outsidePlan(core: SessionCore, files: SessionFiles, changes: readonly CopyChange[]): string {
+async function outsidePlan(
+  core: SessionCore,
+  files: SessionFiles,
+  changes: readonly CopyChange[],
+): Promise<string> {
   const pathsOf = new Map<string, string[]>();
   for (const { operation, path } of changes) {
+    await breathe();
     try {
       files.mutationScope(operation, path);
     } catch (error) {
