@@ -14,7 +14,8 @@ export interface Thing {
 
 const NOTHING = '—';
 
-const lower = (text: string) => text.charAt(0).toLocaleLowerCase() + text.slice(1);
+/** A name in the middle of a line. */
+export const lower = (text: string) => text.charAt(0).toLocaleLowerCase() + text.slice(1);
 const placed = (thing: Thing | undefined, what: string) => thing?.placed?.(what) ?? what;
 const sameAs = <Kind extends Thing>(thing: Thing, list: readonly Kind[]): Kind | undefined =>
   list.find(({ id }) => id === thing.id);

@@ -58,6 +58,7 @@ export const designStrings: Strings = {
     hy: 'Ի՞նչ փոխել այստեղ։ Enter-ը կուղարկի գործակալին',
   },
   'ds.untitled': { ru: 'Дизайн-система', en: 'Design system', hy: 'Դիզայն-համակարգ' },
+  'ds.description': { ru: 'Описание', en: 'Description', hy: 'Նկարագրություն' },
   'ds.name': { ru: 'Название', en: 'Name', hy: 'Անվանում' },
   'ds.value': { ru: 'Значение', en: 'Value', hy: 'Արժեք' },
   'ds.preview': { ru: 'Образец', en: 'Sample', hy: 'Նմուշ' },

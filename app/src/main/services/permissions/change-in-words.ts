@@ -1,20 +1,38 @@
-// A studio keeps houses as numbers and ids, which nobody can judge. Its card says instead what becomes of them.
+// A studio keeps houses, designs and the edits of films as numbers and ids, which nobody can judge. Their cards say
+// instead what becomes of them.
+import { dirname, join } from 'node:path';
+import { isDesignSystemFile } from '../../../shared/design/document.ts';
+import { designInWords } from '../../../shared/design/in-words.ts';
 import { houseInWords } from '../../../shared/house/in-words.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
+import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
+import { timelineInWords } from '../../../shared/montage/in-words.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import type { TextChange } from './change-preview.ts';
 
-/** One line for each thing that changes; none for any other file, and where the words would say less than the lines. */
+type Telling = (before: string | undefined, after: string) => string[];
+
+const textAt = (path: string): string | undefined => orElse(() => readFileSync(path, 'utf8'), undefined);
+
+function tellingOf(path: string, isNew: boolean): Telling | undefined {
+  if (archIsHouseFile(path)) return houseInWords;
+  if (isDesignSystemFile(path)) return designInWords;
+  if (!isNew || !/\.json$/i.test(path)) return undefined;
+  const snapshot = join(dirname(path), '..', MEDIA_FOLDERS.timeline, 'timeline.json');
+  return (_before, after) => timelineInWords(after, () => textAt(snapshot) ?? '');
+}
+
+/** One line for each thing that changes; none for any other file, and where it can't be read. */
 export function changeInWords(path: string, changes: readonly TextChange[]): string[] {
-  if (!archIsHouseFile(path) || changes.length === 0) return [];
   const isNew = changes.every(({ oldText }) => oldText === undefined);
-  const before = isNew ? undefined : orElse(() => readFileSync(path, 'utf8'), undefined);
-  if (!isNew && before === undefined) return [];
+  const tell = changes.length > 0 && tellingOf(path, isNew);
+  if (!tell) return [];
+  const before = isNew ? undefined : textAt(path);
   let after = before ?? '';
   for (const { oldText, newText } of changes) {
     if (oldText !== undefined && !after.includes(oldText)) return [];
     after = oldText === undefined ? newText : after.replace(oldText, () => newText);
   }
-  return houseInWords(before, after);
+  return tell(before, after);
 }

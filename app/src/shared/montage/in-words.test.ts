@@ -1,0 +1,38 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setCurrentLang } from '../ui-lang.ts';
+import { TIMELINE_OPS } from './agent-rules.ts';
+import { timelineInWords } from './in-words.ts';
+
+const FILM = JSON.stringify({
+  clips: [{ n: 1, id: 'clip-id', name: '2026-07-01.mp4', title: 'Beach' }],
+  texts: [{ id: 'caption-id', text: 'Day two' }],
+});
+const told = (...ops: object[]) => timelineInWords(JSON.stringify({ kind: 'timeline', ops }), () => FILM);
+
+beforeEach(() => void setCurrentLang('en'));
+
+test('clips and captions have their names, and times are minutes and seconds', () => {
+  const lines = told(
+    { op: 'delete', from: 72, to: 80.5 },
+    { op: 'move', clip: 'clip-id', at: 30 },
+    { op: 'set', clip: 1, speed: 1.5, fx: { look: 'warm' } },
+    { op: 'removeText', id: 'caption-id' },
+    { op: 'text', text: 'Later', at: 12, dur: 2 },
+  );
+  expect(lines).toEqual([
+    'Cuts out 1:12 to 1:20.5, and what follows moves up',
+    'Scene 1 · Beach: starts at 0:30',
+    'Scene 1 · Beach: speed 1.5, look Warm',
+    'Removed: Day two',
+    'New: Later, starts at 0:12, lasts 2 s',
+  ]);
+});
+
+test('every operation has words, and none shows an id', () => {
+  const examples = TIMELINE_OPS.map(([example]) => example);
+  const lines = told(...examples);
+  // Only the playhead's is no edit.
+  expect(lines).toHaveLength(examples.length - 1);
+  expect(lines.join('\n')).not.toMatch(/-id|[{}"]|undefined|NaN/);
+  expect(timelineInWords('{"kind":"create","prompt":"A vase"}', () => FILM)).toEqual([]);
+});

@@ -1,0 +1,117 @@
+// What an agent's timeline job does to the film, in words. The job names clips by their ids.
+import { lower } from '../change-words.ts';
+import { STRINGS } from '../strings-dict.ts';
+import { t } from '../t.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
+import type { TimelineOp } from './agent-ops.ts';
+
+const TIMES = ['at', 'from', 'to'];
+/** What the line says already, and what only the file needs. */
+const UNTOLD = ['op', 'clip', 'id', 'name', 'text', 'image', 'src', 'track', 'ln', 'add', 'ripple'];
+
+/** 0:12, 1:05.5 */
+function clock(value: unknown): string {
+  const tenths = Math.round(Number(value) * 10);
+  const rest = (tenths % 600) / 10;
+  return `${Math.floor(tenths / 600)}:${rest < 10 ? '0' : ''}${rest}`;
+}
+
+function shownValue(key: string, value: unknown): string {
+  if (TIMES.includes(key)) return clock(value);
+  if (key === 'dur') return t('mvideo.sec', { n: value });
+  if (typeof value === 'boolean') return t(value ? 'msound.on' : 'msound.off');
+  const choice = `mvideo.${key === 'type' ? 'tr' : key}.${value || 'none'}`;
+  return choice in STRINGS ? t(choice) : textOf(value) || JSON.stringify(value);
+}
+
+/** Of a caption, as shares of the frame. */
+function placeOf(x: unknown, y: unknown): { pos?: string } {
+  const percent = (share: unknown) => `${Math.round(Number(share ?? 0.5) * 100)}%`;
+  return x === undefined && y === undefined ? {} : { pos: `${percent(x)} × ${percent(y)}` };
+}
+
+/** "starts at 0:12, volume 60" */
+const detailsOf = ({ fx, x, y, ...fields }: TimelineOp): string =>
+  Object.entries({ ...fields, ...recordOf(fx), ...placeOf(x, y) })
+    .filter(([key]) => !UNTOLD.includes(key))
+    .map(([key, value]) => {
+      const label = ['fx', 'text', 'proj', 'job'].map((part) => `mvideo.${part}.${key}`);
+      const name = label.find((known) => known in STRINGS);
+      return `${name ? lower(t(name)) : key} ${shownValue(key, value)}`;
+    })
+    .join(', ');
+
+/** What the person calls the things of the film, by the snapshot that the agent read. */
+function namesIn(snapshot: string) {
+  const film = recordOf(parseRecord(snapshot));
+  const clips = listOf(film.clips).map(recordOf);
+  const others = [film.over, film.texts, film.voice, film.music]
+    .flatMap(listOf)
+    .concat(listOf(film.tracks).flatMap((track) => listOf(recordOf(track).items)))
+    .map(recordOf);
+  const titleOf = ({ title, name, text }: TimelineOp) => textOf(title) || textOf(text) || textOf(name);
+  const files = new Map([...clips, ...others].map((item) => [item.name, titleOf(item)]));
+  return {
+    clip(ref: unknown): string {
+      const clip = clips.find(({ id, n }) => ref === id || ref === n);
+      const scene = t('mvideo.tl.scene', { n: clip?.n ?? ref });
+      return clip ? `${scene} · ${titleOf(clip)}` : scene;
+    },
+    /** One that is there, or a new one by its text or file. */
+    item(o: TimelineOp): string {
+      const there = others.find(({ id }) => o.id !== undefined && id === o.id);
+      return there ? titleOf(there) : textOf(o.text) || files.get(o.name) || textOf(o.name) || String(o.id);
+    },
+  };
+}
+
+function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
+  const differs = (what: string, how: string) => t('change.differs', { what, how });
+  const added = (what: string) => t('change.new', { what: [what, detailsOf(o)].filter(Boolean).join(', ') });
+  const [from, to, at] = [o.from, o.to, o.at].map(clock);
+  switch (o.op) {
+    case 'delete':
+      return t(o.ripple === false ? 'mvideo.job.blank' : 'mvideo.job.cut', { from, to });
+    case 'split':
+      return t('mvideo.job.split', { at });
+    case 'mark':
+      return t('change.new', { what: `${t('mvideo.tl.mark')} ${at}` });
+    case 'remove':
+      return t('change.gone', { what: names.clip(o.clip) });
+    case 'removeText':
+      return t('change.gone', { what: names.item(o) });
+    case 'replace':
+      return differs(names.clip(o.clip), `→ ${names.item({ name: o.name })}`);
+    case 'enable':
+      return differs(names.clip(o.clip), t(o.on === false ? 'mvideo.tk.off' : 'mvideo.tk.on'));
+    case 'unlink':
+    case 'relink':
+      return differs(names.clip(o.clip), t(`mvideo.tk.${o.op}`));
+    case 'add':
+      return added(names.item(o));
+    case 'text':
+    case 'audio':
+    case 'over':
+      if (o.remove) return t('change.gone', { what: names.item(o) });
+      return o.id === undefined ? added(names.item(o)) : differs(names.item(o), detailsOf(o));
+    case 'track':
+      return o.add
+        ? added(t('mvideo.tl.track'))
+        : differs(`${t('mvideo.tl.track')} ${o.track}`, detailsOf(o));
+    case 'format':
+      return detailsOf(o);
+    default:
+      return o.clip === undefined ? JSON.stringify(o) : differs(names.clip(o.clip), detailsOf(o));
+  }
+}
+
+/** One line for each operation; none for any other job. `readFilm` gives the film as the agent read it. */
+export function timelineInWords(job: string, readFilm: () => string): string[] {
+  const { kind, ops, render } = parseRecord(job) ?? {};
+  if (kind !== 'timeline') return [];
+  const names = namesIn(readFilm());
+  const edits = listOf(ops)
+    .map(recordOf)
+    .filter(({ op }) => op !== 'playhead');
+  return [...edits.map((o) => lineOf(o, names)), ...(render ? [t('mvideo.cut.go')] : [])];
+}
