@@ -2,7 +2,7 @@
 // meet the higher one shows.
 import { archBox, archLen, grown, middleOf, sizeOf, sum } from './geometry.ts';
 import { archTopLevel } from './layouts.ts';
-import type { Box, HouseModel, Pt, Wall } from './model.ts';
+import type { Box, HouseModel, Level, Pt, Wall } from './model.ts';
 
 export interface Roof {
   /** On the plan, with its overhang. */
@@ -67,15 +67,26 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
   });
 }
 
+/** The rectangles that a level is built on, the largest first; none without walls. */
+export function archWings(level: Level): Box[] {
+  const whole = archBox(level);
+  const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
+  return whole ? wingsOf(outer, whole) : [];
+}
+
 /** The largest first. A top level without walls has none. */
 export function archRoofs(house: HouseModel): Roof[] {
-  const level = archTopLevel(house);
-  const whole = archBox(level);
-  if (!whole) return [];
-  const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
-  return wingsOf(outer, whole).map((wing) => {
+  return archWings(archTopLevel(house)).map((wing) => {
     const box = grown(wing, house.roof.overhang);
     const [width, depth] = sizeOf(box);
     return { box, alongX: width >= depth, half: Math.min(width, depth) / 2 };
   });
+}
+
+/** How far a point of the plan lies inside the eaves that the slopes rise from; below 0 outside of the roof. */
+export function archInEaves({ box, alongX, half }: Roof, [x, y]: Pt, isHip: boolean): number {
+  const [mx, my] = middleOf(box);
+  const [byX, byY] = [(box.x1 - box.x0) / 2 - Math.abs(x - mx), (box.y1 - box.y0) / 2 - Math.abs(y - my)];
+  const [toEave, toEnd] = alongX ? [byY, byX] : [byX, byY];
+  return isHip || toEnd < 0 ? Math.min(toEave, toEnd, half) : toEave;
 }

@@ -1,8 +1,8 @@
 // The roof on the section. Where the roofs of wings cross, the highest one is what is cut.
-import { middleOf, moved, radians } from '../geometry.ts';
+import { moved, radians } from '../geometry.ts';
 import { archTopLevel } from '../layouts.ts';
 import type { HouseModel, Pt } from '../model.ts';
-import type { Roof } from '../roofs.ts';
+import { archInEaves, type Roof } from '../roofs.ts';
 import { ARCH_FLAT_ROOF, archElevSpan, type ElevFrame, type Sight } from './elevation.ts';
 import type { Figure } from './figure.ts';
 import { panel, shape } from './upright.ts';
@@ -18,14 +18,6 @@ interface Slice {
   rise(u: number): number;
 }
 
-/** How far a point of the plan lies inside the eaves that the slopes rise from; below 0 outside of the roof. */
-function inside({ box, alongX, half }: Roof, [x, y]: Pt, isHip: boolean): number {
-  const [mx, my] = middleOf(box);
-  const [byX, byY] = [(box.x1 - box.x0) / 2 - Math.abs(x - mx), (box.y1 - box.y0) / 2 - Math.abs(y - my)];
-  const [toEave, toEnd] = alongX ? [byY, byX] : [byX, byY];
-  return isHip || toEnd < 0 ? Math.min(toEave, toEnd, half) : toEave;
-}
-
 function sliceOf(roof: Roof, { r, depth }: Sight, f: Pt, { type, overhang }: HouseModel['roof']): Slice[] {
   const isHip = type === 'hip';
   const [near, far] = archElevSpan(roof.box, f);
@@ -35,7 +27,7 @@ function sliceOf(roof: Roof, { r, depth }: Sight, f: Pt, { type, overhang }: Hou
   const isAcross = Math.abs(r[roof.alongX ? 0 : 1]) < 0.5;
   // A gable ends upright: another roof may go on from there.
   const bends = isHip ? [u0 + toFace, u1 - toFace] : isAcross ? [(u0 + u1) / 2] : [u0 - 1, u1 + 1];
-  const rise = (u: number) => inside(roof, moved(moved([0, 0], r, u), f, depth), isHip);
+  const rise = (u: number) => archInEaves(roof, moved(moved([0, 0], r, u), f, depth), isHip);
   const gables = isHip || isAcross ? [] : [u0 + overhang, u1 - overhang];
   return [{ ends: [u0, u1], bends: [u0, ...bends, u1], gables, rise }];
 }

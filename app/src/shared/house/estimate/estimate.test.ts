@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { through } from '../drawings/figure.ts';
 import { archAddItem, archAddRadiators } from '../edits.ts';
 import { parseArch } from '../file.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel } from '../model.ts';
 import { archFields } from '../setup.ts';
-import { hostileText, houseOf, starter } from '../testing/houses.ts';
+import { hostileText, houseOf, starter, uShaped, wallsAround } from '../testing/houses.ts';
 import { archChoose } from '../variants.ts';
 import { archEstimate, archEstShown, archQuantities, archRoundQty } from './estimate.ts';
 import { ARCH_ITEMS } from './item-codes.ts';
@@ -32,6 +33,29 @@ test('the starter needs what a builder counts by hand, with an allowance of at m
     expect(counted[code], code).toBeLessThanOrEqual(net * 1.15);
   }
   expect(counted).toMatchObject({ doorExt: 1, doorInt: 2, radiator: 4, floorHeat: 5 });
+});
+
+test.each([
+  // 12 × 5 m and 5 × 6 m, with half a metre of eaves all round: 114 m² seen from above.
+  ['an L', through(0, 0, 12_000, 0, 12_000, 5000, 5000, 5000, 5000, 11_000, 0, 11_000), 90, 114, 26],
+  // 12 × 4 m and two legs of 4 × 6 m: 13 × 5 and twice 5 × 6 m. The ends of its three ridges have no gutter.
+  ['a U', uShaped().levels[0].walls.map(({ a }) => a), 96, 125, 30],
+])('%s is billed for its wings, and not for its yard', (_what, outline, floor, roof, gutter) => {
+  const house = houseOf({ levels: [{ walls: wallsAround(outline) }], foundation: { type: 'slab' } });
+  const counted = archQuantities(house);
+  expect([counted.w_slab, counted.gutter]).toEqual([floor, gutter]);
+  expect((counted.w_roof ?? 0) * Math.cos(Math.PI / 6)).toBeCloseTo(roof);
+});
+
+test('a garage beside a house of two floors has its own flat roof', () => {
+  const level = (width: number) => ({
+    walls: wallsAround(through(0, 0, width, 0, width, 8000, 0, 8000)),
+  });
+  const [plain, wide] = [10_000, 14_000].map((width) =>
+    archQuantities(houseOf({ levels: [level(width), level(10_000)] })),
+  );
+  expect((wide?.w_roof ?? 0) - (plain?.w_roof ?? 0)).toBeCloseTo(32);
+  expect([plain?.cover_flat, wide?.roofDrain]).toEqual([undefined, 2]);
 });
 
 test('bathrooms on the plan count, whatever the setting says', () => {

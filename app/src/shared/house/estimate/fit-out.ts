@@ -4,9 +4,9 @@ import { archArea, archBox, archInPoly, archLen, archSides, sum } from '../geome
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
+import { archRoofSize } from './covered.ts';
 import { archLevelArea, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
-import { gableArea } from './shell.ts';
 
 const floorOf = ({ pts }: Room) => archArea(pts) / 1e6;
 const BATH_FIXTURES = ['bath', 'shower', 'toilet'];
@@ -109,7 +109,7 @@ export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
 
 export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
   const { insul, insulT, finish } = house.build.facade;
-  const area = size.extA + gableArea(house, size);
+  const area = size.extA + archRoofSize(house).gables;
   const isInsulated = insul !== 'none' && house.build.walls.material !== 'frame';
   const byFinish: Record<string, Quantities> = {
     plaster: { facadePlaster: area * NORM.cutting },

@@ -1,22 +1,18 @@
 import { archAlong, archArea, archBox, archLen, sizeOf, sum, times } from '../geometry.ts';
-import { archFirstLevel, archTopLevel } from '../layouts.ts';
+import { archFirstLevel } from '../layouts.ts';
 import { ARCH_THIN, type Box, type HouseModel, type Level, type Pt, type Wall } from '../model.ts';
 import { archGround } from '../site.ts';
+import { archFloorArea } from './covered.ts';
 
 const BELT_HEIGHT = 0.25;
-/** What is left of a frame for rooms, on a level where none are drawn. */
+/** What the walls leave for rooms, on a level where none are drawn. */
 const ROOMS_IN_FRAME = 0.85;
 
 const metres = (frame: Box | undefined): Pt =>
   frame ? (sizeOf(frame).map((mm) => mm / 1000) as Pt) : [0, 0];
 
-export function archBoxArea(frame: Box | undefined): number {
-  const [width, depth] = metres(frame);
-  return width * depth;
-}
-
 export const archLevelArea = (level: Level): number =>
-  sum(level.rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * archBoxArea(archBox(level));
+  sum(level.rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * archFloorArea(level);
 
 /** However thin, an outer wall carries the roof: a timber or panel house has no thicker ones. */
 export const archBears = (wall: Wall): boolean => wall.ext || wall.t >= ARCH_THIN;
@@ -45,15 +41,14 @@ function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
     const net = Math.max(0, (length * level.height) / 1000 - (holes.get(wall.id) ?? 0));
     return { length, net, t: wall.t / 1000, ext: wall.ext, isBearing: bears(wall) };
   });
-  return { walls, openings, frame: archBoxArea(archBox(level)), area: archLevelArea(level) };
+  return { walls, openings, floor: archFloorArea(level), area: archLevelArea(level) };
 }
 
 /** The house in metres, square metres and cubic metres. A wall's net area is its face less its openings. */
 export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >= ARCH_THIN) {
   const levels = house.levels.map((level) => measureLevel(level, bears));
   const [bw, bh] = metres(archBox(archFirstLevel(house)));
-  const [tw, th] = metres(archBox(archTopLevel(house)));
-  const lowest = levels[0]?.walls ?? [];
+  const { walls: lowest = [], floor: foot = 0 } = levels[0] ?? {};
   const walls = levels.flatMap((level) => level.walls);
   const openings = levels.flatMap((level) => level.openings);
   const bearing = walls.filter(({ isBearing }) => isBearing);
@@ -62,7 +57,7 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
   return {
     bw,
     bh,
-    foot: bw * bh,
+    foot,
     drop: archGround(house).drop / 1000,
     plinth: house.site.plinth / 1000,
     loadL: sum(lowest, ({ isBearing, length }) => (isBearing ? length : 0)),
@@ -81,9 +76,7 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
     intSurf: sum(walls, ({ ext, net }) => (ext ? net : 2 * net)),
     area: sum(levels, ({ area }) => area),
     rooms: sum(house.levels, ({ rooms }) => rooms.length),
-    slabArea: sum(levels, ({ frame }) => frame) + (house.foundation.type === 'slab' ? 0 : bw * bh),
-    tw,
-    th,
+    slabArea: sum(levels, ({ floor }) => floor) + (house.foundation.type === 'slab' ? 0 : foot),
   };
 }
 

@@ -1,7 +1,9 @@
 // From the ground to the roof: what it takes to put the house up and close it.
-import { archBox, archLen, radians, sum } from '../geometry.ts';
+import { archArea, archLen, radians, sum } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel } from '../model.ts';
+import { archLowerRoofs } from '../scene/lower-roofs.ts';
+import { archFloorArea, archRoofSize } from './covered.ts';
 import { archPiles, type HouseMeasure, type Quantities } from './measure.ts';
 import { NORM } from './norms.ts';
 
@@ -79,15 +81,10 @@ export function foundationOf(house: HouseModel, size: HouseMeasure): Quantities 
   return house.foundation.type === 'piles' ? pilesOf(house, size) : stripOf(house, size);
 }
 
-/** Both triangles of wall under a gable roof. */
-export function gableArea({ roof }: HouseModel, { tw, th }: HouseMeasure): number {
-  return roof.type === 'gable' ? (Math.min(tw, th) ** 2 / 2) * Math.tan(radians(roof.pitch)) : 0;
-}
-
 export function wallsOf(house: HouseModel, size: HouseMeasure): Quantities {
   const outer = archTopLevel(house).walls.filter(({ ext }) => ext);
   const thickness = sum(outer, (wall) => archLen(wall) * wall.t) / (sum(outer, archLen) || 1) / 1000;
-  const gables = gableArea(house, size);
+  const { gables } = archRoofSize(house);
   const volume = size.massV + gables * thickness;
   const area = size.massA + gables;
   const ordered = volume * NORM.cutting;
@@ -131,31 +128,52 @@ export function floorsOf(house: HouseModel, { slabArea, foot }: HouseMeasure): Q
   };
 }
 
-export function roofOf(house: HouseModel, { tw, th, height, plinth }: HouseMeasure): Quantities {
-  if (!archBox(archTopLevel(house))) return {};
-  const { type, pitch, overhang, cover, insulT } = house.roof;
-  const [long, short] = [Math.max(tw, th) + overhang / 500, Math.min(tw, th) + overhang / 500];
-  const roofInsul = ((tw * th * insulT) / 1000) * NORM.cutting;
-  if (type === 'flat') {
-    const area = long * short;
-    const roofDrain = Math.max(2, area / NORM.roofPerDrain);
-    const downpipe = Math.ceil(roofDrain) * (height + plinth);
-    const rolls = area * NORM.rollLaps;
-    return { membrane: rolls, cover_flat: rolls, roofInsul, downpipe, roofDrain, w_roof: area };
-  }
-  const slopes = (long * short) / Math.cos(radians(pitch));
-  const gutter = type === 'hip' ? 2 * (long + short) : 2 * long;
-  const downpipes = 2 * Math.ceil(gutter / 2 / NORM.gutterPerDownpipe);
+/** Less is the ledge of a thicker wall. */
+const LEAST_ROOF = 1;
+
+/** With two drains at least, since one may be blocked. `top` is its height above the ground. */
+function flatRoof(area: number, top: number): Quantities {
+  if (area < LEAST_ROOF) return {};
+  const roofDrain = Math.max(2, Math.ceil(area / NORM.roofPerDrain));
+  const rolls = area * NORM.rollLaps;
+  return { membrane: rolls, cover_flat: rolls, downpipe: roofDrain * top, roofDrain, w_roof: area };
+}
+
+function slopes(
+  { roof }: HouseModel,
+  { area, eaves }: ReturnType<typeof archRoofSize>,
+  top: number,
+): Quantities {
+  const { type, pitch, cover } = roof;
+  const slope = area / Math.cos(radians(pitch));
   return {
-    rafters: slopes * NORM.roofTimber,
-    membrane: slopes * NORM.rollLaps,
-    [`cover_${cover}`]: slopes * (type === 'hip' ? NORM.hipLaps : NORM.roofLaps),
-    roofOsb: cover === 'soft' ? slopes * NORM.finishCutting : 0,
-    roofInsul,
-    gutter,
-    downpipe: downpipes * (height + plinth),
-    w_roof: slopes,
+    rafters: slope * NORM.roofTimber,
+    membrane: slope * NORM.rollLaps,
+    [`cover_${cover}`]: slope * (type === 'hip' ? NORM.hipLaps : NORM.roofLaps),
+    roofOsb: cover === 'soft' ? slope * NORM.finishCutting : 0,
+    gutter: eaves,
+    downpipe: 2 * Math.ceil(eaves / 2 / NORM.gutterPerDownpipe) * top,
+    w_roof: slope,
   };
+}
+
+/** All that is drawn: a roof over each wing, and a flat one over what juts out under an upper floor. */
+export function roofOf(house: HouseModel, { height, plinth }: HouseMeasure): Quantities {
+  const size = archRoofSize(house);
+  if (size.area === 0) return {};
+  const lower = archLowerRoofs(house).map(({ top, strips }) => ({
+    top: top / 1000 + plinth,
+    area: sum(strips, archArea) / 1e6,
+  }));
+  const top = height + plinth;
+  const parts = [
+    house.roof.type === 'flat' ? flatRoof(size.area, top) : slopes(house, size, top),
+    ...lower.map((roof) => flatRoof(roof.area, roof.top)),
+  ];
+  const covered = archFloorArea(archTopLevel(house)) + sum(lower, ({ area }) => area);
+  const all: Quantities = { roofInsul: ((covered * house.roof.insulT) / 1000) * NORM.cutting };
+  for (const [code, quantity] of parts.flatMap(Object.entries)) all[code] = (all[code] ?? 0) + quantity;
+  return all;
 }
 
 export const openingsOf = ({ build }: HouseModel, size: HouseMeasure): Quantities => ({

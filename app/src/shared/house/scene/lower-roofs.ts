@@ -56,12 +56,16 @@ export function uncovered(lower: readonly Side[], upper: readonly Side[]): Pt[][
   });
 }
 
-export function lowerRoofs({ levels }: HouseModel, quad: Quad): void {
-  for (const [lv, level] of levels.slice(0, -1).entries()) {
+/** What lies free of each floor, and how high. */
+export const archLowerRoofs = ({ levels }: HouseModel): { top: number; strips: Pt[][] }[] =>
+  levels.slice(0, -1).map((level, lv) => {
     const above = outerWalls(levels[lv + 1] as Level);
     // A floor that is still empty is not built over yet.
-    if (above.length === 0) continue;
-    const top = archFloorOf(levels, lv + 1) + ABOVE_WALLS;
-    for (const strip of uncovered(outerWalls(level), above)) quad(lifted(strip, top), UP, 'roof_flat');
-  }
+    const strips = above.length > 0 ? uncovered(outerWalls(level), above) : [];
+    return { top: archFloorOf(levels, lv + 1), strips };
+  });
+
+export function lowerRoofs(house: HouseModel, quad: Quad): void {
+  for (const { top, strips } of archLowerRoofs(house))
+    for (const strip of strips) quad(lifted(strip, top + ABOVE_WALLS), UP, 'roof_flat');
 }
