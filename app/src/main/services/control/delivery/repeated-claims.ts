@@ -2,6 +2,7 @@
 import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
 import { preparedText } from '../../../../control-adapters/prepared-text.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
+import { MAX_TARGET_REFS } from '../../../../control-core/reports/execution-trace.ts';
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -42,7 +43,7 @@ export function repeatedClaims({ chat = '', requestId, text, executionTrace }: E
   const repeated = textsAt(text, spans).filter((claim) =>
     [...known.claims].some((earlier) => repeats(bareWords(claim), earlier)),
   );
-  return [...new Set(repeated.map(claimTextRef))].sort();
+  return [...new Set(repeated.map(claimTextRef))].sort().slice(0, MAX_TARGET_REFS);
 }
 
 export function rememberFalse({ chat, requestId, text }: EngineAnswer, spans: Spans = []): void {
