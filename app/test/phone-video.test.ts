@@ -1,5 +1,5 @@
 // What most phones record, HEVC, can be watched while it is cut, and the film is made of the recording itself.
-import { readFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { ffmpeg, makeMedia } from './clips.ts';
@@ -32,7 +32,8 @@ test.each([
     ...sound,
     phone,
   );
-  const film = { ratio: '16:9', ratioSet: true, clips: [{ name: 'phone.mov' }] };
+  copyFileSync(phone, join(videos, 'later.mov'));
+  const film = { ratio: '16:9', ratioSet: true, clips: [{ name: 'phone.mov' }, { name: 'later.mov' }] };
   const { workspace, page, errors } = await openFilmStudio(folder, film);
   onTestFinished(() => workspace.stop());
   // The video's own view waits for the copy that the film's monitor has asked for.
@@ -47,6 +48,9 @@ test.each([
   };
   await expect.poll(near, { timeout: 120_000 }).toBe(true);
   expect(await page.locator('.vid-no-preview:visible').count()).toBe(0);
+  // The film's next clip has its copy before the playhead comes there.
+  const copy = join(videos, '.posters', 'later.mov.play.mp4');
+  await expect.poll(() => existsSync(copy), { timeout: 120_000 }).toBe(true);
   // Its sound is one that no browser plays.
   await page.locator('[data-name="camcorder.mp4"]').first().click();
   const soundBytes = () =>

@@ -11,7 +11,7 @@ const versionOf = (item: VideoListItem | undefined) => item && `${item.mtimeMs} 
 
 function forget(host: VideoHost, path: string): void {
   const { film } = host;
-  for (const store of [film.posters, film.urls, film.copies]) store?.delete(path);
+  for (const store of [film.posters, film.urls, film.copies, film.tried]) store?.delete(path);
   forgetPictures(host, path);
   scrubForget(path);
   closeSound(film, path);

@@ -84,12 +84,13 @@ export function cutDeleteRange(film: CutState, from: number, to: number, ripple:
   return true;
 }
 
-/** Opens `d` seconds at `time` on every lane but V1 and the locked ones. */
+/** Opens `d` seconds at `time` on every lane but V1 and the locked ones. No piece loses a splinter, and its fade with it. */
 export function cutOpenGap(film: CutFiles, time: number, d: number): void {
   for (const key of openLanes(film))
     for (const x of cutLaneItems(film, key)) {
-      if (x.at >= time - EDGE_EPS) x.at += d;
-      else if (!isCaption(x) && x.at + cutItemLen(film, x) > time + EDGE_EPS)
+      const least = isCaption(x) ? EDGE_EPS : CUT_MIN_SEC;
+      if (x.at >= time - least) x.at += d;
+      else if (!isCaption(x) && x.at + cutItemLen(film, x) > time + least)
         insertAfter(cutListOf(film, key), x, { ...splitPiece(x, time), at: time + d });
     }
 }

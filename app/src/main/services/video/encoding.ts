@@ -12,6 +12,7 @@ const QUALITY = {
   film: { preset: 'medium', crf: '18', rate: '16M' },
   fix: { preset: 'medium', crf: '18', rate: '12M' },
   recording: { preset: 'veryfast', crf: '20', rate: '10M' },
+  viewing: { preset: 'veryfast', crf: '23', rate: '3M' },
 };
 
 export async function libraryEncoding(use: keyof typeof QUALITY, stop?: AbortSignal) {

@@ -8,8 +8,8 @@ import type { MediaAddresses } from '../../core/device-types.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
-import { type FfResult, input, PLAIN_FRAMES, probe, videoEncoder, write } from '../media/media-ffmpeg.ts';
-import { BT709_TAGS, FAST_START } from './encoding.ts';
+import { type FfResult, input, PLAIN_FRAMES, probe, write } from '../media/media-ffmpeg.ts';
+import { BT709_TAGS, FAST_START, libraryEncoding } from './encoding.ts';
 import { POSTER_DIR, type VideoCache } from './video-cache.ts';
 import { NO, okVideo } from './video-folders.ts';
 
@@ -35,10 +35,10 @@ async function makeCopy(video: string, out: string): Promise<FfResult> {
   const size = `scale=-2:'min(${HEIGHT},2*round(ih/2))':in_color_matrix=${facts.matrix}:out_color_matrix=bt709`;
   const args = [
     ...input(video),
-    ...['-map', '0:v:0', '-map', '0:a:0?', '-vf', `${PLAIN_FRAMES},${size}:out_range=tv,format=yuv420p`],
+    ...['-map', '0:v:0', '-map', '0:a:0?', '-vf', `${PLAIN_FRAMES},${size}:out_range=tv`],
     // The frames keep their own times. Many key frames make a quick seek.
-    ...['-vsync', 'passthrough', '-c:v', await videoEncoder(), '-g', '30'],
-    ...['-b:v', '3M', '-maxrate', RATE.video, '-bufsize', RATE.video],
+    ...['-vsync', 'passthrough', ...(await libraryEncoding('viewing')).video, '-g', '30'],
+    ...['-maxrate', RATE.video, '-bufsize', RATE.video],
     ...BT709_TAGS,
     ...['-c:a', 'aac', '-b:a', RATE.sound, ...FAST_START],
   ];
@@ -50,7 +50,8 @@ export function registerCopies<Event>(
   cache: VideoCache,
   addressOf: (file: string) => ReturnType<MediaAddresses['address']>,
 ): void {
-  const inTurn = fewAtOnce(1);
+  // One that is made ahead, and the one that the person is waiting for.
+  const inTurn = fewAtOnce(2);
   serve(registry, videoBridge, {
     async videoCopy(_event, file): Promise<MediaAnswer<{ readonly url: string }>> {
       const copy = await cache.made(file, ENDING, (out) => inTurn(() => makeCopy(file, out)));

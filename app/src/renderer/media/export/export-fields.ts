@@ -8,6 +8,7 @@ import {
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { numberInput } from '../../base/number-input.ts';
 import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
@@ -45,13 +46,8 @@ function sizeFields(record: ExportRecord, set: SetChoice): (HTMLElement | '')[] 
   if (tab === 'audio' || preset === 'source') return [];
   if (preset === 'custom') {
     const side = (key: 'cw' | 'ch') => {
-      const input = Object.assign(el('input', ''), {
-        type: 'number',
-        min: String(SIDE_MIN),
-        max: String(EXPORT_SIDE_MAX),
-        step: '2',
-        value: String(record[key]),
-      });
+      const input = numberInput({ min: SIDE_MIN, max: EXPORT_SIDE_MAX, step: 2 });
+      input.value = String(record[key]);
       input.addEventListener('change', () => {
         set({ [key]: customSide(input.valueAsNumber) }, true);
         input.value = String(record[key]);

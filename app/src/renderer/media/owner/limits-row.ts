@@ -3,6 +3,7 @@ import { type MediaSpendState, SECTIONS, type SpendDay } from '../../../shared/m
 import { uiDate } from '../../base/dates.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { numberInput } from '../../base/number-input.ts';
 import { answerOf, makeSetRow, setSub } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaMoney } from '../../media-kit/money.ts';
@@ -20,7 +21,7 @@ export function buildMediaLimitsRow(): HTMLElement {
   const fields = el('div', 'owner-limits');
   const week = el('div', 'set-sub owner-week');
   const field = (label: string, step: number) => {
-    const input = Object.assign(el('input', ''), { type: 'number', min: '0', step: String(step) });
+    const input = numberInput({ min: 0, step });
     fields.append(el('label', '', setSub(label), el('span', 'field num', el('span', '', '$'), input)));
     return input;
   };

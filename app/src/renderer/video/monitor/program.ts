@@ -9,6 +9,7 @@ import { vtlShootView } from '../shoot/shoot-views.ts';
 import { progGradeRelease } from '../video-gl.ts';
 import { type VideoHost, videoItem } from '../video-state.ts';
 import { progBar } from './bar.ts';
+import { copiesAhead } from './copies-ahead.ts';
 import { layersOf, type ProgramEls } from './elements.ts';
 import { layerUnload, makeLayer } from './layer.ts';
 import { progPause, progShow } from './playback.ts';
@@ -81,6 +82,7 @@ export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement 
   for (const [index, part] of parts.entries())
     if (part.parentElement !== box) box.insertBefore(part, box.children[index] ?? null);
   box.classList.toggle('is-film', isFilm);
+  void copiesAhead(host);
   progShow(host);
   return box;
 }

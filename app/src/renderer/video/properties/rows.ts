@@ -6,6 +6,7 @@ import { clamp } from '../../../shared/video/numbers.ts';
 import { button, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
+import { numberInput } from '../../base/number-input.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { soundLine, soundPick, soundSeg, soundSwitch } from '../../media-kit/widgets.ts';
@@ -102,7 +103,7 @@ export function binNumber(
   set: (value: number) => void,
 ): HTMLElement {
   const { min = 0, max, step = 1 } = range;
-  const input = Object.assign(el('input', ''), { type: 'number', min, max, step });
+  const input = numberInput({ min, max, step });
   const show = (shown: number) => {
     input.value = String(Number(shown.toFixed(step < 0.1 ? 2 : 1)));
   };
