@@ -1,6 +1,7 @@
 // Looks at folders without waiting for their disks. A dead network share never answers: whoever asks for it hangs, and
 // Node has only four threads for files. So a small shell asks, and each of its looks is a process that may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
+import type { Socket } from 'node:net';
 import { setTimeout as after, setImmediate as nextTurn } from 'node:timers/promises';
 import { disksIn, farDisksOf, mounts } from './mounts.ts';
 import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
@@ -148,7 +149,9 @@ function askShell(folder: string): Promise<string | undefined> {
   const written = folder.replaceAll('\\', '\\\\').replaceAll('\n', '\\n');
   return new Promise((resolve) => {
     waiting.set(id, resolve);
-    openShell().stdin?.write(`${id}\n${written}\n`);
+    const { stdin, stdout } = openShell();
+    (stdout as Socket).ref();
+    stdin?.write(`${id}\n${written}\n`);
   });
 }
 
@@ -172,7 +175,7 @@ function openShell(): ChildProcess {
   };
   child.on('error', end).on('exit', end);
   child.stdin.on('error', end);
-  // It ends with our pipe, and keeps nobody alive.
+  // It ends with our pipe, and keeps nobody alive but those who wait for an answer.
   child.unref();
   return child;
 }
@@ -180,4 +183,5 @@ function openShell(): ChildProcess {
 function settle(id: string, real: string | undefined): void {
   waiting.get(id)?.(real);
   waiting.delete(id);
+  if (waiting.size === 0) (shell?.stdout as Socket | undefined)?.unref();
 }
