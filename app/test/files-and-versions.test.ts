@@ -102,12 +102,38 @@ async function saveAndGoBack(write: (files: Record<string, string>) => void): Pr
   expect([await at('.acct-menu').isVisible(), await at('.acct-line:focus').count()]).toEqual([false, 1]);
 }
 
+/** What is selected, copied and printed is the file, without the chat behind it or the window's colours. */
+async function copyAndPrint(): Promise<void> {
+  const { page } = workspace;
+  await at('.file-viewer .answer h1').click({ button: 'right' });
+  // It closes the menu, not the file.
+  await press('Escape');
+  await press('Control+a');
+  const copied = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        addEventListener('copy', (event) => resolve(event.clipboardData?.getData('text/html')), {
+          once: true,
+        });
+      }),
+  );
+  await press('Control+c');
+  expect(await copied).toMatch(/^<div class="answer"><h1>Pottery<\/h1>/);
+  const onPaper = (moment: string) =>
+    page.evaluate((name) => {
+      dispatchEvent(new Event(name));
+      return document.querySelector('.on-paper h1')?.textContent;
+    }, moment);
+  expect([await onPaper('beforeprint'), await onPaper('afterprint')]).toEqual(['Pottery', undefined]);
+}
+
 async function findAndView(): Promise<void> {
   await at('#chat-search').fill('kiln');
   await at('.doc-hit', 'README.md').click();
   await at('.file-viewer .answer h1', 'Pottery').waitFor();
   await drag('.file-viewer:not(.viewer-docked) .viewer-title', -150, 0);
   await workspace.shot('viewer-light');
+  await copyAndPrint();
   await press('Escape');
   await at('#chat-search').fill('');
 

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { isBrowserKey } from './browser-keys.ts';
 
 test.each([
-  ['ctrl', 'з', 'KeyP', true],
+  ['ctrl', 'щ', 'KeyO', true],
+  // Printing.
+  ['ctrl', 'з', 'KeyP', false],
   ['ctrl', 'ы', 'KeyS', true],
   ['ctrl shift', 'Ш', 'KeyI', true],
   ['ctrl', 'w', 'KeyW', true],

@@ -1,5 +1,5 @@
 /** With Ctrl these open the browser's own windows and panels from a bare window, or close it. */
-const BROWSER_LETTERS = new Set(['n', 't', 'i', 'j', 'c', 'o', 's', 'u', 'p', 'h', 'd', 'g', 'w']);
+const BROWSER_LETTERS = new Set(['n', 't', 'i', 'j', 'c', 'o', 's', 'u', 'h', 'd', 'g', 'w']);
 const FREE_WITHOUT_SHIFT = new Set(['c', 'i']);
 
 interface Press {

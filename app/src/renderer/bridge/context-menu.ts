@@ -106,5 +106,10 @@ function useKey(event: KeyboardEvent, menu: HTMLElement, active: Element | null)
     event.preventDefault();
     event.stopPropagation();
     items.at((Math.max(at, step < 0 ? 0 : -1) + step) % items.length)?.focus();
+  } else if (event.key === 'Escape') {
+    // What the menu stands on stays open.
+    event.preventDefault();
+    event.stopPropagation();
+    menu.hidePopover();
   } else if (at === -1 && !MODIFIERS.includes(event.key)) menu.hidePopover();
 }

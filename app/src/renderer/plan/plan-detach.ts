@@ -5,6 +5,7 @@ import { named } from '../base/buttons.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
+import { followOpenText } from '../base/open-text.ts';
 import { closePopup } from '../base/popup.ts';
 import { sizeWatchMove } from '../base/size-watch.ts';
 import { shareStyles } from '../base/styles.ts';
@@ -111,6 +112,7 @@ function forwardKey(event: KeyboardEvent): void {
 /** Gives a separate window the page's styles, signs, theme and text size, and keeps them in step. */
 export function detachLook(page: Document): { stop(): void } {
   if (page.defaultView) shareStyles(page.defaultView);
+  followOpenText(page);
   for (const signs of document.querySelectorAll('body > svg[hidden]'))
     page.body.append(signs.cloneNode(true));
   const pairs = [

@@ -50,7 +50,7 @@ export function archPrintMount({ m, show }: ArchSheetState): () => void {
     );
     return el('section', 'arch-leaf', frame);
   });
-  const set = el('div', 'arch-print paper', el('style', '', PAPER), ...pages);
+  const set = el('div', 'arch-print on-paper paper', el('style', '', PAPER), ...pages);
   archColorsApply(set, show);
   // A dialog that never reported its end has left its set behind.
   document.querySelector('.arch-print')?.remove();

@@ -1,0 +1,83 @@
+// What "Select all", "Copy" and "Print" take: the text that the person reads, not the window around it.
+import './open-text.css';
+import { el } from './el.ts';
+
+/** Each is a text by itself. What may stand above the others comes first. */
+const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', '.agent-history'];
+const LEFT_OUT =
+  'button, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
+/** A screen draws a chart in fewer points than paper. */
+const PICTURE_SCALE = 2;
+const TITLE_MAX = 60;
+/** A foot of our own keeps the browser from printing the page's address. */
+const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
+
+const elementAt = (node: Node | null | undefined): Element | null | undefined =>
+  node && 'closest' in node ? (node as Element) : node?.parentElement;
+
+/** The one that was pressed last. */
+const touchedText = (page: Document): Element | null | undefined =>
+  [page.activeElement, page.getSelection()?.anchorNode]
+    .map((node) => elementAt(node)?.closest(TEXTS.join()))
+    .find((text) => text?.checkVisibility());
+
+const shownText = (page: Document): Element | undefined =>
+  TEXTS.flatMap((selector) => [...page.querySelectorAll(selector)]).find((text) => text.checkVisibility());
+
+function without(extras: string, copy: HTMLElement): HTMLElement {
+  for (const extra of copy.querySelectorAll(extras)) extra.remove();
+  return copy;
+}
+
+/** Text programs and mails show no SVG. */
+function asPng(picture: HTMLImageElement): string {
+  const width = picture.naturalWidth * PICTURE_SCALE;
+  const height = picture.naturalHeight * PICTURE_SCALE;
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, width, height);
+  return canvas.toDataURL();
+}
+
+/** The browser would add the window's own colours: light words, which nobody can read on a white page. */
+function copyPlainly(event: ClipboardEvent, page: Document): void {
+  const selection = page.getSelection();
+  const isField = elementAt(event.target as Node)?.closest('input, textarea');
+  if (event.defaultPrevented || isField || !selection || selection.isCollapsed) return;
+  const copy = without(LEFT_OUT, el('div', '', selection.getRangeAt(0).cloneContents()));
+  for (const picture of copy.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg"]')) {
+    const shown = [...page.images].find(({ src, complete }) => complete && src === picture.src);
+    if (shown) Object.assign(picture, { src: asPng(shown), width: shown.naturalWidth });
+  }
+  event.preventDefault();
+  event.clipboardData?.setData('text/plain', String(selection));
+  event.clipboardData?.setData('text/html', copy.innerHTML);
+}
+
+/** A house brings sheets of its own. */
+function putOnPaper(page: Document): void {
+  const text = touchedText(page) ?? shownText(page);
+  if (!text || page.querySelector('.on-paper')) return;
+  const sheet = without(LEFT_OUT, el('div', 'on-paper paper', text.cloneNode(true)));
+  sheet.append(el('style', '', PAPER));
+  page.body.append(sheet);
+  const { title } = page;
+  // A PDF is named by it.
+  page.title = sheet.querySelector('h1, .bubble')?.textContent?.trim().slice(0, TITLE_MAX) || title;
+  const takeAway = () => {
+    sheet.remove();
+    page.title = title;
+  };
+  page.defaultView?.addEventListener('afterprint', takeAway, { once: true });
+}
+
+export function followOpenText(page: Document): void {
+  page.addEventListener('selectstart', (event) => {
+    // Only "Select all" begins at the page itself, where nothing can be selected by hand.
+    const text = event.target === page.body && touchedText(page);
+    if (!text) return;
+    event.preventDefault();
+    page.getSelection()?.selectAllChildren(text);
+  });
+  page.addEventListener('copy', (event) => copyPlainly(event, page));
+  page.defaultView?.addEventListener('beforeprint', () => putOnPaper(page));
+}
