@@ -33,6 +33,8 @@ const DROPPED_MAX = 30;
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
+/** In the folder of Python's libraries, whatever its name. */
+const PYTHON_LIBRARIES = 'pyvenv.cfg';
 
 interface CommandRun {
   /** A test, a build or a launch: the files that it leaves behind are by-products. */
@@ -125,7 +127,9 @@ export async function prepareCopy(
     keptAt = publish ? project.places[0] : undefined;
     const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
     dropped = found.dropped;
-    const missed = dropped.filter((name) => !UNNAMED.test(name));
+    const missed = dropped.filter(
+      (name) => !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)),
+    );
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     const { diskFilled } = result.summary;
     if (isEmpty || diskFilled) keptAt = undefined;
