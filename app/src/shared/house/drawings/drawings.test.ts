@@ -44,6 +44,25 @@ test('a facade shows the near wall last, the roof by its ridge, and the marks', 
   expect(texts(facade(house, 'right'))).toContain('+3.200');
 });
 
+test.each([
+  ['under the cut', 9500, { cut: 17, beyond: 0, slabs: 2 }],
+  ['behind it', 8000, { cut: 0, beyond: 17, slabs: 1 }],
+  ['before it', 11_500, { cut: 0, beyond: 0, slabs: 1 }],
+])('a stair %s', (_where, x, counted) => {
+  const house = starter();
+  archStackLevel(house, String);
+  const stair = { id: 's1', kind: 'straight', x, y: 7000, w: 1000, l: 4760, l2: 3000, rot: 90 } as const;
+  house.levels[0].stairs.push(stair);
+  const section = archElevSection(house, archElevFrame(house), lettering);
+  const steps = (look: string) => looking(section, look).filter(({ width }) => width === 280).length;
+  const slabs = looking(section, 'el-cut is-concrete').filter(
+    ({ height, y }) => height === 200 && y === -3000,
+  );
+  expect({ cut: steps('el-cut is-concrete'), beyond: steps('el-beyond'), slabs: slabs.length }).toEqual(
+    counted,
+  );
+});
+
 test('the section cuts around openings, and founds only bearing walls', () => {
   const house = starter();
   Object.assign(house.levels[0].openings[0] ?? {}, { at: 5000 });

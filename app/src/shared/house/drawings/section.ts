@@ -1,8 +1,9 @@
 // The section runs across the ridge, through the middle of the house.
 import { archBears } from '../estimate/measure.ts';
-import { archAlong, archBox, archDir, archLen, dot, openingsOf } from '../geometry.ts';
+import { archAlong, archBox, archDir, archLen, boxAround, dot, openingsOf } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Wall } from '../model.ts';
+import { archStairParts, archStairSteps } from '../stairs.ts';
 import {
   ARCH_ELEV_VIEWS,
   ARCH_SLAB,
@@ -10,7 +11,6 @@ import {
   archElevSpan,
   EDGE_ON,
   type ElevFrame,
-  farthestFirst,
   type Sight,
 } from './elevation.ts';
 import type { Drawing, Figure } from './figure.ts';
@@ -22,17 +22,45 @@ const PILE_LENGTH = 2500;
 
 type Storey = ElevFrame['levels'][number];
 
-/** The farthest first, so that a nearer wall hides the doors and windows behind it. */
-function beyond({ level, z0, z1 }: Storey, f: Pt, { r, depth }: Sight): Figure[] {
-  return level.walls.toSorted(farthestFirst(f)).flatMap((wall) => {
-    const k = Math.abs(dot(archDir(wall), r));
-    if (k < EDGE_ON || Math.min(dot(wall.a, f), dot(wall.b, f)) <= depth) return [];
-    const openings = openingsOf(level, wall).map(({ at, w, h, sill }) => {
-      const u = dot(archAlong(wall, at), r);
-      return panel('el-beyond', u - (w * k) / 2, u + (w * k) / 2, z0 + sill, z0 + sill + h);
+/** The steps of a level's stairs, each as high as one rise, and where they lie along the sheet and away from the viewer. */
+function stepsOf({ level, z0 }: Storey, f: Pt, r: Pt) {
+  return level.stairs.flatMap((stair) => {
+    const { steps } = archStairParts(stair, archStairSteps(level));
+    const rise = level.height / (steps.length + 1);
+    return steps.map((step, index) => {
+      const [u, away] = [r, f].map((axis) => archElevSpan(boxAround(step), axis)) as [Pt, Pt];
+      return {
+        u,
+        away,
+        figure: (look: string) => panel(look, ...u, z0 + index * rise, z0 + (index + 1) * rise),
+      };
     });
-    return [panel('el-beyond', dot(wall.a, r), dot(wall.b, r), z0, z1), ...openings];
   });
+}
+
+const isMet = ({ away: [near, far] }: { away: Pt }, depth: number) => near <= depth && far > depth;
+
+function wallBeyond({ level, z0, z1 }: Storey, wall: Wall, r: Pt): Figure[] {
+  const k = Math.abs(dot(archDir(wall), r));
+  if (k < EDGE_ON) return [];
+  const openings = openingsOf(level, wall).map(({ at, w, h, sill }) => {
+    const u = dot(archAlong(wall, at), r);
+    return panel('el-beyond', u - (w * k) / 2, u + (w * k) / 2, z0 + sill, z0 + sill + h);
+  });
+  return [panel('el-beyond', dot(wall.a, r), dot(wall.b, r), z0, z1), ...openings];
+}
+
+/** The farthest first, so that a nearer wall hides what is behind it. */
+function beyond(storey: Storey, f: Pt, { r, depth }: Sight): Figure[] {
+  const walls = storey.level.walls.map((wall) => {
+    const away: Pt = [dot(wall.a, f), dot(wall.b, f)];
+    return { away, figures: wallBeyond(storey, wall, r) };
+  });
+  const steps = stepsOf(storey, f, r).map(({ away, figure }) => ({ away, figures: [figure('el-beyond')] }));
+  return [...walls, ...steps]
+    .filter(({ away }) => Math.min(...away) > depth)
+    .sort((one, other) => other.away[0] + other.away[1] - one.away[0] - one.away[1])
+    .flatMap(({ figures }) => figures);
 }
 
 /** Where the plane meets a wall: along the wall, on the sheet, and how wide the cut is. */
@@ -76,12 +104,31 @@ function footing({ foundation }: HouseModel, u: number, ground: number): Figure[
   ];
 }
 
+/** A slab is open over the stairs. */
+const without = (span: Pt, holes: readonly Pt[]): Pt[] =>
+  holes.reduce<Pt[]>(
+    (left, [from, to]) =>
+      left
+        .flatMap(([a, b]): Pt[] => [
+          [a, Math.min(b, from)],
+          [Math.max(a, to), b],
+        ])
+        .filter(([a, b]) => b - a > 1),
+    [span],
+  );
+
 function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight): Figure[] {
   // The next level's floor is on top of its slab. Only the attic's lies on the walls.
   const top = level === archTopLevel(house) ? z1 + ARCH_SLAB : z1;
-  const slabs = indoors(level, f, sight).map((span) =>
-    panel('el-cut is-concrete', ...span, top - ARCH_SLAB, top),
-  );
+  const steps = stepsOf({ level, z0, z1 }, f, sight.r).filter((step) => isMet(step, sight.depth));
+  const slabs = indoors(level, f, sight)
+    .flatMap((span) =>
+      without(
+        span,
+        steps.map(({ u }) => u),
+      ),
+    )
+    .map((span) => panel('el-cut is-concrete', ...span, top - ARCH_SLAB, top));
   const walls = level.walls.flatMap((wall) => {
     const met = crossing(wall, f, sight);
     if (!met) return [];
@@ -96,7 +143,7 @@ function cut(house: HouseModel, { level, z0, z1 }: Storey, f: Pt, sight: Sight):
       ...(isFounded ? footing(house, u, sight.ground(u)) : []),
     ];
   });
-  return [...slabs, ...walls];
+  return [...slabs, ...steps.map(({ figure }) => figure('el-cut is-concrete')), ...walls];
 }
 
 export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: Lettering): Drawing {
