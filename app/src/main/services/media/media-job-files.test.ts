@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, linkSync, symlinkSync, utimesSync } from 'node:fs';
+import { existsSync, linkSync, readdirSync, symlinkSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -7,7 +7,7 @@ import { t } from '../../core/i18n.ts';
 import { jsonAt, okOf, openStudio, put, spentToday, useMediaService } from './testing/studio.ts';
 
 const service = useMediaService();
-const CHEAP = { prompt: 'a cat', quality: '1k' };
+const CHEAP = { prompt: 'a cat', quality: '1k' } as const;
 const DEAR = { prompt: 'a poster', model: 'nano-banana-pro', count: 3 };
 
 function openJobs(...keys: string[]) {
@@ -100,6 +100,23 @@ test('a job that quitting cut short comes back after an hour, and never runs by 
   ]);
   await okOf(run(job, card?.permit));
   expect(await cards()).toEqual([]);
+});
+
+test("the person's own order comes back, too, at the next start; one that ended leaves no file", async () => {
+  const { write, cards, run, quit, mediaRun, dir, folder } = openJobs('wavespeed');
+  await okOf(mediaRun('first', dir, CHEAP));
+  expect(readdirSync(folder)).toEqual([]);
+  const poll = service.hold('poll');
+  const running = mediaRun('second', dir, CHEAP);
+  await poll.reached;
+  quit();
+  await running;
+  poll.release();
+  const [name = ''] = readdirSync(folder);
+  const order = write(name, { ...jsonAt(join(folder, name)), startedAt: 1 });
+  const [card] = await cards();
+  expect(card).toMatchObject({ path: order, retry: true, job: CHEAP });
+  await okOf(run(order, card?.permit));
 });
 
 test('a missing key and a limit leave a job to be listed again; its own fault and Cancel end it', async () => {

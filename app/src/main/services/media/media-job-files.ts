@@ -1,8 +1,9 @@
 // An agent asks for a picture, a video or a sound by a small JSON file in its chat's studio, and reads the outcome there.
-import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '../../../shared/media/runs.ts';
-import { listOf, parseRecord, textOf } from '../../../shared/values.ts';
+import { isRecord, listOf, parseRecord, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
@@ -25,6 +26,8 @@ const JOBS_LIST_MAX = 50;
 const WHY_MAX = 300;
 /** Well above the longest wait of any run. */
 const RUN_STALE_MS = 60 * 60_000;
+/** A job that was running before this is one that an earlier end of the workspace cut off. */
+const OPENED_AT = Date.now() - process.uptime() * 1000;
 
 export type JobFields = Readonly<Record<string, unknown>>;
 
@@ -137,6 +140,23 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   const isOpen = (jobPath: string, raw: JobFields): boolean =>
     !isServed(jobPath) && (!raw.status || isRetry(raw));
 
+  /**
+   * Writes down what the person orders in the window. When the workspace ends before the result is there, the order
+   * comes back like an agent's job. Nothing for an order that is too long, such as one with a painted mask.
+   */
+  function note(dir: string, order: unknown): string {
+    const dirs = ensure(dir);
+    const length = Buffer.byteLength(JSON.stringify(order) ?? '');
+    if (!dirs || !isRecord(order) || length > JOB_MAX_BYTES / 2) return '';
+    const path = join(dirs.jobs, `${randomUUID()}.json`);
+    return orElse(() => {
+      writeJson(path, order);
+      return path;
+    }, '');
+  }
+
+  const forget = (notePath: string): void => orElse(() => rmSync(notePath, { force: true }), undefined);
+
   /** Notes how a job ended. Without that note it would be offered once more, so it is tried until the file holds it. */
   function end(jobPath: string, fields: JobFields): void {
     if (mark(jobPath, fields)) return;
@@ -183,7 +203,8 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   function settled(path: string): JobFields | undefined {
     const raw = readJobFile(path, JOB_MAX_BYTES);
     if (raw?.status !== 'running' || isServed(path)) return raw;
-    if (Date.now() - num(raw.startedAt) < RUN_STALE_MS) return raw;
+    const startedAt = num(raw.startedAt);
+    if (startedAt > OPENED_AT && Date.now() - startedAt < RUN_STALE_MS) return raw;
     const interrupted = { status: 'failed', interrupted: true, error: t('main.mstudio.interrupted') };
     mark(path, interrupted);
     return { ...raw, ...interrupted };
@@ -202,7 +223,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     return inOneLook(() => waiting.slice(-JOBS_LIST_MAX).map(({ path, raw }) => cardOf(dir, path, raw)));
   }
 
-  return { section, plan, check, ensure, read, mark, end, close, list, isOpen, running };
+  return { section, plan, check, ensure, read, mark, note, forget, end, close, list, isOpen, running };
 }
 
 export const isFailed = <Job>(plan: { readonly job: Job }): plan is FailedPlan<Job> =>

@@ -70,9 +70,10 @@ export function createRuns<
   const runs = new Map<string, AbortController>();
   let quitting = false;
 
-  function finish(result: Done | Failed | RunFailure, jobPath: string): Answer {
+  function finish(result: Done | Failed | RunFailure, jobPath: string, isNote = false): Answer {
     // A run that quitting cut short stays `running`, and comes back as interrupted.
-    if (jobPath && (result.ok || !quitting)) {
+    if (isNote && (result.ok || !quitting)) jobs.forget(jobPath);
+    else if (jobPath && (result.ok || !quitting)) {
       const fields = result.ok ? outcome(result) : { error: result.error ?? '' };
       const status = result.ok ? 'done' : result.stopped ? 'canceled' : 'failed';
       if (fields) jobs.end(jobPath, { status, ...fields });
@@ -111,7 +112,7 @@ export function createRuns<
     return { id, plan, ac, hold, tell, pay, carry, keep };
   }
 
-  async function perform(started: Run<Plan>, jobPath: string): Promise<Answer> {
+  async function perform(started: Run<Plan>, jobPath: string, isNote: boolean): Promise<Answer> {
     runs.set(started.id, started.ac);
     void keepRoom();
     jobs.running.add(jobPath);
@@ -120,7 +121,7 @@ export function createRuns<
       if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now() }))
         return failure('main.mstudio.jobNotMarked');
       const broken = (error: unknown): RunFailure => ({ ok: false, error: redactSecrets(messageOf(error)) });
-      return finish(await counted(() => work(started)).catch(broken), jobPath);
+      return finish(await counted(() => work(started)).catch(broken), jobPath, isNote);
     } finally {
       runs.delete(started.id);
       jobs.running.delete(jobPath);
@@ -147,9 +148,10 @@ export function createRuns<
     if (isFailed(plan)) return finish({ ok: false, error: plan.error }, jobPath);
     if (!hasKey(plan)) return { ok: false, noKey: true, error: t('main.mstudio.noKey') };
     const hold = holdSpend(jobs.section, plan.cost.total, options?.permit, plan.quote);
-    return 'refuse' in hold
-      ? hold.refuse
-      : perform(runOf(event.sender, id, { dir, jobPath }, plan, hold), jobPath);
+    if ('refuse' in hold) return hold.refuse;
+    const note = jobPath || options?.isKept ? '' : jobs.note(dir, raw);
+    const path = jobPath || note;
+    return perform(runOf(event.sender, id, { dir, jobPath: path }, plan, hold), path, note !== '');
   }
 
   return {

@@ -78,7 +78,7 @@ async function makeScenes(host: VideoHost, series: SceneSeries): Promise<void> {
     const scene = nextScene(series);
     const { agreed, permit, price } = series;
     // The quote of a single scene brings no permit, so the yes to its price stands in.
-    const order = () => videoRun(host, scene, { permit }, agreed && !permit ? price : 0);
+    const order = () => videoRun(host, scene, { permit, isKept: true }, agreed && !permit ? price : 0);
     const answer = await withRestStored(host, series, order);
     if (!answer?.ok) return answer && leaveRest(host, series, scene, answer);
     prompts.shift();
