@@ -3,9 +3,11 @@ import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { sha256Hex } from '../src/control-core/records/digests.ts';
 import { hash } from '../src/main/core/task-values.ts';
-import type { ActionPort } from '../src/main/services/actions/controlled-executor.ts';
+import type { ActionIdentity, ActionPort } from '../src/main/services/actions/controlled-executor.ts';
 import {
   createControlledFileActions,
   fileAccessForTurn,
@@ -165,6 +167,32 @@ for (let run = 0; run < 20; run += 1) {
   times.push(performance.now() - start);
 }
 times.sort((one, other) => one - other);
+
+const formatted = Array.from({ length: 1_000 }, (_, n) =>
+  join(root, `d${n % 450}/f${10 * Math.floor(n / 450)}.js`),
+);
+const consented = createControlledFileActions({
+  ...turn,
+  ...fileAccessForTurn(turn),
+  authorize: () => Promise.resolve(true),
+});
+const delay = monitorEventLoopDelay({ resolution: 1 });
+delay.enable();
+const isPublished = await consented.publish(
+  formatted.map((path) => {
+    const text = readFileSync(path, 'utf8');
+    const content = text.replace(' = ', '=');
+    return { path, operation: 'edit_file', beforeRevision: sha256Hex(text), content };
+  }),
+  {
+    identity: actions.prepare('format', 'COMMAND', { operation: 'command', input: {} }) as ActionIdentity,
+    assertAlive() {},
+  },
+);
+delay.disable();
+assertDone({ ok: isPublished === true });
+figure('the longest hold-up by a formatter, beside a frame', delay.max / 1e6, FRAME_MS);
+
 figure('the command "true" over 45,000 files, beside a bare bubblewrap', times[10] ?? 0, bareCage);
 for (const folder of [data, root]) rmSync(folder, { recursive: true });
 process.exit(0);

@@ -171,7 +171,9 @@ test('a batch that is stopped at any of its checks leaves the project as it was'
     const ids = [idOf(edits.proposeDirectory({ path: at('docs'), mode: 0o755 })), ...threeChanges()];
     let checks = 0;
     const assertCurrent = () => expect(++checks).not.toBe(stopAt);
-    expect(await edits.decideBatch(ids, IDENTITY, assertCurrent, yes)).toMatchObject({
+    // A turn that was stopped may write nothing any more.
+    const canWrite = () => checks < stopAt;
+    expect(await edits.decideBatch(ids, IDENTITY, assertCurrent, canWrite)).toMatchObject({
       code: 'TASK_BATCH_ROLLED_BACK',
     });
     expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);

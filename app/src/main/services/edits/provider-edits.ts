@@ -66,11 +66,10 @@ export function createProviderEdits() {
 
   function batchInputOf(id: string): batch.BatchInput {
     const proposal = table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED');
-    const { real: path, hash: beforeRevision, mode, newText: content } = proposal;
-    if (proposal.kind === 'directory' && checkPath(path, true).ok)
-      return { path, beforeRevision: null, content: null, mode, kind: 'DIRECTORY' };
-    // The batch itself looks whether the file is still the same.
-    if (proposal.replaceWhole && checkPath(path).ok) return { path, beforeRevision, content, mode };
+    const { kind, real: path, hash: beforeRevision, mode, newText: content } = proposal;
+    // The batch itself looks at each place: only an edit of a piece has to be put into its text first.
+    if (kind === 'directory') return { path, beforeRevision, content: null, mode, kind: 'DIRECTORY' };
+    if (kind === 'create' || proposal.replaceWhole) return { path, beforeRevision, content, mode };
     return { ...(table.proposedChange(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED')), mode };
   }
 

@@ -15,7 +15,7 @@ import {
   renameSync,
   rmSync,
 } from '../../core/safe/patient-fs.ts';
-import { closeQuietly, flushed, fsyncDir, removeQuietly, writeAll } from './durable.ts';
+import { closeQuietly, flushed, fsyncDir, fsyncDirs, removeQuietly, writeAll } from './durable.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { safeName } from './safe-name.ts';
 import { forgetTemporary, noteTemporary } from './unfinished-writes.ts';
@@ -90,7 +90,7 @@ export async function writeLargeFile(file: string, pieces: Iterable<string>, mod
     }
     await flushed(file, temporary.fd);
     renameSync(temporary.path, file);
-    fsyncDirSafe(dirname(file));
+    await fsyncDirs([dirname(file)]);
   } catch (error) {
     removeQuietly(temporary.path);
     throw error;

@@ -1,6 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs';
 import { basename, join } from 'node:path';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
+import { breathe } from '../../core/breathe.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { warn } from '../../core/log.ts';
 import { isClosedName } from './closed-names.ts';
@@ -40,6 +41,8 @@ function watchRecursively(root: string, { onChange, onError }: TreeWatcherPorts)
 /** Linux watches single folders, and Node's own recursion would take one watch for every file, packages included. */
 function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWatcherPorts): TreeWatcher {
   const watchers = new Map<string, FSWatcher>();
+  let isFollowing = false;
+  const moved = new Map<string, { readonly folder: string; readonly name: string }>();
   /** By their folder. */
   const closedNames = new Map<string, Set<string>>();
   let isWhole = false;
@@ -69,7 +72,11 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
       if (closed) return;
       if (!name) return onChange('');
       onChange(join(folder, name));
-      if (kind === 'rename') void follow(folder, name);
+      if (kind !== 'rename') return;
+      // A command that starts now must not see a new file of secrets.
+      if (isClosedName(name, false)) return void follow(folder, name);
+      moved.set(join(folder, name), { folder, name });
+      if (!isFollowing) void followMoved();
     });
     watcher.on('error', (error) => (folder === '' ? fail(error) : forget(folder)));
     watchers.set(folder, watcher);
@@ -90,6 +97,17 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
     const names = closedNames.get(folder) ?? new Set();
     if (isThere) closedNames.set(folder, names.add(name));
     else names.delete(name);
+  }
+
+  /** A switch of the branch reports thousands at once. */
+  async function followMoved(): Promise<void> {
+    isFollowing = true;
+    for (const [path, { folder, name }] of moved) {
+      moved.delete(path);
+      void follow(folder, name);
+      await breathe();
+    }
+    isFollowing = false;
   }
 
   /** A name came or went: a new folder is entered, one that has gone is let go. */

@@ -1,12 +1,13 @@
 // Applies many effects as one unit. The old bytes are on disk before the first, each receipt before its effect.
 import { randomUUID } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { warn } from '../../../core/log.ts';
 import { fail } from '../../../core/task-values.ts';
-import { fsyncDirs, mkdirsDurable, type WaitingFile } from '../../files/index.ts';
+import { fsyncDirs, type WaitingFile } from '../../files/index.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -17,6 +18,7 @@ import {
   operationOf,
   RECORD_MAX_BYTES,
   recordFile,
+  transactionsDir,
   writeState,
 } from './batch-record.ts';
 import { isSame, type Receipt, snapshot } from './observe.ts';
@@ -64,9 +66,11 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
   const { backupDir } = batch;
   const record = await prepare(batch);
   const waiting = new Map<number, WaitingFile>();
-  const closeAll = () => {
-    for (const file of waiting.values()) file.close();
-    waiting.clear();
+  const closeAll = async () => {
+    for (const file of waiting.values()) {
+      await breathe();
+      file.close();
+    }
   };
   try {
     // On disk with the first folder, or with the receipts of the files: before any effect.
@@ -74,11 +78,11 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
     await makeFolders(batch, record);
     await stageFiles(batch, record, waiting);
     await publishFiles(batch, record, waiting);
-    closeAll();
+    await closeAll();
     await writeState(backupDir, record, 'COMMITTED');
     return { ok: true, status: 'accepted' };
   } catch {
-    closeAll();
+    await closeAll();
     try {
       // What it has just made it may take back, also when the person has stopped it.
       await rollback(backupDir, record, () => true);
@@ -113,7 +117,8 @@ async function prepare(batch: Batch): Promise<EditBatchRecord> {
   // A record too large to be read back would recover nothing, and stop every later batch.
   if (bytes > RECORD_MAX_BYTES - RECEIPTS_MAX_BYTES) fail('TASK_BATCH_INVALID');
   const record: EditBatchRecord = { version: 1, id, identity, status: 'PREPARED', entries: pinned };
-  mkdirsDurable(dirname(file), 0o700);
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  await fsyncDirs([transactionsDir(backupDir), backupDir]);
   await writeState(backupDir, record);
   return record;
 }

@@ -53,7 +53,10 @@ export async function rollback(
       }
     }
   } finally {
-    for (const { old } of undone) old?.close();
+    for (const { old } of undone) {
+      await breathe();
+      old?.close();
+    }
   }
   await fsyncDirs(new Set(undone.map(({ entry }) => dirname(entry.path)).filter(isFolder)));
   if (failures.length === 0 || (isFinal && failures.every((code) => code === CONFLICT)))
