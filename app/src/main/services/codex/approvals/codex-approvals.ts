@@ -19,7 +19,6 @@ import { doorWordToCodex } from '../stream/codex-answer.ts';
 import { cmdShellBody, cmdText } from '../stream/codex-cmd-labels.ts';
 import { mcpCallName } from '../stream/codex-item-outcomes.ts';
 import { holdTurnIdle, releaseTurnIdle } from '../turn/codex-idle.ts';
-import { ownServerName } from '../turn/codex-task-tools.ts';
 import type { CallTurn, CodexTurn } from '../turn/codex-turn.ts';
 import {
   absoluteTargets,
@@ -276,7 +275,7 @@ export function askMcpTool(
     return;
   }
   // The turn's own task tools judge and ask for themselves.
-  if (turn.task && server === ownServerName(turn.threadId)) {
+  if (turn.task && server === turn.taskServer) {
     reply(true);
     return;
   }

@@ -1,17 +1,23 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { lookWith, NEAR_DISK } from '../../../core/safe/disk.ts';
+import { fail } from '../../../core/task-values.ts';
 import { planOf, requirementOf } from '../../tasks/testing/plans.ts';
 import { openChat } from '../../tasks/testing/turn.ts';
 import { engineOn } from '../testing/codex-fixture.ts';
 import { scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
 
-async function runningTurn() {
+async function runningTurn(whileStarting = (_project: string) => {}) {
   const chat = openChat('ask');
   const server = scriptedServer({
     'turn/start': () => ({ result: { turn: { id: 'n', status: 'inProgress' } } }),
   });
   const engine = engineOn(server.launch, {
     ...{ record: { askTextOf: () => 'Hi', attachmentsOf: () => [], userSourceOf: () => chat.message('Hi') } },
-    createTurnTools: (binding) => chat.runtime.createTurnTools({ ...binding, wc: chat.person.wc }),
+    createTurnTools(binding) {
+      const tools = chat.runtime.createTurnTools({ ...binding, wc: chat.person.wc });
+      whileStarting(chat.root);
+      return tools;
+    },
   });
   onTestFinished(() => void engine.killAppServer());
   const turn = engine.start('Hi');
@@ -44,6 +50,20 @@ test('a call is answered only for its own running turn', async () => {
   expect(await call({ arguments: undefined })).toContain('TASK_TOOL_ARGUMENTS');
   engine.call('codex:stop', { id: turn.id });
   expect(await call()).toContain('TASK_TOOL_UNBOUND');
+});
+
+test("a new thread begins with all its tools, also for its sub-agents, and while the project's disk is away", async () => {
+  onTestFinished(() => lookWith(NEAR_DISK));
+  const { server } = await runningTurn((project) =>
+    lookWith({
+      ...NEAR_DISK,
+      realPath: (path) => (path.startsWith(project) ? fail('EIO') : NEAR_DISK.realPath(path)),
+    }),
+  );
+  const [{ params } = {}] = server.asked('thread/start');
+  const { dynamicTools, config } = params as { dynamicTools: { name: string }[]; config: object };
+  expect(dynamicTools.map(({ name }) => name)).toContain('varnolt_command');
+  expect(Object.keys(config).join()).toContain('mcp_servers.varnolt_task_');
 });
 
 test("the server's own question becomes a card, and its answer a source of the task", async () => {

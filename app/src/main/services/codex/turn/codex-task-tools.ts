@@ -1,5 +1,5 @@
-// The task tools of one turn. A new thread gets them as function tools, a resumed one over an endpoint of the turn.
-// A thread keeps the function tools of its start, so both roads are answered in every turn.
+// The task tools of one turn. A new thread gets them as function tools, which it keeps. Its sub-agents and a resumed
+// thread reach them over an endpoint of the turn, so both roads are answered in every turn.
 import type { PageHandle } from '../../../core/shell-types.ts';
 import { hash } from '../../../core/task-values.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
@@ -14,8 +14,8 @@ import { type CodexTurn, send } from './codex-turn.ts';
 
 export type StartingTasks = NonNullable<ReturnType<typeof bindTasks>>;
 
-/** By the thread alone: every resume replaces the last endpoint, and adds no dead one. */
-export const ownServerName = (threadId: string): string => `varnolt_task_${hash(threadId).slice(0, 16)}`;
+/** By the chat: each turn replaces the last endpoint, and the agent knows the tools under one name. */
+const serverNameFor = (chatId: string): string => `varnolt_task_${hash(chatId).slice(0, 16)}`;
 
 /** Made before the thread is opened, since the server lists the tools then. */
 export function bindTasks(
@@ -37,6 +37,7 @@ export function bindTasks(
     nativeShell: true,
   });
   let endpoint: TaskEndpoint | undefined;
+  const taskServer = serverNameFor(userSource.conversationRef);
   let isTaken = false;
   let running: CodexTurn | undefined;
   tools.setLifecycle({ isAlive: () => !core.pendingStops.has(id), suspendIdle() {}, resumeIdle() {} });
@@ -49,11 +50,11 @@ export function bindTasks(
   return {
     threadTools: () => tools.specs().map((spec) => ({ type: 'function', ...spec })),
 
-    /** The setting that names the turn's endpoint to a resumed thread. */
-    async prepareResume(threadId: string) {
+    /** The setting that names the turn's endpoint to a thread. */
+    async endpointSetting() {
       // For a thread that began without it, and for sub-agents.
       endpoint ??= serveTaskTools(tools, { ...PICTURE_TOOL, show: (input) => showOverMcp(running, input) });
-      return { [`mcp_servers.${ownServerName(threadId)}`]: (await endpoint.ready).codexServer };
+      return { [`mcp_servers.${taskServer}`]: (await endpoint.ready).codexServer };
     },
 
     handTo(turn: CodexTurn): void {
@@ -71,6 +72,7 @@ export function bindTasks(
         tools.stop();
       };
       turn.task = { ...tools, stop, close };
+      turn.taskServer = taskServer;
     },
 
     closeUnlessTaken(): void {

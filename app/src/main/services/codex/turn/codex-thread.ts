@@ -79,17 +79,14 @@ export async function openThread(
   const rules = threadRulesText(place);
   // A resumed thread needs them as well: after a compaction the server begins it with these instructions anew.
   const given = { ...settings, developerInstructions: rules };
-  const withTools = async (threadId: string) => ({
-    ...given,
-    config: { ...given.config, ...(await tasks?.prepareResume(threadId)) },
-  });
-  if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, await withTools(opts.threadId)))) {
+  const withTools = { ...given, config: { ...given.config, ...(await tasks?.endpointSetting()) } };
+  if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, withTools))) {
     const { threadId } = opts;
     threadRules.resumed(threadId, rules);
     return { threadId, acct, isNewThread: false, rules: threadRules.forTurn(threadId, rules) };
   }
   const dynamicTools = [PICTURE_TOOL, ...(tasks?.threadTools() ?? [])];
-  const { thread } = await core.wire.rpcSend('thread/start', { ...given, dynamicTools });
+  const { thread } = await core.wire.rpcSend('thread/start', { ...withTools, dynamicTools });
   const threadId = textOf(recordOf(thread).id);
   recordThreadAcct(threadId, acct);
   noteLoaded(core, threadId, given);

@@ -68,6 +68,8 @@ export interface CodexTurn extends CallTurn {
   readonly userSource: unknown;
   /** The turn's task tools; none without a message from the queue or without a project. */
   task?: TurnTools | undefined;
+  /** The name under which the server reaches them. */
+  taskServer?: string;
   readonly rec: { readonly chatId: string; readonly qid: string };
 
   /** Open questions to the person and running task tools: meanwhile silence is no fault. */

@@ -13,6 +13,8 @@ import { TOOL_NAMES } from './tool-catalog.ts';
 import type { TurnTools } from './turn-tools.ts';
 
 const RECEIVE_MS = 10_000;
+/** How long Codex waits for its tools. A busy machine may need more than its own ten seconds. */
+const START_SECONDS = 180;
 /** How long a program waits for one call: a card's hour, and a run after it. */
 const CALL_SECONDS = 4_500;
 
@@ -63,7 +65,10 @@ export function serveTaskTools(tools: Pick<TurnTools, 'specs' | 'call'>, other?:
     const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`;
     const entry = { type: 'http', url, headers, timeout: CALL_SECONDS * 1000 };
     configPath = writeSecretTemp({ mcpServers: { [name]: entry } });
-    const codexServer = { url, http_headers: headers, required: true, tool_timeout_sec: CALL_SECONDS };
+    const codexServer = {
+      ...{ url, http_headers: headers, required: true },
+      ...{ startup_timeout_sec: START_SECONDS, tool_timeout_sec: CALL_SECONDS },
+    };
     return Object.freeze({ name, configPath, toolNames, codexServer });
   }
 

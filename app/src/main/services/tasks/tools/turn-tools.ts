@@ -99,14 +99,15 @@ export function createTurnTools(
     scope?: { targets?: readonly string[] | undefined },
   ) => live()?.actions.attemptFacts(kind, input, scope) ?? null;
   const access = { permissionAgent, principal: engineId, wc, instanceId, readTaskIntent: intentState };
-  const commandAccess = fileTools && binding.commandTools ? prepareCommands() : undefined;
+  const mayCommand = fileTools && binding.commandTools;
+  let commandAccess = prepareCommands();
 
   function session(): TaskSession {
     const readMap = lifecycle?.readMap;
     opened ??= openSession({
       ...binding,
       isAlive,
-      commandAccess,
+      commandAccess: commands(),
       fileAccess:
         readMap && fileAccessForTurn({ ...access, readMap, canWrite: () => fileTools && isAlive() }),
       readAccess: { canRead: () => fileRead },
@@ -116,8 +117,15 @@ export function createTurnTools(
     return opened;
   }
 
+  /** While the project's disk is away there are none. It may come back in mid-turn. */
+  function commands() {
+    commandAccess ??= prepareCommands();
+    return commandAccess;
+  }
+
   /** Without it every other tool stays. */
   function prepareCommands() {
+    if (!mayCommand) return undefined;
     try {
       return commandAccessForTurn({
         ...{ ...access, projectRef, userSource, isAlive },
@@ -141,7 +149,7 @@ export function createTurnTools(
   const capabilities = (): ToolCapabilities => ({
     fileEdit: fileTools,
     fileRead,
-    commandExecute: commandAccess?.available() === true,
+    commandExecute: commands()?.available() === true,
     messageTask: fileTools && autonomyActive(engineId) && !isPlanned(),
     specialists: specialists?.available() === true,
   });
@@ -233,7 +241,8 @@ export function createTurnTools(
     setLifecycle(running: TurnLifecycle): void {
       lifecycle = running;
     },
-    specs: () => (isAlive() ? specs(capabilities()) : []),
+    /** By the turn's rights alone: some agents keep the tools of their start, and the disk may be away just then. */
+    specs: () => (isAlive() ? specs({ ...capabilities(), commandExecute: mayCommand }) : []),
     /** The recorder of a session that is already open: results of what it began are taken after a stop too. */
     recorder: () => opened?.actions ?? null,
     openRecorder: () => live()?.actions ?? null,
