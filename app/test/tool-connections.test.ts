@@ -112,23 +112,29 @@ test.runIf(AGENTS.length === 2)(
       expect(await changed).toMatchObject({ value: 'edits' });
     }
 
-    // The folder at the end of the line is only a mark by which the test finds the server's processes.
-    await openSettings(page, 'ai');
-    await page.getByRole('button', { name: 'Set up connections' }).click();
     const panel = page.locator('.mcp-panel');
-    await panel.getByLabel('Name', { exact: true }).fill('Sums & Co');
-    await panel.getByLabel('Kind of server').selectOption('command');
-    await panel.getByLabel('Program').fill(process.execPath);
-    await panel.getByLabel('Arguments').fill(`${EVERYTHING_SERVER} stdio ${folder}`);
-    await workspace.shot('mcp-form');
-    await panel.getByRole('button', { name: 'Add', exact: true }).click();
-    const question = await workspace.dialog();
-    expect(await question.getByRole('alertdialog').innerText()).toContain(EVERYTHING_SERVER);
-    // The box goes with the click, which the driver may take for a failure.
-    await question
-      .getByRole('button', { name: 'Allow' })
-      .click()
-      .catch(() => undefined);
+    /** Adds a command in the open settings, and allows it. */
+    async function connect(name: string, program: string, given: string): Promise<void> {
+      await page.getByRole('button', { name: 'Set up connections' }).click();
+      await panel.getByLabel('Name', { exact: true }).fill(name);
+      await panel.getByLabel('Kind of server').selectOption('command');
+      await panel.getByLabel('Program').fill(program);
+      await panel.getByLabel('Arguments').fill(given);
+      await workspace.shot('mcp-form');
+      await panel.getByRole('button', { name: 'Add', exact: true }).click();
+      const question = await workspace.dialog();
+      expect(await question.getByRole('alertdialog').innerText()).toContain(given);
+      // The box goes with the click, which the driver may take for a failure.
+      await question
+        .getByRole('button', { name: 'Allow' })
+        .click()
+        .catch(() => undefined);
+      await panel.getByText(name, { exact: true }).waitFor();
+    }
+
+    await openSettings(page, 'ai');
+    // The folder at the end of the line is only a mark by which the test finds the server's processes.
+    await connect('Sums & Co', process.execPath, `${EVERYTHING_SERVER} stdio ${folder}`);
     await expect.poll(() => readdirSync(data)).toContain('mcp.json.enc');
     await panel.locator('.set-row').first().scrollIntoViewIfNeeded();
     await workspace.shot('mcp-panel');
@@ -231,6 +237,16 @@ test.runIf(AGENTS.length === 2)(
       await colOf('gemini').locator('.input').inputValue(),
     ]).toEqual([[1, 2, 7, 8, 9], 'new']);
     expect(await page.locator('.proj.off').count()).toBe(1);
+
+    await openSettings(page, 'ai');
+    await connect('Lost', 'false', 'at once');
+    await page.keyboard.press('Escape');
+    await leaveSettings();
+    for (const agent of ['deepseek', ...AGENTS]) {
+      await ask(agent, 'Hello');
+      const aside = colOf(agent).locator('.answer-aside').last();
+      expect(await aside.innerText()).toContain('The connection “Lost” did not start');
+    }
 
     await workspace.stop();
     expect(processesWith(`stdio\0${folder}`)).toEqual([]);

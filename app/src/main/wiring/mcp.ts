@@ -30,7 +30,11 @@ export function wireMcp({ shell, registry, getMainWindow }: Workspace) {
   configureLaunch({ mcp, claudeBridge: computer.claudeBridge });
   configureCodexHome({ enabledServers: () => mcp.enabledServers('codex') ?? undefined });
   configureRemoteTools(mcp.isRemoteTool);
-  configureToolLabels({ computerLabel: stepLabel, connectionLabel: mcp.toolLabel });
+  configureToolLabels({
+    computerLabel: stepLabel,
+    connectionLabel: mcp.toolLabel,
+    connectionName: mcp.connectionName,
+  });
   // By itself Codex waits only a moment, and begins its turn without the servers that are still starting.
   const codexConfig = () => ({
     ...computer.codexConfig(),

@@ -28,6 +28,11 @@ export const mcpStrings: Strings = {
     en: 'Agents will be able to send data to:\n{url}',
     hy: 'Գործակալները կկարողանան տվյալներ ուղարկել այս հասցեով՝\n{url}',
   },
+  'main.mcp.missing': {
+    ru: 'Подключение «{name}» не запустилось, агент работал без него. Если так и останется, загляните в «Настройки» → «ИИ».',
+    en: 'The connection “{name}” did not start, so the agent worked without it. If it stays so, look under Settings → AI.',
+    hy: '«{name}» միացումը չգործարկվեց, և գործակալն աշխատեց առանց դրա։ Եթե այդպես էլ մնա, նայեք «Կարգավորումներ» → «ԱԲ» բաժնում։',
+  },
   'main.mcp.step': { ru: '{name}: {tool}', en: '{name}: {tool}', hy: '{name}: {tool}' },
   'main.prov.step.skill': {
     ru: 'Открывает навык {name}',

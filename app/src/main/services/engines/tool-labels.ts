@@ -16,6 +16,7 @@ interface LabelSources {
   computerLabel?(server: string, tool: string, input: Input): string | null | undefined;
   specialistLabel?(tool: string, input: Input): string | null | undefined;
   connectionLabel?(server: string, tool: string): string | null | undefined;
+  connectionName?(server: string): string | undefined;
 }
 
 let sources: LabelSources = {};
@@ -153,3 +154,9 @@ export function toolActName(name: string, input: Input = {}): string {
   if (name === 'Glob' || name === 'Grep') return redactSecrets(withoutStamp(baseName(input.path))) || '.';
   return taskStepKind(taskToolIn(name)) ? redactSecrets(tellingName(input.path)) : '';
 }
+
+/** What stands under an answer that the agent gave without these servers, where they are the person's connections. */
+export const missingNotes = (servers: readonly string[]) =>
+  servers
+    .flatMap((server) => sources.connectionName?.(server) ?? [])
+    .map((name) => ({ type: 'note', text: t('main.mcp.missing', { name }), aside: true }) as const);

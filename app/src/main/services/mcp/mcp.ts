@@ -126,6 +126,7 @@ export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
     ...{ loadMcpConfig, enabledServers, serverNames, save },
     /** The name that the person gave it. */
     serverLabel: (key: string): string => labelOf(key) ?? key,
+    connectionName: labelOf,
     register: <Event>(registry: Registry<Event>): void =>
       serve(registry, mcpBridge, { saveMcp: withArguments(save) }),
 

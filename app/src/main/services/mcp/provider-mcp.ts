@@ -7,6 +7,7 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { missingNotes } from '../engines/tool-labels.ts';
 import type {
   OfferedTool,
   OutsideContext,
@@ -95,7 +96,11 @@ export function createOutsideTools({ mcp, pool, computerTools }: OutsideDeps): O
     const agent = providerAgent(turn.providerId);
     agents.add(agent);
     const inUse = [...agents].map(mcp.enabledServers);
-    for (const server of await pool.connectedServers(mcp.enabledServers(agent), inUse)) {
+    const wanted = mcp.enabledServers(agent);
+    const connected = await pool.connectedServers(wanted, inUse);
+    const missing = Object.keys(wanted ?? {}).filter((name) => !connected.some((one) => one.name === name));
+    for (const note of missingNotes(missing)) turn.send(note);
+    for (const server of connected) {
       for (const { name: tool, description: told, inputSchema } of server.tools) {
         if (typeof tool !== 'string') continue;
         const name = functionName(server.name, tool, table);

@@ -1,5 +1,6 @@
-import { recordOf } from '../../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { SAFE_ARG } from '../../../core/safe/index.ts';
+import { missingNotes } from '../../engines/tool-labels.ts';
 import { SHOT_TOOL, shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { blocksOf, type Frame, writerOf } from '../claude-types.ts';
 import { answerToolQuestion, withdrawQuestion } from '../run/claude-permission.ts';
@@ -62,7 +63,20 @@ const HANDLERS: Readonly<Record<string, (run: ClaudeRun, frame: Frame) => void>>
 function handleSystem(run: ClaudeRun, frame: Frame): void {
   // It goes on trying for minutes.
   if (frame.subtype === 'api_retry') send(run, { type: 'phase', phase: 'reconnecting' });
+  else if (frame.subtype === 'init') noteConnections(run, frame);
   else noteCompaction(run, frame);
+}
+
+/** The program names its servers anew with every message that joins the turn. */
+const noted = new WeakSet<ClaudeRun>();
+
+function noteConnections(run: ClaudeRun, { mcp_servers }: Frame): void {
+  if (noted.has(run)) return;
+  noted.add(run);
+  const failed = listOf(mcp_servers)
+    .map(recordOf)
+    .filter(({ status }) => status === 'failed');
+  for (const note of missingNotes(failed.map(({ name }) => textOf(name)))) send(run, note);
 }
 
 /** The first session id is the program's proof that the turn started; an error result proves nothing. */

@@ -4,6 +4,7 @@ import { redactSecrets } from '../../../core/safe/index.ts';
 import { noteCodexContextWindow } from '../../engines/codex-thread-config.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { planItems } from '../../engines/plan-items.ts';
+import { missingNotes } from '../../engines/tool-labels.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { notePendingItem } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -65,6 +66,8 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   }
   if (method === 'serverRequest/resolved') core.openApprovals.get(params.requestId)?.abort();
   if (method === 'turn/completed') core.childTurns.delete(threadId);
+  if (method === 'mcpServer/startupStatus/updated' && params.status === 'failed')
+    noteFailedServer(core, threadId, textOf(params.name));
 
   if (OF_A_TURN.has(method)) {
     if (turn) applyTurnEvent(core, turn, method, params);
@@ -76,6 +79,20 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
     applyUsage(core, turn, threadId, recordOf(params.tokenUsage));
   else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
   else if (turn && method === 'error') applyError(core, turn, params);
+}
+
+/** It mostly comes while the thread starts, before the turn is bound to it. */
+function noteFailedServer(core: CodexCore, threadId: string, server: string): void {
+  const { failedServers } = core;
+  dropOldest(failedServers, EARLY_TURNS_CAP);
+  failedServers.set(threadId, [...(failedServers.get(threadId) ?? []), server]);
+  const turn = liveTurns(core).find((live) => live.turnId && live.threadId === threadId);
+  if (turn) tellMissing(core, turn);
+}
+
+function tellMissing({ failedServers }: CodexCore, turn: CodexTurn): void {
+  for (const note of missingNotes(failedServers.get(turn.threadId) ?? [])) send(turn, note);
+  failedServers.delete(turn.threadId);
 }
 
 /** Every word of the server proves that it lives; one without an address speaks for all turns. */
@@ -110,6 +127,7 @@ export function bindTurn(core: CodexCore, turn: CodexTurn, turnId: string): void
   const early = core.earlyByTurn.get(turnId) ?? [];
   core.earlyByTurn.delete(turnId);
   for (const { method, params } of early) applyTurnEvent(core, turn, method, params);
+  tellMissing(core, turn);
 }
 
 function queueEarlyEvent({ earlyByTurn, closedTurnIds }: CodexCore, method: string, params: Frame): void {

@@ -39,6 +39,8 @@ export interface CodexRegistry {
   readonly closedTurnIds: Set<string>;
   /** Events that came before anyone knew whose they are. */
   readonly earlyByTurn: Map<string, EarlyEvent[]>;
+  /** The person's tool servers that did not start, by thread, until a turn tells of them. */
+  readonly failedServers: Map<string, string[]>;
   /** Turns with a second message on its way, also after their end. */
   readonly steerTurns: Map<string, CodexTurn>;
   /** Asks that have no turn yet. */
@@ -65,6 +67,7 @@ export const createRegistry = (): CodexRegistry => ({
   turnToOur: new Map(),
   closedTurnIds: new Set(),
   earlyByTurn: new Map(),
+  failedServers: new Map(),
   steerTurns: new Map(),
   startingAsks: new Map(),
   pendingStops: new Set(),
@@ -76,9 +79,26 @@ export const createRegistry = (): CodexRegistry => ({
 
 /** A new server gives new ids: nothing that was kept under the old ones has an owner any more. */
 export function forgetServerIds(registry: CodexRegistry): void {
-  const { codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, childTurns, loadedThreads } =
-    registry;
-  const stale = [codexTurns, turnToOur, closedTurnIds, earlyByTurn, steerTurns, childTurns, loadedThreads];
+  const {
+    codexTurns,
+    turnToOur,
+    closedTurnIds,
+    earlyByTurn,
+    failedServers,
+    steerTurns,
+    childTurns,
+    loadedThreads,
+  } = registry;
+  const stale = [
+    codexTurns,
+    turnToOur,
+    closedTurnIds,
+    earlyByTurn,
+    failedServers,
+    steerTurns,
+    childTurns,
+    loadedThreads,
+  ];
   for (const each of stale) each.clear();
 }
 
