@@ -5,7 +5,7 @@ import { el } from './el.ts';
 /** Each is a text by itself. What may stand above the others comes first. */
 const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', '.agent-history'];
 const LEFT_OUT =
-  'button, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
+  'button, .field, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
 /** A screen draws a chart in fewer points than paper. */
 const PICTURE_SCALE = 2;
 const TITLE_MAX = 60;
