@@ -76,8 +76,10 @@ test.skipIf(!realClaudeMayRun()).each([
         { role: 'user', text: QUESTION },
         { role: 'bot', text: expect.stringContaining('word'), cut: 'died', sourceQids: [messages[0].cid] },
       ]);
-      const asked = workspace.page.locator('.bubble-row.user');
-      await expect.poll(() => asked.allInnerTexts()).toEqual([expect.stringContaining('Continue')]);
+      // The offer to go on stands at the answer's end, where the person has read to.
+      const offer = workspace.page.locator('.bubble-row.bot').getByRole('button', { name: 'Continue' });
+      await offer.waitFor();
+      expect(await workspace.page.locator('.bubble-row.user').count()).toBe(1);
       // The words that were begun below it stand there again, and not in a chat of their own.
       expect(await workspace.page.locator('.agent-col .input').inputValue()).toBe('and then');
       await workspace.shot(`killed-${start}`);

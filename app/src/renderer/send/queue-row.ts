@@ -51,9 +51,13 @@ const isKept = ({ agent, chatId, qid }: QueuedMessage): boolean =>
 
 /** A stopped turn says so itself, at the latest when its last word is typed. */
 function tellsItsEnd(row: HTMLElement): boolean {
-  const next = row.nextElementSibling;
-  const turn = next?.matches('.bubble-row.bot') ? next : row.closest('.bubble-row.bot');
+  const turn = answerBelow(row) ?? row.closest('.bubble-row.bot');
   return Boolean(turn && !turn.querySelector('.turn-error'));
+}
+
+function answerBelow(row: HTMLElement): Element | undefined {
+  const next = row.nextElementSibling;
+  return next?.matches('.bubble-row.bot') ? next : undefined;
 }
 
 const isInFlight = ({ state }: QueuedMessage): boolean =>
@@ -154,16 +158,23 @@ export function cancelQueueTagOnRow(row: HTMLElement | null, key: string): void 
 }
 
 export function clearQueueTag(row: HTMLElement, isWaiting = false): void {
-  row.querySelector('.queue-tag')?.remove();
+  removeTag(row);
   if (!isWaiting) delete row.dataset.queued;
 }
 
 function labelRow(row: HTMLElement, text: string, ...buttons: HTMLElement[]): HTMLElement {
   const tag = el('div', 'queue-tag', el('span', '', text), ...buttons);
-  row.querySelector('.queue-tag')?.remove();
-  row.append(tag);
+  removeTag(row);
+  // What the person has to settle stands where they have read to: a long answer would leave it out of sight.
+  const place = buttons.length > 0 ? answerBelow(row) : undefined;
+  (place ?? row).append(tag);
   scrollDown(row.closest<HTMLElement>('.agent-history'));
   return tag;
+}
+
+function removeTag(row: HTMLElement): void {
+  row.querySelector('.queue-tag')?.remove();
+  answerBelow(row)?.querySelector(':scope > .queue-tag')?.remove();
 }
 
 function noteDecideFailed(row: HTMLElement): void {
