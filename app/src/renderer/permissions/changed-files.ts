@@ -24,7 +24,7 @@ function fileRow(permId: string, path: string, place: number): HTMLElement {
 }
 
 export function changedFiles({ permId, detail }: PermissionCard): HTMLElement {
-  const box = scrolling(el('div', 'perm-raw'));
+  const box = scrolling(el('div', 'perm-raw perm-files'));
   const rows = new Map<number, HTMLElement>();
   const paths = detail.split('\n').map((path, place) => ({ path, place }));
   drawLongList(box, paths, ({ path, place }) => {

@@ -185,6 +185,27 @@ test('an interrupted batch is undone only when the person accepts every one of i
   expect((await recover()).value).toEqual({ restored: false, code: 'TASK_RECOVERY_NOT_REQUIRED' });
 });
 
+test('an interrupted change of more files than anybody answers for is undone on one yes', async () => {
+  const names = Array.from({ length: 40 }, (_, at) => `part-${at}.txt`);
+  const { at, text, live, access, person, data } = openTurn(
+    Object.fromEntries(names.map((name) => [name, 'helo\n'])),
+    'auto',
+  );
+  const ids = names.map((name) =>
+    idOf(edits.proposeEdit({ path: at(name), old_text: 'helo', new_text: 'hello' })),
+  );
+  const yes = () => true;
+  await edits.decideBatch(ids, IDENTITY, yes, yes);
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+  person.answer = () => ({ ...YES, choice: '0' });
+  const recovery = { ...live, target: at('part-7.txt'), authorize: access.authorize, validate() {} };
+  expect(await recoverFile({ ...recovery, actionsFor: () => live.actions })).toMatchObject({ ok: true });
+  expect([new Set(names.map(text)), person.cards.length]).toEqual([new Set(['helo\n']), 1]);
+  expect(person.cards[0]?.reviewText).toContain(at('part-39.txt'));
+});
+
 test('what a command changed is judged as a whole before the first card, and one word names every file', async () => {
   const names = Array.from({ length: 25 }, (_, at) => `part-${at}.txt`);
   const turn = openTurn(Object.fromEntries(names.map((name) => [name, `helo from ${name}\n`])), 'ask');
