@@ -1,7 +1,9 @@
 // The first module. It opens the shell before the rest is even read, so that the browser starts meanwhile.
+import { closeInheritedFiles } from './core/inherited-files.ts';
 import { userDataDir } from './core/user-data.ts';
 import { openShell } from './shell/index.ts';
 
+closeInheritedFiles();
 const shell = await openShell(userDataDir).catch(async (error) => {
   const { tellStartFailure } = await import('./shell/start-failure.ts');
   tellStartFailure(error, process.env);
