@@ -1,11 +1,12 @@
 // What buttons, menus, drops and keys do to the film.
 import { cutTrimToHead } from '../../shared/montage/drag.ts';
 import { cutItemSplit, cutMarkToggle, cutSplit } from '../../shared/montage/edits.ts';
-import { cutExtract, cutExtractRange } from '../../shared/montage/extract.ts';
+import { cutCloseGap, cutExtract, cutExtractRange } from '../../shared/montage/extract.ts';
 import { cutRedo, cutUndo } from '../../shared/montage/history.ts';
 import { cutStart } from '../../shared/montage/layout.ts';
 import { type BinItem, cutPut } from '../../shared/montage/put.ts';
 import { ordered } from '../../shared/montage/range.ts';
+import type { Clip } from '../../shared/montage/record.ts';
 import { cutSelect, cutSelForward, vtlEverySel, vtlSelAll } from '../../shared/montage/selection.ts';
 import {
   cutCopySel,
@@ -37,6 +38,7 @@ export const vtlTrimToHead = (host: TimelineHost, side: 'l' | 'r') =>
 export const vtlMarkToggle = (host: TimelineHost) => settle(host, cutMarkToggle(host.film, host.film.prog.T));
 export const vtlRemoveSel = (host: TimelineHost, ripple = false) =>
   settle(host, cutRemoveSel(host.film, ripple));
+export const vtlCloseGap = (host: TimelineHost, c: Clip) => settle(host, cutCloseGap(host.film, c));
 export const vtlLinkSel = (host: TimelineHost) => settle(host, cutLinkSel(host.film));
 export const vtlOffSel = (host: TimelineHost) => settle(host, cutOffSel(host.film));
 export const vtlPaste = (host: TimelineHost, time: number) =>

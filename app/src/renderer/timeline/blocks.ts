@@ -1,5 +1,5 @@
 // The blocks of a lane, and the joints between the clips of V1. Only what lies in view is drawn.
-import { cutLaneItems } from '../../shared/montage/lanes.ts';
+import { cutLaneItems, cutLocked } from '../../shared/montage/lanes.ts';
 import { cutItemLen, type Layout } from '../../shared/montage/layout.ts';
 import {
   type Clip,
@@ -14,10 +14,12 @@ import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { lengthTime } from '../media-kit/sound-wav.ts';
+import { vtlCloseGap } from './actions.ts';
 import { classes, control, type Drawn, drawn, plain, setAttributes, setVars, sync } from './drawn.ts';
 import { fadeVars, vtlDuckLine, vtlFades } from './fades.ts';
 import { vtlShot } from './frames.ts';
 import type { TimelineHost } from './host.ts';
+import { VTL_ICON } from './icons.ts';
 import { clipWords, dotted, oneLine, vtlAudioName, vtlPictureName } from './names.ts';
 import { type Drawing, selectionChanged, viewOf } from './view.ts';
 import { vtlWave } from './waves.ts';
@@ -26,6 +28,9 @@ import { vtlWave } from './waves.ts';
 const NAME_PX = 24;
 const CLIP_WAVE_PX = 8;
 const CONTENT_MIN_PX = 12;
+/** Room for the button that closes a gap, and for its words. */
+const GAP_MIN_PX = 28;
+const GAP_WORDS_PX = 140;
 
 export interface LaneDrawing extends Drawing {
   track: string;
@@ -149,6 +154,19 @@ function vtlJoint(host: TimelineHost, left: Clip, at: number, lane: LaneDrawing)
   });
 }
 
+/** Stands in the middle of the empty time before a clip, where that has room for it. */
+function vtlGap(host: TimelineHost, c: Clip, start: number, { pps }: LaneDrawing): Drawn | false {
+  if (c.gap * pps < GAP_MIN_PX || cutLocked(host.film.cut, 'v')) return false;
+  return control({
+    key: `gap:${c.id}`,
+    className: 'tl-gap',
+    face: c.gap * pps < GAP_WORDS_PX ? VTL_ICON.closeGap : t('mvideo.tl.closeGap'),
+    title: t('mvideo.tl.closeGap'),
+    at: start - c.gap / 2,
+    press: () => vtlCloseGap(host, c),
+  });
+}
+
 export function laneBlocks(host: TimelineHost, layout: Layout, lane: LaneDrawing): (Drawn | false)[] {
   if (lane.track !== 'v')
     return cutLaneItems(host.film, lane.track).map((item) =>
@@ -161,6 +179,7 @@ export function laneBlocks(host: TimelineHost, layout: Layout, lane: LaneDrawing
     return [
       vtlBlock(host, { item: c, start, len, n: index + 1 }, lane),
       joined && vtlJoint(host, c, at, lane),
+      vtlGap(host, c, start, lane),
     ];
   });
 }

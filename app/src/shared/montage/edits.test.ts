@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { kfValue } from '../video/video-kf.ts';
 import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
 import { cutItemSplit, cutRemove, cutSplit } from './edits.ts';
-import { cutExtract, cutInsertClip, cutPauses, cutReplaceRange } from './extract.ts';
+import { cutCloseGap, cutExtract, cutInsertClip, cutPauses, cutReplaceRange } from './extract.ts';
 import { cutRefusal, cutStep, cutText, cutUndo } from './history.ts';
 import { cutFind } from './lanes.ts';
 import { cutNormalize } from './normalize.ts';
@@ -104,6 +104,23 @@ describe('placing', () => {
     const film = filmOf({ clips });
     cutPlaceClip(film, clipOf(film, id), start);
     expect(lane(film)).toBe(after);
+  });
+
+  test('a gap closes with all that follows, but for what stands in it and for locked lanes', () => {
+    const film = filmOf({
+      clips: [clip('A', 5), clip('B', 5, { gap: 4 }), clip('C', 5, { gap: 1 })],
+      texts: [caption('in', 6, 1), caption('on', 9, 2)],
+      voice: [sound('s', 16, 3)],
+      lock: { a1: true },
+    });
+    expect(cutCloseGap(film, clipOf(film, 'B'))).toBe(true);
+    expect([lane(film), lane(film, 't'), lane(film, 'a1')]).toEqual([
+      'A 0-5, B 5-10, C 11-16',
+      'in 6-7, on 5-7',
+      's 16-19',
+    ]);
+    film.cut.lock.v = true;
+    expect([cutCloseGap(film, clipOf(film, 'C')), film.hist.length]).toEqual([false, 1]);
   });
 
   test('the magnet takes either end of a clip', () => {

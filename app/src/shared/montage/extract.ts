@@ -95,6 +95,18 @@ export function cutOpenGap(film: CutFiles, time: number, d: number): void {
     }
 }
 
+/** Closes the gap before a clip of V1. All that begins behind it moves up along, so that picture and sound stay together. */
+export const cutCloseGap = (film: CutState, c: Clip): boolean =>
+  cutStep(film, () => {
+    if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
+    const start = cutStart(film, c);
+    c.gap = 0;
+    const by = start - cutStart(film, c);
+    for (const x of openLanes(film).flatMap((key) => cutLaneItems(film, key)))
+      if (x.at >= start - EDGE_EPS) x.at -= by;
+    return by > 0;
+  });
+
 export interface PictureSource {
   name: string;
   image?: boolean;

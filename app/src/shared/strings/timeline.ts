@@ -113,6 +113,7 @@ export const timelineStrings: Strings = {
     hy: 'Ժամանակի գիծը դրեք ընտրված կտորի ներսում',
   },
   'mvideo.tl.remove': { ru: 'Убрать', en: 'Remove', hy: 'Հեռացնել' },
+  'mvideo.tl.closeGap': { ru: 'Сомкнуть', en: 'Close the gap', hy: 'Փակել բացը' },
   'mvideo.tl.removeClose': {
     ru: 'Убрать и сомкнуть',
     en: 'Remove and close the gap',
