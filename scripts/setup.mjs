@@ -127,8 +127,9 @@ const ptySource = () => (existsSync(PTY_SOURCE) ? readFileSync(PTY_SOURCE, 'utf8
 const isPtyClosed = () => process.platform !== 'linux' || ptySource().includes(READY_AND_CLOSED);
 
 function closePty() {
-  writeFileSync(PTY_SOURCE, ptySource().replace(READY, READY_AND_CLOSED));
+  // First: were this cut short, the old build would pass for the new one.
   rmSync(join(PTY, 'build'), { recursive: true, force: true });
+  writeFileSync(PTY_SOURCE, ptySource().replace(READY, READY_AND_CLOSED));
 }
 
 const isPtyBuilt = () =>
