@@ -6,6 +6,9 @@ import { el } from './el.ts';
 const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', '.agent-history'];
 const LEFT_OUT =
   'button, .field, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
+/** These keep their lines, rows and points apart, also where only some of them are selected. */
+const FRAMES = 'pre, .bubble-text, table, ul, ol';
+const PARTS = 'td, th, li';
 /** A screen draws a chart in fewer points than paper. */
 const PICTURE_SCALE = 2;
 const TITLE_MAX = 60;
@@ -38,12 +41,24 @@ function asPng(picture: HTMLImageElement): string {
   return canvas.toDataURL();
 }
 
+function selectedPart(range: Range): HTMLElement {
+  const part = el('div', '', range.cloneContents());
+  const around = elementAt(range.commonAncestorContainer)?.closest(`${FRAMES}, ${PARTS}`);
+  if (around?.matches(FRAMES)) {
+    const frame = around.cloneNode() as Element;
+    frame.append(...part.childNodes);
+    part.append(frame);
+  }
+  for (const words of part.querySelectorAll<HTMLElement>('.bubble-text')) words.style.whiteSpace = 'pre-wrap';
+  return part;
+}
+
 /** The browser would add the window's own colours: light words, which nobody can read on a white page. */
 function copyPlainly(event: ClipboardEvent, page: Document): void {
   const selection = page.getSelection();
   const isField = elementAt(event.target as Node)?.closest('input, textarea');
   if (event.defaultPrevented || isField || !selection || selection.isCollapsed) return;
-  const copy = without(LEFT_OUT, el('div', '', selection.getRangeAt(0).cloneContents()));
+  const copy = without(LEFT_OUT, selectedPart(selection.getRangeAt(0)));
   for (const picture of copy.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg"]')) {
     const shown = [...page.images].find(({ src, complete }) => complete && src === picture.src);
     if (shown) Object.assign(picture, { src: asPng(shown), width: shown.naturalWidth });

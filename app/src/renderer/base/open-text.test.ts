@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import { followOpenText } from './open-text.ts';
+
+followOpenText(document);
+
+/** Selects from one text to another, and copies. */
+function copied(page: string, first: string, last: string): string {
+  document.body.innerHTML = page;
+  const end = (selector: string) => document.querySelector(selector)?.firstChild as Text;
+  document.getSelection()?.setBaseAndExtent(end(first), 0, end(last), end(last).length);
+  const data = new Map<string, string>();
+  const clipboardData = { setData: (kind: string, text: string) => data.set(kind, text) };
+  document.body.dispatchEvent(Object.assign(new Event('copy', { bubbles: true }), { clipboardData }));
+  return data.get('text/html') ?? '';
+}
+
+test.each([
+  ['lines of code', '<pre><code>a\nb</code></pre>', 'code', 'code', '<pre>a\nb</pre>'],
+  [
+    'rows of a table',
+    '<table><tbody><tr><td id="a">1</td><td>2</td></tr><tr><td id="b">3</td></tr></tbody></table>',
+    '#a',
+    '#b',
+    '<table><tr><td id="a">1</td><td>2</td></tr><tr><td id="b">3</td></tr></table>',
+  ],
+  [
+    'points',
+    '<ol><li id="a">1</li><li id="b">2</li></ol>',
+    '#a',
+    '#b',
+    '<ol><li id="a">1</li><li id="b">2</li></ol>',
+  ],
+  ['a word of a table', '<table><tbody><tr><td>1</td></tr></tbody></table>', 'td', 'td', '1'],
+  [
+    'lines that the person wrote',
+    '<div class="bubble-text">a\nb</div><p>c</p>',
+    'div',
+    'p',
+    '<div class="bubble-text" style="white-space: pre-wrap;">a\nb</div><p>c</p>',
+  ],
+])('%s stay apart where they are pasted', (_what, page, first, last, html) => {
+  expect(copied(page, first, last)).toBe(html);
+});
