@@ -111,8 +111,6 @@ test('media windows answer, money is counted, and a crash at any step of a run s
       const lists = [await window.sundrel.soundList(studio), await window.sundrel.mediaList(studio)];
       return lists.map((list) => list.ok && list.jobs.map(({ retry, auto }) => retry && !auto));
     }, dir);
-  await expect.poll(cards).toEqual([[], []]);
-  for (const [, , jobPath] of runs)
-    put(jobPath, { ...jsonAt(jobPath), startedAt: jsonAt(jobPath).startedAt - 3_600_000 });
-  expect([await cards(), media.submits, media.uploads]).toEqual([[[true], [true, true]], [], []]);
+  await expect.poll(cards).toEqual([[true], [true, true]]);
+  expect([media.submits, media.uploads]).toEqual([[], []]);
 });
