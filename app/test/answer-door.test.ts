@@ -63,7 +63,7 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   service.seat.mind = () => `Yes, ${CLAIM.toLowerCase()}`;
   await column.locator('.input').fill('And now?');
   await column.locator('.input').press('Enter');
-  await expect.poll(answers, { timeout: 60_000 }).toMatchObject([HELD, HELD_SOON_OR_LATE]);
+  await expect.poll(answers).toMatchObject([HELD, HELD_SOON_OR_LATE]);
   delete service.seat.mind;
 
   const fix = edit('greet.txt', 'helo', 'hello');

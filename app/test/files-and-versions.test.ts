@@ -106,19 +106,20 @@ async function saveAndGoBack(write: (files: Record<string, string>) => void): Pr
 async function copyAndPrint(): Promise<void> {
   const { page } = workspace;
   await at('.file-viewer .answer h1').click({ button: 'right' });
-  // It closes the menu, not the file.
+  // No script sees into the shell's menu. Before it stands there, Escape would close the file.
+  await page.waitForFunction(() => document.body.lastElementChild?.matches('div:empty:not([class], [id])'));
   await press('Escape');
   await press('Control+a');
-  const copied = page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        addEventListener('copy', (event) => resolve(event.clipboardData?.getData('text/html')), {
-          once: true,
-        });
-      }),
-  );
+  // It listens before the keys are pressed: on a busy machine they may overtake a listener that is still on its way.
+  const copied = await page.evaluateHandle(() => {
+    const html: (string | undefined)[] = [];
+    addEventListener('copy', (event) => html.push(event.clipboardData?.getData('text/html')), { once: true });
+    return html;
+  });
   await press('Control+c');
-  expect(await copied).toMatch(/^<div class="answer"><h1>Pottery<\/h1>/);
+  await expect
+    .poll(() => copied.jsonValue())
+    .toEqual([expect.stringMatching(/^<div class="answer"><h1>Pottery<\/h1>/)]);
   const onPaper = (moment: string) =>
     page.evaluate((name) => {
       dispatchEvent(new Event(name));

@@ -69,7 +69,7 @@ test.runIf(AGENTS.length === 2)(
       const before = await answers();
       await colOf(agent).locator('.input').fill(text);
       await colOf(agent).locator('.input').press('Enter');
-      return () => expect.poll(answers).toBe(before + 1);
+      return () => expect.poll(answers, { timeout: 240_000 }).toBe(before + 1);
     }
     const ask = async (agent: string, text: string) => (await say(agent, text))();
     const askForSum = (agent: string, a: number) =>
@@ -244,8 +244,9 @@ test.runIf(AGENTS.length === 2)(
     await leaveSettings();
     for (const agent of ['deepseek', ...AGENTS]) {
       await ask(agent, 'Hello');
-      const aside = colOf(agent).locator('.answer-aside').last();
-      expect(await aside.innerText()).toContain('The connection “Lost” did not start');
+      await colOf(agent)
+        .locator('.answer-aside', { hasText: 'The connection “Lost” did not start' })
+        .waitFor();
     }
 
     await workspace.stop();

@@ -2,5 +2,8 @@
 import { spawn } from 'node:child_process';
 import { tieGroup } from '../tied-to-parent.ts';
 
-const script = `trap '' TERM; sh -c "echo ready; sleep 600"; echo never`;
-tieGroup(spawn('/bin/sh', ['-c', script], { detached: true, stdio: ['ignore', 'inherit', 'ignore'] }));
+// It waits for a word, so that it is tied before anybody hears that it is ready.
+const script = `trap '' TERM; read -r _; sh -c "echo ready; sleep 600"; echo never`;
+const leader = spawn('/bin/sh', ['-c', script], { detached: true, stdio: ['pipe', 'inherit', 'ignore'] });
+tieGroup(leader);
+leader.stdin.write('go\n');

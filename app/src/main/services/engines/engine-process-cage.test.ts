@@ -360,7 +360,7 @@ test('nothing of a cage outlives a workspace that is killed before it is built',
   const script = await buildChild(import.meta.dirname, 'testing/caging-child.ts');
   const env = { ...process.env, CLAUDE_CONFIG_DIR: claudeConfigDir() };
   expect(Number(spawnSync(process.execPath, [script], { env }).stdout)).toBeGreaterThan(0);
-  await expect.poll(() => processesWith(data), { timeout: 60_000 }).toEqual([]);
+  await expect.poll(() => processesWith(data)).toEqual([]);
 });
 
 test('the macOS profile names every folder as data', () => {
