@@ -14,6 +14,7 @@ export type Result<Payload> = ({ readonly ok: true } & Payload) | RunFailure;
 export const MIB = 1024 * 1024;
 export const STOPPED: RunFailure = { ok: false, stopped: true };
 const REDIRECTS_MAX = 3;
+const CONNECT_TRIES = 4;
 const TAIL_MAX_CHARS = 120;
 const BEFORE_SENDING_RE =
   /^(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|UND_ERR_CONNECT_TIMEOUT|ERR_INVALID_URL)$|CERT|^ERR_SSL_WRONG|^UNABLE_TO_/;
@@ -71,16 +72,18 @@ export async function readBodyCapped(
 
 /**
  * The ten seconds for a connection pass while a busy machine stands still, too. Nothing was sent then, so the request
- * is made once more.
+ * is made again.
  */
 export const reconnecting =
   (transport: Transport): Transport =>
   async (address, request) => {
-    try {
-      return await transport(address, request);
-    } catch (error) {
-      if (!(error instanceof Error) || codeOf(error.cause) !== 'UND_ERR_CONNECT_TIMEOUT') throw error;
-      return transport(address, request);
+    for (let tries = 1; ; tries++) {
+      try {
+        return await transport(address, request);
+      } catch (error) {
+        const isLate = error instanceof Error && codeOf(error.cause) === 'UND_ERR_CONNECT_TIMEOUT';
+        if (!isLate || tries === CONNECT_TRIES) throw error;
+      }
     }
   };
 

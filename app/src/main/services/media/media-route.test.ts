@@ -222,12 +222,10 @@ test('a submit that timed out is unsure; one that could not leave is not', async
   });
   expect(await wsSubmit('key', STEP, ac(), late)).toMatchObject({ unsure: true });
   // The time for a connection passes while a busy machine stands still, too.
-  const stalled = answering(
-    () => {
-      throw new TypeError('fetch failed', { cause: { code: 'UND_ERR_CONNECT_TIMEOUT' } });
-    },
-    () => Response.json({ id: '1' }),
-  );
+  const stall = () => {
+    throw new TypeError('fetch failed', { cause: { code: 'UND_ERR_CONNECT_TIMEOUT' } });
+  };
+  const stalled = answering(stall, stall, () => Response.json({ id: '1' }));
   expect(await wsSubmit('key', STEP, ac(), stalled)).toMatchObject({ ok: true });
   const offline = { ok: false, network: true, error: t('main.ws.offline') };
   expect(await wsSubmit('ключ\n', STEP, ac())).toEqual(offline);
