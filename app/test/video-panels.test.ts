@@ -170,13 +170,14 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   // A number that is typed just before a slow press neither swallows the press nor is lost.
   await tab('text');
   await page.locator('.vid-pane textarea').fill(CAPTION);
-  await page.locator('.bin-size input').last().fill('5.5');
+  await page.locator('.bin-size input').last().fill('');
+  await page.keyboard.type('5,5');
   await page.getByRole('button', { name: 'Add the caption' }).click({ delay: 150 });
   await page.locator('.vid-pane textarea').pressSequentially('typed');
   await workspace.shot('video-text');
   await press('Done');
   await undo();
-  await expect.poll(() => saved().texts.map(({ text }) => text)).toEqual([CAPTION]);
+  await expect.poll(() => saved().texts.map(({ text, size }) => [text, size])).toEqual([[CAPTION, 5.5]]);
 
   // A film of three scenes: one price card, three clips, one undo.
   await tab('create');

@@ -45,7 +45,12 @@ function makeParts(host: TimelineHost): Parts {
   body.addEventListener('scroll', () => vtlRedrawBody(host));
   const watch = sizeWatch(() => (host.film.fitNext ? videoPaintTimeline : vtlRedrawBody)(host));
   watch.observe(scroll);
-  host.studio.signal.addEventListener('abort', watch.disconnect);
+  // An upright film has a low timeline. Its clips are not to end up below the edge.
+  const height = sizeWatch(() =>
+    heads.querySelector('[data-lane="v"]')?.scrollIntoView({ block: 'nearest' }),
+  );
+  height.observe(body);
+  for (const { disconnect } of [watch, height]) host.studio.signal.addEventListener('abort', disconnect);
   return parts;
 }
 

@@ -6,7 +6,7 @@ import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { isPlayedBadly } from '../media/media-ffmpeg.ts';
-import { isPlayableCopy } from './playable-copy.ts';
+import { copyOf, isPlayableCopy } from './playable-copy.ts';
 import { NO, okVideo } from './video-folders.ts';
 
 /** The colour view reads the players' frames. */
@@ -67,8 +67,12 @@ export function registerStream<Event>(
     return media.address(key);
   };
   serve(registry, videoBridge, {
-    videoUrl: (_event, file) =>
-      okVideo(file) ? { ok: true, url: addressOf(file), ...(isPlayedBadly(file) && { badly: true }) } : NO,
+    videoUrl(_event, file) {
+      if (!okVideo(file)) return NO;
+      const copy = copyOf(file);
+      if (copy) return { ok: true, url: addressOf(copy) };
+      return { ok: true, url: addressOf(file), ...(isPlayedBadly(file) && { badly: true }) };
+    },
   });
   return addressOf;
 }

@@ -1,9 +1,10 @@
 // Most phones record HEVC, which the window's player shows as black on Linux. It plays a small H.264 copy instead,
 // with the same times and the same sound; films, exports and paid edits take the video itself.
-import { statfsSync } from 'node:fs';
+import { statfsSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { videoBridge } from '../../../shared/channels/video.ts';
 import type { MediaAnswer } from '../../../shared/media/runs.ts';
+import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -26,6 +27,13 @@ export const isPlayableCopy = (file: string): boolean =>
   basename(dirname(file)) === POSTER_DIR &&
   okVideo(join(dirname(dirname(file)), basename(file).slice(0, -ENDING.length))) &&
   isExistingFile(file);
+
+/** The copy that was made of the video as it is now. */
+export function copyOf(video: string): string | undefined {
+  const copy = join(dirname(video), POSTER_DIR, basename(video) + ENDING);
+  const isFresh = () => statSync(copy).mtimeMs >= statSync(video).mtimeMs;
+  return isPlayableCopy(copy) && orElse(isFresh, false) ? copy : undefined;
+}
 
 async function makeCopy(video: string, out: string): Promise<FfResult> {
   const facts = await probe(video);

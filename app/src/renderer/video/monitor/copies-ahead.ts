@@ -3,7 +3,7 @@
 import { cutLayout } from '../../../shared/montage/layout.ts';
 import type { VideoHost, VideoState } from '../video-state.ts';
 import { copyMade, progBlob } from './addresses.ts';
-import { pathOf, showsNothing } from './layer.ts';
+import { isSettled, pathOf, showsNothing } from './layer.ts';
 import { makeVideo, unload } from './players.ts';
 
 declare module '../video-state.ts' {
@@ -36,10 +36,13 @@ function isShown(url: string): Promise<boolean> {
   });
 }
 
-/** One after the other, so that a copy which the person waits for never stands in line. */
+/**
+ * What the monitor is to show now comes first, and then one after the other, so that a copy for which the person
+ * waits never stands in line.
+ */
 export async function copiesAhead(host: VideoHost): Promise<void> {
   const { film } = host;
-  if (atWork.has(film)) return;
+  if (atWork.has(film) || !film.progEl || !isSettled(film.progEl.main)) return;
   atWork.add(film);
   film.tried ??= new Set();
   for (let path = untried(host); path && host.live(); path = untried(host)) {

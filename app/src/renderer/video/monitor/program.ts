@@ -23,6 +23,9 @@ const boxes = new WeakMap<VideoHost, HTMLElement>();
 function makeElements(host: VideoHost): ProgramEls {
   const layer = (className: string) => makeLayer(host, className);
   const [main, tr, pip] = [layer('is-v1'), layer('is-v1'), layer('is-pip')];
+  for (const { video } of [main, tr])
+    for (const event of ['loadeddata', 'seeked', 'error'])
+      video.addEventListener(event, () => copiesAhead(host));
   const overs = Array.from({ length: CUT_OVER_LANES }, () => layer('is-over'));
   const halves = { out: layer(''), in: layer('') };
   const half = (side: 'out' | 'in') =>
@@ -82,7 +85,7 @@ export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement 
   for (const [index, part] of parts.entries())
     if (part.parentElement !== box) box.insertBefore(part, box.children[index] ?? null);
   box.classList.toggle('is-film', isFilm);
-  void copiesAhead(host);
   progShow(host);
+  void copiesAhead(host);
   return box;
 }

@@ -25,9 +25,12 @@ export async function imported(host: VideoHost, call: Promise<Imported>): Promis
 const KINDS = ['video', 'image', 'audio'] as const;
 type Kind = (typeof KINDS)[number];
 
+/** An iPhone's photos, which can't be shown, are refused as such. */
+const APPLE_PHOTO = /\.hei[cf]$/i;
+
 /** What is neither a photo nor a sound is refused as a video. */
 const kindOf = ({ name }: File): Kind =>
-  IMG_RE.test(name) ? 'image' : AUDIO_RE.test(name) ? 'audio' : 'video';
+  IMG_RE.test(name) || APPLE_PHOTO.test(name) ? 'image' : AUDIO_RE.test(name) ? 'audio' : 'video';
 
 const callOf = ({ film }: VideoHost, kind: Kind, files?: File[]): Promise<Imported> =>
   ({
