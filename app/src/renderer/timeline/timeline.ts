@@ -44,11 +44,12 @@ function makeParts(host: TimelineHost): Parts {
   scroll.addEventListener('scroll', () => scroll.scrollLeft !== viewOf(host).left && vtlRedrawBody(host));
   body.addEventListener('scroll', () => vtlRedrawBody(host));
   const watch = sizeWatch(() => (host.film.fitNext ? videoPaintTimeline : vtlRedrawBody)(host));
-  watch.observe(scroll);
   // An upright film has a low timeline. Its clips are not to end up below the edge.
   const height = sizeWatch(() =>
     heads.querySelector('[data-lane="v"]')?.scrollIntoView({ block: 'nearest' }),
   );
+  // Only now, since a new watch ends those whose elements stand in no page yet.
+  watch.observe(scroll);
   height.observe(body);
   for (const { disconnect } of [watch, height]) host.studio.signal.addEventListener('abort', disconnect);
   return parts;
