@@ -79,25 +79,15 @@ export const createRegistry = (): CodexRegistry => ({
 
 /** A new server gives new ids: nothing that was kept under the old ones has an owner any more. */
 export function forgetServerIds(registry: CodexRegistry): void {
-  const {
-    codexTurns,
-    turnToOur,
-    closedTurnIds,
-    earlyByTurn,
-    failedServers,
-    steerTurns,
-    childTurns,
-    loadedThreads,
-  } = registry;
   const stale = [
-    codexTurns,
-    turnToOur,
-    closedTurnIds,
-    earlyByTurn,
-    failedServers,
-    steerTurns,
-    childTurns,
-    loadedThreads,
+    registry.codexTurns,
+    registry.turnToOur,
+    registry.closedTurnIds,
+    registry.earlyByTurn,
+    registry.failedServers,
+    registry.steerTurns,
+    registry.childTurns,
+    registry.loadedThreads,
   ];
   for (const each of stale) each.clear();
 }
