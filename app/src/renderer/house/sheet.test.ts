@@ -127,6 +127,15 @@ test('outer walls that close end by themselves, and every wall is drawn once', a
   expect([sheet.m.levels[0]?.walls.length, sheet.draft]).toEqual([4, []]);
 });
 
+test('the thickness of the next wall leaves a selected one as it is', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  archEditSelect(sheet, { type: 'wall', lv: 0, id: 'w1' });
+  const press = (name: string) => one(`[title="${name}"]`).click();
+  press('Partition');
+  press('100');
+  expect([sheet.wallT, sheet.m.levels[0]?.walls[0]?.t]).toEqual([100, 400]);
+});
+
 test('an edit does not wait for its pause when the page goes', async () => {
   const { read } = await openHouse(archSerialize(starter()));
   Object.assign(window.sundrel, { onQuitting() {} });

@@ -174,7 +174,7 @@ test.each<[Pt, Pt | undefined, Pt]>([
   [
     [8950, 8950],
     [0, 0],
-    [8945, 8945],
+    [9000, 9000],
   ],
 ])('the pointer at %j, coming from %j, snaps to %j', (p, from, expected) => {
   expect(archSnap([[9000, 5000]], { k: 8, feet: false }, p, from).p).toEqual(expected);

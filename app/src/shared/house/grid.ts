@@ -77,15 +77,27 @@ export interface Snapped {
   readonly align: { readonly x: boolean; readonly y: boolean };
 }
 
-/** From a start point, a level segment may only grow along x, an upright one along y, a slanted one not at all. */
+/** From a start point only the segment's length may change, so that it keeps its angle. */
 export function archAlign(ends: readonly Pt[], q: Pt, reach: number, from?: Pt): Snapped {
-  const near = (axis: 0 | 1) => {
-    const other = axis ? 0 : 1;
-    if (from && Math.abs(from[other] - q[other]) >= 1) return undefined;
-    return ends.find((end) => Math.abs(end[axis] - q[axis]) < reach)?.[axis];
-  };
+  const isFixed = (axis: 0 | 1) => from && Math.abs(from[axis] - q[axis]) < 1;
+  if (from && !isFixed(0) && !isFixed(1)) return alongSlant(ends, q, reach, from);
+  const near = (axis: 0 | 1) =>
+    from && !isFixed(axis ? 0 : 1)
+      ? undefined
+      : ends.find((end) => Math.abs(end[axis] - q[axis]) < reach)?.[axis];
   const [x, y] = [near(0), near(1)];
   return { p: [x ?? q[0], y ?? q[1]], align: { x: x !== undefined, y: y !== undefined } };
+}
+
+/** Otherwise the wall that closes an outline after a slanted one would lean by a few millimetres. */
+function alongSlant(ends: readonly Pt[], q: Pt, reach: number, from: Pt): Snapped {
+  const way = minus(q, from);
+  for (const axis of [0, 1] as const)
+    for (const end of ends) {
+      const p = moved(from, way, (end[axis] - from[axis]) / way[axis]).map(Math.round) as Pt;
+      if (distance(p, q) < reach) return { p, align: { x: axis === 0, y: axis === 1 } };
+    }
+  return { p: q, align: { x: false, y: false } };
 }
 
 export const archEnds = (walls: readonly Wall[]): Pt[] => walls.flatMap(({ a, b }) => [a, b]);

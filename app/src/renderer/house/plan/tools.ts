@@ -26,6 +26,8 @@ import { type ArchSheetState, archLevel, archSave, archScale, archTell, type Too
 export type ToolOptions = Partial<Pick<ArchSheetState, 'wallExt' | 'wallT' | 'stairKind' | 'itemKind'>>;
 
 export function archToolPick(sheet: ArchSheetState, tool: Tool, options: ToolOptions = {}): void {
+  // The thickness that is chosen for the next wall would also become that of a selected one.
+  if (tool === 'wall') sheet.sel = undefined;
   Object.assign(sheet, options, { tool, draft: [] }).redraw();
 }
 
