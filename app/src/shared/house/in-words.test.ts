@@ -69,6 +69,13 @@ test.each([
       'New: Unit price (Aerated concrete block or similar 5,200 ₽ / m³)',
     ],
   ],
+  [
+    'the layouts that wait beside the open one',
+    (house: House) => {
+      house.alts = ['With a workshop', 'Without'].map((name) => ({ name, levels: house.levels }));
+    },
+    ['New: Layout With a workshop, Layout Without'],
+  ],
 ])('%s', (_what, edit, lines) => {
   expect(told(edit)).toEqual(lines);
 });

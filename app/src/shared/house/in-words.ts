@@ -65,6 +65,13 @@ function ownSettings(house: HouseModel): string[] {
   );
 }
 
+/** The layouts that wait beside the open one. */
+const otherLayouts = ({ alts = [] }: HouseModel) =>
+  alts.map(({ name, levels }, index) => {
+    const id = name || t('arch.layout.n', { n: index + 2 });
+    return { id, what: `${t('arch.layout.add.plan')} ${id}`, facts: {}, levels: JSON.stringify(levels) };
+  });
+
 /** One line for each thing that changes; none where the house can't be read or stays the same. */
 export function houseInWords(before: string | undefined, after: string): string[] {
   const now = parseArch(after);
@@ -81,12 +88,13 @@ export function houseInWords(before: string | undefined, after: string): string[
   const storeys = new Set([...was.levels, ...now.levels].map(({ id }) => id));
   const levelIn = ({ levels }: HouseModel, storey: string) =>
     levels.filter(({ id }) => id === storey).map(levelThing);
-  const isSameElsewhere = JSON.stringify(was.alts) === JSON.stringify(now.alts);
   return [
     ...(move ? [t('change.differs', { what: t('arch.prop.house'), how: move })] : []),
     ...[...storeys].flatMap((id) => differences(levelIn(was, id), levelIn(now, id))),
     ...inLevels,
     ...(before === undefined ? ownSettings(now) : differences(houseThings(was), houseThings(now))),
-    ...(isSameElsewhere ? [] : [t('arch.change.layouts')]),
+    ...toldDifferences(otherLayouts(was), otherLayouts(now), (one, other) =>
+      one.levels === other.levels ? '' : t('arch.change.layout'),
+    ),
   ];
 }

@@ -34,9 +34,5 @@ export const changesStrings: Strings = {
   'arch.change.wall.180': { ru: 'северная стена', en: 'north wall', hy: 'հյուսիսային պատ' },
   'arch.change.wall.270': { ru: 'восточная стена', en: 'east wall', hy: 'արևելյան պատ' },
   'arch.change.area': { ru: 'Площадь', en: 'Area', hy: 'Մակերես' },
-  'arch.change.layouts': {
-    ru: 'Меняются и другие варианты дома',
-    en: 'Other layouts of the house change, too',
-    hy: 'Փոխվում են նաև տան այլ տարբերակները',
-  },
+  'arch.change.layout': { ru: 'тоже меняется', en: 'changes, too', hy: 'նույնպես փոխվում է' },
 };
