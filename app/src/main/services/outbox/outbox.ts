@@ -314,7 +314,7 @@ export const clientRequestIdOf = (qid: string): string | null => records.getRec(
 
 /** The messages whose request id begins so, in whatever state. */
 export const listLabelled = (prefix: string): QueuedMessage[] =>
-  [...records.allRecs()].filter(({ crid }) => crid?.startsWith(prefix)).map(view.recView);
+  [...records.allRecs()].filter(({ crid }) => (crid ?? '').startsWith(prefix)).map(view.recView);
 
 const isAgent = (agent: unknown): agent is OutboxAgent => AGENTS.has(agent as string);
 

@@ -36,7 +36,7 @@ export interface CardNotice {
   readonly permId: string;
   readonly agent: string;
   readonly sessionId: string;
-  readonly label: string;
+  readonly text: string;
 }
 
 export type HoldNotices = ReturnType<typeof createHoldNotices>;
@@ -101,14 +101,10 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
       } else log(`удержание снимет сама очередь, владельца не зову: ${hold} · ${link.key}`);
     },
 
-    tellCard({ permId, agent, sessionId, label }: CardNotice, notBefore = 0): void {
-      const text = t('main.telegram.waitsAtDesk', { what: label });
-      const message = messageOf(
-        agent,
-        sessionId,
-        text,
-        `card-${sha256Hex(`${permId}\n${label}`).slice(0, 32)}`,
-      );
+    /** Of each message that meets it, the same card is told once. */
+    tellCard({ permId, agent, sessionId, text }: CardNotice, notBefore = 0, qid = ''): void {
+      const deliveryId = `card-${sha256Hex([permId, text, qid].join('\n')).slice(0, 32)}`;
+      const message = messageOf(agent, sessionId, text, deliveryId);
       cards.set(permId, {
         key: permId,
         notice: { tries: 0, message },

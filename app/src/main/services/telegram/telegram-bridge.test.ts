@@ -261,6 +261,21 @@ test('a card that nobody answers at the desk brings one notice, kept until the b
   expect(heard('enqueue-notification').map(({ payload }) => payload.sessionId)).not.toContain(undefined);
 });
 
+test('who writes from away to an agent that waits at the desk is told so, each time', async () => {
+  const { bot, run, drained } = await desk();
+  run.submit('typed', { chatId: CHAT });
+  await settled();
+  run.bridge.callToDesk({ permId: 'p', agent: 'claude', chatId: CHAT, label: 'Plan p' });
+  for (const text of ['How far are you?', 'Yes, accept it']) {
+    bot.sendTask(ADDRESS, text);
+    await drained();
+    vi.advanceTimersByTime(15_000);
+    await drained();
+  }
+  const notice = expect.stringContaining('Plan p');
+  expect(bot.kept.told).toEqual([notice, notice]);
+});
+
 test.each([
   ['waited', true, rmSync],
   ['was cut off', false, (file: string) => writeFileSync(file, '{broken')],

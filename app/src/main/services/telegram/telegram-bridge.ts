@@ -5,6 +5,7 @@ import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
+import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isInFlight } from '../outbox/dispatch/save-hold.ts';
 import { maskedMessage } from '../phone/masked.ts';
@@ -13,7 +14,7 @@ import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import { PHONE_LABEL } from '../phone/ovrel-tasks.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
 import { createBotWire } from './bot-wire.ts';
-import { type CardNotice, createHoldNotices, problemLabel } from './hold-notices.ts';
+import { createHoldNotices, problemLabel } from './hold-notices.ts';
 import { ownedConnection } from './owned-socket.ts';
 import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
 import { taskResult } from './task-result.ts';
@@ -34,9 +35,17 @@ export interface BridgeDeps extends TaskPorts {
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
+interface DeskCard {
+  readonly permId: string;
+  readonly agent: string;
+  readonly chatId: string;
+  readonly label: string;
+}
+
 export function createTelegramBridge() {
   let bag: BridgeDeps | undefined;
   let watchers: readonly ColumnRow[] = [];
+  const atDesk = new Map<string, DeskCard>();
 
   function deps(): BridgeDeps {
     if (!bag) throw new Error('telegram bridge is not configured');
@@ -126,12 +135,37 @@ export function createTelegramBridge() {
       holds.dropCard(qid);
       return;
     }
-    holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), label }, notBefore);
+    const text = t('main.telegram.waitsAtDesk', { what: label });
+    holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), text }, notBefore);
+  }
+
+  const isFromAway = ({ crid }: QueuedMessage): boolean =>
+    [CRID_PREFIX, ...AWAY_LABELS].some((label) => crid?.startsWith(label));
+
+  function tellDeskCard({ permId, agent, chatId, label }: DeskCard, qid?: string): void {
+    const text = t('main.telegram.cardAtDesk', { what: label });
+    const card = { permId, agent, sessionId: addressOrSay(chatId, log), text };
+    holds.tellCard(card, Date.now() + CALL_AFTER_MS, qid);
+  }
+
+  const isRunningIn = (card: Pick<DeskCard, 'agent' | 'chatId'>) => (rec: QueuedMessage) =>
+    rec.agent === card.agent && rec.chatId === card.chatId && isInFlight(rec);
+
+  /** A message into a chat whose agent waits at the desk, for one the answer to that very card, waits there too. */
+  function tellWhatItMeets(rec: QueuedMessage): void {
+    if (rec.state !== 'queued' || !isFromAway(rec)) return;
+    const card = [...atDesk.values()].findLast(
+      ({ agent, chatId }) => agent === rec.agent && chatId === rec.chatId,
+    );
+    if (card && deps().outbox.listLabelled('').some(isRunningIn(card))) tellDeskCard(card, rec.qid);
   }
 
   const outboxPorts = {
     onEvent(event) {
-      if (event.kind === 'state') tellPhoneProblem(event.rec);
+      if (event.kind === 'state') {
+        tellPhoneProblem(event.rec);
+        tellWhatItMeets(event.rec);
+      }
       // The first answer gives a chat its engine's session.
       if (event.kind === 'answerSaved') refreshRoutes();
       tasks.onOutboxEvent(event);
@@ -162,14 +196,14 @@ export function createTelegramBridge() {
     },
 
     /** For a card that waits at the desk: whoever set the chat's running task from outside is told. */
-    callToDesk({ chatId, ...card }: Omit<CardNotice, 'sessionId'> & { readonly chatId: string }): void {
-      const isRunning = (rec: QueuedMessage) =>
-        rec.agent === card.agent && rec.chatId === chatId && isInFlight(rec);
-      const { outbox } = deps();
-      if ([CRID_PREFIX, ...AWAY_LABELS].some((label) => outbox.listLabelled(label).some(isRunning)))
-        holds.tellCard({ ...card, sessionId: addressOrSay(chatId, log) }, Date.now() + CALL_AFTER_MS);
+    callToDesk(card: DeskCard): void {
+      atDesk.set(card.permId, card);
+      if (deps().outbox.listLabelled('').filter(isRunningIn(card)).some(isFromAway)) tellDeskCard(card);
     },
-    endCall: holds.dropCard,
+    endCall(permId: string): void {
+      atDesk.delete(permId);
+      holds.dropCard(permId);
+    },
 
     outboxPorts,
     refreshRoutes,

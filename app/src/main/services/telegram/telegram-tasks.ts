@@ -114,7 +114,7 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
         const answer = answerFromChat(pending, rec.chatId);
         return answer && (textOf(answer.text) || answer.cut)
           ? { answer: { ...answer, text: shownText(answer, pending.qid) } }
-          : { error: 'app turn completed without text answer' };
+          : { error: 'app turn completed without text answer', text: t('queue.turnEmpty') };
       });
     else if (rec.hold) holds.tellHold(pending, rec.hold, rec);
     else holds.dropHoldNotice(pending);
