@@ -4,6 +4,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { dropUnsent } from '../send/unsent-text.ts';
 import { applyChatRename, chatDisplayTitle } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
@@ -57,6 +58,7 @@ export function deleteAgentChat(agent: string, chat: Chat): void {
     const { instanceId = '' } = dataset;
     if (knownInst(agent, instanceId)?.chat === chat) startNewChatInWindow(agent, instanceId);
   }
+  dropUnsent(agent, chat.id);
   persistChatDelete(agent, chat.id);
 }
 

@@ -1,8 +1,7 @@
 import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
-import { knownInst } from '../state/windows.ts';
+import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
-import { chatIdOfWindow } from '../windows/layout.ts';
 import { allGroups, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
 import { frontOf } from '../windows/tabs.ts';

@@ -1,7 +1,7 @@
-import { currentFoldersProject } from '../frame/side-drawers.ts';
+import { openProject } from '../frame/side-drawers.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
-import { birthProjects, chatProjectPath, enabledPaths } from '../state/projects.ts';
+import { birthProjects, chatProjectPath } from '../state/projects.ts';
 import { instOf } from '../state/windows.ts';
 import { persistChatMeta } from './persist-chat.ts';
 
@@ -18,12 +18,6 @@ export function ensureChat(agent: string, instanceId: string): Chat {
   if (agent === 'codex' && codexAccount.fp) inst.chat.acct = codexAccount.fp;
   chatsOf(agent).unshift(inst.chat);
   return inst.chat;
-}
-
-/** The project that the person sees as the open one, unless it is closed to agents. */
-function openProject(): string | undefined {
-  const enabled = enabledPaths();
-  return enabled.find((path) => path === currentFoldersProject()) ?? enabled[0];
 }
 
 /** A chat belongs where its agent works, and stays there. One that the person took out of its project joins no other. */

@@ -2,15 +2,20 @@
 import { beforeEach, expect, test } from 'vitest';
 import { currentFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
+import { writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { xInst } from '../state/windows.ts';
+import { closeWindow } from '../windows/close-window.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
-import { newChatInProject, openChatFromProject } from './open-chat.ts';
+import { deleteAgentChat } from './chat-actions.ts';
+import { ensureChat } from './ensure-chat.ts';
+import { newChatInProject, newLooseChat, openChatFromProject, openChatInGroup } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
 import { startChats } from './start.ts';
+import { startNewChatInWindow } from './window-chat.ts';
 
 beforeEach(() => {
   localStorage.setItem('ui:lang', 'en');
@@ -111,4 +116,53 @@ test('so does one that is begun from the phone, also while another agent is in f
   openAgentWindow('gpt');
   fronts.push(await fresh());
   expect(fronts).toEqual(['claude-1', 'claude-2', 'claude-3']);
+});
+
+test('what is written stays with its chat, whatever way the window takes to another', async () => {
+  startWindows();
+  const [letter, other] = [newChatObject('gpt', 1), newChatObject('gpt', 2)] as const;
+  chatsOf('gpt').push(letter, other);
+  const screen = document.querySelector('.group') as HTMLElement;
+  const shop = { path: '/shop', enabled: true };
+  openAgentWindow('gpt');
+  const field = () => document.querySelector('[data-agent="gpt"] .input') as HTMLTextAreaElement;
+  const file = { name: 'a.txt', kind: 'file' as const, path: '/a.txt' };
+  const ways = {
+    list: () => openChatFromProject('gpt', other),
+    drag: () => openChatInGroup('gpt', other.id, screen),
+    project: () => newChatInProject('gpt', shop),
+    new: newLooseChat,
+    phone: () => startNewChatInWindow('gpt', 'gpt-1'),
+    close: () => closeWindow(document.querySelector<HTMLElement>('[data-agent="gpt"].agent-col')),
+  };
+  openChatFromProject('gpt', letter);
+  field().value = 'Dear Anna';
+  xInst('gpt-1').attachments = [file];
+  for (const [way, leave] of Object.entries(ways)) {
+    leave();
+    expect([way, field().value, xInst('gpt-1').attachments]).toEqual([way, '', []]);
+    openChatFromProject('gpt', letter);
+    expect([way, field().value, xInst('gpt-1').attachments]).toEqual([way, 'Dear Anna', [file]]);
+  }
+
+  // A new chat has no id yet: its words are those of its project.
+  newChatInProject('gpt', shop);
+  field().value = 'An order';
+  newChatInProject('gpt', { path: '/course', enabled: true });
+  expect(field().value).toBe('');
+  newChatInProject('gpt', shop);
+  expect(field().value).toBe('An order');
+  // With its first message it gets one.
+  const begun = ensureChat('gpt', 'gpt-1');
+  openChatFromProject('gpt', other);
+  newChatInProject('gpt', shop);
+  expect(field().value).toBe('');
+  openChatFromProject('gpt', begun);
+  expect(field().value).toBe('An order');
+
+  openChatFromProject('gpt', other);
+  deleteAgentChat('gpt', letter);
+  writeUnsent();
+  expect(localStorage.getItem('composer:unsent')).not.toContain('Anna');
+  expect(localStorage.getItem('composer:unsent')).toContain('An order');
 });

@@ -3,6 +3,7 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { isSendBusy } from '../send/busy.ts';
+import { bringUnsentBack } from '../send/unsent-text.ts';
 import type { Chat } from '../state/chats.ts';
 import {
   birthProjects,
@@ -72,11 +73,12 @@ function freeWindow(agent: string): HTMLElement {
   return free ?? openAgentWindow(agent, groupOf(first), true) ?? first;
 }
 
-function startNewChatIn(col: HTMLElement): string {
+function startNewChatIn(col: HTMLElement, project?: string): void {
   const { agent = '', instanceId = '' } = col.dataset;
   startNewChatInWindow(agent, instanceId);
+  if (project) birthProjects.set(instanceId, project);
+  bringUnsentBack(col);
   focusInput(col);
-  return instanceId;
 }
 
 /** A chat without a project: in the window in front, or in Claude's when none is open. */
@@ -86,7 +88,7 @@ export function newLooseChat(): void {
 }
 
 export function newChatInProject(agent: string, project: ProjectEntry): void {
-  birthProjects.set(startNewChatIn(freeWindow(agent)), project.path);
+  startNewChatIn(freeWindow(agent), project.path);
   selectFoldersProject(project.path);
   flashStatus(t('projChats.newIn', { name: projectTitle(project) }));
 }

@@ -4,12 +4,13 @@ import { scrollDown } from '../base/stick-to-bottom.ts';
 import { freeBlobUrls } from '../feed/media-block.ts';
 import { isHeld, setClaudeBusy, setCodexBusy } from '../send/busy.ts';
 import { drawUnsent, takeKeptPlace } from '../send/queue-row.ts';
+import { bringUnsentBack, putUnsentAway } from '../send/unsent-text.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { ctxRingUpdaters } from '../state/ctx-rings.ts';
 import { birthProjects } from '../state/projects.ts';
 import { isCompaction, pendingOf } from '../state/turns.ts';
-import { instOf } from '../state/windows.ts';
+import { chatIdOfWindow, instOf } from '../state/windows.ts';
 import type { LiveTurn } from '../turns/live-turn.ts';
 import { colOf, colOfInstance, feedOf, groupOf } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
@@ -56,8 +57,11 @@ export function showChat(
     // Else the person would take the chat for an empty one.
     else if (feed && chatStoreUnloaded(agent, chat)) addSysNote(feed, t('chat.readFail'));
   });
+  if (col && chatIdOfWindow(col) !== chat.id) putUnsentAway(col);
   inst.chat = chat;
+  delete col?.dataset.awaitedChat;
   birthProjects.delete(instanceId);
+  if (col) bringUnsentBack(col);
   if (!feed) return null;
   const turn = liveTurnIn(agent, instanceId, chat);
   freeBlobUrls(feed);

@@ -3,7 +3,7 @@ import { firstPress, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, readStoredList, writeStored } from '../base/stored.ts';
-import { type ProjectEntry, projectOfWindow, projectTitle } from '../state/projects.ts';
+import { enabledPaths, type ProjectEntry, projectOfWindow, projectTitle } from '../state/projects.ts';
 
 const MODES = ['folders', 'agents'] as const;
 type Mode = (typeof MODES)[number] | '';
@@ -30,6 +30,13 @@ const byId = (id: string) => document.getElementById(id);
 export const rightDrawerMode = (): Mode => mode;
 export const onRightDrawerMode = (listener: (mode: Mode) => void): void => void modeListeners.add(listener);
 export const currentFoldersProject = (): string => selected ?? readStored('ui:folders-project') ?? '';
+
+/** The project that the person sees as the open one, unless it is closed to agents. */
+export function openProject(): string | undefined {
+  const enabled = enabledPaths();
+  return enabled.find((path) => path === currentFoldersProject()) ?? enabled[0];
+}
+
 export const onFoldersProject = (listener: () => void): void => void projectListeners.add(listener);
 
 /** Any word but the two modes closes the drawer. */

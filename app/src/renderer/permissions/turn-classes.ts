@@ -1,5 +1,5 @@
 // The classes of actions that the person allowed in a window until its answer ends. Nothing of it is stored.
-import { chatIdOfWindow } from '../windows/layout.ts';
+import { chatIdOfWindow } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import type { ActionClass } from './perm-phrase.ts';
 

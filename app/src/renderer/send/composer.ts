@@ -7,6 +7,7 @@ import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
 import { stopColumn } from './stop.ts';
+import { visitOf } from './unsent-text.ts';
 
 /** Joins a new window's composer to the send path. */
 export function wireComposer(col: HTMLElement): void {
@@ -70,12 +71,13 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   inst.quotes = [];
   repaint(col);
   // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
-  const onRefused = () => {
-    if (hasSomethingToSend(col)) return;
-    input.value = text;
-    Object.assign(inst, { attachments: atts, quotes });
-    repaint(col);
-  };
+  const { write } = visitOf(col);
+  const onRefused = () =>
+    write((words) =>
+      words.text || words.attachments.length + words.quotes.length > 0
+        ? words
+        : { text, attachments: atts, quotes },
+    );
   const message = { text, atts, quotes, extraProfiles: options?.extraProfiles ?? [] };
   void performSend(col, message, { onRefused });
 }

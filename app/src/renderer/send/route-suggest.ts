@@ -12,7 +12,7 @@ import {
   setProfileEnabled,
 } from '../brain/brain-selections.ts';
 import { calls } from '../state/calls/index.ts';
-import { chatIdOfWindow } from '../windows/layout.ts';
+import { chatIdOfWindow } from '../state/windows.ts';
 import { isSendBusy } from './busy.ts';
 import { sendInColumn } from './composer.ts';
 import {

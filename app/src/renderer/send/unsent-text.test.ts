@@ -3,18 +3,28 @@ import { expect, test, vi } from 'vitest';
 
 const start = async () => {
   vi.resetModules();
+  await import('../state/testing/quiet-rooms.ts');
   return import('./unsent-text.ts');
 };
 const draw = (texts: Record<string, string>) => {
   document.body.innerHTML = Object.keys(texts)
     .map(
       (id) =>
-        `<section class="agent-col" data-agent="${id.split('-')[0]}"><div class="composer"><textarea class="input"></textarea></div></section>`,
+        `<section class="agent-col" data-agent="${id.split('-')[0]}" data-instance-id="${id}"><div class="composer"><textarea class="input"></textarea></div></section>`,
     )
     .join('');
   const fields = document.querySelectorAll<HTMLTextAreaElement>('.input');
   for (const [at, text] of Object.values(texts).entries()) Object.assign(fields[at] ?? {}, { value: text });
 };
+
+/** What a new window of the agent begins with. */
+function given({ giveUnsent }: Awaited<ReturnType<typeof start>>, agent: string): string {
+  const col = document.createElement('section');
+  col.dataset.agent = agent;
+  col.innerHTML = '<div class="composer"><textarea class="input"></textarea></div>';
+  giveUnsent(col);
+  return col.querySelector('textarea')?.value ?? '';
+}
 
 test('words that were never sent are there after a new start, also for an agent whose window stayed closed', async () => {
   const first = await start();
@@ -35,10 +45,7 @@ test('words that were never sent are there after a new start, also for an agent 
   expect(localStorage.getItem('composer:unsent')).not.toContain('hunter2');
 
   const second = await start();
-  expect([second.takeUnsent('claude')?.text, second.takeUnsent('claude')?.text]).toEqual([
-    'half a thought',
-    'another',
-  ]);
+  expect([given(second, 'claude'), given(second, 'claude')]).toEqual(['half a thought', 'another']);
   // The message has left its field, and the workspace ends at once.
   const { startLastEdits } = await import('../base/last-edits.ts');
   startLastEdits();
@@ -48,21 +55,16 @@ test('words that were never sent are there after a new start, also for an agent 
   expect(localStorage.getItem('composer:unsent')).not.toContain('thought');
 
   const third = await start();
-  expect(['claude', 'codex', 'gpt'].map((agent) => third.takeUnsent(agent)?.text)).toEqual([
-    undefined,
-    'to fix',
-    undefined,
-  ]);
+  expect(['claude', 'codex', 'gpt'].map((agent) => given(third, agent))).toEqual(['', 'to fix', '']);
 });
 
 test('words are kept beside an attached text for which there is no room', async () => {
-  const { keepUnsent, takeUnsent } = await start();
-  takeUnsent('claude');
+  const first = await start();
+  given(first, 'claude');
   const { cInst } = await import('../state/windows.ts');
   draw({ 'claude-1': 'look at this' });
   Object.assign(document.querySelector<HTMLElement>('.agent-col')?.dataset ?? {}, {
-    instanceId: 'claude-1',
-    writtenIn: 'c7',
+    awaitedChat: 'c7',
   });
   cInst('claude-1').attachments = [{ kind: 'text', name: 'log.txt', content: 'too much' }];
   const { setItem } = Storage.prototype;
@@ -74,9 +76,9 @@ test('words are kept beside an attached text for which there is no room', async 
     if (value.includes('too much')) throw new Error('QuotaExceededError');
     setItem.call(this, key, value);
   });
-  keepUnsent();
+  first.keepUnsent();
   await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).toContain('"chatId":"c7"'));
   small.mockRestore();
   const next = await start();
-  expect(next.takeUnsent('claude')).toMatchObject({ text: 'look at this', chatId: 'c7' });
+  expect(given(next, 'claude')).toBe('look at this');
 });

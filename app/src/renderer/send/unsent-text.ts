@@ -1,80 +1,198 @@
-// What stands in the composers outlives the workspace, with its files: after a quit or a crash the agents' windows have it again.
+// What a person has written and not sent belongs to its chat: it goes out of the field with the chat, comes back with
+// it, and outlives the workspace.
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
-import { type Attachment, knownInst, type Quote } from '../state/windows.ts';
+import { openProject } from '../frame/side-drawers.ts';
+import { calls } from '../state/calls/index.ts';
+import { birthProjects } from '../state/projects.ts';
+import { type Attachment, chatIdOfWindow, instOf, knownInst, type Quote } from '../state/windows.ts';
 
 const KEY = 'composer:unsent';
 const KEEP_AFTER_MS = 500;
 
-export interface Unsent {
+interface Words {
   readonly text: string;
   readonly attachments: readonly Attachment[];
   readonly quotes: readonly Quote[];
-  /** The chat that it was written in. */
-  readonly chatId?: string | undefined;
 }
 
-/** From before this start, by agent, one for each window that is yet to be opened. */
-let left: Map<string, Unsent[]> | undefined;
+/** Whose words they are: a chat's, or those of the next new chat in a project. */
+interface Home {
+  readonly agent: string;
+  readonly chatId?: string | undefined;
+  readonly project?: string | undefined;
+}
+
+interface Unsent extends Words, Home {
+  /** The window in whose field they stood when the page ended. Empty: they wait until their chat is opened. */
+  readonly instanceId: string;
+  /** Perhaps the answer to a secret question: written nowhere. */
+  readonly isSecret?: boolean;
+}
+
+const NOTHING: Words = { text: '', attachments: [], quotes: [] };
+
+/** A window's time with one chat. */
+export interface Visit {
+  /** Aborted when the window shows another chat. */
+  readonly left: AbortSignal;
+  /** Changes what is written for the chat, wherever that stands by then. */
+  write(change: (words: Words) => Words): void;
+}
+
+const visits = new WeakMap<HTMLElement, { readonly leaving: AbortController; home?: Home }>();
+
+/** All that stands in no field. */
+let kept: Unsent[] | undefined;
 /** While a change waits to be written. */
 let due: AbortController | undefined;
 
 /** An older workspace stored one for each agent, and before that the text alone. */
-function readUnsent(stored: unknown): Unsent {
-  const { text = stored, attachments, quotes, chatId } = recordOf(stored);
+function readUnsent(agent: string, stored: unknown): Unsent {
+  const { text = stored, attachments, quotes, chatId, project, instanceId = agent } = recordOf(stored);
   return {
+    agent,
     text: textOf(text),
     attachments: listOf(attachments) as Attachment[],
     quotes: listOf(quotes) as Quote[],
     chatId: textOf(chatId) || undefined,
+    project: textOf(project) || undefined,
+    instanceId: textOf(instanceId),
   };
 }
 
-function leftUnsent(): Map<string, Unsent[]> {
-  left ??= new Map(
-    Object.entries(readStoredRecord(KEY)).map(([agent, stored]) => [agent, [stored].flat().map(readUnsent)]),
+function keptUnsent(): Unsent[] {
+  kept ??= Object.entries(readStoredRecord(KEY)).flatMap(([agent, stored]) =>
+    [stored].flat().map((each) => readUnsent(agent, each)),
   );
-  return left;
+  return kept;
 }
 
-export const hasUnsent = (agent: string): boolean => (leftUnsent().get(agent)?.length ?? 0) > 0;
-export const takeUnsent = (agent: string): Unsent | undefined => leftUnsent().get(agent)?.shift();
-export const forgetUnsent = (agent: string): void => void leftUnsent().delete(agent);
+function take(isWanted: (unsent: Unsent) => boolean): Unsent | undefined {
+  const at = keptUnsent().findIndex(isWanted);
+  return at < 0 ? undefined : keptUnsent().splice(at, 1)[0];
+}
+
+const windows = () => [...document.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed)')];
+const fieldOf = (col: HTMLElement) => col.querySelector<HTMLTextAreaElement>('.composer .input');
+
+function homeOf(col: HTMLElement): Home {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const chatId = chatIdOfWindow(col);
+  return chatId ? { agent, chatId } : { agent, project: birthProjects.get(instanceId) ?? openProject() };
+}
+
+const isHome = (a: Home, b: Home): boolean =>
+  a.agent === b.agent && a.chatId === b.chatId && a.project === b.project;
+
+function wordsIn(col: HTMLElement): Words | undefined {
+  const { agent = '', instanceId = '' } = col.dataset;
+  const { attachments = [], quotes = [] } = knownInst(agent, instanceId) ?? {};
+  const text = fieldOf(col)?.value ?? '';
+  return text.trim() || attachments.length + quotes.length > 0 ? { text, attachments, quotes } : undefined;
+}
+
+function fill(col: HTMLElement, { text, attachments, quotes }: Words): void {
+  const { agent = '', instanceId = '' } = col.dataset;
+  Object.assign(instOf(agent, instanceId), { attachments: [...attachments], quotes: [...quotes] });
+  calls.renderAttach(instanceId);
+  calls.renderQuote(instanceId);
+  const field = fieldOf(col);
+  if (!field || field.value === text) return;
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+const mayBeSecret = (col: HTMLElement): boolean => col.querySelector('.perm-card [type="password"]') !== null;
+
+/** The window is about to show another chat: what stands in its field stays with this one. */
+export function putUnsentAway(col: HTMLElement): void {
+  const home = homeOf(col);
+  const words = wordsIn(col);
+  if (words) {
+    keptUnsent().push({ ...home, ...words, instanceId: '', isSecret: mayBeSecret(col) });
+    fill(col, NOTHING);
+  }
+  const visit = visits.get(col);
+  visits.delete(col);
+  if (visit) visit.home = home;
+  visit?.leaving.abort();
+}
+
+/** For what takes a while, such as a long document that is read: by then the window may show another chat. */
+export function visitOf(col: HTMLElement): Visit {
+  const visit = visits.get(col) ?? { leaving: new AbortController() };
+  visits.set(col, visit);
+  const write = (change: (words: Words) => Words) => {
+    const { home } = visit;
+    const shown = home ? windows().find((each) => isHome(homeOf(each), home)) : col;
+    if (shown) return fill(shown, change(wordsIn(shown) ?? NOTHING));
+    const unsent = take((each) => isHome(each, home as Home));
+    keptUnsent().push({ ...unsent, ...(home as Home), ...change(unsent ?? NOTHING), instanceId: '' });
+    keepUnsent();
+  };
+  return { left: visit.leaving.signal, write };
+}
+
+/** An empty field has again what was written for the chat that the window shows. */
+export function bringUnsentBack(col: HTMLElement): void {
+  if (wordsIn(col)) return;
+  const home = homeOf(col);
+  const unsent = take((each) => isHome(each, home));
+  if (unsent) fill(col, unsent);
+}
+
+/** Whether words of this agent stood in a window when the page ended, and wait for one. */
+export const hasUnsent = (agent: string): boolean =>
+  keptUnsent().some((unsent) => unsent.agent === agent && unsent.instanceId);
+
+/** A window from before has its words again: those of that very window, or the agent's next ones. */
+export function giveUnsent(col: HTMLElement, formerId?: string): boolean {
+  const { agent, instanceId = '' } = col.dataset;
+  const unsent = take(
+    (each) => each.agent === agent && (formerId ? each.instanceId === formerId : !!each.instanceId),
+  );
+  if (!unsent) return false;
+  const { chatId, project } = unsent;
+  if (chatId) col.dataset.awaitedChat = chatId;
+  else if (project) birthProjects.set(instanceId, project);
+  fill(col, unsent);
+  return true;
+}
+
+/** The chat is deleted. */
+export function dropUnsent(agent: string, chatId: string): void {
+  while (take((each) => each.agent === agent && each.chatId === chatId));
+  keepUnsent();
+}
 
 /** Runs at every key, and when a message has left its field. */
 export function keepUnsent(): void {
   if (due) return;
   due = new AbortController();
-  window.setTimeout(write, KEEP_AFTER_MS);
+  window.setTimeout(writeUnsent, KEEP_AFTER_MS);
   // Else a message that was sent just before a quit would stand in its field again.
-  saveBeforeLeaving(write, due.signal);
+  saveBeforeLeaving(writeUnsent, due.signal);
 }
 
-function write(): void {
+export function writeUnsent(): void {
   due?.abort();
   due = undefined;
-  const unsent = [...leftUnsent()].flatMap(([agent, entries]) => entries.map((entry) => ({ agent, entry })));
-  for (const field of document.querySelectorAll<HTMLTextAreaElement>('.agent-col .composer .input')) {
-    // The copy that stands in for a field beside the studio.
-    if (field.closest('.composer-ghost')) continue;
-    const col = field.closest<HTMLElement>('.agent-col');
-    // The answer to a secret question may be typed here, and is written nowhere.
-    if (col?.querySelector('.perm-card [type="password"]')) continue;
-    const { agent = '', instanceId = '', writtenIn } = col?.dataset ?? {};
-    const { attachments = [], quotes = [], chat } = knownInst(agent, instanceId) ?? {};
-    if (!field.value.trim() && attachments.length + quotes.length === 0) continue;
-    unsent.push({ agent, entry: { text: field.value, attachments, quotes, chatId: chat?.id ?? writtenIn } });
-  }
+  const inFields = windows().flatMap((col): Unsent[] => {
+    const words = wordsIn(col);
+    const { instanceId = '' } = col.dataset;
+    return words ? [{ ...homeOf(col), ...words, instanceId, isSecret: mayBeSecret(col) }] : [];
+  });
+  const unsent = [...keptUnsent(), ...inFields].filter(({ isSecret }) => !isSecret);
   if (unsent.length === 0) writeStored(KEY, null);
   // Beside texts for which there is no room, the words at least are kept.
-  else if (!store(unsent))
-    store(unsent.map(({ agent, entry }) => ({ agent, entry: { ...entry, attachments: [], quotes: [] } })));
+  else if (!store(unsent)) store(unsent.map((each) => ({ ...each, attachments: [], quotes: [] })));
 }
 
-function store(unsent: readonly { agent: string; entry: Unsent }[]): boolean {
+function store(unsent: readonly Unsent[]): boolean {
   const byAgent: Record<string, Unsent[]> = {};
-  for (const { agent, entry } of unsent) byAgent[agent] = [...(byAgent[agent] ?? []), entry];
+  for (const each of unsent) byAgent[each.agent] = [...(byAgent[each.agent] ?? []), each];
   const text = JSON.stringify(byAgent);
   writeStored(KEY, text);
   return readStored(KEY) === text;

@@ -148,6 +148,10 @@ export const instOf = (agent: string, id: string): ClaudeInst | CodexInst =>
 export const knownInst = (agent: string, id: string): ClaudeInst | CodexInst | undefined =>
   (agent === 'claude' ? claudeInstances : codexInstances).get(id);
 
+/** What the window shows, or waits for while the agent's list of chats is read. */
+export const chatIdOfWindow = ({ dataset }: HTMLElement): string | null =>
+  knownInst(dataset.agent ?? '', dataset.instanceId ?? '')?.chat?.id ?? dataset.awaitedChat ?? null;
+
 function getOrMake<T>(registry: Map<string, T>, id: string, make: () => T): T {
   const known = registry.get(id);
   if (known) return known;

@@ -17,7 +17,11 @@ function takeBack(input: HTMLTextAreaElement, left: string): void {
   if (!typeOver(input, left)) input.value = left;
 }
 
-function insert({ col, input }: Mic, texts: readonly string[]): void {
+function insert({ col, input, visit }: Mic, texts: readonly string[]): void {
+  if (visit?.left.aborted) {
+    visit.write((words) => ({ ...words, text: addSpoken(words.text, texts) }));
+    return;
+  }
   const text = addSpoken(input.value, texts);
   if (text.startsWith(input.value)) input.value = text;
   else takeBack(input, text);

@@ -4,6 +4,7 @@ import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
 import { onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
+import { bringUnsentBack, putUnsentAway } from '../send/unsent-text.ts';
 import { calls, offer } from '../state/calls/index.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
@@ -148,9 +149,13 @@ test('what was meant for one chat is not sent into another that the window shows
   await own.press('.mic');
   speak();
   own.key('Enter');
+  putUnsentAway(own.col);
   cInst('claude-1').chat = newChatObject('claude', 1);
   await pass(600);
-  expect([own.input.value, sent.mock.calls]).toEqual(['hello, world', []]);
+  expect([own.input.value, sent.mock.calls]).toEqual(['', []]);
+  cInst('claude-1').chat = null;
+  bringUnsentBack(own.col);
+  expect(own.input.value).toBe('hello, world');
 });
 
 test.each<[string, (other: Window) => unknown, string?]>([

@@ -3,7 +3,7 @@ import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { inputOf } from '../send/send-button.ts';
-import { chatIdOfWindow } from '../windows/layout.ts';
+import { visitOf } from '../send/unsent-text.ts';
 import { deliver, dropRetryChip, whileRecognizing } from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
@@ -20,8 +20,8 @@ const LIVE_STOP_TAIL_MS = 600;
 
 interface Recording {
   readonly mic: Mic;
-  /** The text is to be sent, into this chat: another may be open by the time it is there. */
-  sendTo?: { readonly chatId: string | null };
+  /** As soon as the text is there, unless another chat is open by then. */
+  isToBeSent?: true;
   stop(): void;
 }
 
@@ -53,6 +53,9 @@ export function createDictation() {
   async function start(mic: Mic): Promise<void> {
     mic.work = new AbortController();
     const { signal } = mic.work;
+    mic.visit = visitOf(mic.col);
+    const onLeft = () => (running?.mic === mic ? running.stop() : mic.phase === 'preparing' && cancel(mic));
+    mic.visit.left.addEventListener('abort', onLeft, { signal });
     const keys = listenForEscape(mic);
     const refuse = (note: string) => {
       keys.abort();
@@ -132,8 +135,7 @@ export function createDictation() {
     async function complete(): Promise<void> {
       release();
       const heard = await whileRecognizing(mic, chunks.done());
-      const { sendTo } = recording;
-      if (heard && deliver(mic, heard) && sendTo && sendTo.chatId === chatIdOfWindow(col))
+      if (heard && deliver(mic, heard) && recording.isToBeSent && !mic.visit?.left.aborted)
         col.querySelector<HTMLElement>('.composer .send')?.click();
     }
 
@@ -157,7 +159,7 @@ export function createDictation() {
 
   function micSendWhenDone(col: HTMLElement): boolean {
     if (running?.mic.col !== col) return false;
-    running.sendTo = { chatId: chatIdOfWindow(col) };
+    running.isToBeSent = true;
     running.stop();
     return true;
   }

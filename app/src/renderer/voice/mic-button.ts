@@ -3,6 +3,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgStopSquare } from '../base/icons.ts';
 import { refreshSendState } from '../send/send-button.ts';
+import type { Visit } from '../send/unsent-text.ts';
 import { showComposerHint } from '../windows/agents.ts';
 
 export type MicPhase = 'idle' | 'preparing' | 'recording' | 'recognizing';
@@ -15,6 +16,8 @@ export interface Mic {
   phase: MicPhase;
   /** Of the dictation or the retry under way. Once it is aborted, nothing of that reaches the field. */
   work: AbortController;
+  /** The chat that it is for. */
+  visit?: Visit;
 }
 
 const NAMES: Readonly<Record<MicPhase, string>> = {

@@ -2,6 +2,7 @@ import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { closePopup, togglePopup } from '../base/popup.ts';
+import { bringUnsentBack } from '../send/unsent-text.ts';
 import { agentLabel } from './agents.ts';
 import { focusInput, offeredAgents } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
@@ -29,8 +30,9 @@ function drawMenu(anchor: HTMLElement, screen: HTMLElement | null): HTMLElement 
   const choose = (agent: string) => {
     closePopup();
     const col = openAgentWindow(agent, screen, true);
-    if (col) focusInput(col);
-    else anchor.focus();
+    if (!col) return anchor.focus();
+    bringUnsentBack(col);
+    focusInput(col);
   };
   menu.append(...offeredAgents().map((agent) => menuItem(agent, choose)));
   return menu;

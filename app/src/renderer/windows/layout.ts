@@ -3,14 +3,13 @@ import { sundrel } from '../base/sundrel.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { openChatInWindow } from '../chats/window-chat.ts';
 import { liveTurnOf, modeNowOf, takeModeBack } from '../send/submit.ts';
-import { forgetUnsent, hasUnsent } from '../send/unsent-text.ts';
+import { bringUnsentBack, giveUnsent, hasUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { hasQueue } from '../state/agents.ts';
-import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
-import { type Attachment, instOf, knownInst, type Quote } from '../state/windows.ts';
+import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { behindThePerson } from './behind.ts';
-import { allGroups, colOfInstance, offeredAgents, openWindowsOf, winsInGroup, writeInto } from './lookups.ts';
-import { giveUnsent, openAgentWindow } from './open-window.ts';
+import { allGroups, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
+import { openAgentWindow } from './open-window.ts';
 import { addGroup, tidyScreens } from './screens.ts';
 import { byTabOrder, loadTabOrder, resetTabOrder, saveTabOrder } from './tab-order.ts';
 import { activeInGroup, setActiveTab } from './tabs.ts';
@@ -24,10 +23,6 @@ interface WindowEntry {
   readonly mode?: ModeNow | false;
   /** Another chat, in which the window's agent still works. */
   readonly runs?: string | undefined;
-  /** What the person has written and not sent, and what was to go with it. */
-  readonly text?: string;
-  readonly attachments?: Attachment[];
-  readonly quotes?: Quote[];
 }
 
 interface ScreenEntry {
@@ -43,9 +38,6 @@ interface Snapshot {
 
 // The window's session storage survives a reload of the page, not a new start of the workspace.
 const STORED_AS = 'tabs:layoutSnapshot';
-
-/** Restored windows whose chat list is still being read, by instance id. */
-const pendingChatBind = new Map<string, string>();
 
 /** A reload of the page brings back the screens, their windows and the chats these showed. */
 export function initLayoutPersistence(): void {
@@ -65,30 +57,21 @@ function captureLayoutSnapshot(): Snapshot {
 }
 
 function windowEntry(col: HTMLElement): WindowEntry {
-  const text = col.querySelector<HTMLTextAreaElement>('.input')?.value;
   const { agent = '', instanceId } = col.dataset;
   const chatId = chatIdOfWindow(col);
   const running = liveTurnOf(agent, instanceId ?? '')?.chat?.id;
   const mode = hasQueue(agent) && modeNowOf(agent, instanceId ?? '');
-  const { attachments, quotes } = knownInst(agent, instanceId ?? '') ?? {};
   return {
     agent,
     instanceId,
     chatId,
     mode,
     ...(running !== chatId && { runs: running }),
-    ...(text && { text }),
-    ...(attachments?.length && { attachments }),
-    ...(quotes?.length && { quotes }),
   };
 }
 
-/** What the window really shows wins over what it still waits for. */
-export function chatIdOfWindow({ dataset: { agent = '', instanceId = '' } }: HTMLElement): string | null {
-  return knownInst(agent, instanceId)?.chat?.id ?? pendingChatBind.get(instanceId) ?? null;
-}
-
 function saveLayoutSnapshot(): void {
+  writeUnsent();
   saveTabOrder();
   try {
     sessionStorage.setItem(STORED_AS, JSON.stringify(captureLayoutSnapshot()));
@@ -125,17 +108,12 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
     // An agent that lost its place in the top bar isn't raised. The account's assistant never had one.
     if (![...offeredAgents(), 'varnolt'].includes(entry?.agent)) return [];
     const isFurther = openWindowsOf(entry.agent).length > 0;
-    // Each window has its own here.
-    forgetUnsent(entry.agent);
     const col = openAgentWindow(entry.agent, screen, isFurther, entry.instanceId);
     const instanceId = col?.dataset.instanceId;
     if (!instanceId) return [];
-    writeInto(col, entry.text ?? '');
-    const { attachments = [], quotes = [] } = entry;
-    Object.assign(instOf(entry.agent, instanceId), { attachments, quotes });
-    calls.renderAttach(instanceId);
-    calls.renderQuote(instanceId);
-    if (entry.chatId) void bindChatAfterLoad(entry.agent, instanceId, entry.chatId);
+    giveUnsent(col, entry.instanceId);
+    if (entry.chatId) col.dataset.awaitedChat = entry.chatId;
+    void showAwaitedChat(col);
     if (hasQueue(entry.agent)) {
       if (entry.mode) takeModeBack(entry.agent, instanceId, entry.mode);
       if (entry.runs) void takeTurnBack(entry.agent, instanceId, entry.runs);
@@ -147,33 +125,26 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
   else tidyScreens(screen);
 }
 
-/** What a quit or a crash left unsent in further windows of the agent stands in such windows again. */
+/** What a quit or a crash left unsent stands in as many windows of the agent again, each under its own chat. */
 export function openUnsent(first: HTMLElement): void {
   const { agent = '' } = first.dataset;
-  void showChatOfUnsent(first);
-  while (hasUnsent(agent)) {
-    const col = behindThePerson((screen) => openAgentWindow(agent, screen, true));
-    if (!col) return;
-    giveUnsent(col);
-    void showChatOfUnsent(col);
+  let col: HTMLElement | null = first;
+  while (col) {
+    if (!giveUnsent(col)) bringUnsentBack(col);
+    void showAwaitedChat(col);
+    col = hasUnsent(agent) ? behindThePerson((screen) => openAgentWindow(agent, screen, true)) : null;
   }
 }
 
-/** The words stand under the chat that they were written for. */
-async function showChatOfUnsent({ dataset }: HTMLElement): Promise<void> {
-  const { agent = '', instanceId = '', writtenIn } = dataset;
-  if (writtenIn) await bindChatAfterLoad(agent, instanceId, writtenIn);
-  delete dataset.writtenIn;
-}
-
 /** The chats can be shown when the agent's list has been read. */
-async function bindChatAfterLoad(agent: string, instanceId: string, chatId: string): Promise<void> {
-  pendingChatBind.set(instanceId, chatId);
+async function showAwaitedChat({ dataset }: HTMLElement): Promise<void> {
+  const { agent = '', instanceId = '', awaitedChat } = dataset;
+  if (!awaitedChat) return;
   await chatStoreInit(agent).catch(() => {});
-  pendingChatBind.delete(instanceId);
   // The person may have closed the window or opened another chat meanwhile.
-  const isFree = openWindowsOf(agent).includes(colOfInstance(instanceId) as HTMLElement);
-  if (isFree && !knownInst(agent, instanceId)?.chat) restoreChatInWindow(agent, instanceId, chatId);
+  if (dataset.awaitedChat !== awaitedChat) return;
+  if (!knownInst(agent, instanceId)?.chat) restoreChatInWindow(agent, instanceId, awaitedChat);
+  delete dataset.awaitedChat;
 }
 
 /** A message in the new chat waits for this turn: the window has to look as busy as it is. */

@@ -1,9 +1,6 @@
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
-import { takeUnsent } from '../send/unsent-text.ts';
-import { calls } from '../state/calls/index.ts';
-import { instOf } from '../state/windows.ts';
 import { drawAgentWindow } from './agent-window.ts';
-import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf, writeInto } from './lookups.ts';
+import { allGroups, colOf, gbodyOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
 import { updateLayout } from './screens.ts';
 import { setActiveTab } from './tabs.ts';
 
@@ -38,9 +35,6 @@ export function openAgentWindow(
   if (!known) {
     gbodyOf(screen ?? allGroups()[0])?.append(col);
     toggleOf(agent)?.classList.add('is-on');
-    const { instanceId = '' } = col.dataset;
-    calls.renderAttach(instanceId);
-    calls.renderQuote(instanceId);
   }
   setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
   if (!known) updateLayout();
@@ -58,28 +52,10 @@ function newInstanceId(agent: string, formerId = ''): string {
   return `${agent}-${number}`;
 }
 
-/** Of the closed first window only the words come back that were never sent. */
+/** The first window is found by its agent, also while it is closed. */
 function drawPrimary(agent: string): HTMLElement {
-  const closed = colOf(agent);
-  closed?.remove();
-  const col = drawAgentWindow(agent, `${agent}-1`);
-  if (closed) writeInto(col, closed.querySelector<HTMLTextAreaElement>('.input')?.value ?? '');
-  else giveUnsent(col);
-  return col;
-}
-
-/** What was written in one window before this start, and never sent. */
-export function giveUnsent(col: HTMLElement): void {
-  const { agent = '', instanceId = '' } = col.dataset;
-  const unsent = takeUnsent(agent);
-  if (!unsent) return;
-  const { text, attachments, quotes, chatId } = unsent;
-  writeInto(col, text);
-  if (chatId) col.dataset.writtenIn = chatId;
-  if (attachments.length + quotes.length > 0)
-    Object.assign(instOf(agent, instanceId), { attachments: [...attachments], quotes: [...quotes] });
-  calls.renderAttach(instanceId);
-  calls.renderQuote(instanceId);
+  colOf(agent)?.remove();
+  return drawAgentWindow(agent, `${agent}-1`);
 }
 
 /** The agent has as many windows as it may have. */

@@ -70,9 +70,10 @@ test('tabs stand in the order of opening; a number never comes back', () => {
   expect(tabs()).toEqual(['Codex 1 Claude 1 [Claude 3]']);
 });
 
-test('a closed window stops its work and comes back with nothing but the words that were never sent', () => {
+test('a closed window stops its work and comes back with nothing but what was never sent', () => {
   const col = page.colOfInstance('claude-1') as HTMLElement;
-  page.cInst('claude-1').attachments = [{ name: 'a.txt', kind: 'file', path: '/a.txt' }];
+  const attachments = [{ name: 'a.txt', kind: 'file' as const, path: '/a.txt' }];
+  Object.assign(page.cInst('claude-1'), { attachments, session: 's1' });
   (col.querySelector('.input') as HTMLTextAreaElement).value = 'half a thought';
   press('.agent-close');
   expect(stopped).toEqual([{ instanceId: 'claude-1' }]);
@@ -80,7 +81,8 @@ test('a closed window stops its work and comes back with nothing but the words t
   expect(page.toggleOf('claude')?.className).not.toContain('is-on');
   press('[data-agent="claude"]');
   expect(document.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('half a thought');
-  expect([page.cInst('claude-1').attachments, tabs()]).toEqual([[], ['[Claude 1]']]);
+  expect(page.cInst('claude-1')).toMatchObject({ attachments, session: null });
+  expect(tabs()).toEqual(['[Claude 1]']);
 });
 
 test('what several windows held unsent stands in as many windows after a new start, whoever their agents are', async () => {

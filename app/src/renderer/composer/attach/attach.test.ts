@@ -3,9 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { el } from '../../base/el.ts';
 import { sendInColumn } from '../../send/composer.ts';
+import { bringUnsentBack, putUnsentAway } from '../../send/unsent-text.ts';
 import { offer } from '../../state/calls/index.ts';
+import { newChatObject } from '../../state/chat-record.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
-import { cInst } from '../../state/windows.ts';
+import { cInst, xInst } from '../../state/windows.ts';
 import { open, press, settled, startBar, texts } from '../testing/bar.ts';
 import { addAttachments } from './take-attachments.ts';
 
@@ -140,6 +142,28 @@ test('a message waits for the file that was dropped on it', async () => {
     ['a.ts'],
     expect.not.stringContaining('attaching'),
   ]);
+});
+
+test('a file that took long to read goes with the chat that it was dropped on, not with the one open by then', async () => {
+  let finish = (_records: AttachmentRecord[]) => {};
+  const attachPaths = () =>
+    new Promise((resolve) => {
+      finish = resolve;
+    });
+  Object.assign(window.sundrel, { attachPaths });
+  const col = await open('codex');
+  const show = (id?: string) => {
+    putUnsentAway(col);
+    xInst('codex-1').chat = id ? { ...newChatObject('codex', 1), id } : null;
+    bringUnsentBack(col);
+  };
+  await drag('drop', col, { [DRAG_PATH_TYPE]: 'src/a.ts' });
+  show('other');
+  finish([text('a.ts')]);
+  await settled();
+  expect(texts(col, '.att-label')).toEqual([]);
+  show();
+  expect(texts(col, '.att-label')).toEqual(['a.ts']);
 });
 
 test('a folder goes into the field, a plan to the plan; a media window takes nothing', async () => {

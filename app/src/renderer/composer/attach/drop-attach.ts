@@ -5,6 +5,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { inputOf } from '../../send/send-button.ts';
+import { visitOf } from '../../send/unsent-text.ts';
 import { calls } from '../../state/calls/index.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
 import { CHAT_DRAG_TYPE, WINDOW_DRAG_TYPE } from '../../windows/drop.ts';
@@ -108,12 +109,13 @@ async function takeRecords(
   what: string,
   asked: Promise<readonly AttachmentRecord[]>,
 ): Promise<void> {
+  const visit = visitOf(col);
   const records = await asked.catch((error) => {
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
     console.warn(`[drop] ${what} not attached: ${messageOf(error)}`);
     return [];
   });
-  if (records.length > 0) await addAttachments(col, records);
+  if (records.length > 0) await addAttachments(col, records, visit);
   else flashStatus(t('drop.failed'), col);
 }
 

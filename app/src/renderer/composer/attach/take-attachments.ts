@@ -4,10 +4,10 @@ import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { visitOf } from '../../send/unsent-text.ts';
 import { hasQueue, runsOnCodex } from '../../state/agents.ts';
-import { type Attachment, knownInst } from '../../state/windows.ts';
+import type { Attachment } from '../../state/windows.ts';
 import { windowCaps } from '../provider-models.ts';
-import { renderAttach } from './attach-chips.ts';
 
 // For any other format an engine or a service refuses the whole message.
 const USUAL_PICTURES = { ending: /\.(png|jpe?g|gif|webp)$/i, formats: 'PNG, JPEG, GIF, WebP' };
@@ -40,32 +40,38 @@ export const pickAttachments = (col: HTMLElement, kind: 'image' | 'file'): Promi
   holdingMessage(col, () => pick(col, kind));
 
 async function pick(col: HTMLElement, kind: 'image' | 'file'): Promise<void> {
+  const visit = visitOf(col);
   const picked = await sundrel()
     .attachFile(kind, attachOptionsOf(col))
     .catch(() => []);
   const picturesOnly = kind === 'image' && col.dataset.agent === 'codex';
   const isWanted = (record: AttachmentRecord) =>
     !picturesOnly || ['image', 'doc-error'].includes(record.kind);
-  await addAttachments(col, picked.filter(isWanted));
+  await addAttachments(col, picked.filter(isWanted), visit);
 }
 
 /** Adds to the window's next message what its model can take, and names each file that it can't. */
-export async function addAttachments(col: HTMLElement, records: readonly AttachmentRecord[]): Promise<void> {
+export async function addAttachments(
+  col: HTMLElement,
+  records: readonly AttachmentRecord[],
+  visit = visitOf(col),
+): Promise<void> {
   const { agent = '', instanceId = '' } = col.dataset;
   if (records.length === 0) return;
   const hasVision = hasQueue(agent) || (await windowCaps(agent, instanceId)).vision;
-  const inst = knownInst(agent, instanceId);
-  if (!inst || !col.isConnected) return;
-  for (const record of records) {
-    if (inst.attachments.some((attached) => isSameFile(attached, record))) continue;
-    const isFull = hasQueue(agent) && inst.attachments.length >= ATTS_MAX;
-    const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
-    if (msg) flashStatus(t('provider.attachErr', { name: record.name, msg }), col);
-    else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.path))
-      inst.attachments.push({ ...record, kind: 'file' });
-    else if (record.kind !== 'doc-error') inst.attachments.push(record);
-  }
-  renderAttach(instanceId);
+  visit.write((words) => {
+    const attachments = [...words.attachments];
+    for (const record of records) {
+      if (attachments.some((attached) => isSameFile(attached, record))) continue;
+      const isFull = hasQueue(agent) && attachments.length >= ATTS_MAX;
+      const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
+      if (msg) flashStatus(t('provider.attachErr', { name: record.name, msg }), col);
+      else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.path))
+        attachments.push({ ...record, kind: 'file' });
+      else if (record.kind !== 'doc-error') attachments.push(record);
+    }
+    return { ...words, attachments };
+  });
 }
 
 const sourceOf = ({ path, source = path }: { path: string; source?: string }) => source;
