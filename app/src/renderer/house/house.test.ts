@@ -114,16 +114,16 @@ test("a room's name and a partition's length keep off stairs, furniture and door
 });
 
 test('in a corner that points inwards the sizes of the shorter wall give way', () => {
-  // A house with a bay window, and a step of 1.5 m beside its garage.
-  const corners = [6, 8, 23, 8, 23, 14.5, 17, 14.5, 17, 16, 12, 16, 11, 17.2, 9, 17.2, 8, 16, 6, 16];
-  const walls = wallsAround(through(...corners.map((metres) => metres * 1000)));
-  const { levels } = houseOf({ levels: [{ walls }] });
-  const placesFor = (things: Box[]) => {
-    const places = outerPlaces(levels[0], archBox(levels[0]) as Box, 300, { things, words: [] }, () => false);
+  // A house with a bay window, and a garage that steps back.
+  const placesFor = (things: Box[], garage = 14.5) => {
+    const corners = [6, 8, 23, 8, 23, garage, 17, garage, 17, 16, 12, 16, 11, 17.2, 9, 17.2, 8, 16, 6, 16];
+    const walls = wallsAround(through(...corners.map((metres) => metres * 1000)));
+    const [level] = houseOf({ levels: [{ walls }] }).levels;
+    const places = outerPlaces(level, archBox(level) as Box, 300, { things, words: [] }, () => false);
     const usual = [...places].filter(([, { off, indoors }]) => off === 0 && !indoors);
     return {
       usual: usual.map(([{ id }]) => id).sort(),
-      of: (at: number) => places.get(levels[0].walls[at] as Wall),
+      of: (at: number) => places.get(level.walls[at] as Wall),
     };
   };
   const free = placesFor([]);
@@ -131,6 +131,8 @@ test('in a corner that points inwards the sizes of the shorter wall give way', (
   expect([free.of(3)?.indoors, free.of(5)?.indoors]).toEqual([expect.anything(), expect.anything()]);
   const table = { x0: 9000, y0: 15_800, x1: 11_000, y1: 16_600 };
   expect(placesFor([table]).of(5)?.off).toBeGreaterThan(0);
+  // A step that is shorter than its size has room on itself only.
+  expect(placesFor([], 15.5).of(3)?.off).toBeCloseTo(-1.2 - 200 / 300);
 });
 
 test('the printed set picks its scales and cuts the estimate into sheets', () => {

@@ -96,7 +96,7 @@ function wallLength(wall: Wall, place: Place, show: ArchShow, fs: number): Figur
   const gap = (0.3 * text.length + 0.3) * fs;
   const hasLine = wall.ext && length / 2 > gap;
   // Without its lines a text that stands apart would belong to nothing.
-  const figures = hasLine || !pushed ? [labelAlong(text, at(place.at), 0.9 * fs, u)] : [];
+  const figures = hasLine || pushed <= 0 ? [labelAlong(text, at(place.at), 0.9 * fs, u)] : [];
   if (hasLine) {
     const slash = (s: number) => [-0.25 * fs, 0.25 * fs].map((by) => moved(moved(at(s), u, by), n, by));
     const spans: Pt[] = [

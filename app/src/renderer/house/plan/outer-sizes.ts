@@ -64,7 +64,7 @@ interface Spot {
 
 /**
  * The longest walls choose first. Who can't stand outdoors stands indoors, clear of `things` and of the `words` of rooms,
- * or else farther out; only where there is no room at all, sizes lie on furniture, or on each other. `hasRow` tells
+ * or else farther out, and a step in the outline, which is shorter than its size, on itself; only where there is no room at all, sizes lie on furniture, or on each other. `hasRow` tells
  * whether the sizes of a wall's openings stand along it.
  */
 export function outerPlaces(
@@ -96,15 +96,22 @@ export function outerPlaces(
     };
     const isFree = ({ whole, words: own }: Spot) =>
       taken.every((other) => areApart(own, other.whole) && areApart(whole, other.words));
-    const outdoors = (off: number) => (isFree(spotAt(usual, off)) ? { side: usual, off } : undefined);
+    const isShort = !hasRow(wall) && middle <= HALF_TEXT * fs;
+    const outdoors = (off: number) => {
+      const spot = spotAt(usual, off);
+      const isClear = isFree(spot) && (!isShort || isClearOfWalls(spot.words, others));
+      return isClear ? { side: usual, off } : undefined;
+    };
     const indoors = (boxes: readonly Box[]) => {
       const spot = spotAt(-usual, 0);
       const isClear = isFree(spot) && isClearOf(spot.whole, boxes) && isClearOfWalls(spot.inner, others);
       return isClear ? { side: -usual, off: 0, indoors: boxAround(spot.whole) } : undefined;
     };
     const pushed = () => PUSHES.map(outdoors).find(Boolean);
+    const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
     const place = outdoors(0) ??
       indoors([...things, ...words]) ??
+      onWall() ??
       pushed() ??
       indoors(words) ?? { side: usual, off: 0 };
     taken.push(spotAt(place.side, place.off));
