@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { archAddItem } from '../edits.ts';
 import { archSpan } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
-import type { HouseModel, Room, Wall } from '../model.ts';
+import type { HouseModel, Pt, Room, Wall } from '../model.ts';
 import { starter } from '../testing/houses.ts';
 import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from './elevation.ts';
 import { archElevFacade } from './facade.ts';
-import type { Drawing, Figure } from './figure.ts';
+import { type Drawing, type Figure, through } from './figure.ts';
 import { archElevSection } from './section.ts';
 import { archUnfold, archUnfoldItems } from './unfold.ts';
 import { archWallPieces } from './wall-pieces.ts';
@@ -80,6 +80,15 @@ test('the section cuts around openings, and founds only bearing walls', () => {
   archStackLevel(house, String);
   const slabs = looking(archElevSection(house, archElevFrame(house), lettering), 'el-cut is-concrete');
   expect(slabs.filter(({ height }) => height === 200).map(({ y }) => y)).toEqual([-3000, -6200, -0]);
+});
+
+test('the section tells how far the walls that it cuts are apart, not how deep the whole house is', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const garage = through(15_000, 12_000, 17_000, 12_000, 17_000, 16_000, 13_000, 16_000, 13_000, 14_000);
+  const walls = garage.slice(1).map((b, at) => ({ a: garage[at] as Pt, b, t: 400, ext: true }));
+  level.walls.push(...walls.map((wall, at) => ({ id: `g${at}`, ...wall })));
+  expect(texts(archElevSection(house, archElevFrame(house), lettering)).at(-1)).toBe('8');
 });
 
 test('an unfolding lays the walls in a row with what stands at them', () => {

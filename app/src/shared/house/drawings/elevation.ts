@@ -109,8 +109,8 @@ export function archElevSight(
     ];
   }
 
-  /** The figures with the ground, the marks, and the overall width at the height `dimAt`; all is seen down to `bottom`. */
-  function finish(figures: Figure[], dimAt: number, bottom = extent.z0): Drawing {
+  /** The figures with the ground, the marks, and the length of each span at the height `dimAt`; all is seen down to `bottom`. */
+  function finish(figures: Figure[], spans: readonly Pt[], dimAt: number, bottom = extent.z0): Drawing {
     const heights = [ground(hu1), 0, ...frame.levels.map(({ z1 }) => z1), frame.ridge];
     return {
       window: archElevWindow({ ...extent, z0: Math.min(extent.z0, bottom) }, size),
@@ -118,7 +118,7 @@ export function archElevSight(
         ...figures,
         ...groundLine(),
         archElevMarks(extent.u1 + 900, heights, size, lettering.locale),
-        archElevDim(hu0, hu1, dimAt, size, lettering.locale),
+        ...spans.map((span) => archElevDim(...span, dimAt, size, lettering.locale)),
       ],
     };
   }

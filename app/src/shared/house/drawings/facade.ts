@@ -99,5 +99,5 @@ export function archElevFacade(house: HouseModel, frame: ElevFrame, f: Pt, lette
       .toSorted((one, other) => archElevSpan(other.box, f)[0] - archElevSpan(one.box, f)[0])
       .flatMap((roof) => roofFigures(house, frame.eave, roof, sight.r)),
   ];
-  return sight.finish(figures, sight.lowest - 2.2 * sight.size);
+  return sight.finish(figures, [[sight.hu0, sight.hu1]], sight.lowest - 2.2 * sight.size);
 }

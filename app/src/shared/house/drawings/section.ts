@@ -150,14 +150,13 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
   const f = ARCH_ELEV_VIEWS[frame.alongX ? 'right' : 'front'];
   const sight = archElevSight(house, frame, f, 'middle', lettering);
   const { type, depth, slabT } = house.foundation;
+  const spans = indoors(archFirstLevel(house), f, sight);
   const figures = [
     ...frame.levels.flatMap((storey) => beyond(storey, f, sight)),
     ...frame.levels.flatMap((storey) => cut(house, storey, f, sight)),
-    ...indoors(archFirstLevel(house), f, sight).map((span) =>
-      panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0),
-    ),
+    ...spans.map((span) => panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0)),
     ...roofCut(house, frame, sight, f),
   ];
   const dimAt = sight.lowest - (type === 'strip' ? depth : 600) - 1.6 * sight.size;
-  return sight.finish(figures, dimAt, type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0);
+  return sight.finish(figures, spans, dimAt, type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0);
 }
