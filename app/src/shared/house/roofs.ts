@@ -23,7 +23,7 @@ const isWithin = (one: Box, other: Box) =>
   one.x0 >= other.x0 && one.x1 <= other.x1 && one.y0 >= other.y0 && one.y1 <= other.y1;
 
 /** Every corner joins two walls. */
-function isClosed(walls: readonly Wall[]): boolean {
+export function archIsClosed(walls: readonly Wall[]): boolean {
   const ends = new Map<string, number>();
   for (const end of walls.flatMap(({ a, b }) => [a.join(), b.join()]))
     ends.set(end, (ends.get(end) ?? 0) + 1);
@@ -42,7 +42,7 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
   const places = (axis: 0 | 1) =>
     [...new Set(walls.flatMap(({ a, b }) => [a[axis], b[axis]]))].sort((one, other) => one - other);
   const [xs, ys] = [places(0), places(1)];
-  if (xs.length > MOST_CORNERS || ys.length > MOST_CORNERS || !isClosed(walls)) return [whole];
+  if (xs.length > MOST_CORNERS || ys.length > MOST_CORNERS || !archIsClosed(walls)) return [whole];
   const spans = (list: readonly number[]) =>
     list.flatMap((from, index) => list.slice(index + 1).map((to) => [from, to] as Pt));
   const cells = xs

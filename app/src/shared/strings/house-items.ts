@@ -114,7 +114,11 @@ export const houseItemsStrings: Strings = {
   'arch.item.window_pvc': { ru: 'Окна ПВХ', en: 'uPVC windows', hy: 'ՊՎՔ պատուհաններ' },
   'arch.item.window_wood': { ru: 'Окна деревянные', en: 'Timber windows', hy: 'Փայտե պատուհաններ' },
   'arch.item.window_alu': { ru: 'Окна алюминиевые', en: 'Aluminium windows', hy: 'Ալյումինե պատուհաններ' },
-  'arch.item.doorExt': { ru: 'Дверь входная', en: 'Entrance door', hy: 'Մուտքի դուռ' },
+  'arch.item.doorExt': {
+    ru: 'Наружная дверь или ворота гаража',
+    en: 'Outer door or garage door',
+    hy: 'Արտաքին դուռ կամ ավտոտնակի դարպաս',
+  },
   'arch.item.doorInt': { ru: 'Дверь межкомнатная', en: 'Interior door', hy: 'Միջսենյակային դուռ' },
   'arch.item.w_open': {
     ru: 'установка окон и дверей',

@@ -1,6 +1,7 @@
 // What a house with wings covers. They run through each other, and nothing counts twice.
 import {
   archAlong,
+  archArea,
   archDir,
   archLen,
   archSides,
@@ -13,7 +14,8 @@ import {
   sum,
 } from '../geometry.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from '../model.ts';
-import { archInEaves, archRoofs, archWings, type Roof } from '../roofs.ts';
+import { archInEaves, archIsClosed, archRoofs, archWings, type Roof } from '../roofs.ts';
+import { uncovered } from '../scene/lower-roofs.ts';
 
 type Side = Pick<Wall, 'a' | 'b'>;
 
@@ -44,8 +46,11 @@ const outlineOf = (boxes: readonly Box[]): Side[] =>
     ),
   );
 
-/** Square metres of floor, without the yard between the wings. */
-export const archFloorArea = (level: Level): number => areaOf(archWings(level));
+/** Square metres inside the outer walls; where they don't close yet, of the rectangle around all walls. */
+export function archFloorArea(level: Level): number {
+  const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
+  return (archIsClosed(outer) && sum(uncovered(outer, []), archArea) / 1e6) || areaOf(archWings(level));
+}
 
 /** The roofs as they are drawn, in metres and square metres: where two cross, only the higher one is built. */
 export function archRoofSize(house: HouseModel) {

@@ -47,6 +47,15 @@ test.each([
   expect((counted.w_roof ?? 0) * Math.cos(Math.PI / 6)).toBeCloseTo(roof);
 });
 
+test('a floor is billed up to its outer walls, also where one roof covers more', () => {
+  // 10 × 9 m without a corner of 2 × 2 m and half a square of 1 m.
+  const outline = through(0, 0, 10_000, 0, 10_000, 7000, 8000, 7000, 8000, 9000, 1000, 9000, 0, 8000);
+  const house = houseOf({ levels: [{ walls: wallsAround(outline) }], foundation: { type: 'slab' } });
+  expect(archQuantities(house).w_slab).toBeCloseTo(85.5);
+  house.levels[0].walls.pop();
+  expect(archQuantities(house).w_slab).toBeCloseTo(90);
+});
+
 test('a garage beside a house of two floors has its own flat roof', () => {
   const level = (width: number) => ({
     walls: wallsAround(through(0, 0, width, 0, width, 8000, 0, 8000)),
