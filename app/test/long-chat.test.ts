@@ -29,9 +29,16 @@ test('a long chat opens at its end; the rest comes, whole and in order, as the p
   // A window of another size still shows the end.
   const fromEnd = () =>
     feed.evaluate((one) => Math.round(one.scrollHeight - one.scrollTop - one.clientHeight));
-  for (const width of [900, 1440]) {
-    await page.setViewportSize({ width, height: 700 });
+  const widthOfPage = () => page.evaluate(() => document.documentElement.scrollWidth);
+  // The first is what twice the usual text leaves of a small laptop.
+  for (const [width, height] of [
+    [683, 345],
+    [900, 700],
+    [1440, 700],
+  ] as const) {
+    await page.setViewportSize({ width, height });
     await expect.poll(fromEnd).toBe(0);
+    expect(await widthOfPage()).toBe(width);
   }
   const place = () => feed.last().evaluate(({ scrollTop }) => Math.round(scrollTop));
   await expect
