@@ -19,7 +19,7 @@ export function wireMcp({ shell, registry, getMainWindow }: Workspace) {
   const pool = createMcpPool();
   const computer = createComputerControl(folder, shell);
   const mcp = createMcp({
-    ...{ folder, box, warmLogin: pool.warmLogin },
+    ...{ folder, box, pool },
     showBox(options) {
       const window = getMainWindow();
       return window ? shell.dialog.showMessageBox(window, options) : shell.dialog.showMessageBox(options);
@@ -28,7 +28,7 @@ export function wireMcp({ shell, registry, getMainWindow }: Workspace) {
   mcp.register(registry);
   computer.register(registry);
   configureLaunch({ mcp, claudeBridge: computer.claudeBridge });
-  configureCodexHome({ enabledServers: () => mcp.enabledServers('codex') ?? undefined });
+  configureCodexHome({ enabledServers: () => mcp.startedServers('codex') ?? undefined });
   configureRemoteTools(mcp.isRemoteTool);
   configureToolLabels({
     computerLabel: stepLabel,

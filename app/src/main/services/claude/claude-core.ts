@@ -34,6 +34,14 @@ export interface LaunchedClaude {
   readonly usedReplayFlag: boolean;
   /** The login that the program was given. */
   readonly login?: RunLogin;
+  readonly ownServers?: OwnServers | undefined;
+}
+
+/** The person's tool servers, as far as the program has to do without them. */
+export interface OwnServers {
+  /** It was started without these: they hang. */
+  readonly leftOut: readonly string[];
+  failed(servers: readonly string[]): unknown;
 }
 
 /** What a turn tells of the login that it runs with. */

@@ -1,20 +1,22 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { installRealCodex, realCodexMayRun } from '../../../../test/doubles/codex-program.ts';
 import { type CodexService, startCodexService } from '../../../../test/doubles/codex-service.ts';
 import { toolScript } from '../../../../test/doubles/tool-script.ts';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { configureToolLabels } from '../engines/tool-labels.ts';
 import { resultingText } from '../evidence/changes/agent-change-facts.ts';
 import { enable, enabledProject } from '../evidence/project/testing/enabled-project.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { configurePlaces } from '../files/index.ts';
 import type { ActionDoor, PatchDoorFields, PermissionCards } from './approvals/codex-door.ts';
 import type { CodexPorts } from './codex-core.ts';
+import { configureCodexHome } from './server/codex-home.ts';
 import { launchCodexServer } from './server/codex-launch.ts';
 import { codexLoginStatus, noteCodexLogin } from './server/codex-login-status.ts';
-import { cards, check, engineOn, openDoor, type TestEngine } from './testing/codex-fixture.ts';
+import { cards, check, engineOn, NEIGHBOURS, openDoor, type TestEngine } from './testing/codex-fixture.ts';
 
 let home: string;
 let service: CodexService;
@@ -79,6 +81,27 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     await next.over;
     expect(next.threadId()).toBe(cut.threadId());
     expect(next.report()).toMatchObject({ clean: true, answer: 'back again' });
+  });
+
+  test('a tool server that hangs is named under the answer, and noted so that the next message needn’t wait', async () => {
+    configureCodexHome({ enabledServers: () => ({ stuck: { command: 'sleep', args: ['1000'] } }) });
+    configureToolLabels({ connectionName: (server) => server.toUpperCase() });
+    onTestFinished(() => {
+      configureCodexHome({ enabledServers: () => undefined });
+      configureToolLabels({ connectionName: () => undefined });
+    });
+    const left: string[] = [];
+    const turn = real({
+      toolServers: {
+        ...NEIGHBOURS.toolServers,
+        codexConfig: () => ({ mcp_optional_startup_grace_ms: 100 }),
+        leftOut: () => left,
+        noteHanging: (servers) => void left.push(...servers),
+      },
+    }).start('say hello');
+    await turn.over;
+    expect(left).toEqual(['stuck']);
+    expect(turn.ofType('note')).toMatchObject([{ aside: true, text: expect.stringContaining('STUCK') }]);
   });
 
   test('Stop keeps the shown part and is confirmed by the server', async () => {

@@ -74,6 +74,24 @@ test('a slow server is left out and logged without its key; a later turn tries i
   expect(pool.starts('slow')).toBe(2);
 });
 
+test('a server that hangs holds nobody up again, and counts anew once it answers', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const pool = openPool();
+  const servers = pool.moody('slow', 'late');
+  const tried = pool.tryHanging('slow', servers.slow as never);
+  await expect.poll(() => pool.running()).toBe(2);
+  const hangs = () => pool.hangs(servers.slow as never);
+  expect([hangs(), await pool.connectedServers({ ...servers })]).toEqual([true, []]);
+  await vi.advanceTimersByTimeAsync(2 * LONG_MS);
+  vi.useRealTimers();
+  await tried;
+  expect(hangs()).toBe(true);
+  await pool.tryHanging('slow', servers.slow as never);
+  expect(hangs()).toBe(false);
+});
+
 test('a quit leaves no process of a hanging server or of a sign-in, and starts none', async () => {
   const pool = openPool();
   const waiting = [

@@ -5,6 +5,8 @@ import type { McpServerConfig, McpServers } from './mcp-servers.ts';
 export const CONNECT_TIMEOUT_MS = 15_000;
 /** For a sign-in in the browser, or the first download of a package. Nobody waits for it. */
 const LOGIN_WAIT_MS = 300_000;
+/** So long the agent programs wait for a server at most. */
+const PROGRAM_WAIT_MS = 30_000;
 
 interface Slot {
   readonly name: string;
@@ -24,6 +26,8 @@ export function createMcpPool(connectMs = CONNECT_TIMEOUT_MS) {
   let isShut = false;
   /** Every attempt whose processes may still run. */
   const open = new Set<Attempt>();
+  /** Servers that kept an agent waiting in vain, until they come up in the background; true while one is tried. */
+  const hanging = new Map<string, boolean>();
 
   function begin(name: string, server: McpServerConfig, waitMs: number): Attempt {
     const attempt = connectOne(name, server, waitMs);
@@ -33,7 +37,21 @@ export function createMcpPool(connectMs = CONNECT_TIMEOUT_MS) {
 
   const end = (attempt: Attempt) => attempt.close().then(() => void open.delete(attempt));
 
-  function slotOf(name: string, server: McpServerConfig, isLate = false): Slot {
+  async function tryHanging(name: string, server: McpServerConfig): Promise<void> {
+    const key = JSON.stringify(server);
+    if (isShut || hanging.get(key)) return;
+    hanging.set(key, true);
+    const begun = Date.now();
+    const attempt = begin(name, server, LOGIN_WAIT_MS);
+    const isUp = (await attempt.connection) !== null && Date.now() - begun < PROGRAM_WAIT_MS;
+    if (isUp) hanging.delete(key);
+    else if (hanging.has(key)) hanging.set(key, false);
+    await end(attempt);
+  }
+
+  const hangs = (server: McpServerConfig) => hanging.has(JSON.stringify(server));
+
+  function slotOf(name: string, server: McpServerConfig, isLate = hangs(server)): Slot {
     const slot: Slot = {
       name,
       server,
@@ -79,6 +97,13 @@ export function createMcpPool(connectMs = CONNECT_TIMEOUT_MS) {
       );
       return connections.flatMap((connection) => connection ?? []);
     },
+
+    /** No message waits for such a server. */
+    hangs,
+    /** An agent waited for it in vain, or had to do without it again. */
+    tryHanging,
+    /** The person changed it or switched it on again. */
+    forgetHanging: (server: McpServerConfig): void => void hanging.delete(JSON.stringify(server)),
 
     /** Opens a server once, so that the person signs in now and not during a turn. The server keeps the sign-in. */
     async warmLogin(name: string, server: McpServerConfig): Promise<void> {

@@ -31,9 +31,16 @@ const TOOL = { command: 'npx', args: ['-y', 'tool@1'] };
 function openMcp(folder = tempFolder(), secrets = box) {
   const showBox = vi.fn(async (_box: MessageBoxOptions) => ({ response: 0 }));
   const warmLogin = vi.fn();
+  const hanging = new Set<string>();
+  const pool = {
+    warmLogin,
+    hangs: (server: object) => hanging.has(JSON.stringify(server)),
+    tryHanging: async (_key: string, server: object) => void hanging.add(JSON.stringify(server)),
+    forgetHanging: (server: object) => void hanging.delete(JSON.stringify(server)),
+  };
   const asked = () =>
     showBox.mock.calls.splice(0).map(([{ detail }]) => detail?.split('\n').slice(1).join('\n'));
-  return { ...createMcp({ folder, box: secrets, showBox, warmLogin }), folder, showBox, warmLogin, asked };
+  return { ...createMcp({ folder, box: secrets, showBox, pool }), folder, showBox, warmLogin, asked };
 }
 
 test('each name gets a key of its own, and none looks like a server of the workspace', async () => {
@@ -130,6 +137,19 @@ test('a key outlives a restart and a time switched off, never passes to a namesa
   expect(await afterRestart({ ...first, enabled: false })).toBeNull();
   expect(await afterRestart(first)).toEqual({ server: { ...TOOL, env: { KEY: 'first-secret' } } });
   expect([await afterRestart(), existsSync(file)]).toEqual([null, false]);
+});
+
+test('no agent program is started with a server that hangs, until the person switches it on again', async () => {
+  const mcp = openMcp();
+  const list = [command('Fine'), command('Stuck', { command: 'slow' })];
+  await mcp.save(list);
+  mcp.noteHanging(['stuck', 'nobody']);
+  await mcp.save(list);
+  const offered = () => [Object.keys(mcp.startedServers('claude') ?? {}), mcp.leftOut('codex')];
+  expect(offered()).toEqual([['fine'], ['stuck']]);
+  await mcp.save([command('Fine')]);
+  await mcp.save(list);
+  expect(offered()).toEqual([['fine', 'stuck'], []]);
 });
 
 test('saves run in order, and an open question changes nothing yet', async () => {

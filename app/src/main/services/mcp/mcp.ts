@@ -9,6 +9,7 @@ import { type Registry, serve, withArguments } from '../../core/serve.ts';
 import type { SecretBox } from '../settings/secret-box.ts';
 import { askCommandConfirm, buildCommandConfirm, buildUrlConfirm, type ShowBox } from './mcp-confirm.ts';
 import { type McpStore, readMcpFile, writeMcpFile } from './mcp-file.ts';
+import type { McpPool } from './mcp-pool.ts';
 import {
   type Entry,
   fingerprintOf,
@@ -30,7 +31,7 @@ interface McpDeps {
   readonly folder: string;
   readonly box: SecretBox;
   readonly showBox: ShowBox;
-  warmLogin(key: string, server: McpServerConfig): unknown;
+  readonly pool: Pick<McpPool, 'warmLogin' | 'hangs' | 'tryHanging' | 'forgetHanging'>;
 }
 
 export type Mcp = ReturnType<typeof createMcp>;
@@ -40,7 +41,7 @@ const keySlotOf = ({ id, name, envKey }: Entry) => JSON.stringify([id, name, env
 const ownOf = <Value>(map: Readonly<Record<string, Value>>, key: string) =>
   Object.hasOwn(map, key) ? map[key] : undefined;
 
-export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
+export function createMcp({ folder, box, showBox, pool }: McpDeps) {
   let store: McpStore | undefined;
   let lastSave: Promise<unknown> = Promise.resolve();
 
@@ -98,8 +99,11 @@ export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
       const before = new Set(Object.values(loadMcpConfig().mcpServers).map(fingerprintOf));
       store = await storeFrom(listOf(list).filter(isRecord));
       writeMcpFile(folder, box, store);
-      for (const [key, server] of Object.entries(store.mcpServers))
-        if (!before.has(fingerprintOf(server)) && signsInByBrowser(server)) warmLogin(key, server);
+      for (const [key, server] of Object.entries(store.mcpServers)) {
+        if (before.has(fingerprintOf(server))) continue;
+        pool.forgetHanging(server);
+        if (signsInByBrowser(server)) void pool.warmLogin(key, server);
+      }
       return { ok: true };
     } catch (error) {
       return { ok: false, error: messageOf(error) };
@@ -119,11 +123,33 @@ export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
     return servers.length > 0 ? Object.fromEntries(servers) : null;
   }
 
+  /** Those that an agent program is started with: it would wait for a hanging one at each message. */
+  function startedServers(agent: string): McpServers | null {
+    const servers = Object.entries(enabledServers(agent) ?? {}).filter(([, server]) => !pool.hangs(server));
+    return servers.length > 0 ? Object.fromEntries(servers) : null;
+  }
+
   const serverNames = (agent = 'claude'): string[] => Object.keys(enabledServers(agent) ?? {});
   const labelOf = (key: string) => ownOf(loadMcpConfig().labels, key);
 
   return {
-    ...{ loadMcpConfig, enabledServers, serverNames, save },
+    ...{ loadMcpConfig, enabledServers, startedServers, serverNames, save },
+
+    /** Those that an agent program is started without. Each such start is the occasion to try them again. */
+    leftOut(agent: string): string[] {
+      const servers = Object.entries(enabledServers(agent) ?? {}).filter(([, server]) => pool.hangs(server));
+      for (const [key, server] of servers) void pool.tryHanging(key, server);
+      return servers.map(([key]) => key);
+    },
+
+    /** An agent program waited for these, and they did not come up. */
+    noteHanging(keys: readonly string[]): void {
+      for (const key of keys) {
+        const server = ownOf(loadMcpConfig().mcpServers, key);
+        if (server) void pool.tryHanging(key, server);
+      }
+    },
+
     /** The name that the person gave it. */
     serverLabel: (key: string): string => labelOf(key) ?? key,
     connectionName: labelOf,
@@ -131,7 +157,7 @@ export function createMcp({ folder, box, showBox, warmLogin }: McpDeps) {
       serve(registry, mcpBridge, { saveMcp: withArguments(save) }),
 
     writeTempMcpConfig(agent = 'claude'): string | null {
-      const servers = enabledServers(agent);
+      const servers = startedServers(agent);
       try {
         return servers && writeSecretTemp({ mcpServers: servers });
       } catch (error) {

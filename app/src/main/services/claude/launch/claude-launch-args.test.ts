@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from '../../../../../test/doubles/claude-program.ts';
 import { startClaudeService } from '../../../../../test/doubles/claude-service.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -13,6 +13,7 @@ import {
   claudeToolSet,
   configureLaunch,
   PLAN_TOOLS,
+  watchOwnServers,
   writeOwnServers,
 } from './claude-launch-args.ts';
 import { ensureClaudeSettings } from './claude-settings-file.ts';
@@ -35,6 +36,8 @@ const connected = {
     loadMcpConfig() {},
     serverNames: () => ['notes', 'db'],
     writeTempMcpConfig: () => '/tmp/servers.json',
+    leftOut: () => ['db'],
+    noteHanging: vi.fn(),
   },
   claudeBridge: () => ({ configPath: '/tmp/screen.json', toolNames: ['mcp__varnolt_computer__click'] }),
 };
@@ -92,6 +95,20 @@ test('connections reach a working level only; the task host reaches every level'
     false,
     true,
   ]);
+});
+
+test('only a server that held up the start counts as hanging', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  configureLaunch(connected);
+  const { noteHanging } = connected.mcp;
+  const watch = (claudeMode: 'plan' | 'mid') => watchOwnServers(claudeToolSet({ claudeMode, opts: {} }));
+  const servers = watch('mid');
+  servers?.failed(['notes']);
+  expect([watch('plan'), servers?.leftOut, noteHanging.mock.calls]).toEqual([undefined, ['db'], []]);
+  vi.advanceTimersByTime(30_000);
+  servers?.failed(['notes']);
+  expect(noteHanging.mock.calls).toEqual([[['notes']]]);
 });
 
 test('no option of a turn can pose as an argument', () => {

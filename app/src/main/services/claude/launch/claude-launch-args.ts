@@ -2,6 +2,7 @@ import type { AccessLevel } from '../../../../shared/channels/access.ts';
 import { resolveSafe, SAFE_ARG } from '../../../core/safe/index.ts';
 import { claudePluginInfo } from '../../engines/customizations.ts';
 import { chatUploadsDir, enabledRoots } from '../../files/index.ts';
+import type { OwnServers } from '../claude-core.ts';
 import { fullModeDisallowed } from './claude-settings-file.ts';
 
 type ClaudeMode = AccessLevel['claudeMode'];
@@ -14,6 +15,9 @@ interface LaunchOpts {
   readonly fork?: boolean | undefined;
   readonly web?: boolean | undefined;
 }
+
+/** A start without a hanging server takes a second or two. */
+const LONG_START_MS = 15_000;
 
 const SAFE_EFFORT: ReadonlySet<string> = new Set(['minimal', 'low', 'medium', 'high', 'xhigh', 'max']);
 
@@ -46,6 +50,8 @@ interface LaunchNeighbours {
     loadMcpConfig(): unknown;
     serverNames(): readonly string[];
     writeTempMcpConfig(engine: 'claude'): string | null;
+    leftOut(engine: 'claude'): readonly string[];
+    noteHanging(servers: readonly string[]): void;
   };
   claudeBridge?(): ToolBridge | null;
 }
@@ -95,6 +101,18 @@ export function claudeToolSet(turn: {
 /** The file with the person's servers and their keys. Whoever asks for it removes it. */
 export const writeOwnServers = ({ permGated }: ClaudeToolSet): string | undefined =>
   (permGated && neighbours.mcp?.writeTempMcpConfig('claude')) || undefined;
+
+/** What becomes of the person's servers in a process that is started now. */
+export function watchOwnServers({ permGated }: ClaudeToolSet): OwnServers | undefined {
+  const { mcp } = neighbours;
+  if (!permGated || !mcp) return undefined;
+  const begun = Date.now();
+  return {
+    leftOut: mcp.leftOut('claude'),
+    // One that fails at once costs no time, and may be there at the next message.
+    failed: (servers) => Date.now() - begun > LONG_START_MS && mcp.noteHanging(servers),
+  };
+}
 
 export interface ClaudeLaunch {
   readonly toolSet: ClaudeToolSet;

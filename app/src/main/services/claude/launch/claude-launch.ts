@@ -17,7 +17,7 @@ import { keepLoginFresh } from '../login/claude-login-keeper.ts';
 import { endRefusedLogin, noteGoodLogin, refuseToken } from '../login/claude-oauth.ts';
 import { readCredsFileToken } from '../login/claude-token.ts';
 import { flagWorks } from './claude-flags.ts';
-import { claudeLaunchArgs, claudeToolSet, writeOwnServers } from './claude-launch-args.ts';
+import { claudeLaunchArgs, claudeToolSet, watchOwnServers, writeOwnServers } from './claude-launch-args.ts';
 import { claudeRunEnv, claudeWorkDir } from './claude-run-env.ts';
 import { cleanupStaleSettings, ensureClaudeRules, ensureClaudeSettings } from './claude-settings-file.ts';
 
@@ -29,7 +29,7 @@ interface LaunchDeps {
 
 /**
  * On a busy machine the program gives up our own tools after half a minute, and the agent could do nothing in the whole
- * turn. Beside tool servers of the person that limit stays: one that is dead would hold up every turn for as long.
+ * turn. Beside tool servers of the person that limit stays: one that hangs would hold up the turn for as long.
  */
 const PATIENT = { MCP_TIMEOUT: '180000' };
 
@@ -96,6 +96,7 @@ export function launchClaude(
     cwd: claudeWorkDir(),
     usedResume: args.includes('--resume'),
     usedReplayFlag: args.includes('--replay-user-messages'),
+    ownServers: watchOwnServers(toolSet),
     ...(token && {
       login: {
         refused: () => refuseToken(token),

@@ -6,7 +6,7 @@ import { type ClaudeReadTracker, createClaudeReadTracker } from '../../evidence/
 import { stepsOf, type TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { TaskMcpHost } from '../../tasks/tools/task-mcp-host.ts';
-import type { ClaudeCore, LaunchedClaude, RunLogin } from '../claude-core.ts';
+import type { ClaudeCore, LaunchedClaude, OwnServers, RunLogin } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
 import type { Spent } from '../stream/claude-usage-ctx.ts';
 
@@ -52,6 +52,7 @@ export interface ClaudeRun {
   readonly usedResume: boolean;
   readonly usedReplayFlag: boolean;
   readonly login: RunLogin | undefined;
+  readonly ownServers: OwnServers | undefined;
   readonly redactor: StreamRedactor;
   readonly guards: Set<NodeJS.Timeout>;
   /** Open tool calls: a long command is silent for good reason. */
@@ -161,6 +162,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     usedResume: launched.usedResume,
     usedReplayFlag: launched.usedReplayFlag,
     login: launched.login,
+    ownServers: launched.ownServers,
     redactor: makeStreamRedactor(),
     guards: new Set(),
     openToolIds: new Set(),

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
   type Engine,
   launchIn,
@@ -8,6 +8,7 @@ import {
 } from '../../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../../test/doubles/claude-program.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { configureToolLabels } from '../../engines/tool-labels.ts';
 import { type ClaudePorts, LaunchRefused } from '../claude-core.ts';
 
 let home: string;
@@ -290,6 +291,22 @@ test('a turn that can’t go on, since the program has gone, ends with its card 
     { role: 'bot', text: 'Half of the ', cut: 'failed' },
   ]);
   expect(engine.shown()).toMatchObject([{ state: 'failed' }]);
+});
+
+test('tool servers that the agent has to do without are named, whether they failed now or were left out', async () => {
+  configureToolLabels({ connectionName: (server) => server.toUpperCase() });
+  onTestFinished(() => configureToolLabels({ connectionName: () => undefined }));
+  const servers = ['failed', 'connected', 'pending'].map((status) => ({ name: status, status }));
+  const init = { say: { type: 'system', subtype: 'init', session_id: SESSION, mcp_servers: servers } };
+  const failed = vi.fn();
+  const engine = await play([[{ until: 'ask' }, init, says.text('Here.'), says.result()]], {
+    launch: (...start) => ({ ...launchIn(home)(...start), ownServers: { leftOut: ['stuck'], failed } }),
+  });
+  engine.submit('ask');
+  await ends(engine);
+  const notes = engine.stream().flatMap((event) => (event.type === 'note' ? event.text : []));
+  expect(notes.map((text) => /[A-Z]{4,}/.exec(text)?.[0])).toEqual(['FAILED', 'PENDING', 'STUCK']);
+  expect(failed.mock.calls).toEqual([[['failed', 'pending']]]);
 });
 
 test('an older program is started again without the flag that it doesn’t know', async () => {

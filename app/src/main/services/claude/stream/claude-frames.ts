@@ -75,8 +75,11 @@ function noteConnections(run: ClaudeRun, { mcp_servers }: Frame): void {
   noted.add(run);
   const failed = listOf(mcp_servers)
     .map(recordOf)
-    .filter(({ status }) => status === 'failed');
-  for (const note of missingNotes(failed.map(({ name }) => textOf(name)))) send(run, note);
+    // It begins without those that are still on their way after half a minute.
+    .filter(({ status }) => status === 'failed' || status === 'pending')
+    .map(({ name }) => textOf(name));
+  run.ownServers?.failed(failed);
+  for (const note of missingNotes([...failed, ...(run.ownServers?.leftOut ?? [])])) send(run, note);
 }
 
 /** The first session id is the program's proof that the turn started; an error result proves nothing. */

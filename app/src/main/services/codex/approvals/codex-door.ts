@@ -99,4 +99,8 @@ export interface ToolServers {
   /** The thread setting that names that server; empty while the person's switch is off. */
   codexConfig(): Record<string, unknown>;
   connectionsNote(): string;
+  /** Servers that Codex is started without: they hang. */
+  leftOut(agent: 'codex'): readonly string[];
+  /** Codex waited for these in vain. */
+  noteHanging(servers: readonly string[]): void;
 }

@@ -66,8 +66,7 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   }
   if (method === 'serverRequest/resolved') core.openApprovals.get(params.requestId)?.abort();
   if (method === 'turn/completed') core.childTurns.delete(threadId);
-  if (method === 'mcpServer/startupStatus/updated' && params.status === 'failed')
-    noteFailedServer(core, threadId, textOf(params.name));
+  if (method === 'mcpServer/startupStatus/updated') noteServerStart(core, threadId, params);
 
   if (OF_A_TURN.has(method)) {
     if (turn) applyTurnEvent(core, turn, method, params);
@@ -81,6 +80,17 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   else if (turn && method === 'error') applyError(core, turn, params);
 }
 
+function noteServerStart(core: CodexCore, threadId: string, { name, status }: Frame): void {
+  const { startingServers } = core;
+  const server = textOf(name);
+  const starting = startingServers.get(threadId) ?? new Set();
+  if (status === 'starting') starting.add(server);
+  else starting.delete(server);
+  startingServers.set(threadId, starting);
+  dropOldest(startingServers, EARLY_TURNS_CAP);
+  if (status === 'failed') noteFailedServer(core, threadId, server);
+}
+
 /** It mostly comes while the thread starts, before the turn is bound to it. */
 function noteFailedServer(core: CodexCore, threadId: string, server: string): void {
   const { failedServers } = core;
@@ -90,8 +100,20 @@ function noteFailedServer(core: CodexCore, threadId: string, server: string): vo
   if (turn) tellMissing(core, turn);
 }
 
-function tellMissing({ failedServers }: CodexCore, turn: CodexTurn): void {
-  for (const note of missingNotes(failedServers.get(turn.threadId) ?? [])) send(turn, note);
+/** The agent speaks or works: Codex has stopped waiting for what still starts. */
+function giveUpStarting(core: CodexCore, turn: CodexTurn): void {
+  const starting = core.startingServers.get(turn.threadId);
+  if (!starting?.size) return;
+  core.ports.toolServers.noteHanging([...starting]);
+  starting.clear();
+  tellMissing(core, turn);
+}
+
+function tellMissing({ failedServers, ports }: CodexCore, turn: CodexTurn): void {
+  const missing = [...(failedServers.get(turn.threadId) ?? []), ...ports.toolServers.leftOut('codex')];
+  const news = new Set(missing.filter((server) => !turn.missingServers.has(server)));
+  for (const server of news) turn.missingServers.add(server);
+  for (const note of missingNotes([...news])) send(turn, note);
   failedServers.delete(turn.threadId);
 }
 
@@ -144,6 +166,7 @@ function applyTurnEvent(core: CodexCore, turn: CodexTurn, method: string, params
   if (method === 'item/started' || method === 'item/completed') {
     notePendingItem(turn, params);
     observeItem({ turn, thread: turn }, recordOf(params.item), method === 'item/completed');
+    if (recordOf(params.item).type !== 'userMessage') giveUpStarting(core, turn);
     dropLostMessages(core, turn);
     applyItem(core, turn, recordOf(params.item), method === 'item/completed');
   } else if (method === 'item/agentMessage/delta') applyAgentMessageDelta(core, turn, params);

@@ -43,7 +43,7 @@ export const cards = (allow: boolean): PermissionCards => ({
 
 const HELD = 'Held.';
 /** Unless a test hands in its own: a door that holds everything, and neighbours with nothing to add. */
-const NEIGHBOURS = {
+export const NEIGHBOURS = {
   door: { ...openDoor, holdWordForStep: () => HELD, holdWordForPatch: () => HELD },
   cards: cards(false),
   design: { currentPath: () => null, storeDir: () => null, digest: () => '' },
@@ -59,6 +59,8 @@ const NEIGHBOURS = {
     isOwnServer: () => false,
     codexConfig: () => ({}),
     connectionsNote: () => '',
+    leftOut: () => [],
+    noteHanging: () => undefined,
   },
   createTurnTools() {
     throw new Error('These messages have no source, so their turns have no task tools.');

@@ -41,6 +41,8 @@ export interface CodexRegistry {
   readonly earlyByTurn: Map<string, EarlyEvent[]>;
   /** The person's tool servers that did not start, by thread, until a turn tells of them. */
   readonly failedServers: Map<string, string[]>;
+  /** Those that are still starting, by thread. */
+  readonly startingServers: Map<string, Set<string>>;
   /** Turns with a second message on its way, also after their end. */
   readonly steerTurns: Map<string, CodexTurn>;
   /** Asks that have no turn yet. */
@@ -68,6 +70,7 @@ export const createRegistry = (): CodexRegistry => ({
   closedTurnIds: new Set(),
   earlyByTurn: new Map(),
   failedServers: new Map(),
+  startingServers: new Map(),
   steerTurns: new Map(),
   startingAsks: new Map(),
   pendingStops: new Set(),
@@ -85,6 +88,7 @@ export function forgetServerIds(registry: CodexRegistry): void {
     registry.closedTurnIds,
     registry.earlyByTurn,
     registry.failedServers,
+    registry.startingServers,
     registry.steerTurns,
     registry.childTurns,
     registry.loadedThreads,

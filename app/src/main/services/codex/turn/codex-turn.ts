@@ -102,6 +102,8 @@ export interface CodexTurn extends CallTurn {
   earlier: readonly string[];
   readonly msgStreams: Map<string, MessageStream>;
   readonly msgSeen: Set<string>;
+  /** The person's tool servers that stand under the answer as missing. */
+  readonly missingServers: Set<string>;
 
   readonly toolStarted: Set<string>;
   readonly subAgents: Map<string, SubAgent>;
@@ -146,6 +148,7 @@ export const createTurn = (given: Pick<CodexTurn, Given>): CodexTurn => ({
   earlier: [],
   msgStreams: new Map(),
   msgSeen: new Set(),
+  missingServers: new Set(),
   toolStarted: new Set(),
   toolDone: new Set(),
   subAgents: new Map(),
