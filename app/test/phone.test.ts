@@ -142,6 +142,8 @@ test.runIf(realClaudeMayRun())(
     await buttons.first().click();
     await again.page.locator('.ovrel-phones .status.on').waitFor();
     expect(await phone.unlock(PIN)).toMatchObject({ ok: true });
+    // No window of Codex is open after a start.
+    expect(await phone.call('new-chat', { agent: 'codex' })).toMatchObject({ ok: true });
     // The phone's keys begin anew, yet this is no repeat of its first task.
     const { chatId: next } = await phone.call('new-chat', { agent: 'claude' });
     await expect

@@ -74,16 +74,14 @@ test.runIf(realClaudeMayRun())(
 
     // A program that never begins keeps the task waiting until the kill.
     placeProgram(at.home, 'claude', 'exec cat > /dev/null');
-    await second.page.locator('.chat-row').first().click();
-    await expect.poll(() => bot.routes.length).toBe(1);
+    // Whoever is away can go on in the chat: it stands open again.
+    await expect.poll(() => bot.routes).toMatchObject([{ sessionId: address }]);
     bot.sendTask(address, 'Still waiting', 'two');
     await expect.poll(() => readFileSync(file, 'utf8')).toContain('"two"');
     await second.kill9();
     installRealClaude(at.home, service.url);
     const third = await at.start();
     await expect.poll(() => bot.kept.told.at(-1)).toContain('computer: Still waiting');
-    // The chat stands open, so whoever is away can go on in it.
-    await expect.poll(() => bot.routes).toMatchObject([{ sessionId: address }]);
     await third.page.locator('.queue-btns .btn').first().click();
     await expect.poll(() => bot.kept.results.two, SLOWLY).toMatchObject({ ok: true, result: 'All is well.' });
     expect(bot.kept.told).toHaveLength(3);

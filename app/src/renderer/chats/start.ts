@@ -12,12 +12,12 @@ import { chatQuoteLabel, chatSendQuotes } from './chat-links.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
 import { createCodexAccount } from './codex-account.ts';
 import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
-import { openCutOffChats } from './cut-off-chats.ts';
 import { iconColor } from './icon-mark.ts';
 import { newLooseChat, openChatInGroup } from './open-chat.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
 import { refreshProjectChats, wireChatSearch } from './project-chats.ts';
 import { initProviderChats } from './provider-chats.ts';
+import { reopenChats } from './reopened-chats.ts';
 
 export function startChats(): void {
   offer({
@@ -46,5 +46,5 @@ export function startChats(): void {
   void initClaudeChats();
   void initCodexChats().then(resyncAfterChatsLoad);
   for (const agent of PROVIDER_CHAT_AGENTS) void initProviderChats(agent);
-  void openCutOffChats();
+  void reopenChats();
 }

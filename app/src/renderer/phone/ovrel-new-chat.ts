@@ -6,7 +6,7 @@ import { persistChatReplace } from '../chats/persist-chat.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { outboxAttachChat } from '../send/queue-events.ts';
 import { hasQueue } from '../state/agents.ts';
-import { groupOf, openWindowsOf } from '../windows/lookups.ts';
+import { groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 
 /** Just after the subscription's own second try. */
@@ -20,13 +20,14 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
 
 /**
  * Beside another chat's turn the first task would wait without a word, and the chat of a tab that nobody sees stays
- * there as long as the agent may have a further window.
+ * there as long as the agent may have a further window. After a start most agents have none.
  */
 function freeWindow(agent: string): HTMLElement | undefined {
+  if (!toggleOf(agent)) return undefined;
   const open = openWindowsOf(agent);
   const idle = open.filter((col) => !isAtWork(col));
   const inSight = idle.find((col) => !col.classList.contains('is-bg'));
-  return inSight ?? (open[0] && openAgentWindow(agent, groupOf(open[0]), true)) ?? idle[0];
+  return inSight ?? openAgentWindow(agent, groupOf(open[0]), open.length > 0) ?? idle[0];
 }
 
 async function open(agent: string): Promise<NewChatOutcome> {

@@ -14,8 +14,14 @@ export const TEXT_MAX = 262_144;
 export const QUOTES_MAX = 16;
 /** The most files that one message to Claude or Codex may carry. */
 export const ATTS_MAX = 8;
-/** The request id of a scheduled task begins so when the phone awaits its end. */
+/** So begin the request ids of a scheduled task whose end the phone awaits, and of messages from the phone and from Telegram. */
 export const SCHEDULED_LABEL = 'scheduled-';
+export const PHONE_LABEL = 'phone-';
+export const TELEGRAM_LABEL = 'telegram-';
+
+/** Whoever set it may be away from the desk. */
+export const isFromAway = (crid: string | null | undefined): boolean =>
+  [SCHEDULED_LABEL, PHONE_LABEL, TELEGRAM_LABEL].some((label) => crid?.startsWith(label));
 
 /** The copy of an `image` or `file` lies in the uploads folder; the text of a `text` comes along. */
 export type SentAttachment =
@@ -74,7 +80,7 @@ type OrphansAnswer =
     }
   | OutboxRefusal;
 
-type CutOffAnswer =
+type ReopenedAnswer =
   | { readonly ok: true; readonly chats: readonly { readonly agent: string; readonly chatId: string }[] }
   | OutboxRefusal;
 
@@ -101,7 +107,7 @@ export const outboxBridge = {
   >('outbox:cancelChat'),
   outboxKick: send<[agent: OutboxAgent, chatId: string]>('outbox:kick'),
   outboxDetach: send<[instanceId: string]>('outbox:detach'),
-  outboxCutOff: invoke<[], CutOffAnswer>('outbox:cutOff'),
+  outboxReopened: invoke<[], ReopenedAnswer>('outbox:reopened'),
   turnsOrphans: invoke<[agent: OutboxAgent, chatId?: string, instanceId?: string], OrphansAnswer>(
     'turns:orphans',
   ),

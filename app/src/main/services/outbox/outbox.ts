@@ -273,9 +273,9 @@ export function reattach(agent: string, chatId: string, instanceId: string): tur
   );
 }
 
-export function takeCutOff(): ReturnType<typeof recovery.takeCutOff> {
+export function takeReopened(): ReturnType<typeof recovery.takeReopened> {
   load();
-  return recovery.takeCutOff();
+  return recovery.takeReopened();
 }
 
 /** Only once for each load of the page. */

@@ -1,7 +1,7 @@
 // The one road from the phone into the workspace's work. The right to take it was proven by the gateway.
 import { rmSync } from 'node:fs';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
-import type { SentAttachment } from '../../../shared/channels/outbox.ts';
+import { PHONE_LABEL, type SentAttachment } from '../../../shared/channels/outbox.ts';
 import { voiceDefaultLang } from '../../../shared/voice/languages.ts';
 import { attempt } from '../../core/attempt.ts';
 import { uiLang } from '../../core/i18n.ts';
@@ -40,9 +40,6 @@ export interface TasksDeps extends NewChatDeps {
   readonly fitPicture: FitPicture;
   log(line: string): void;
 }
-
-/** The queue's label of a message from the phone begins so. */
-export const PHONE_LABEL = 'phone-';
 
 export function createOvrelTasks(deps: TasksDeps) {
   const { outbox, liveTurns, openTabs, speech } = deps;

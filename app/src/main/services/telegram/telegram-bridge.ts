@@ -1,6 +1,6 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
 import type { Socket } from 'node:net';
-import { SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
+import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
@@ -11,7 +11,6 @@ import { isInFlight } from '../outbox/dispatch/save-hold.ts';
 import { maskedMessage } from '../phone/masked.ts';
 import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
-import { PHONE_LABEL } from '../phone/ovrel-tasks.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
 import { createBotWire } from './bot-wire.ts';
 import { createHoldNotices, problemLabel } from './hold-notices.ts';
@@ -19,7 +18,7 @@ import { ownedConnection } from './owned-socket.ts';
 import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
 import { taskResult } from './task-result.ts';
 import { addressOrSay, buildRoutes } from './telegram-routes.ts';
-import { CRID_PREFIX, createTelegramTasks, type TaskPorts } from './telegram-tasks.ts';
+import { createTelegramTasks, type TaskPorts } from './telegram-tasks.ts';
 
 export interface BridgeDeps extends TaskPorts {
   getEnabledRoots(): readonly string[];
@@ -139,9 +138,6 @@ export function createTelegramBridge() {
     holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), text }, notBefore);
   }
 
-  const isFromAway = ({ crid }: QueuedMessage): boolean =>
-    [CRID_PREFIX, ...AWAY_LABELS].some((label) => crid?.startsWith(label));
-
   function tellDeskCard({ permId, agent, chatId, label }: DeskCard, qid?: string): void {
     const text = t('main.telegram.cardAtDesk', { what: label });
     const card = { permId, agent, sessionId: addressOrSay(chatId, log), text };
@@ -153,7 +149,7 @@ export function createTelegramBridge() {
 
   /** A message into a chat whose agent waits at the desk, for one the answer to that very card, waits there too. */
   function tellWhatItMeets(rec: QueuedMessage): void {
-    if (rec.state !== 'queued' || !isFromAway(rec)) return;
+    if (rec.state !== 'queued' || !isFromAway(rec.crid)) return;
     const card = [...atDesk.values()].findLast(
       ({ agent, chatId }) => agent === rec.agent && chatId === rec.chatId,
     );
@@ -198,7 +194,12 @@ export function createTelegramBridge() {
     /** For a card that waits at the desk: whoever set the chat's running task from outside is told. */
     callToDesk(card: DeskCard): void {
       atDesk.set(card.permId, card);
-      if (deps().outbox.listLabelled('').filter(isRunningIn(card)).some(isFromAway)) tellDeskCard(card);
+      if (
+        deps()
+          .outbox.listLabelled('')
+          .some((rec) => isFromAway(rec.crid) && isRunningIn(card)(rec))
+      )
+        tellDeskCard(card);
     },
     endCall(permId: string): void {
       atDesk.delete(permId);

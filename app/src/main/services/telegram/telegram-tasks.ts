@@ -1,4 +1,5 @@
 // A task from Telegram becomes one queued message, and its one result is kept until the bot has stored it.
+import { TELEGRAM_LABEL } from '../../../shared/channels/outbox.ts';
 import type { ChatMessage } from '../../../shared/chat-records.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
@@ -32,9 +33,6 @@ interface TasksDeps extends BotLine {
   resolveRoute(task: Body): ColumnRow | undefined;
 }
 
-/** The queue stores this label with the message, so a link can be rebuilt when our own file is lost. */
-export const CRID_PREFIX = 'telegram-';
-
 export function createTelegramTasks({ ports, links, holds, resolveRoute, write, log }: TasksDeps) {
   function link(
     key: string,
@@ -64,7 +62,7 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     const known = links.ofQid(qid);
     if (known) return known;
     const label = hint.crid || ports().outbox.clientRequestIdOf(qid) || '';
-    const key = label.startsWith(CRID_PREFIX) ? label.slice(CRID_PREFIX.length) : '';
+    const key = label.startsWith(TELEGRAM_LABEL) ? label.slice(TELEGRAM_LABEL.length) : '';
     if (!key || links.wasLed(key)) return undefined;
     if (key === entering?.key) return link(key, qid, hint, entering.requestId);
     log(`связь работы восстановлена из записи очереди: ${key}`);
@@ -135,7 +133,7 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
       if (links.ofKey(key) || links.wasLed(key)) return;
       const column = resolveRoute(task);
       if (!column) throw new Error('этот чат не открыт в окне приложения');
-      const label = CRID_PREFIX + key;
+      const label = TELEGRAM_LABEL + key;
       if (label.length > outbox.clientRequestIdMax()) throw new Error('ключ задания слишком длинный');
       entering = { key, requestId: textOf(task.requestId) };
       try {
@@ -165,7 +163,7 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
 
     /** Once the queue is loaded. */
     tellRestartHolds(notBefore: number): void {
-      for (const rec of ports().outbox.listLabelled(CRID_PREFIX))
+      for (const rec of ports().outbox.listLabelled(TELEGRAM_LABEL))
         if (rec.state !== 'canceled' && rec.state !== 'completed') tellRestartHold(rec, notBefore);
     },
 

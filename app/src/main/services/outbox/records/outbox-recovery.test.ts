@@ -257,6 +257,24 @@ test('with full autonomy the last message of a chat goes on when a window opens 
   ]);
 });
 
+test('a chat in which work was cut off stands open again, and one written to from away today', () => {
+  const away = (chatId: string, at: number, crid = 'phone-1') =>
+    [{ chatId, crid, stateAt: at }, attempt, 'sent', 'accepted', { s: 'completed', at }] as const;
+  const hoursAgo = (hours: number) => Date.now() - hours * 3_600_000;
+  leave(
+    [...away('long-ago', hoursAgo(13))],
+    [...away('from-Telegram', hoursAgo(11), 'telegram-1')],
+    [...away('typed', hoursAgo(1), 'm1')],
+    [{ chatId: 'cut-off' }, attempt, 'sent'],
+    [...away('from-the-phone', hoursAgo(1))],
+    [...away('ends-the-workspace', hoursAgo(1))],
+    [{ chatId: 'ends-the-workspace', resendOk: false }, attempt, 'sent'],
+  );
+  run.outbox.load();
+  const chats = ['from-Telegram', 'cut-off', 'from-the-phone'];
+  expect(run.outbox.takeReopened()).toEqual(chats.map((chatId) => ({ agent: 'claude', chatId })));
+});
+
 test('a window that asks with bad addresses is refused, and told of what happens all the same', () => {
   expect(run.outbox.attach(run.page, 'claude', 'c'.repeat(65), 'w1', {})).toEqual({
     ok: false,

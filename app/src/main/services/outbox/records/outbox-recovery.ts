@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
+import { isFromAway } from '../../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { type ChatFacts, factIn } from '../dispatch/chat-facts.ts';
@@ -37,7 +38,10 @@ export interface RecoveryConfig {
 /** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
 const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 
-const cutOff = new Map<string, OutboxRecord>();
+/** Whoever wrote from away so shortly before the end is taken to be away still. */
+const STILL_AWAY_MS = 12 * 60 * 60 * 1000;
+
+const reopened = new Map<string, OutboxRecord>();
 let cfg: RecoveryConfig;
 
 export function init(config: RecoveryConfig): void {
@@ -47,7 +51,7 @@ export function init(config: RecoveryConfig): void {
 /** Rebuilds the queue from its journal and settles what an earlier run left. Sends nothing. */
 export function run(): void {
   readJournal();
-  cutOff.clear();
+  reopened.clear();
   const chats = new Map<string, ChatFacts | undefined>();
   const newest = [...allRecs()].reduce((latest, { stateAt }) => Math.max(latest, stateAt), 0);
   for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
@@ -123,19 +127,27 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
     if (r.hold !== 'restart') noteHold(r, 'restart', 'строка холда сверки не легла', false);
   } else if (isInFlight(r)) settleCutOff(r, chats);
   if (!TERMINAL.has(r.state)) storeChatOf(r);
+  const chat = `${r.agent}|${r.chatId}`;
+  const isStillAway = isFromAway(r.crid) && r.stateAt > Date.now() - STILL_AWAY_MS;
+  const isCutOff = !hadAsked && asks(r);
+  if (!isCutOff && !isStillAway) return;
+  // The newest comes last.
+  reopened.delete(chat);
   // What was cut off once more after it had gone on may be what ends the workspace: only the person takes it up.
-  const isFirstTime = r.resendOk === undefined;
-  if (!hadAsked && asks(r) && isFirstTime) cutOff.set(`${r.agent}|${r.chatId}`, r);
+  if (!asks(r) || r.resendOk === undefined) reopened.set(chat, r);
 }
 
 /** The person decides whether it goes on. */
 const asks = (r: OutboxRecord) =>
   r.hold === 'restart' || (r.state === 'needs_decision' && r.reason === 'restart');
 
-/** The chats in which the last end of the workspace cut work off. Told once: a mere reload has its windows. */
-export function takeCutOff(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
-  const chats = [...cutOff.values()].map(({ agent, chatId }) => ({ agent, chatId }));
-  cutOff.clear();
+/**
+ * The chats in which the last end of the workspace cut work off, and those written to from away. Told once: a mere
+ * reload has its windows.
+ */
+export function takeReopened(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
+  const chats = [...reopened.values()].map(({ agent, chatId }) => ({ agent, chatId }));
+  reopened.clear();
   return chats;
 }
 

@@ -10,19 +10,25 @@ import { findPoolChat } from './chat-pool.ts';
 import { openChatInWindow } from './window-chat.ts';
 
 /**
- * Where the last end of the workspace cut work off, the person is asked whether it goes on. So these chats stand open
- * after the start, and whoever is away can write to them.
+ * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
+ * write only to a chat that stands open. So these do after the start.
  */
-export async function openCutOffChats(): Promise<void> {
+export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
-    ?.outboxCutOff?.()
+    ?.outboxReopened?.()
     .catch(() => undefined);
   if (!answer?.ok) return;
   for (const { agent, chatId } of answer.chats.toReversed()) {
     await chatStoreInit(agent).catch(() => undefined);
     const found = findPoolChat(agent, chatId);
     const open = openWindowsOf(agent);
-    if (!found || !toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chatId)) continue;
+    if (
+      !found ||
+      found.chat.archived ||
+      !toggleOf(agent) ||
+      open.some((col) => chatIdOfWindow(col) === chatId)
+    )
+      continue;
     const front = frontOf(allGroups()[0]);
     const col =
       front?.dataset.agent === agent && isUnused(front)
