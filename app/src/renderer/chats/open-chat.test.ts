@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { currentFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
-import { writeUnsent } from '../send/unsent-text.ts';
+import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { xInst } from '../state/windows.ts';
@@ -150,6 +150,10 @@ test('what is written stays with its chat, whatever way the window takes to anot
   field().value = 'An order';
   newChatInProject('gpt', { path: '/course', enabled: true });
   expect(field().value).toBe('');
+  newChatInProject('gpt', shop);
+  expect(field().value).toBe('An order');
+  openChatFromProject('gpt', other);
+  moveUnsent('/shop');
   newChatInProject('gpt', shop);
   expect(field().value).toBe('An order');
   // With its first message it gets one.

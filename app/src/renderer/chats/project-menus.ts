@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { menuRow, menuSep, menuTitle, openMenuPop } from '../base/menu-pop.ts';
 import { flashStatus } from '../base/toast.ts';
 import { openProjectEditor } from '../frame/project-editor.ts';
+import { moveUnsent } from '../send/unsent-text.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { changeProjects, chatProjectPath, type ProjectEntry, projects } from '../state/projects.ts';
 import { agentLabel } from '../windows/agents.ts';
@@ -69,5 +70,6 @@ function archiveChatsOf({ path }: ProjectEntry): void {
 /** Takes the folder from the agents. Neither the folder nor its chats are touched. */
 function removeProject(project: ProjectEntry): void {
   if (projects.includes(project)) projects.splice(projects.indexOf(project), 1);
+  moveUnsent(project.path);
   changeProjects();
 }

@@ -4,7 +4,7 @@ import { initSideDrawers, pickProject, rightDrawerMode, setRightDrawer } from '.
 import { type ScheduleEntry, scheduleLoad, scheduleSave } from '../schedule/entries.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
-import { loadProjectsList, projects } from '../state/projects.ts';
+import { birthProjects, loadProjectsList, projects } from '../state/projects.ts';
 import { forgetCalls, playCalls } from '../state/testing/play-calls.ts';
 import { buildCodeView, fileKind, looksLikeSecret } from './file-kinds.ts';
 import { onFsChangedApply, renderProjects } from './files-panel.ts';
@@ -115,10 +115,12 @@ test('a project whose folder was renamed goes on with its name and its chats whe
   const chat = Object.assign(newChatObject('claude', 1), { project: '/w/p' });
   chatsOf('claude').push(chat);
   scheduleSave([{ id: 'daily', project: '/w/p' } as ScheduleEntry]);
+  birthProjects.set('claude-2', '/w/p');
   await refreshProjectsAvailability();
   document.querySelector<HTMLElement>('button.proj-warn')?.click();
   await expect.poll(() => projects).toEqual([{ path: '/w/new', enabled: true, name: 'Shop' }]);
-  expect([chat.project, scheduleLoad()[0]?.project]).toEqual(['/w/new', '/w/new']);
+  const places = [chat.project, scheduleLoad()[0]?.project, birthProjects.get('claude-2')];
+  expect(places).toEqual(['/w/new', '/w/new', '/w/new']);
   await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
 });
 

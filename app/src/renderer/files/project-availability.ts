@@ -6,6 +6,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { moveChat } from '../chats/chat-actions.ts';
 import { everyChat } from '../chats/chat-pool.ts';
 import { changeEntry, scheduleLoad } from '../schedule/entries.ts';
+import { moveUnsent } from '../send/unsent-text.ts';
 import { changeProjects, chatProjectPath, projectAt, projects, saveProjectsList } from '../state/projects.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 
@@ -36,6 +37,7 @@ function followFolder(from: string, to: string): void {
   for (const { agent, chat } of everyChat()) if (chatProjectPath(chat) === from) moveChat(agent, chat, to);
   for (const { id, project: place } of scheduleLoad())
     if (place === from) changeEntry(id, (entry) => void Object.assign(entry, { project: to }));
+  moveUnsent(from, to);
   projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
   changeProjects();
 }

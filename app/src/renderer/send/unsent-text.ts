@@ -139,7 +139,8 @@ export function visitOf(col: HTMLElement): Visit {
 export function bringUnsentBack(col: HTMLElement): void {
   if (wordsIn(col)) return;
   const home = homeOf(col);
-  const unsent = take((each) => isHome(each, home));
+  const isLoose = (each: Home) => !home.chatId && each.agent === home.agent && !each.chatId && !each.project;
+  const unsent = take((each) => isHome(each, home)) ?? take(isLoose);
   if (unsent) fill(col, unsent);
 }
 
@@ -159,6 +160,15 @@ export function giveUnsent(col: HTMLElement, formerId?: string): boolean {
   else if (project) birthProjects.set(instanceId, project);
   fill(col, unsent);
   return true;
+}
+
+/** The project is somewhere else now, or no project any more: then the words come back in any new chat. */
+export function moveUnsent(from: string, project?: string): void {
+  for (const [instanceId, path] of birthProjects)
+    if (path === from && project) birthProjects.set(instanceId, project);
+    else if (path === from) birthProjects.delete(instanceId);
+  kept = keptUnsent().map((unsent) => (unsent.project === from ? { ...unsent, project } : unsent));
+  keepUnsent();
 }
 
 /** The chat is deleted. */
