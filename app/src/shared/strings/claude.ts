@@ -71,6 +71,11 @@ export const claudeStrings: Strings = {
     en: 'Claude cannot be reached. Check the internet connection, then send the message again.',
     hy: 'Claude-ի հետ կապ չկա։ Ստուգեք ինտերնետը և նորից ուղարկեք հաղորդագրությունը։',
   },
+  'main.claude.otherAnswers': {
+    ru: 'Вместо Claude отвечает сама сеть. В гостевом Wi-Fi откройте любую страницу в браузере и войдите в сеть, затем отправьте сообщение ещё раз.',
+    en: 'This network answers in place of Claude. On a guest Wi-Fi, open any page in the browser and sign in to the network, then send the message again.',
+    hy: 'Claude-ի փոխարեն պատասխանում է ինքը՝ ցանցը։ Հյուրերի Wi-Fi-ում դիտարկիչով բացեք որևէ էջ և մուտք գործեք ցանց, ապա նորից ուղարկեք հաղորդագրությունը։',
+  },
   'main.claude.connLost': {
     ru: 'Связь с Claude прервалась посреди ответа. Показанная часть сохранена; напишите «продолжай», и Claude закончит.',
     en: 'The connection to Claude broke in mid-answer. The part shown is saved; write "continue" and Claude will finish.',
@@ -150,6 +155,11 @@ export const claudeStrings: Strings = {
     ru: 'Claude завершился, не закончив ответ (код {code}). Отправьте сообщение ещё раз.',
     en: 'Claude ended before it had finished the answer (code {code}). Send the message again.',
     hy: 'Claude-ը փակվեց՝ չավարտելով պատասխանը (կոդ {code})։ Ուղարկեք հաղորդագրությունը նորից։',
+  },
+  'main.claude.killed': {
+    ru: 'Система закрыла Claude посреди ответа: скорее всего, не хватило памяти. Закройте лишние программы и отправьте сообщение ещё раз.',
+    en: "The system ended Claude in mid-answer, most likely for lack of memory. Close programs that you don't need, then send the message again.",
+    hy: 'Համակարգը փակեց Claude-ը պատասխանի կեսին. ամենայն հավանականությամբ հիշողությունը չհերիքեց։ Փակեք ավելորդ ծրագրերը և նորից ուղարկեք հաղորդագրությունը։',
   },
   'main.claude.noReason': {
     ru: 'Claude сообщил об ошибке, но не назвал причину. Отправьте сообщение ещё раз.',

@@ -45,6 +45,15 @@ test.each([
   ["API Error: Can't reach the API server — check your internet or DNS (EAI_AGAIN)", /интернет/],
   ['API Error: Connection refused — a firewall or proxy may be blocking it (ECONNREFUSED)', /интернет/],
   ['API Error: Connection lost while your computer was asleep', /[Сс]вязь/],
+  [
+    'API Error: Unable to connect to API: Self-signed certificate detected (DEPTH_ZERO_SELF_SIGNED_CERT)',
+    /Wi-Fi/,
+  ],
+  [
+    'API Error: API returned an empty or malformed response (HTTP 200). Response: body is an HTML page, 177 bytes',
+    /Wi-Fi/,
+  ],
+  ['API Error: 511 Network Authentication Required. This is a server-side issue', /Wi-Fi/],
   ['bwrap: setting up uid map: Permission denied', /npm start/],
   ['MCP server terminated unexpectedly', /^MCP server terminated unexpectedly$/],
 ])('the card for %j', (raw, card) => {

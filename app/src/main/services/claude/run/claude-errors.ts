@@ -27,6 +27,11 @@ const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
     /^API Error: .*\((?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT)\)$|^Request timed out/,
     'main.claude.offline',
   ],
+  // The sign-in page of a guest network answers in the service's place, or a company's proxy reads along.
+  [
+    /^API Error: (?:Unable to connect to API.*(?:certificate|EPROTO|SSL)|API returned .*\bHTML page|511 )/is,
+    'main.claude.otherAnswers',
+  ],
   [TRANSIENT_API_ERROR, 'main.claude.serviceDown'],
   [/^API Error: (?<err>403 .*)/s, 'main.claude.noAccess'],
   [/^API Error: .*(?:can't help with this|Usage Policy)/, 'main.claude.declined'],

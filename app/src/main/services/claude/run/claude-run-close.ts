@@ -34,6 +34,9 @@ export function onClose(run: ClaudeRun, code: number | null, signalName: string 
   if (!run.next) report(run);
 }
 
+/** By the system, when the memory runs out: its cage ends with the number, and without one the signal is named. */
+const KILLED: readonly (number | string)[] = [137, 'SIGKILL'];
+
 function endWithoutResult(run: ClaudeRun, code: number | string): void {
   flushStream(run);
   if (isStopped(run)) endStopped(run);
@@ -41,6 +44,7 @@ function endWithoutResult(run: ClaudeRun, code: number | string): void {
   else if (run.result && !run.subWait) deliver(run);
   else if (run.endless) fail(run, { text: t('main.claude.endless') });
   else if (run.idleTimeout) fail(run, { text: t('main.claude.idle') });
+  else if (KILLED.includes(code)) fail(run, { text: t('main.claude.killed') });
   else giveUp(run, run.stderr.trim() || t('main.claude.exited', { code }));
 }
 

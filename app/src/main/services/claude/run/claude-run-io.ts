@@ -64,8 +64,11 @@ export function joinTextFrames(held: Frame, next: Frame): boolean {
   return true;
 }
 
+/** The program says so at each start, since its home holds both of the files that it believes. It is never why it ended. */
+const HOME_NOTE = /^Two Claude Code config files exist: .*\n/m;
+
 /** Masked before it is cut, so that the cut can't leave half a key that nobody recognises. */
 export function keepStderr(run: ClaudeRun, text: string): void {
-  run.stderr += text;
+  run.stderr = (run.stderr + text).replace(HOME_NOTE, '');
   if (run.stderr.length > STDERR_MAX_CHARS) run.stderr = redactSecrets(run.stderr).slice(-STDERR_MAX_CHARS);
 }

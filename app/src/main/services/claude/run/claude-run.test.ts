@@ -109,6 +109,18 @@ test.each<[string, SceneStep[], RegExp, string]>([
   ['a crash in mid-answer with an empty stderr', [text('Half'), { exit: 3 }], /3/, 'Half'],
   ['an end that closes no pipe', [text('Half'), { keepPipes: true }, { exit: 3 }], /3/, 'Half'],
   [
+    'a kill for lack of memory',
+    [{ stderr: 'A tool server has written this.\n' }, text('Half'), { exit: 137 }],
+    /памяти/,
+    'Half',
+  ],
+  [
+    "an end after the note on the program's home",
+    [{ stderr: '\nTwo Claude Code config files exist: this run uses one.\n' }, { exit: 3 }],
+    /3/,
+    '',
+  ],
+  [
     'a broken line between good ones',
     [text('A'), { raw: '{"type":\n\n[1]\n' }, text('B'), result()],
     /^$/,
