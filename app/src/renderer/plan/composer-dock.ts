@@ -6,8 +6,8 @@ import { sizeWatch } from '../base/size-watch.ts';
 import { liveCopy, PLAN_MIRROR_MS, passOnInput, pressable, sourceOf, TEXT_FIELDS } from './live-copy.ts';
 
 export const END_PX = 40;
-/** The chat's head and the last lines of its feed stay in sight above a tall card. */
-const KEPT_PX = 96;
+/** The chat's head and one line of its feed stay in sight above a tall card. On a small screen the card needs the rest. */
+const KEPT_PX = 84;
 export const distanceFromEnd = (feed: Element): number =>
   feed.scrollHeight - feed.scrollTop - feed.clientHeight;
 

@@ -62,7 +62,7 @@ function inSight({ x, y, ...size }: Geometry, full: Geometry): Geometry {
 /** Where the last one stood, else in the middle; never exactly over an open one. */
 export function planWinOpenAt(saved: unknown, others: readonly (Geometry | undefined)[]): Geometry {
   const full = planWinFull();
-  const [w, h] = [Math.min(1040, full.w - 96), Math.min(720, full.h - 48)];
+  const [w, h] = [Math.min(1040, full.w - 32), Math.min(720, full.h - 16)];
   const stored = recordOf(saved);
   const isSound = ['x', 'y', 'w', 'h'].every((key) => Number.isFinite(stored[key]));
   let at = isSound
