@@ -25,6 +25,7 @@ import {
 import { archLevelN, archLevelName } from '../show.ts';
 import { ARCH_SECTIONS, type PlanSection } from './sections.ts';
 import { archRadiatorsAuto, archToolPick, type ToolOptions } from './tools.ts';
+import { archNeedsPlot } from './viewport.ts';
 
 const ARCH_HELP_KEY = 'varnolt.arch.helpOff';
 const ARCH_THICK = [100, 120, 150, 200, 250, 300, 400, 500];
@@ -32,7 +33,12 @@ const ARCH_THICK = [100, 120, 150, 200, 250, 300, 400, 500];
 function archStageMenu(sheet: ArchSheetState, open: PlanSection): HTMLElement {
   const rows = () =>
     ARCH_SECTIONS.map(({ key }, index) => {
-      const pick = () => archToolPick(Object.assign(sheet, { stage: key }), 'select');
+      const pick = () => {
+        const saw = archNeedsPlot(sheet);
+        sheet.stage = key;
+        if (sheet.view?.isFitted && archNeedsPlot(sheet) !== saw) sheet.view = undefined;
+        archToolPick(sheet, 'select');
+      };
       return menuRow(sign(key), `${index + 1}. ${t(`arch.sec.${key}`)}`, pick, {
         checked: key === sheet.stage,
       });

@@ -25,9 +25,13 @@ export interface Plan {
   paint(isHouseSame?: boolean): void;
 }
 
+/** The plot, the well and the septic tank lie around the house. */
+export const archNeedsPlot = ({ stage }: Pick<ArchSheetState, 'stage'>): boolean =>
+  ['site', 'water', 'sewer'].includes(stage);
+
 export function archFit({ sheet, area }: Pick<Plan, 'sheet' | 'area'>): PlanView {
   const [house, plot] = [archBox(archLevel(sheet)), archPlot(sheet.m)];
-  const boxes = sheet.stage === 'site' ? [plot, house ?? plot] : [house ?? plot];
+  const boxes = archNeedsPlot(sheet) ? [plot, house ?? plot] : [house ?? plot];
   const frame = grown(boxAround(boxes.flatMap(cornersOf)), FIT_MARGIN);
   const [width, depth] = sizeOf(frame);
   const [x, y] = middleOf(frame);
