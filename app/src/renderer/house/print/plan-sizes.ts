@@ -1,6 +1,11 @@
 // What a builder reads off a printed plan: where each opening stands and how large it is, where the house stands on
 // its plot, and where the section is taken.
-import { ARCH_ELEV_VIEWS, archElevFrame, archElevSpan } from '../../../shared/house/drawings/elevation.ts';
+import {
+  ARCH_ELEV_VIEWS,
+  archElevFrame,
+  archElevSpan,
+  archSectionDepth,
+} from '../../../shared/house/drawings/elevation.ts';
 import { type Figure, group, label, lines, polygon } from '../../../shared/house/drawings/figure.ts';
 import {
   archAlong,
@@ -10,8 +15,6 @@ import {
   archLen,
   archNormal,
   boxAround,
-  dot,
-  middleOf,
   moved,
   openingsOf,
 } from '../../../shared/house/geometry.ts';
@@ -127,12 +130,12 @@ export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure
 
 /** Where the section is taken, and which way it looks. */
 export function sectionMarks(house: HouseModel, level: Level, fs: number): Figure[] {
-  const [first, own] = [archBox(archFirstLevel(house)), archBox(level)];
-  if (!first || !own) return [];
+  const own = archBox(level);
+  if (!own || !archBox(archFirstLevel(house))) return [];
   const look = ARCH_ELEV_VIEWS[archElevFrame(house).alongX ? 'right' : 'front'];
   const along: Pt = [-look[1], look[0]];
-  const middle = middleOf(first);
-  const on = (u: number) => moved(middle, along, u - dot(middle, along));
+  const start = moved([0, 0], look, archSectionDepth(house, look));
+  const on = (u: number) => moved(start, along, u);
   const [from, to] = archElevSpan(own, along);
   const mark = (end: number, way: number) => {
     const [inner, outer] = [on(end + way * CUT_OFF * fs), on(end + way * (CUT_OFF + 1.4) * fs)];

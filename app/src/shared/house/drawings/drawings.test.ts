@@ -3,8 +3,8 @@ import { archAddItem } from '../edits.ts';
 import { archSpan } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Pt, Room, Wall } from '../model.ts';
-import { starter } from '../testing/houses.ts';
-import { ARCH_ELEV_VIEWS, archElevFrame, type ElevName } from './elevation.ts';
+import { starter, wallsAround } from '../testing/houses.ts';
+import { ARCH_ELEV_VIEWS, archElevFrame, archSectionDepth, type ElevName } from './elevation.ts';
 import { archElevFacade } from './facade.ts';
 import { type Drawing, type Figure, through } from './figure.ts';
 import { archElevSection } from './section.ts';
@@ -89,6 +89,30 @@ test('the section tells how far the walls that it cuts are apart, not how deep t
   const walls = garage.slice(1).map((b, at) => ({ a: garage[at] as Pt, b, t: 400, ext: true }));
   level.walls.push(...walls.map((wall, at) => ({ id: `g${at}`, ...wall })));
   expect(texts(archElevSection(house, archElevFrame(house), lettering)).at(-1)).toBe('8');
+});
+
+/** Two wings of 12 × 6 m and 6 × 11 m, with a wall from end to end in the middle. */
+function twoWings() {
+  const house = starter();
+  const outline = through(0, 0, 12_000, 0, 12_000, 6000, 6000, 6000, 6000, 11_000, 0, 11_000);
+  Object.assign(house.levels[0], { walls: wallsAround(outline), openings: [], rooms: [] });
+  house.levels[0].walls.push({ id: 'w7', a: [6000, 0], b: [6000, 6000], t: 200, ext: false });
+  return house;
+}
+
+test('every gable shows, also where a slope begins at the same line', () => {
+  const house = twoWings();
+  for (const name of ['front', 'right', 'back', 'left'] as const) {
+    const roofs = facade(house, name).figures.filter(({ attrs }) => attrs['data-ref'] === 'roof');
+    expect(JSON.stringify(roofs.at(-1)), name).toContain('el-roof-edge');
+  }
+});
+
+test('the section runs beside a wall, not along inside it', () => {
+  const house = twoWings();
+  expect(archSectionDepth(house, ARCH_ELEV_VIEWS.right)).toBe(-5400);
+  house.levels[0].walls = house.levels[0].walls.filter(({ a }) => a[0] !== 6000);
+  expect(archSectionDepth(house, ARCH_ELEV_VIEWS.right)).toBe(-6000);
 });
 
 test('an unfolding lays the walls in a row with what stands at them', () => {

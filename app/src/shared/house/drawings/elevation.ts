@@ -1,6 +1,7 @@
 // What a facade and the section share: the roof's measures, the view's axes, the ground and the marks.
 import {
   archBox,
+  archDir,
   archFloorOf,
   boxAround,
   cornersOf,
@@ -31,6 +32,8 @@ export const ARCH_FLAT_ROOF = 200;
 /** A wall that shows less than this share of its length is seen edge-on. */
 export const EDGE_ON = 0.1;
 const GROUND_PAST = 1200;
+const BESIDE_WALL = 100;
+const ASIDE = 600;
 const NO_HOUSE: Box = { x0: 0, y0: 0, x1: 1000, y1: 1000 };
 
 export interface ElevFrame {
@@ -71,6 +74,18 @@ export function archElevSpan(box: Box, axis: Pt): Pt {
   return [Math.min(...positions), Math.max(...positions)];
 }
 
+/** Where the section lies along `f`: through the middle of the house, or beside a wall that runs along there. */
+export function archSectionDepth(house: HouseModel, f: Pt): number {
+  const [near, far] = archElevSpan(archBox(archFirstLevel(house)) ?? NO_HOUSE, f);
+  const walls = house.levels
+    .flatMap((level) => level.walls)
+    .filter((wall) => Math.abs(dot(archDir(wall), f)) < EDGE_ON);
+  const isClear = (depth: number) =>
+    walls.every(({ a, t }) => Math.abs(dot(a, f) - depth) > t / 2 + BESIDE_WALL);
+  const middle = (near + far) / 2;
+  return [0, 1, -1, 2, -2].map((steps) => middle + steps * ASIDE).find(isClear) ?? middle;
+}
+
 /** The house looked at along `f`, with the ground taken at its nearest face or through its middle. */
 export function archElevSight(
   house: HouseModel,
@@ -84,8 +99,7 @@ export function archElevSight(
   const [hu0, hu1] = archElevSpan(box, r);
   const roofed = frame.roofs.flatMap((roof) => cornersOf(roof.box));
   const [ru0, ru1] = archElevSpan(roofed[0] ? boxAround(roofed) : box, r);
-  const [near, far] = archElevSpan(box, f);
-  const depth = plane === 'face' ? near : (near + far) / 2;
+  const depth = plane === 'face' ? archElevSpan(box, f)[0] : archSectionDepth(house, f);
   const { z } = archGround(house);
   const ground = (u: number) => z(moved(moved([0, 0], r, u), f, depth));
   const lowest = Math.min(ground(hu0), ground(hu1));

@@ -92,11 +92,17 @@ function roofFigures(
 
 export function archElevFacade(house: HouseModel, frame: ElevFrame, f: Pt, lettering: Lettering): Drawing {
   const sight = archElevSight(house, frame, f, 'face', lettering);
+  // A gable stands in front of a slope that begins at the same line.
+  const isGable = ({ alongX }: ElevFrame['roofs'][number]) => Math.abs(f[alongX ? 0 : 1]) > 0.5;
   const figures = [
     ...foundation(house, sight),
     ...walls(house, frame, f, sight),
     ...frame.roofs
-      .toSorted((one, other) => archElevSpan(other.box, f)[0] - archElevSpan(one.box, f)[0])
+      .toSorted(
+        (one, other) =>
+          archElevSpan(other.box, f)[0] - archElevSpan(one.box, f)[0] ||
+          Number(isGable(one)) - Number(isGable(other)),
+      )
       .flatMap((roof) => roofFigures(house, frame.eave, roof, sight.r)),
   ];
   return sight.finish(figures, [[sight.hu0, sight.hu1]], sight.lowest - 2.2 * sight.size);
