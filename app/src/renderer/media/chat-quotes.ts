@@ -3,7 +3,7 @@ import { ask } from '../base/ask.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { takeJobNotes } from '../media-kit/job-notes.ts';
 import type { Chat } from '../state/chats.ts';
-import type { Attachment, Quote } from '../state/windows.ts';
+import type { Attachment } from '../state/windows.ts';
 
 const NOTES_HEAD =
   'Media jobs finished since your last turn (the app already wrote this into the job files):';
@@ -41,12 +41,12 @@ function importerOf(dir: string, path: string, name: string) {
 }
 
 /** Puts a message's pictures, sounds and videos into the library. What can't be taken is skipped. */
-export async function studioTakeAtts(dir: string, atts: readonly Attachment[]): Promise<Quote[]> {
+export async function studioTakeAtts(dir: string, atts: readonly Attachment[]): Promise<string> {
   const lines = [];
   for (const attachment of atts) {
     const take = importerOf(dir, ('path' in attachment && attachment.path) || '', attachment.name);
     const taken = take && (await ask(take));
     if (taken?.ok && taken.files[0]) lines.push(`- «${attachment.name}» → \`${taken.files[0]}\``);
   }
-  return lines.length > 0 ? [{ text: [TAKEN_HEAD, ...lines].join('\n') }] : [];
+  return lines.length > 0 ? [TAKEN_HEAD, ...lines].join('\n') : '';
 }

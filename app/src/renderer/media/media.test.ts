@@ -325,11 +325,11 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
   const atts = ['a.PNG', 'b.pdf', 'c.mp3', 'refused.mp4'].map(
     (name) => ({ name, kind: 'file', path: `/up/${name}` }) as const,
   );
-  const [quote] = await studioTakeAtts(STUDIO, [
+  const told = await studioTakeAtts(STUDIO, [
     ...atts,
     { name: 'd.png', kind: 'text', content: '' } as never,
   ]);
-  expect(quote?.text.split('\n').slice(1)).toEqual(['- «a.PNG» → `/lib/1.png`', '- «c.mp3» → `/lib/2.mp3`']);
+  expect(told.split('\n').slice(1)).toEqual(['- «a.PNG» → `/lib/1.png`', '- «c.mp3» → `/lib/2.mp3`']);
 });
 
 test("the owner's table prices by the provider that serves, and only an accepted markup counts", async () => {

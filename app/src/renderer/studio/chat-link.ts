@@ -9,7 +9,7 @@ import type { Chat } from '../state/chats.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { Attachment } from '../state/windows.ts';
 import { nameStudio, studioHas, studioRebase } from './studio-folder.ts';
-import { type StudioView, studioOf } from './studio-state.ts';
+import { type StudioState, type StudioView, studioOf } from './studio-state.ts';
 import { studioMedia } from './studio-table.ts';
 
 const STUDIO_QUOTE_HEAD = '[VARNOLT Studio]\n';
@@ -30,6 +30,16 @@ export const studioCommand = (text: string): StudioView | undefined =>
 export const colAround = (element?: Element | null): HTMLElement | undefined =>
   element?.closest<HTMLElement>('.agent-col') ?? (element ? planStageAround(element)?._col : undefined);
 
+/** Who points at a place may say in the chat what to change there: its empty field then goes, and the place goes along. */
+function takePlaces({ sheet }: StudioState): string[] {
+  const fields = [...sheet.querySelectorAll<HTMLTextAreaElement>('textarea[data-place]')];
+  return fields.flatMap((field) => {
+    if (field.value.trim()) return [];
+    field.remove();
+    return field.dataset.place ?? [];
+  });
+}
+
 export function studioSendQuotes(
   col: HTMLElement,
   text: string,
@@ -42,18 +52,22 @@ export function studioSendQuotes(
   // Before the message leaves, so that two in quick succession carry the rules once.
   studioTold.set(chat, known);
   const onRefused = () => void (fresh && studioTold.delete(chat));
-  const isOpen = studioOf(col)?.folder === known;
+  const studio = studioOf(col);
+  const isOpen = studio?.folder === known;
+  const places = isOpen ? takePlaces(studio) : [];
   const gather = async () => {
     const dir = fresh ? await nameStudio(col, known, text) : known;
     studioTold.set(chat, dir);
     const texts = [...((await studioMedia.entry?.sendQuotes(chat, fresh)) ?? [])];
-    if (fresh) texts.push(await (await import('./studio-rules.ts')).studioRuleText(dir));
-    else if (isOpen)
-      texts.push(
-        `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`,
-      );
-    const taken = atts.length > 0 ? await studioMedia.entry?.takeAtts(dir, atts) : [];
-    return [...texts.map((text) => ({ text: STUDIO_QUOTE_HEAD + text })), ...(taken ?? [])];
+    const taken = (atts.length > 0 && (await studioMedia.entry?.takeAtts(dir, atts))) || '';
+    const about = fresh
+      ? await (await import('./studio-rules.ts')).studioRuleText(dir)
+      : isOpen || taken
+        ? `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`
+        : '';
+    // One quote, since the person's bubble shows a line for each.
+    if (about) texts.push([about, taken].filter(Boolean).join('\n'));
+    return [...texts.map((text) => STUDIO_QUOTE_HEAD + text), ...places].map((text) => ({ text }));
   };
   const quotes = gather().catch(() => {
     onRefused();

@@ -29,9 +29,13 @@ export function studioSend(studio: StudioState, text: string, ...quotes: string[
 }
 
 /** A field whose text goes to the agent on Enter. */
-export const studioCommentField = (
+export function studioCommentField(
   studio: StudioState,
   className: string,
   placeholder: string,
   quote: string,
-) => commentField(className, placeholder, (text) => studioSend(studio, text, quote));
+): HTMLTextAreaElement {
+  const field = commentField(className, placeholder, (text) => studioSend(studio, text, quote));
+  field.dataset.place = quote;
+  return field;
+}

@@ -2,7 +2,7 @@
 import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioKind } from '../../shared/studio-docs.ts';
 import type { Chat } from '../state/chats.ts';
-import type { Attachment, Quote } from '../state/windows.ts';
+import type { Attachment } from '../state/windows.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 
 export interface StudioSheet {
@@ -41,8 +41,8 @@ export interface MediaEntry {
   rules(dir: string): Promise<readonly string[]>;
   /** What the chat's agent hasn't heard yet. `fresh`: the whole rules go with this message. */
   sendQuotes(chat: Chat, fresh: boolean): Promise<readonly string[]>;
-  /** Puts a message's attachments into the studio, and says where they are. */
-  takeAtts(dir: string, atts: readonly Attachment[]): Promise<readonly Quote[]>;
+  /** Puts a message's attachments into the studio, and tells the agent where they are. */
+  takeAtts(dir: string, atts: readonly Attachment[]): Promise<string>;
 }
 
 export const studioKinds = new Map<StudioKind, StudioKindEntry>();
