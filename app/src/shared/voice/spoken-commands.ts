@@ -126,13 +126,17 @@ const writeMark: Write = (sign, { startsLine, inNumber }) => {
   return joins ? sign : ` ${sign} `;
 };
 
+/** The engine heard no new sentence there. A Latin word may be a command or an address. */
+const BEGINNING = /(?<=(?:\n\n|[.!?…]\n)(?:— )?)[а-яё]/g;
+
 export function applyVoiceCommands(text: string, lang: string, uiFallback?: string): string {
   if (!text) return text;
   const commands = voiceCommandLang(lang, text, uiFallback) === 'en' ? VOICE_COMMANDS_EN : VOICE_COMMANDS;
   const standsBeside = ([, sign]: Commands[number]) => /[\n()[\]«»“”]/.test(sign);
   const laidOut = replaceNames(text, commands.filter(standsBeside), writeBeside);
   const marks = commands.filter((command) => !standsBeside(command));
-  return tidySpaces(replaceNames(laidOut, marks, writeMark));
+  const written = tidySpaces(replaceNames(laidOut, marks, writeMark));
+  return written.replace(BEGINNING, (letter) => letter.toUpperCase());
 }
 
 /** The engine begins each phrase with a capital. These words are no names: within a sentence they lose it. */
