@@ -20,6 +20,7 @@ describe('the measures of style', () => {
     ['a line of exactly the limit', 'a '.repeat(limits.lineBytes / 2), ''],
     ['as many letters in Russian', 'я '.repeat(limits.lineBytes / 2), 'READABILITY'],
     ['a long word, also inside a block', fenced(1, 'x'.repeat(limits.wordChars + 1)), 'UNEXPLAINED-TERM'],
+    ['a Russian name in an address', `![Пристань](${encodeURI('Медиатека проекта/Медиа/пристань')}.jpg)`, ''],
     ['one name too few', names(limits.identifiers - 1), ''],
     [
       'names of every form',

@@ -58,7 +58,9 @@ export function styleMeasures(text: string, byteLength: number): string[] {
   // The port of a web address is no line number, and its path is no name out of code.
   const plain = prose.replace(ADDRESS, ' ');
   const identifiers = IDENTIFIERS.reduce((sum, pattern) => sum + (plain.match(pattern)?.length ?? 0), 0);
-  const longWord = text.split(/\s+/).some((word) => word.length > limits.wordChars);
+  // In an address a Russian letter is written as six characters.
+  const asRead = text.replace(/%[0-9a-f]{2}%[0-9a-f]{2}/gi, 'x');
+  const longWord = asRead.split(/\s+/).some((word) => word.length > limits.wordChars);
   return holding({
     [REASON.STYLE_EXCESSIVE_BULK_WARNING]: byteLength > limits.bulkBytes || lines.length > limits.bulkLines,
     [REASON.STYLE_READABILITY_WARNING]: lines.some((line) => Buffer.byteLength(line) > limits.lineBytes),
