@@ -38,6 +38,8 @@ const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
   [/^(?:Prompt is too long|Request too large)/, 'main.claude.tooLong'],
   [/^Credit balance is too low/, 'main.claude.noCredit'],
   [/^There's an issue with the selected model \((?<model>[^)]+)\)/, 'main.claude.noModel'],
+  // Whatever else the service says.
+  [/^API Error: (?<err>.*)/s, 'main.claude.refused'],
 ];
 // What the cage's program says where the system keeps plain users from making namespaces.
 const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
