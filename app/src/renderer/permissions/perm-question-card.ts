@@ -19,20 +19,26 @@ type Option = NonNullable<PermissionCard['qOptions']>[number];
 
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
 
+const plain = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
+
+/** Whether a text is nothing but these words, one after the other: "Yes, that's right, I accept." */
+export function saysOnly(text: string, known: string): boolean {
+  const phrases = plain(text.trim().replace(/[.!։]$/, '')).split(/[.,!։]\s*/);
+  const words = plain(known).split(', ');
+  return phrases.every((phrase) => words.includes(phrase));
+}
+
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed({ qOptions }: PermissionCard, words: string): number {
+  // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
+  const meant = rowsOf(qOptions).findIndex(
+    (option, at) => option.said && saysOnly(words, `${option.said}, ${at + 1}`),
+  );
+  if (meant >= 0) return meant;
   const said = words
     .trim()
     .replace(/[.!։]$/, '')
     .toLowerCase();
-  // "Yes, that's right, I accept."
-  const phrases = said.split(/[.,!։]\s*/);
-  const meant = rowsOf(qOptions).findIndex((option, at) => {
-    // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
-    const known = option.said ? [...option.said.split(', '), String(at + 1)] : [];
-    return phrases.every((phrase) => known.includes(phrase));
-  });
-  if (meant >= 0) return meant;
   const labels = rowsOf(qOptions).map(({ label }) => label.toLowerCase());
   const whole = labels.indexOf(said);
   const begun = labels.filter((label) => label.startsWith(`${said} `));

@@ -241,6 +241,21 @@ test('an option goes with the marks of the checklist, own words go alone', () =>
   ]);
 });
 
+test.each([
+  ['edit', 'Yes, I allow it.', 'allow'],
+  ['edit', 'Thanks, looks good.', 'allow'],
+  ['edit', 'No.', 'deny'],
+  ['edit', 'Yes, but shorter.', undefined],
+  ['command', 'Yes, allow.', 'allow'],
+  ['command', 'Yes.', undefined],
+  ['command', "Don't allow.", undefined],
+  ['subagent', 'Allow', undefined],
+] as const)('to the card of a %s the words %j mean %s', (kind, words, decision) => {
+  ask('/p/a.md', { kind });
+  const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
+});
+
 test('the composer answers only the question that its own chat asks, and only with a text that fits', () => {
   const input = one<HTMLTextAreaElement>('.input');
   const inst = cInst('claude-1');

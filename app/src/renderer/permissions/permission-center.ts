@@ -14,7 +14,7 @@ import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { permClassOf, permWhatText } from './perm-phrase.ts';
-import { placeOfNamed, questionCard } from './perm-question-card.ts';
+import { placeOfNamed, questionCard, saysOnly } from './perm-question-card.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass } from './turn-classes.ts';
@@ -174,14 +174,32 @@ export function nameAskingChat(instanceId: string): void {
     );
 }
 
+/**
+ * The yes or no to a change or a command, said in place of its buttons. A mere "yes" may be meant for something that the
+ * agent has written, so it lets no command run.
+ */
+function allowedInWords({ kind }: PermissionCard, text: string): boolean | undefined {
+  if (kind === 'question' || kind === 'subagent') return undefined;
+  const allow = t('perm.card.allow.said');
+  const isYes = saysOnly(text, `${allow}, ${t('ep.accept.said')}`);
+  if (isYes && (kind === 'edit' || allow.split(', ').some((word) => text.toLowerCase().includes(word))))
+    return true;
+  return saysOnly(text, `${t('perm.card.deny.said')}, ${t('ep.reject.said')}`) ? false : undefined;
+}
+
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
   const card = shownIn(col);
-  if (head?.kind !== 'question' || !card || text.length > MESSAGE_MAX) return false;
-  if (chatLeftAtWork(col)) return false;
+  if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
+  const allow = allowedInWords(head, text);
+  if (head.kind !== 'question' && allow === undefined) return false;
   input.value = '';
   input.dispatchEvent(new Event('input', { bubbles: true }));
+  if (allow !== undefined) {
+    decidePerm(head, { allow });
+    return true;
+  }
   const option = card.querySelectorAll<HTMLElement>('.perm-option')[placeOfNamed(head, text)];
   option?.click();
   if (option) card.querySelector<HTMLElement>('.perm-foot .primary')?.click();

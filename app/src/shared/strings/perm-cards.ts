@@ -5,6 +5,17 @@ export const permCardsStrings: Strings = {
   'perm.card.title': { ru: 'Нужно ваше решение', en: 'Your decision is needed', hy: 'Պետք է ձեր որոշումը' },
   'perm.card.allow': { ru: 'Разрешить', en: 'Allow', hy: 'Թույլատրել' },
   'perm.card.deny': { ru: 'Отклонить', en: 'Deny', hy: 'Մերժել' },
+  // What people say in place of the buttons' names.
+  'perm.card.allow.said': {
+    ru: 'разрешить, разрешаю',
+    en: 'allow, i allow, allow it, i allow it',
+    hy: 'թույլատրել, թույլատրում եմ',
+  },
+  'perm.card.deny.said': {
+    ru: 'не разрешаю, нельзя, не надо',
+    en: "deny, i deny, deny it, don't",
+    hy: 'չեմ թույլատրում, պետք չէ',
+  },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
   'perm.card.replyPlaceholder': {
     ru: 'Почему нет и что сделать',
