@@ -325,10 +325,7 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
   const atts = ['a.PNG', 'b.pdf', 'c.mp3', 'refused.mp4'].map(
     (name) => ({ name, kind: 'file', path: `/up/${name}` }) as const,
   );
-  const told = await studioTakeAtts(STUDIO, [
-    ...atts,
-    { name: 'd.png', kind: 'text', content: '' } as never,
-  ]);
+  const told = await studioTakeAtts(STUDIO, [...atts, { name: 'd.png', kind: 'text', content: '' } as never]);
   expect(told.split('\n').slice(1)).toEqual(['- «a.PNG» → `/lib/1.png`', '- «c.mp3» → `/lib/2.mp3`']);
 });
 

@@ -37,7 +37,10 @@ test.each([
   ['Request too large (max 32MB). Accumulated images and attachments', /Сожмите/],
   ["There's an issue with the selected model (claude-opus-4-5). It may not exist", /claude-opus-4-5.*другую/],
   ['Request timed out. If the API is slow to answer', /интернет/],
-  ['API Error: 400 messages.1: something is wrong', /^Сервис Claude .*\(400 messages.1: something is wrong\)$/],
+  [
+    'API Error: 400 messages.1: something is wrong',
+    /^Сервис Claude .*\(400 messages.1: something is wrong\)$/,
+  ],
   ['OAuth session expired and could not be refreshed', /[Вв]ойдите/],
   ['this login reached its time limit and cannot be renewed', /[Вв]ойдите/],
   ['401, connection reset', /[Вв]ойдите/],
