@@ -109,6 +109,11 @@ export function createBotWire({ log, ...deps }: WireDeps) {
       isStopped = false;
       connect();
     },
+    retryNow(): void {
+      failures = 0;
+      clearTimeout(retry);
+      connect();
+    },
     stop(): void {
       isStopped = true;
       clearTimeout(retry);

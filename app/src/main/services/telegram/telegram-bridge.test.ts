@@ -213,6 +213,19 @@ test.each(['a line without an end', 'silence'])('after %s the connection is made
   expect(logs).toEqual([expect.stringMatching(cause === 'silence' ? /не ответил/ : /frame too large/)]);
 });
 
+test('a bot that comes up late is found at once', async () => {
+  const { dir, bot, drained } = await desk();
+  await drained();
+  await bot.stop();
+  for (const _try of Array(9)) {
+    await settled();
+    vi.advanceTimersByTime(72_000);
+  }
+  const late = await startBot(join(dir, 'bot.sock'));
+  onTestFinished(late.stop);
+  await until(late.isConnected);
+});
+
 test('a hold is told once for each round, and again until the bot takes it', async () => {
   const { bot, run, drained, heard } = await desk();
   run.engine.isBusy = true;

@@ -1,4 +1,5 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
+import { type Stats, unwatchFile, watchFile } from 'node:fs';
 import type { Socket } from 'node:net';
 import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
@@ -32,6 +33,7 @@ export interface BridgeDeps extends TaskPorts {
 
 /** Whoever set these tasks may be away, and sees nothing that waits at the desk. */
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
+const LOOK_FOR_BOT_MS = 2000;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
 interface DeskCard {
@@ -51,10 +53,16 @@ export function createTelegramBridge() {
     return bag;
   }
 
+  const socketPath = (): string => deps().socketPath ?? botSocketPath();
+  /** A bot that comes up late would wait for up to a minute, with a phone that is being paired. */
+  const onSocketChanged = ({ ino }: Stats): void => {
+    if (ino) wire.retryNow();
+  };
+
   const log = (line: string): void => (bag?.log ?? warn)(`[telegram-bridge] ${line}`);
   const wire = createBotWire({
     log,
-    connect: () => (deps().createConnection ?? ownedConnection)(deps().socketPath ?? botSocketPath()),
+    connect: () => (deps().createConnection ?? ownedConnection)(socketPath()),
     onConnect() {
       refreshRoutes();
       write(remote.registration());
@@ -182,10 +190,12 @@ export function createTelegramBridge() {
       deps();
       links.loadPending();
       wire.start();
+      watchFile(socketPath(), { interval: LOOK_FOR_BOT_MS, persistent: false }, onSocketChanged);
     },
 
     /** The file of the links stays. */
     stop(): void {
+      if (bag) unwatchFile(socketPath(), onSocketChanged);
       wire.stop();
       watchers = [];
       links.clear();
