@@ -13,6 +13,7 @@ import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page, PageHandle } from '../../core/shell-types.ts';
 import { writeDenyReason } from '../files/index.ts';
+import { keepTrying } from '../media/keep-trying.ts';
 import { has, input, whenComplete, write } from '../media/media-ffmpeg.ts';
 import { listFiles } from '../media/media-files.ts';
 import { okStudio } from '../media/media-home.ts';
@@ -49,23 +50,31 @@ function append(recording: Recording, piece: Uint8Array): Promise<boolean> {
   return recording.written;
 }
 
-/** `length` is what the window's counter showed, or 0. */
+/** `length` is what the window's counter showed, or 0. A full disk is waited for. */
 async function convert(
   raw: string,
   file: string,
   length: number,
   copy: boolean,
   tell: (share: number) => void,
+  onWait?: () => void,
 ) {
   const options = { ms: SILENCE_MS, onTime: (seconds: number) => length && tell(seconds / length) };
   const pass = async (picture: readonly string[]) => {
     const cut = length ? ['-t', String(length)] : [];
     const args = [...input(raw), ...picture, ...cut, ...AAC, ...FAST_START];
     // Of a camera that gave only a frame or two, ffmpeg makes an MP4 that shows none, and calls that a success.
-    const made = await whenComplete(file, async (partial) => ({
-      ok: (await write(args, partial, options)).ok && !!(await pictureJpeg(partial, 16, 0)),
-    }));
-    return made.ok;
+    const make = () =>
+      whenComplete(file, async (partial) => {
+        const written = await write(args, partial, options);
+        return written.ok ? { ok: !!(await pictureJpeg(partial, 16, 0)) } : written;
+      });
+    const made = await keepTrying(
+      () => make().then((result) => !result.unwritten && result),
+      undefined,
+      onWait,
+    );
+    return made?.ok === true;
   };
   if (copy && (await pass(['-c:v', 'copy']))) return true;
   // A screen sends a frame only when it changes: a still ending must be filled up.
@@ -136,7 +145,11 @@ export function registerRecording<Event extends RecorderEvent>(
       const file = d && newName(d);
       const length = typeof sec === 'number' && sec > 0 && sec <= 3600 ? Math.ceil(sec) : 0;
       const tell = typeof id === 'string' ? shareTeller(sender, id) : () => {};
-      if (!d || !file || !(await convert(raw, file, length, copy === true, tell)))
+      const onWait = () => {
+        if (!sender.isDestroyed())
+          sender.send(videoBridge.onVideoProgress.channel, { id, type: 'waits', for: 'disk' });
+      };
+      if (!d || !file || !(await convert(raw, file, length, copy === true, tell, onWait)))
         return { ...failure('main.mvideo.recKept', { file: basename(raw) }), kept: raw };
       enter(d, file, { kind: 'shoot', title: textOf(title).slice(0, 80) });
       await dropRaw();

@@ -15,7 +15,9 @@ async function convert({ film }: VideoHost, rec: ShootRecord, saving: ShootSavin
   const at = clockTime(new Date());
   const title = t(`mvideo.shoot.title.${rec.mode}`, { at });
   const unsubscribe = sundrel().onVideoProgress((event) => {
-    if (event.id === saving.id && event.type === 'pct') saving.show(event.pct);
+    if (event.id !== saving.id) return;
+    if (event.type === 'pct') saving.show(event.pct);
+    else if (event.type === 'waits') saving.show(0, t('mstudio.waits.disk'));
   });
   return sundrel()
     .videoSaveRecord(film.studio, rec.token, title, rec.sec + 1, saving.id, rec.copy)

@@ -30,7 +30,8 @@ export interface ShootSaving {
   readonly view: HTMLElement;
   /** Its block on V1. */
   readonly ghost: HTMLElement;
-  show(pct: number): void;
+  /** `words` stand in place of the share. */
+  show(pct: number, words?: string): void;
 }
 
 declare module '../video-state.ts' {
@@ -73,9 +74,9 @@ export function shootSaving(still: HTMLCanvasElement, { at, sec }: ShootRecord):
   const view = el('div', 'vid-shoot', still, el('div', 'vid-shoot-wait', big, text));
   const ghost = el('div', 'tl-clip vid-shoot-ghost', small, caption);
   ghost.style.cssText = `--at: ${at}; --len: ${sec}`;
-  const show = (pct: number) => {
+  const show = (pct: number, words = shootSavingText(pct)) => {
     for (const ring of [big, small]) mediaRingSet(ring, pct);
-    for (const place of [text, caption]) place.textContent = shootSavingText(pct);
+    for (const place of [text, caption]) place.textContent = words;
   };
   show(0);
   return { id: `rec-${Date.now().toString(36)}`, view, ghost, show };

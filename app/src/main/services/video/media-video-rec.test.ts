@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { ffmpeg } from '../../../../test/clips.ts';
+import { okOf, useMediaService } from '../media/testing/studio.ts';
+import { openVideoStudio } from './testing/video-studio.ts';
+
+const service = useMediaService();
+const disk = vi.hoisted(() => ({ isFull: false }));
+vi.mock(import('../media/media-ffmpeg.ts'), async (load) => {
+  const real = await load();
+  const write: typeof real.write = async (...call) =>
+    disk.isFull ? { ok: false, unwritten: true } : real.write(...call);
+  return { ...real, write };
+});
+
+test('a recording that filled the disk waits for room and then becomes a clip', async () => {
+  const s = openVideoStudio(service);
+  const { token } = await okOf(s.videoRecOpen(s.dir));
+  const take = ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=80x60:r=5:d=1', '-c:v', 'libvpx', '-f', 'webm', '-');
+  await s.videoRecChunk(token, take);
+  disk.isFull = true;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const saved = s.videoSaveRecord(s.dir, token, 'Take', 1, 'rec', false);
+  await vi.waitUntil(() => s.events.some((event) => (event as { type?: string }).type === 'waits'));
+  expect(s.events.at(-1)).toEqual({ id: 'rec', type: 'waits', for: 'disk' });
+  disk.isFull = false;
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect(await saved).toMatchObject({ ok: true });
+  expect((await okOf(s.videoList(s.dir))).items).toMatchObject([{ meta: { kind: 'shoot', title: 'Take' } }]);
+});
