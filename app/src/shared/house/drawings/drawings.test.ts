@@ -3,7 +3,7 @@ import { archAddItem } from '../edits.ts';
 import { archSpan } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Pt, Room, Wall } from '../model.ts';
-import { starter, wallsAround } from '../testing/houses.ts';
+import { houseOf, starter, wallsAround } from '../testing/houses.ts';
 import { ARCH_ELEV_VIEWS, archElevFrame, archSectionDepth, type ElevName } from './elevation.ts';
 import { archElevFacade } from './facade.ts';
 import { type Drawing, type Figure, through } from './figure.ts';
@@ -113,6 +113,17 @@ test('the section runs beside a wall, not along inside it', () => {
   expect(archSectionDepth(house, ARCH_ELEV_VIEWS.right)).toBe(-5400);
   house.levels[0].walls = house.levels[0].walls.filter(({ a }) => a[0] !== 6000);
   expect(archSectionDepth(house, ARCH_ELEV_VIEWS.right)).toBe(-6000);
+});
+
+test.each([
+  ['behind the cut', 0, 16_000, '+8.598'],
+  ['before it', -6000, 10_000, '+7.443'],
+])('a hip roof with its ridge %s is marked as high as it shows on the section', (_where, x0, x1, top) => {
+  const level = (from: number, to: number) => ({
+    walls: wallsAround(through(from, 0, to, 0, to, 8000, from, 8000)),
+  });
+  const house = houseOf({ levels: [level(x0, x1), level(0, 10_000)], roof: { type: 'hip' } });
+  expect(texts(archElevSection(house, archElevFrame(house), lettering)).at(-2)).toBe(top);
 });
 
 test('an unfolding lays the walls in a row with what stands at them', () => {

@@ -74,6 +74,14 @@ export function archElevSpan(box: Box, axis: Pt): Pt {
   return [Math.min(...positions), Math.max(...positions)];
 }
 
+interface Finish {
+  readonly spans: readonly Pt[];
+  readonly dimAt: number;
+  /** All is seen down to there. */
+  readonly bottom?: number;
+  readonly ridge?: number;
+}
+
 /** Where the section lies along `f`: through the middle of the house, or beside a wall that runs along there. */
 export function archSectionDepth(house: HouseModel, f: Pt): number {
   const [near, far] = archElevSpan(archBox(archFirstLevel(house)) ?? NO_HOUSE, f);
@@ -123,9 +131,12 @@ export function archElevSight(
     ];
   }
 
-  /** The figures with the ground, the marks, and the length of each span at the height `dimAt`; all is seen down to `bottom`. */
-  function finish(figures: Figure[], spans: readonly Pt[], dimAt: number, bottom = extent.z0): Drawing {
-    const heights = [ground(hu1), 0, ...frame.levels.map(({ z1 }) => z1), frame.ridge];
+  /** With the ground, the marks up to the `ridge` that shows, and the length of each span at the height `dimAt`. */
+  function finish(
+    figures: Figure[],
+    { spans, dimAt, bottom = extent.z0, ridge = frame.ridge }: Finish,
+  ): Drawing {
+    const heights = [ground(hu1), 0, ...frame.levels.map(({ z1 }) => z1), ridge];
     return {
       window: archElevWindow({ ...extent, z0: Math.min(extent.z0, bottom) }, size),
       figures: [

@@ -105,5 +105,6 @@ export function archElevFacade(house: HouseModel, frame: ElevFrame, f: Pt, lette
       )
       .flatMap((roof) => roofFigures(house, frame.eave, roof, sight.r)),
   ];
-  return sight.finish(figures, [[sight.hu0, sight.hu1]], sight.lowest - 2.2 * sight.size);
+  const { hu0, hu1, lowest, size } = sight;
+  return sight.finish(figures, { spans: [[hu0, hu1]], dimAt: lowest - 2.2 * size });
 }

@@ -5,7 +5,7 @@ import type { HouseModel, Pt } from '../model.ts';
 import { archInEaves, type Roof } from '../roofs.ts';
 import { ARCH_FLAT_ROOF, archElevSpan, type ElevFrame, type Sight } from './elevation.ts';
 import type { Figure } from './figure.ts';
-import { panel, shape } from './upright.ts';
+import { panel, shape, strokes } from './upright.ts';
 
 const ROOF_THICKNESS = 250;
 
@@ -59,15 +59,21 @@ function bendsOf(slices: readonly Slice[]): number[] {
   return ascending([...own, ...crossings]);
 }
 
-export function roofCut(house: HouseModel, { roofs, eave }: ElevFrame, sight: Sight, f: Pt): Figure[] {
-  const slope = Math.tan(radians(house.roof.pitch));
+/** The highest line of the roofs that touch, with its bends from left to right. */
+function topLine(slices: readonly Slice[], { eave }: ElevFrame, { pitch }: HouseModel['roof']) {
+  const ends = slices.flatMap((slice) => slice.ends);
+  const [first, last] = [Math.min(...ends), Math.max(...ends)];
+  const top = (u: number) =>
+    eave + Math.tan(radians(pitch)) * Math.max(0, ...slices.map(({ rise }) => rise(u)));
+  return { first, last, top, bends: bendsOf(slices).filter((u) => u >= first && u <= last) };
+}
+
+export function roofCut(house: HouseModel, frame: ElevFrame, sight: Sight, f: Pt): Figure[] {
+  const { eave, roofs } = frame;
   const half = Math.max(0, ...archTopLevel(house).walls.map(({ ext, t }) => (ext ? t / 2 : 0)));
   return joined(roofs.flatMap((roof) => sliceOf(roof, sight, f, house.roof))).flatMap((slices) => {
-    const ends = slices.flatMap((slice) => slice.ends);
-    const [first, last] = [Math.min(...ends), Math.max(...ends)];
+    const { first, last, top, bends } = topLine(slices, frame, house.roof);
     if (house.roof.type === 'flat') return [panel('el-cut', first, last, eave, eave + ARCH_FLAT_ROOF)];
-    const bends = bendsOf(slices).filter((u) => u >= first && u <= last);
-    const top = (u: number) => eave + slope * Math.max(0, ...slices.map(({ rise }) => rise(u)));
     const under = bends.flatMap((u) => [u, top(u)]);
     const over = bends.toReversed().flatMap((u) => [u, top(u) + ROOF_THICKNESS]);
     const gables = slices.flatMap((slice) => slice.gables);
@@ -76,4 +82,22 @@ export function roofCut(house: HouseModel, { roofs, eave }: ElevFrame, sight: Si
       shape('el-cut', ...under, ...over),
     ];
   });
+}
+
+/** What rises behind the cut, and how high the roof is from there on. A roof is highest in its middle. */
+export function roofBeyond(house: HouseModel, frame: ElevFrame, sight: Sight, f: Pt) {
+  if (house.roof.type === 'flat') return { figures: [], ridge: frame.ridge };
+  const slices = frame.roofs.flatMap((roof) => {
+    const [near, far] = archElevSpan(roof.box, f);
+    return sliceOf(roof, { ...sight, depth: Math.max(sight.depth, (near + far) / 2) }, f, house.roof);
+  });
+  const tops = joined(slices).map((group) => {
+    const { first, last, top, bends } = topLine(group, frame, house.roof);
+    // A gable ends upright.
+    return [[first, frame.eave], ...bends.map((u) => [u, top(u)]), [last, frame.eave]] as Pt[];
+  });
+  return {
+    figures: tops.map((line) => strokes('el-beyond', line.flat())),
+    ridge: Math.max(frame.eave, ...tops.flat().map(([, z]) => z)),
+  };
 }

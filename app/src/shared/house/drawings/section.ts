@@ -14,7 +14,7 @@ import {
   type Sight,
 } from './elevation.ts';
 import type { Drawing, Figure } from './figure.ts';
-import { roofCut } from './roof-cut.ts';
+import { roofBeyond, roofCut } from './roof-cut.ts';
 import { type Lettering, panel, strokes } from './upright.ts';
 
 const GRILLAGE = 400;
@@ -151,12 +151,15 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
   const sight = archElevSight(house, frame, f, 'middle', lettering);
   const { type, depth, slabT } = house.foundation;
   const spans = indoors(archFirstLevel(house), f, sight);
+  const behind = roofBeyond(house, frame, sight, f);
   const figures = [
+    ...behind.figures,
     ...frame.levels.flatMap((storey) => beyond(storey, f, sight)),
     ...frame.levels.flatMap((storey) => cut(house, storey, f, sight)),
     ...spans.map((span) => panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0)),
     ...roofCut(house, frame, sight, f),
   ];
   const dimAt = sight.lowest - (type === 'strip' ? depth : 600) - 1.6 * sight.size;
-  return sight.finish(figures, spans, dimAt, type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0);
+  const bottom = type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0;
+  return sight.finish(figures, { spans, dimAt, bottom, ridge: behind.ridge });
 }
