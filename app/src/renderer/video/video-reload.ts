@@ -48,13 +48,14 @@ async function photosOf(film: VideoState, { dir, items }: PhotoListing): Promise
 
 function takeListing(host: VideoHost, listing: VideoListing): void {
   const { film } = host;
-  const { items, music, coming, awayTitles, catalog, dir, jobsDir, key, ffmpeg } = listing;
+  const { items, music, coming, awayTitles, catalog, dir, jobsDir, cutOff, key, ffmpeg } = listing;
   forgetChanged(host, items);
   Object.assign(film, {
     items,
     music,
     coming,
     awayTitles,
+    cutOff,
     cat: catalog,
     dirs: { video: dir, jobs: jobsDir },
     key,
@@ -102,6 +103,7 @@ function paintChanges(host: VideoHost): void {
     film.source,
     film.cut,
     film.running.size,
+    film.cutOff,
     !film.edit,
     !film.confirm,
     film.ffmpeg,

@@ -4,7 +4,7 @@ import { CUT_TEXT_SIZE, CUT_TEXT_Y } from '../../shared/montage/limits.ts';
 import type { Caption, Selection, VideoFile } from '../../shared/montage/record.ts';
 import type { VideoDraft } from '../../shared/video/video-draft.ts';
 import type { EditKind, VideoCatalog, VideoJob } from '../../shared/video/video-jobs.ts';
-import type { MusicItem, VideoListItem } from '../../shared/video/video-library.ts';
+import type { CutOffFilm, MusicItem, VideoListItem } from '../../shared/video/video-library.ts';
 import { t } from '../base/i18n.ts';
 import { type MediaParts, mediaShows, mediaState } from '../media/media-state.ts';
 import { type RunRecord, studioRuns } from '../media-kit/progress.ts';
@@ -68,6 +68,8 @@ export interface VideoState extends TimelineState {
   confirm: PriceCard | null;
   /** Films of scenes that ended half-way. Each goes on from its card, whatever else is ordered meanwhile. */
   unfinished: SceneSeries[];
+  /** Films and exports that the workspace's last end cut off. */
+  cutOff: readonly CutOffFilm[];
   edit: OpenEdit | null;
   promptBusy: boolean;
   scenesBusy: boolean;
@@ -138,6 +140,7 @@ export function videoState(studio: StudioState): VideoState {
     running: studioRuns('video', studio.folder),
     confirm: null,
     unfinished: storedFilms(studio.folder),
+    cutOff: [],
     edit: null,
     promptBusy: false,
     scenesBusy: false,

@@ -10,6 +10,11 @@ export const videoRunsStrings: Strings = {
   'mvideo.run.make': { ru: 'Создаю', en: 'Making', hy: 'Ստեղծվում է' },
   'mvideo.run.save': { ru: 'Сохраняю', en: 'Saving', hy: 'Պահպանվում է' },
   'mvideo.run.montage': { ru: 'Собираю фильм', en: 'Building the film', hy: 'Ֆիլմը հավաքվում է' },
+  'mvideo.cutOff': {
+    ru: 'Не доделано: VARNOLT закрылся раньше',
+    en: 'Not finished: VARNOLT closed before it was done',
+    hy: 'Ավարտված չէ․ VARNOLT-ը փակվեց ավելի շուտ',
+  },
   'mvideo.cut.done': {
     ru: 'Фильм собран и лежит среди клипов',
     en: 'The film is built, and lies among the clips',

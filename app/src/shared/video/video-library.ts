@@ -59,6 +59,12 @@ export interface MusicItem {
   readonly kind: string;
 }
 
+/** A film or an export that was being made when the workspace ended. */
+export interface CutOffFilm {
+  readonly id: string;
+  readonly title: string;
+}
+
 export interface VideoListing {
   readonly dir: string;
   readonly jobsDir: string;
@@ -67,6 +73,7 @@ export interface VideoListing {
   /** A file is still being written: ask again in a few seconds. */
   readonly pending: boolean;
   readonly jobs: readonly MediaJobCard<VideoJob>[];
+  readonly cutOff: readonly CutOffFilm[];
   readonly music: readonly MusicItem[];
   /** The titles of videos that are being copied in. */
   readonly coming: readonly string[];

@@ -6,8 +6,11 @@ import { framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.t
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
+import type { Registry } from '../../core/serve.ts';
 import { info } from '../media/media-ffmpeg.ts';
 import { jsonAt, okOf, put, useMediaService } from '../media/testing/studio.ts';
+import { registerVideo } from './media-video.ts';
+import type { RecorderEvent } from './media-video-rec.ts';
 import { specOf } from './montage-intake.ts';
 import { expectNear, flat } from './testing/films.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
@@ -264,6 +267,40 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
     12,
   );
   expectNear(frames[23]?.at(0.5, 0.5) ?? [], [0, 0, 255], 6);
+});
+
+test('what an end of the workspace cut off is offered once, and made as it was ordered', async () => {
+  const s = studio();
+  const dest = tempFolder();
+  s.person.showOpenDialog.mockResolvedValueOnce({ canceled: false, filePaths: [dest] });
+  await s.exportPickDir();
+  const exp = { w: 64, h: 96, format: 'mov', name: 'Film', dest };
+  const film = { title: 'Our trip', clips: [{ name: basename(s.src), to: 0.2 }], exp };
+  const orders = [
+    s.videoMontage('m', s.dir, film),
+    s.exportRun('e', s.dir, { src: s.src, w: 64, h: 96, name: 'Clip' }),
+    s.videoMontage('n', s.dir, { ...film, title: 'Not wanted' }),
+  ];
+  s.quit();
+  await Promise.all(orders);
+
+  registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+  const waiting = async () => (await okOf(s.videoList(s.dir))).cutOff;
+  const idOf = async (title: string) => (await waiting()).find((each) => each.title === title)?.id ?? '';
+  expect((await waiting()).map(({ title }) => title).sort()).toEqual(['Clip', 'Not wanted', 'Our trip']);
+  const [trip, clip] = [await idOf('Our trip'), await idOf('Clip')];
+  expect(await s.videoLetGo(s.dir, await idOf('Not wanted'))).toBe(true);
+  const [made, twice, exported] = await Promise.all([
+    okOf(s.videoAgain('1', s.dir, trip)),
+    s.videoAgain('2', s.dir, trip),
+    okOf(s.videoAgain('3', s.dir, clip)),
+  ]);
+  expect([made, twice, exported]).toMatchObject([
+    { path: join(dest, 'Film 64x96.mov') },
+    { ok: false },
+    { path: join(s.exports, 'Clip 64x96.mp4') },
+  ]);
+  expect([await waiting(), readdirSync(join(s.data, 'cut-off-films'))]).toEqual([[], []]);
 });
 
 test('a montage that is refused, fails or is stopped leaves nothing behind', async () => {

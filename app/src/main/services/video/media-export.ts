@@ -2,7 +2,7 @@
 import { copyFileSync, existsSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { exportBridge } from '../../../shared/channels/export.ts';
-import { isRecord, textOf } from '../../../shared/values.ts';
+import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
 import type { Exported, MediaInfo, WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -20,6 +20,7 @@ import {
 } from '../media/media-ffmpeg.ts';
 import { inDir, okStudio } from '../media/media-home.ts';
 import { failure, STOPPED } from '../media/media-net.ts';
+import type { CutOffFilms } from './cut-off-films.ts';
 import {
   audioArgs,
   type ExportOptions,
@@ -81,9 +82,10 @@ async function argsOf(
 export function registerExport<Event extends { readonly sender: PageHandle }>(
   registry: Registry<Event>,
   desk: Desk,
+  films: Pick<CutOffFilms, 'noted'>,
+  runs: Map<string, AbortController>,
   showItemInFolder: (path: string) => Promise<void>,
 ) {
-  const runs = new Map<string, AbortController>();
   const picked = new Set<string>();
 
   async function exportFile(
@@ -118,6 +120,18 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
     return result.stopped ? STOPPED : { ok: false, error: result.error || t('main.mexport.fail') };
   }
 
+  /** Nothing for a file that isn't the studio's. */
+  function write({ sender }: Event, id: string, dir: string, request: unknown) {
+    const { src, name } = recordOf(request);
+    if (!isSource(dir, src)) return undefined;
+    const options = optsOf(request);
+    const make = (stop: AbortSignal) => exportFile(dir, src, options, stop, shareTeller(sender, id));
+    const order = { dir, video: request, title: textOf(name), picked: [...picked] };
+    return stoppable(runs, id, (stop) =>
+      options.tab === 'video' ? films.noted(order, () => make(stop)) : make(stop),
+    );
+  }
+
   serve(registry, exportBridge, {
     async exportInfo(_event, dir, src) {
       if (!isSource(dir, src)) return NO;
@@ -139,13 +153,7 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
       picked.add(dir);
       return { ok: true, dir };
     },
-    exportRun({ sender }, id, dir, request) {
-      const src = isRecord(request) && request.src;
-      if (!isSource(dir, src)) return NO;
-      return stoppable(runs, id, (stop) =>
-        exportFile(dir, src, optsOf(request), stop, shareTeller(sender, id)),
-      );
-    },
+    exportRun: (event, id, dir, request) => write(event, id, dir, request) ?? NO,
     exportStop(_event, id) {
       runs.get(id)?.abort();
       return runs.has(id);
@@ -165,5 +173,5 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
     if (!options || !['mp4', 'mov'].includes(options.format)) return null;
     return { final: await filmFinal(options), target: targetOf(dir, options, picked) };
   };
-  return { filmPlan };
+  return { filmPlan, write, picked };
 }

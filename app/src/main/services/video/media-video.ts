@@ -2,7 +2,7 @@
 import { basename } from 'node:path';
 import { type VideoQuote, videoBridge } from '../../../shared/channels/video.ts';
 import type { MediaAnswer } from '../../../shared/media/runs.ts';
-import { recordOf } from '../../../shared/values.ts';
+import { recordOf, textOf } from '../../../shared/values.ts';
 import { VIDEO_RE, type VideoListing } from '../../../shared/video/video-library.ts';
 import type { Devices, MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -18,6 +18,7 @@ import { money, num } from '../media/media-util.ts';
 import { labelOf } from '../media/media-video-models.ts';
 import { inOneLook } from '../media/one-look.ts';
 import { createRuns } from '../media/paid-runs.ts';
+import { createCutOffFilms } from './cut-off-films.ts';
 import { registerExport } from './media-export.ts';
 import { registerStream } from './media-stream.ts';
 import { registerMontageFiles } from './media-video-ai.ts';
@@ -84,7 +85,20 @@ export function registerVideo<Event extends RecorderEvent>(
   });
   const cache = createVideoCache();
   const recordings = registerRecording(registry, studios, shell);
-  const { filmPlan } = registerExport(registry, desk, (path) => shell.showItemInFolder(path));
+  const films = createCutOffFilms();
+  const exports = registerExport(registry, desk, films, runs.runs, (path) => shell.showItemInFolder(path));
+  const { filmPlan, picked } = exports;
+
+  /** Nothing when the studio's project is off. */
+  function montage({ sender }: Event, id: string, dir: string, film: unknown) {
+    const d = studios.ensure(dir);
+    if (!d) return undefined;
+    const tell = shareTeller(sender, id);
+    const order = { dir, film, title: textOf(recordOf(film).title), picked: [...picked] };
+    return stoppable(runs.runs, id, (stop) =>
+      films.noted(order, () => buildMontage(film, { dir, d, stop, filmPlan, tell })),
+    );
+  }
 
   async function listing(dir: string, d: VideoDirs): Promise<MediaAnswer<VideoListing>> {
     const [videos, music] = await Promise.all([listVideos(d), listMusic(d)]);
@@ -97,6 +111,7 @@ export function registerVideo<Event extends RecorderEvent>(
       pending: recordings.saveCutOff(d) || videos.pending || coming.length > 0,
       coming,
       jobs: jobs.list(dir),
+      cutOff: films.list(dir),
       music,
       awayTitles: titlesOfAway(d, [...videos.items, ...music]),
       catalog: sellCatalog('video', videoCatalog()),
@@ -115,12 +130,16 @@ export function registerVideo<Event extends RecorderEvent>(
     videoStrip: (_event, file) => cache.strip(file),
     videoQuote: (_event, dir, job, scenes) => (okStudio(dir) ? quote(dir, job, scenes) : NO),
     videoRun: runs.run,
-    videoMontage({ sender }, id, dir, job) {
-      const d = studios.ensure(dir);
-      if (!d) return NO;
-      const tell = shareTeller(sender, id);
-      return stoppable(runs.runs, id, (stop) => buildMontage(job, { dir, d, stop, filmPlan, tell }));
+    videoMontage: (event, id, dir, job) => montage(event, id, dir, job) ?? NO,
+    videoAgain(event, id, dir, film) {
+      const order = studios.ensure(dir) ? films.take(dir, film) : undefined;
+      if (!order) return NO;
+      for (const folder of order.picked) picked.add(folder);
+      return (
+        (order.film ? montage(event, id, dir, order.film) : exports.write(event, id, dir, order.video)) ?? NO
+      );
     },
+    videoLetGo: (_event, dir, film) => films.take(dir, film) !== undefined,
     videoStop: (_event, id) => runs.stop(id),
     videoJobMark: (_event, dir, jobPath, status) =>
       okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
@@ -138,5 +157,10 @@ export function registerVideo<Event extends RecorderEvent>(
   registerMontageFiles(registry, studios);
   registerSound(registry, cache);
   registerLuts(registry, studios, desk);
-  return { abortAll: runs.abortAll };
+
+  function abortAll(): void {
+    films.quit();
+    runs.abortAll();
+  }
+  return { abortAll };
 }

@@ -35,9 +35,12 @@ declare module '../media-state.ts' {
   }
 }
 
+export const exportDoneText = ({ path, size }: Exported): string =>
+  t('mexport.done', { name: projectBaseName(path), size: exportMb(size) });
+
 /** Empty for a record that neither runs nor is done. */
 export function exportStateText({ busy, stage, pct, done }: ExportRecord): string {
-  if (done) return t('mexport.done', { name: projectBaseName(done.path), size: exportMb(done.size) });
+  if (done) return exportDoneText(done);
   if (!busy) return '';
   return (
     t(stage === 'film' ? 'mexport.busyFilm' : 'mexport.busy') +

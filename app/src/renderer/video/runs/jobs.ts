@@ -17,6 +17,7 @@ import { projectBaseName } from '../../state/projects.ts';
 import { endTyping, videoAiApply } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
+import { cutOffCard } from './render.ts';
 import { videoRun } from './run.ts';
 import { videoJobLine } from './run-views.ts';
 import { restCard } from './scenes.ts';
@@ -134,7 +135,7 @@ function priceCard(host: VideoHost, { job, quote, note, run }: PriceCard, drop: 
   return mediaCard(t('mstudio.confirm.title'), videoJobLine(job), quote, cancel, run, '', note);
 }
 
-/** The price card, the films that can go on, then the agents' jobs. */
+/** The price card, the films that can go on or be made again, then the agents' jobs. */
 export function videoCards(host: VideoHost): HTMLElement[] {
   const { film } = host;
   const drop = () => {
@@ -145,6 +146,7 @@ export function videoCards(host: VideoHost): HTMLElement[] {
   return [
     ...(film.confirm ? [priceCard(host, film.confirm, drop)] : []),
     ...films.map((rest) => priceCard(host, restCard(host, rest), () => takeFilm(film, rest))),
+    ...(film.running.size > 0 ? [] : film.cutOff).map((each) => cutOffCard(host, each)),
     ...film.jobs.map((entry) => jobCard(host, entry)),
   ];
 }

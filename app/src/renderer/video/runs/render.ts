@@ -1,18 +1,23 @@
 // The montage becomes one file: among the studio's videos, or by way of the export window.
+
+import type { MontageResult } from '../../../shared/channels/video.ts';
 import { cutText } from '../../../shared/montage/history.ts';
 import { cutJob } from '../../../shared/montage/job.ts';
 import { cutFrame, cutLayout, fileNamed } from '../../../shared/montage/layout.ts';
 import type { TimeRange } from '../../../shared/montage/record.ts';
-import type { ExportRequest } from '../../../shared/video/video-library.ts';
+import type { CutOffFilm, ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { exportDoneText } from '../../media/export/export-record.ts';
 import type { ExportSource } from '../../media/section-table.ts';
+import { mediaCard } from '../../media-kit/cards.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { vtlAwayName } from '../../timeline/index.ts';
 import { captionFonts, captionPainter } from '../monitor/caption-picture.ts';
 import { say } from '../properties/rows.ts';
 import { type VideoHost, videoItem, videoTitleOf } from '../video-state.ts';
 import { sayFailure, whileRunning } from './run.ts';
+import { videoJobLine } from './run-views.ts';
 
 async function render(host: VideoHost, id: string, range?: TimeRange, exp?: ExportRequest) {
   host.progPause();
@@ -29,18 +34,46 @@ async function render(host: VideoHost, id: string, range?: TimeRange, exp?: Expo
   return answer;
 }
 
-/** One at a time, and none during a generation. */
-export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<void> {
-  const { film } = host;
-  if (film.cut.clips.length === 0 || film.running.size > 0) return;
-  const answer = await whileRunning(host, { kind: 'montage' }, 'montage', (id) => render(host, id, range));
+async function make(
+  host: VideoHost,
+  work: (id: string) => Promise<MontageResult>,
+  prompt = '',
+): Promise<void> {
+  const answer = await whileRunning(host, { kind: 'montage', prompt }, 'montage', work);
   if (!host.live()) return;
   if (!answer.ok) sayFailure(host, answer);
   else if ('file' in answer) {
-    Object.assign(film, { cur: answer.file, source: true, edit: null });
+    Object.assign(host.film, { cur: answer.file, source: true, edit: null });
     say(host, t('mvideo.cut.done'));
-  }
+  } else say(host, exportDoneText(answer));
   await host.videoReload();
+}
+
+/** One at a time, and none during a generation. */
+export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<void> {
+  const { film } = host;
+  if (film.cut.clips.length > 0 && film.running.size === 0) await make(host, (id) => render(host, id, range));
+}
+
+/** What was being made when the workspace ended: a word, and a button that makes it. */
+export function cutOffCard(host: VideoHost, { id: cutOff, title }: CutOffFilm): HTMLElement {
+  const { film } = host;
+  const drop = () => {
+    film.cutOff = film.cutOff.filter(({ id }) => id !== cutOff);
+    host.videoPaintMain();
+  };
+  const cancel = () => {
+    drop();
+    void sundrel().videoLetGo(film.studio, cutOff);
+  };
+  const again = () => {
+    drop();
+    return make(host, (id) => sundrel().videoAgain(id, film.studio, cutOff), title);
+  };
+  const line = videoJobLine({ kind: 'montage', prompt: title });
+  const card = mediaCard(t('mvideo.cutOff'), line, null, cancel, again);
+  card.querySelector('.primary')?.replaceChildren(t('mstudio.retry'));
+  return card;
 }
 
 function filmSource(host: VideoHost): ExportSource | undefined {

@@ -1,0 +1,83 @@
+// What ffmpeg makes of a film takes long, so it is written down meanwhile. When the workspace ends first, the studio
+// offers to make it again.
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { isRecord, parseRecord } from '../../../shared/values.ts';
+import type { CutOffFilm } from '../../../shared/video/video-library.ts';
+import { orElse } from '../../core/attempt.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { writeFileAtomic } from '../files/index.ts';
+import { listFiles } from '../media/media-files.ts';
+
+/** At a shutdown the system may end ffmpeg before it ends the workspace. */
+const SHUTDOWN_MS = 10_000;
+
+export interface OrderedFilm {
+  readonly dir: string;
+  readonly title: string;
+  /** The film itself, or one video of the library that is exported. */
+  readonly film?: unknown;
+  readonly video?: unknown;
+  /** Folders that the person had chosen for exports. */
+  readonly picked: readonly string[];
+}
+
+export type CutOffFilms = ReturnType<typeof createCutOffFilms>;
+
+export function createCutOffFilms() {
+  const folder = join(userDataDir(), 'cut-off-films');
+  const pathOf = (id: string) => join(folder, `${id}.json`);
+  let known: Map<string, OrderedFilm> | undefined;
+  let isQuitting = false;
+
+  /** Those of earlier runs of the workspace: they are read before this one writes its first. */
+  function cutOff(): Map<string, OrderedFilm> {
+    known ??= new Map(
+      listFiles(folder, /\.json$/).flatMap(({ path }) => {
+        const order = orElse(() => parseRecord(readFileSync(path, 'utf8')), undefined);
+        return isRecord(order) ? [[basename(path, '.json'), order as unknown as OrderedFilm]] : [];
+      }),
+    );
+    return known;
+  }
+
+  const forget = (id: string) => rmSync(pathOf(id), { force: true });
+
+  return {
+    async noted<Answer extends { readonly ok: boolean; readonly stopped?: boolean }>(
+      order: OrderedFilm,
+      make: () => Promise<Answer>,
+    ): Promise<Answer> {
+      cutOff();
+      const id = randomUUID();
+      // On a full disk the film is made all the same.
+      orElse(() => {
+        mkdirSync(folder, { recursive: true, mode: 0o700 });
+        writeFileAtomic(pathOf(id), JSON.stringify(order), { mode: 0o600 });
+      }, undefined);
+      const answer = await make();
+      const end = () => !isQuitting && forget(id);
+      if (answer.ok) forget(id);
+      else if (answer.stopped) end();
+      else setTimeout(end, SHUTDOWN_MS).unref();
+      return answer;
+    },
+
+    list: (dir: string): CutOffFilm[] =>
+      [...cutOff()].filter(([, order]) => order.dir === dir).map(([id, { title }]) => ({ id, title })),
+
+    /** Takes it off its card. Nothing when another view of the studio did so first. */
+    take(dir: string, id: string): OrderedFilm | undefined {
+      const order = cutOff().get(id);
+      if (order?.dir !== dir) return undefined;
+      cutOff().delete(id);
+      forget(id);
+      return order;
+    },
+
+    quit(): void {
+      isQuitting = true;
+    },
+  };
+}
