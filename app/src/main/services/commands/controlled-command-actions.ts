@@ -109,8 +109,7 @@ function resolveCall(args: unknown) {
   }) as CommandRequest;
   // An agent without a shell of its own can look around too.
   const isLook = isWordList(words) && effectOf(commandLine(input)) === 'READ_ONLY';
-  const isRun = kind !== 'NONE';
-  const run = { programDirs, isRun, isLong: isRun || !isLook, onlyRuns: lineOnlyRuns(commandLine(input)) };
+  const run = { programDirs, isLong: kind !== 'NONE' || !isLook, onlyRuns: lineOnlyRuns(commandLine(input)) };
   return { input, run, needsNoTask: kind === 'TEST' || isLook };
 }
 

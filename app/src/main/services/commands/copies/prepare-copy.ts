@@ -11,6 +11,7 @@ import { extended, type Pending, pendingOf, publishChanges } from '../command-an
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
+import { borrowCargoBuild } from './cargo-build.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
 import { wordOfFolderAbove } from './folder-above.ts';
@@ -37,9 +38,7 @@ const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules
 const PYTHON_LIBRARIES = 'pyvenv.cfg';
 
 interface CommandRun {
-  /** A test, a build or a launch: the files that it leaves behind are by-products. */
-  readonly isRun: boolean;
-  /** Nothing in the line is meant to change the project. */
+  /** Nothing in the line is meant to change the project: the files that it leaves behind are by-products. */
   readonly onlyRuns: boolean;
   /** Whatever does more than look gets more time: nobody can tell how long `make soak` takes. */
   readonly isLong: boolean;
@@ -72,8 +71,9 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
 }
 
 /** With `sed -i … && cargo test` the tests pass on a change that goes with the copy. A lock file is a by-product. */
-const isLostEdit = ({ operation, relative }: { operation: string; relative: string }) =>
-  operation === 'edit_file' && !/[.-]lock\b/.test(basename(relative));
+const isLockFile = ({ relative }: { relative: string }) => /[.-]lock\b/.test(basename(relative));
+const isLostEdit = (change: { operation: string; relative: string }) =>
+  change.operation === 'edit_file' && !isLockFile(change);
 
 const changedNames = (found: Collection) =>
   'code' in found ? found.files : [...found.directories, ...found.changes].map(({ relative }) => relative);
@@ -83,7 +83,7 @@ export async function prepareCopy(
   input: CommandRequest,
   policy: CommandPolicy,
   alive: () => void,
-  { isRun, isLong, onlyRuns, programDirs, places }: CommandRun,
+  { isLong, onlyRuns, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   const { command, denied, mayWrite } = placed(settings, input, policy);
@@ -93,6 +93,9 @@ export async function prepareCopy(
   const key = policy.network === 'OPEN' ? null : hash(command);
   const earlier = key ? await whileAnswering(root, places.held.take(key, root, own)) : undefined;
   const project = earlier?.project ?? (await openLayer(asked)) ?? (await openCopiedProject(asked));
+
+  const { view } = project.policy;
+  const build = view && !earlier ? borrowCargoBuild([root, command.cwd], own) : undefined;
 
   let ran: CommandRunResult | undefined;
   let dropped: readonly string[] = [];
@@ -120,12 +123,23 @@ export async function prepareCopy(
       .slice(0, DROPPED_MAX);
   }
 
+  async function collect(): Promise<Collection> {
+    let isAsInProject = false;
+    try {
+      const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
+      isAsInProject = onlyRuns && !('code' in found) && found.changes.every(isLockFile);
+      return found;
+    } finally {
+      await build?.giveBack(isAsInProject ? undefined : startedMs);
+    }
+  }
+
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
     const result = inOwnPaths(ended);
     ran = result;
     endedMs = earlier?.endedMs ?? Date.now();
     keptAt = publish ? project.places[0] : undefined;
-    const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
+    const found = await collect();
     dropped = found.dropped;
     const missed = dropped.filter(
       (name) => !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)),
@@ -140,7 +154,7 @@ export async function prepareCopy(
     const closed = closedFiles(result);
     const settled = await settle(result, found, missed.length);
     const isByproduct =
-      publish && isRun && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
+      publish && onlyRuns && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
     return extended(settled, {
       ...(isByproduct && !result.value?.note && { note: RUN_SUCCEEDED }),
       ...(closed.length > 0 && { closedFiles: closed }),
@@ -210,6 +224,7 @@ export async function prepareCopy(
     input: project.input,
     policy: {
       ...project.policy,
+      ...(view && build && { view: { ...view, env: build.env } }),
       timeoutMs: isLong ? RUN_TIMEOUT_MS : policy.timeoutMs,
       maxOutputBytes: policy.maxOutputBytes,
       ...(policy.network && { network: policy.network }),
@@ -223,6 +238,7 @@ export async function prepareCopy(
     },
     finish,
     async dispose() {
+      void build?.giveBack();
       if (!isHeld || !key || !ran) return dispose();
       places.held.keep({ key, project, result: ran, startedMs, endedMs, dispose });
     },

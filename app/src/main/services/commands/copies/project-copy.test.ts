@@ -64,7 +64,13 @@ function project(): string {
   return root;
 }
 
-async function runIn(root: string, line: string, cwd = root, named: readonly string[] = []) {
+async function runIn(
+  root: string,
+  line: string,
+  cwd = root,
+  named: readonly string[] = [],
+  onlyRuns = false,
+) {
   const places = turnPlaces(root);
   onTestFinished(places.close);
   const published: CopyChange[] = [];
@@ -87,7 +93,7 @@ async function runIn(root: string, line: string, cwd = root, named: readonly str
     maxOutputBytes: 65_536,
   };
   const command = { executable: '/bin/sh', argv: ['-c', line], cwd };
-  const run = { isRun: false, isLong: false, onlyRuns: false, programDirs: [], places };
+  const run = { isLong: false, onlyRuns, programDirs: [], places };
   const copy = await prepareCopy({ root, publish, named }, command, policy, () => {}, run);
   const lease = await createSandboxCommandRunner().prepare(
     copy.input,
@@ -173,6 +179,20 @@ describe.each(roads)('on the road %s', (road) => {
     await runIn(root, 'echo compiled > ~/.cache/library');
     expect(await runIn(root, 'cat ~/.cache/library')).toMatchObject({ stdout: 'compiled\n' });
     expect(await runIn(project(), 'ls ~/.cache')).toMatchObject({ outcome: 'SUCCEEDED', stdout: '' });
+  });
+
+  test('cargo goes on from what an earlier command has compiled, but for what is made of discarded texts', async () => {
+    const root = project();
+    const ask = async (line: string, onlyRuns: boolean) =>
+      (await runIn(root, `cd; ${line}`, root, [], onlyRuns)).stdout;
+    const compile = 'mkdir -p $CARGO_BUILD_BUILD_DIR; cd $CARGO_BUILD_BUILD_DIR; touch library dep-library';
+    const fresh = 'cd $CARGO_BUILD_BUILD_DIR && find . -type f -newermt 2000-01-01 | sort';
+    await ask(compile, true);
+    expect(await ask(fresh, true)).toBe('./dep-library\n./library\n');
+    await ask(`echo changed > ${root}/src/a.js; ${compile}; exit 1`, false);
+    expect(await ask(fresh, true)).toBe('./library\n');
+    mkdirSync(join(root, 'target'));
+    expect(await ask('echo "[$CARGO_BUILD_BUILD_DIR]"', true)).toBe('[]\n');
   });
 });
 
