@@ -66,6 +66,7 @@ test('a word names the files that it is about, and how the command ended', () =>
   expect(withAdvice({ ok: true, value: { droppedFiles: ['dist/'] } }, null, true).word).toMatch(
     /ignores it .*: dist\/\. .* in the same line/,
   );
+  expect(answer(failed, { doorWord: 'Read a.rs first.', droppedFiles: ['target/'] })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { code: 'TASK_RECOVERY_NOT_REQUIRED' } }, null, true).word).toContain(
     'nothing to restore',
   );

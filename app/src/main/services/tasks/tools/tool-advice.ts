@@ -62,11 +62,12 @@ function adviceOn(
     .replace('{end}', () => (signal ? `the signal ${textOf(signal)}` : `exit code ${exitCode ?? 'unknown'}`));
 }
 
-const goneFiles = ({ closedFiles, droppedFiles, temporaryFiles }: Value): string[] =>
+/** Beside a guard's word the fate of a build folder would be taken for all that was not kept. */
+const goneFiles = ({ doorWord, closedFiles, droppedFiles, temporaryFiles }: Value): string[] =>
   (
     [
       [texts.words.closedFiles, closedFiles],
-      [texts.words.droppedFiles, droppedFiles],
+      [texts.words.droppedFiles, doorWord ? [] : droppedFiles],
       [texts.words.temporaryFiles, temporaryFiles],
     ] as const
   ).flatMap(([sentence, files]) =>
