@@ -95,15 +95,24 @@ test.each([
     'curl -s localhost:80/a; curl localhost b.com; curl http://localhost.b.com; curl localhost".b.com"; curl -xb localhost',
     'Step by step: ask a program on this computer → connect to the internet',
   ],
+  [
+    `curl -s -o /dev/null -w '%{http_code} ' "localhost:80/a?b=c" -X POST -H 'A: b'; curl -od b.com localhost; curl -H 'A: b' b.com`,
+    'Step by step: ask a program on this computer → connect to the internet',
+  ],
+  [
+    '(LOG=debug ./gate & sleep 1; curl localhost:80)',
+    'Step by step: gate → wait → ask a program on this computer',
+  ],
   ['a;b;c;d;e;f;constructor', 'Step by step: a → b → c → d → e and 2 more'],
   ["/bin/bash -lc 'rm x'", 'Bash (there are more commands inside: look at the whole command)'],
   ['command -v aspell', 'Check whether a program is installed'],
   ['brew install jq strange', 'Jq — picks data out of JSON files'],
   ['cat a.md', ''],
   ['go test ./...', ''],
+  ['cd app && go test ./...', 'Step by step: go to the folder app → go test'],
   ["bash <<EOF\nrm x # it's old\nEOF\nls", 'Step by step: bash → delete files or folders → list files'],
   ['find . -name a -delete', 'Delete files or folders'],
-  ['find . | xargs rm', `Step by step: find files → xargs ${NESTED}`],
+  ['find . | xargs rm', `Step by step: find files → xargs rm ${NESTED}`],
   ['find . -exec rm {} +', `Find files ${NESTED}`],
   ['timeout 5 rm x', `Timeout ${NESTED}`],
   ['sudo -u me rm x', `-u ${NESTED}`],
@@ -116,7 +125,7 @@ test('the steps are those of the line that the card shows', () => {
   const line = 'make test 2>&1 | tail -n 30';
   const argv = ['bash', '-c', line];
   const card = command(argv.join(' '), { argv, typed: { line, project: '/p', folder: '' } });
-  expect(permStepsLine(card, permDeed(card))).toBe('Step by step: make → take part of a text');
+  expect(permStepsLine(card, permDeed(card))).toBe('Step by step: make test → take part of a text');
 });
 
 test.each<[Partial<PermissionCard>, string]>([

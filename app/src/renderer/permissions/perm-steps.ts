@@ -18,6 +18,9 @@ const THIS_COMPUTER =
   /^(?<quote>["']?)(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?][^"']*)?\k<quote>$/;
 /** Not `-xPROXY` and `-KFILE`, which may lead elsewhere. */
 const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+)$/;
+/** What belongs to an option of `curl` and is no address: `-o /dev/null -w '%{http_code}' -H 'Accept: text/html'`. */
+const OPTION_WITH_VALUE =
+  /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"[^"]*"|[^\s'"]+)(?!\S)/g;
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
 
@@ -160,12 +163,18 @@ const isLead = (word: string) =>
   /^[A-Za-z_]\w*=/.test(word) || word === 'sudo' || word === 'env' || PERM_SHELL_LEAD.has(word);
 
 /** `curl -s localhost:8080/health`. Any other word may be a second address. */
-const asksThisComputer = (words: readonly string[]) =>
-  words.some((word) => THIS_COMPUTER.test(word)) &&
-  words.every((word) => THIS_COMPUTER.test(word) || PLAIN_FLAG.test(word));
+function asksThisComputer(link: string, prog: string): boolean {
+  const words = wordsOf(prog === 'curl' ? link.replace(OPTION_WITH_VALUE, '') : link);
+  const asked = words.slice(words.findIndex((word) => permBaseName(word) === prog) + 1);
+  return (
+    asked.some((word) => THIS_COMPUTER.test(word)) &&
+    asked.every((word) => THIS_COMPUTER.test(word) || PLAIN_FLAG.test(word))
+  );
+}
 
 /** The step word of one link; empty when it does nothing by itself. */
-export function permStepOf(link: string): string {
+export function permStepOf(grouped: string): string {
+  const link = grouped.replace(/^[\s(]+|[\s)]+$/g, '');
   const words = wordsOf(link);
   if (words[0] === 'for') return t('perm.step.loop');
   const at = words.findIndex((word) => !isLead(word));
@@ -184,8 +193,10 @@ export function permStepOf(link: string): string {
   }
   if (prog === 'find' && words.includes('-delete')) return t('perm.step.rm', { prog });
   const key = PERM_STEP_KEY.get(prog);
-  if (key === 'net' && asksThisComputer([second, ...rest])) return t('perm.step.local');
-  return key ? t(`perm.step.${key}`, { prog }) : prog;
+  if (key === 'net' && asksThisComputer(link, prog)) return t('perm.step.local');
+  if (key) return t(`perm.step.${key}`, { prog });
+  // Alone the name may say nothing, or be read as a word: "go".
+  return /^\w.* [a-z][a-z-]+$/.test(`${prog} ${second}`) ? `${prog} ${second}` : prog;
 }
 
 /** What the command installs, when it does nothing else. */
@@ -221,8 +232,8 @@ export function permStepsText(card: PermissionCard, deed: string): string {
     .filter((step, at, all) => step && step !== all[at - 1]);
   const left = steps.length - PERM_STEPS_MAX;
   const isNested = card.detailCut === true || PERM_STEP_NESTED.test(text) || PERM_STEP_RUNNER.test(text);
-  // A program's bare name, as in `go test`, says nothing that the command itself doesn't begin with.
-  const isKnown = deed || (!isNested && steps[0] === permBaseName(wordsOf(text)[0] ?? ''));
+  // A program's own name says nothing that the command itself doesn't begin with.
+  const isKnown = deed || (!isNested && steps[0]?.split(' ')[0] === permBaseName(wordsOf(text)[0] ?? ''));
   if (steps.length === 0 || (steps.length === 1 && isKnown)) return '';
   return [
     steps.slice(0, PERM_STEPS_MAX).join(ARROW),
