@@ -6,6 +6,8 @@ export interface TurnEndReport<Native> {
   /** Where in it a step began, if it also holds what was said on the way. */
   readonly stepsAt?: readonly number[];
   readonly answeredAttempts: readonly string[];
+  /** Why it failed, as the person reads it. */
+  readonly failure?: string | undefined;
   readonly native: Native;
 }
 

@@ -84,6 +84,7 @@ export interface OutboxRecord extends JournaledRecord, Partial<Record<RuntimeFla
   resendOk?: boolean;
   sawSent?: boolean;
   retrySpins?: number;
+  failure?: string | undefined;
 }
 
 export interface PutLine {

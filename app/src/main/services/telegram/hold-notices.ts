@@ -151,11 +151,16 @@ function noticeOf(link: PendingOutcome, hold: string, words: string, rec: Queued
 
 /** So much of a task tells which one is meant. */
 const TASK_SHOWN_MAX = 80;
+const FAILURE_MAX = 1000;
 
-/** The task and what it waits for, as its bubble says it. */
+/** What the desk says of a message that it can't bring on by itself. */
+export const problemIn = (rec: QueuedMessage): string | undefined =>
+  rec.failure ? maskedCut(rec.failure, FAILURE_MAX) : problemOf(rec, t)?.text;
+
+/** The task and what it waits for. */
 export function problemLabel(rec: QueuedMessage): string | undefined {
-  const problem = problemOf(rec, t);
-  return problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem.text}`;
+  const problem = problemIn(rec);
+  return problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
 }
 
 const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({

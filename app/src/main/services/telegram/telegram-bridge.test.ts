@@ -162,6 +162,15 @@ test.each([
   },
 );
 
+test('a task that failed says why in the words of the desk', async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  run.end(run.engine.started[0], { clean: false, failure: 'The login has expired.' });
+  await drained();
+  expect(bot.kept.told).toEqual(['The login has expired.']);
+});
+
 test('an answer that is cut short or too long for a line says so', async () => {
   const { bot, run, drained, heard } = await desk();
   bot.sendTask(ADDRESS, 'hello', 'k');

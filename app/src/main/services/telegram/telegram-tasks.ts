@@ -3,7 +3,6 @@ import { TELEGRAM_LABEL } from '../../../shared/channels/outbox.ts';
 import type { ChatMessage } from '../../../shared/chat-records.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
-import { problemOf } from '../../../shared/outbox-problem.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import type * as chatStore from '../chats/chat-store/index.ts';
@@ -12,7 +11,7 @@ import { reasonIn } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import type { ColumnRow } from '../phone/ovrel-wire.ts';
 import { shownText } from '../phone/shown-text.ts';
-import type { BotLine, HoldNotices } from './hold-notices.ts';
+import { type BotLine, type HoldNotices, problemIn } from './hold-notices.ts';
 import { keyIn, namedAgentOf, type PendingOutcome, type TaskLinks, workingAgent } from './task-links.ts';
 import { type Outcome, taskResult } from './task-result.ts';
 import { addressOrSay } from './telegram-routes.ts';
@@ -104,8 +103,7 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     if (rec.state === 'failed' || rec.state === 'canceled')
       finish(pending, () => ({
         error: `app turn ${rec.state}: ${rec.reason || 'unknown'}`,
-        text:
-          problemOf(rec, t)?.text ?? t(rec.reason === 'stopped' ? 'chat.stopMark' : 'queue.canceledUnsent'),
+        text: problemIn(rec) ?? t(rec.reason === 'stopped' ? 'chat.stopMark' : 'queue.canceledUnsent'),
       }));
     else if (rec.state === 'completed')
       finish(pending, () => {

@@ -63,6 +63,7 @@ function report(run: ClaudeRun): void {
     answer: shown,
     stepsAt: run.stepsAt,
     answeredAttempts: answeredAttempts(run),
+    failure: run.failure,
     native: { claudeSessionId: sessionId },
   });
 }

@@ -85,6 +85,7 @@ function finish(
   if (run.finished) return;
   leave(run);
   run.finished = true;
+  if (terminal.type === 'error') run.failure = terminal.text;
   // Messages that waited for a compaction go out on its end: its process must have left the window by then.
   if (run.payload.compact) run.lastWord = () => send(run, terminal);
   else send(run, terminal);

@@ -74,6 +74,7 @@ export interface ClaudeRun {
   task: TaskMcpHost | undefined;
   /** The terminal is decided. */
   finished: boolean;
+  failure?: string;
   /** A compaction's terminal, until the process has closed. */
   lastWord: (() => void) | undefined;
   next: NextRun | undefined;

@@ -19,7 +19,12 @@ import { type CodexTurn, isStopWanted, send } from './codex-turn.ts';
 /** One failing neighbour must not keep a turn alive: its chat's queue would wait for ever. */
 const tell = (step: () => unknown): void => attempt('[codex] конец хода', step);
 
-function report(core: CodexCore, turn: CodexTurn, kind: 'clean' | 'stopped' | 'failed'): void {
+function report(
+  core: CodexCore,
+  turn: CodexTurn,
+  kind: 'clean' | 'stopped' | 'failed',
+  failure?: string,
+): void {
   const { threadId, turnId, acct, ourId, relayAcked, ag } = turn;
   const clean = kind === 'clean';
   const answered = relayAcked.filter((steer) => steer.answered).map(({ steerId }) => steerId);
@@ -29,6 +34,7 @@ function report(core: CodexCore, turn: CodexTurn, kind: 'clean' | 'stopped' | 'f
       stopped: kind === 'stopped',
       answer: partialOf(turn),
       answeredAttempts: clean ? answered : [],
+      failure,
       native: { codexThreadId: threadId, codexTurnId: turnId, codexAcct: acct },
     }),
   );
@@ -50,8 +56,9 @@ export function applyTurnStatus(core: CodexCore, turn: CodexTurn, { status, erro
     report(core, turn, 'stopped');
   } else if (status === 'failed') {
     if (isLoginRefused(error)) tell(() => noteCodexLogin(false));
-    send(turn, { type: 'error', ...codexError(error) });
-    report(core, turn, 'failed');
+    const failure = codexError(error);
+    send(turn, { type: 'error', ...failure });
+    report(core, turn, 'failed', failure.text);
   } else {
     tell(() => noteCodexLogin(true));
     tell(() => reportFinalStatus(turn));
@@ -69,7 +76,7 @@ export function failTurn(core: CodexCore, turn: CodexTurn, error: TurnError): vo
   if (turn.finished) return;
   drainMsgStreams(core, turn);
   send(turn, { type: 'error', ...error });
-  report(core, turn, 'failed');
+  report(core, turn, 'failed', error.text);
   finishTurn(core, turn);
 }
 

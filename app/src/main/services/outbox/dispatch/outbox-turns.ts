@@ -3,7 +3,7 @@ import type { OutboxEvent } from '../../../../shared/outbox-events.ts';
 import { answeredBefore, type Said, withoutAsides } from '../../chats/turn-words.ts';
 import { discardRec } from '../intake/outbox-discard.ts';
 import type { OutboxAgent, OutboxRecord } from '../outbox-types.ts';
-import { allRecs, getRec, setFlag, transition } from '../records/outbox-record.ts';
+import { allRecs, getRec, noteFailure, setFlag, transition } from '../records/outbox-record.ts';
 import { answerLine, type Cut, type NativeIds } from './answer-line.ts';
 import { request } from './outbox-pump.ts';
 import * as saveHold from './save-hold.ts';
@@ -45,6 +45,8 @@ export interface TurnEndReport {
   readonly stepsAt?: readonly number[];
   /** The joined messages that this answer provably covers. */
   readonly answeredAttempts?: readonly string[];
+  /** Why it failed, as the person reads it. */
+  readonly failure?: string | undefined;
   readonly native?: NativeIds;
 }
 
@@ -211,7 +213,9 @@ function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnE
   if (!info.stopped) {
     // It was delivered, so only the person may send it again. The close takes care of a line that fails here.
     const reason = answer.trim() ? 'turnFailed' : 'noAnswer';
-    if (origin && isInFlight(origin)) transition(origin, 'failed', { reason });
+    if (!origin || !isInFlight(origin)) return;
+    noteFailure(origin, info.failure);
+    transition(origin, 'failed', { reason });
     return;
   }
   const joined = turn.injects.map(({ qid }) => getRec(qid));

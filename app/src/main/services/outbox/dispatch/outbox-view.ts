@@ -78,6 +78,7 @@ export function recView(r: OutboxRecord): QueuedMessage {
     extraProfiles,
     instanceId: r.view?.instanceId || null,
     restart: r.runId !== cfg?.runId,
+    ...(state === 'failed' && r.failure && { failure: r.failure }),
   };
 }
 

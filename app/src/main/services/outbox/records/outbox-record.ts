@@ -114,6 +114,11 @@ export function setFlag(r: OutboxRecord, key: RuntimeFlag, value: boolean): void
   r[key] = value;
 }
 
+/** Why its turn failed: for whoever is away. The desk has it in the chat. */
+export function noteFailure(r: OutboxRecord, failure: string | undefined): void {
+  r.failure = failure;
+}
+
 export function spinExceeded(r: OutboxRecord): boolean {
   r.retrySpins = (r.retrySpins ?? 0) + 1;
   return r.retrySpins > RETRY_SPINS_MAX;
