@@ -49,6 +49,21 @@ export function sliceUnicodeChunk(
   };
 }
 
+const FILE_NAME_MAX = 80;
+
+// Control characters, and what a file name can't hold on one system or another.
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
+const UNSAFE_IN_NAMES = /[\\/:*?"<>|\u0000-\u001f]/g;
+
+/** A title made into a file name that every system takes. */
+export function safeBaseName(title: unknown, fallback?: string): string {
+  const name = String(title ?? '')
+    .replace(UNSAFE_IN_NAMES, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return sliceUnicodeChunk(name, 0, FILE_NAME_MAX).content || fallback || 'chat';
+}
+
 /** Half a character, wherever it came from, makes strict services refuse a whole request. */
 export const wholeCharacters = (text: string): string => text.replace(/[\uD800-\uDFFF]/gu, '\uFFFD');
 

@@ -5,9 +5,11 @@ import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
-import { formatChat, safeBaseName } from './chat-text.ts';
+import { safeBaseName } from '../../core/text.ts';
+import { formatChat } from './chat-text.ts';
 
-export { formatChat, safeBaseName } from './chat-text.ts';
+export { safeBaseName } from '../../core/text.ts';
+export { formatChat } from './chat-text.ts';
 
 interface PrintablePage {
   printToPDF(options: { preferCSSPageSize: boolean; printBackground: boolean }): Promise<Uint8Array>;

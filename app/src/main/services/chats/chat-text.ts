@@ -1,20 +1,3 @@
-import { sliceUnicodeChunk } from '../../core/text.ts';
-
-const NAME_MAX = 80;
-
-// Control characters, and what a file name can't hold on one system or another.
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
-const UNSAFE_IN_NAMES = /[\\/:*?"<>|\u0000-\u001f]/g;
-
-/** A title made into a file name that every system takes. */
-export function safeBaseName(title: unknown, fallback?: string): string {
-  const name = String(title ?? '')
-    .replace(UNSAFE_IN_NAMES, ' ')
-    .replace(/\s+/g, ' ')
-    .trim();
-  return sliceUnicodeChunk(name, 0, NAME_MAX).content || fallback || 'chat';
-}
-
 interface ChatText {
   readonly title?: string | undefined;
   readonly messages: readonly { readonly role?: string; readonly text?: string }[];

@@ -1,11 +1,12 @@
 // The system's dialogs and trash, as the media sections use them.
 import { copyFile } from 'node:fs/promises';
-import { basename, isAbsolute, join } from 'node:path';
+import { extname, isAbsolute, join, parse } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
 import { choosePaths } from '../../core/choose-paths.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
+import { safeBaseName } from '../../core/text.ts';
 import { writeDenyReason } from '../files/index.ts';
 
 export interface DeskPorts {
@@ -64,10 +65,11 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
       Array.isArray(dropped)
         ? dropped.filter((path) => typeof path === 'string' && isAbsolute(path))
         : chooseFiles(filter),
-    saveCopy: async (file: string): Promise<MediaAnswer<{ path: string }>> =>
-      writeDenyReason(file)
-        ? { ok: false }
-        : saveAs({ defaultPath: join(getPath('downloads'), basename(file)) }, (path) => copyFile(file, path)),
+    /** Under its title, as the person knows it. */
+    saveCopy: async (file: string, title = parse(file).name): Promise<MediaAnswer<{ path: string }>> => {
+      const defaultPath = join(getPath('downloads'), safeBaseName(title) + extname(file));
+      return writeDenyReason(file) ? { ok: false } : saveAs({ defaultPath }, (path) => copyFile(file, path));
+    },
     trash: (file: string): Promise<MediaAnswer> => answered(() => trashItem(file).then(() => ({}))),
   };
 }

@@ -77,7 +77,7 @@ async function fixClip(d: VideoDirs, src: string, mode: FixMode): Promise<Repair
   if (mode === 'voice' && !facts.audio) return failure('main.mvideo.fixNoAudio');
   const out = newName(d);
   if (!out || !(await repair(mode, src, out)).ok) return failure('main.mstudio.saveFail');
-  enter(d, out, { kind: 'fix', fix: mode, fixOf, title: titleOf(d, src), duration: facts.duration });
+  enter(d, out, { kind: 'fix', fix: mode, fixOf, title: titleOf(src), duration: facts.duration });
   return { ok: true, name: basename(out) };
 }
 

@@ -35,6 +35,7 @@ import { makeVideo } from './runs/video-run.ts';
 import { createVideoCache } from './video-cache.ts';
 import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './video-folders.ts';
 import { importVideos, titlesComing } from './video-import.ts';
+import { titleOf } from './video-index.ts';
 import { listMusic, listVideos, titlesOfAway } from './video-listing.ts';
 
 /** The most scenes that one permit covers. */
@@ -148,7 +149,7 @@ export function registerVideo<Event extends RecorderEvent>(
       if (d) return importVideos(desk, d, paths, name);
       return okStudio(dir) ? failure('studio.projectOff') : NO;
     },
-    videoSaveAs: (_event, file) => (okVideo(file) ? desk.saveCopy(file) : NO),
+    videoSaveAs: (_event, file) => (okVideo(file) ? desk.saveCopy(file, titleOf(file)) : NO),
     videoTrash: (_event, dir, file) =>
       okStudio(dir) && okVideo(file) && inDir(file, dirsOf(dir).video) ? desk.trash(file) : NO,
   });

@@ -29,6 +29,8 @@ export interface Studios {
 
 export const NO = { ok: false } as const;
 
+export const indexIn = (video: string): string => join(video, '.video.json');
+
 export function dirsOf(dir: string): VideoDirs {
   const video = libraryFolder(dir, MEDIA_FOLDERS.video);
   const cut = join(dir, MEDIA_FOLDERS.media, MEDIA_FOLDERS.video);
@@ -36,7 +38,7 @@ export function dirsOf(dir: string): VideoDirs {
     media: libraryFolder(dir),
     video,
     sound: libraryFolder(dir, MEDIA_FOLDERS.sound),
-    index: join(video, '.video.json'),
+    index: indexIn(video),
     cut,
     jobs: join(cut, MEDIA_FOLDERS.jobs),
   };

@@ -1,11 +1,11 @@
 // `.video.json` says of each video what made it, at what price, and how long it is.
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { listOf, recordOf } from '../../../shared/values.ts';
 import type { VideoEntry } from '../../../shared/video/video-library.ts';
 import { mp4Seconds } from '../media/media-ffmpeg.ts';
 import { changeIndex, entryOf, readIndex } from '../media/media-index.ts';
 import { subsOf } from '../media/media-video-models.ts';
-import { stemOf, type VideoDirs } from './video-folders.ts';
+import { indexIn, stemOf, type VideoDirs } from './video-folders.ts';
 
 const FIELDS = {
   string: ['kind', 'title', 'model', 'prompt', 'ratio', 'resolution', 'source', 'fix', 'fixOf', 'measured'],
@@ -24,7 +24,7 @@ function cleaned(stored: unknown): VideoEntry {
 }
 
 /** By file name. */
-export const readEntries = (d: VideoDirs): Map<string, VideoEntry> =>
+export const readEntries = (d: Pick<VideoDirs, 'index'>): Map<string, VideoEntry> =>
   new Map(Object.entries(readIndex(d.index).items).map(([name, entry]) => [name, cleaned(entry)]));
 
 /** Lays fields over the entries of these file names, in one write. */
@@ -40,8 +40,8 @@ export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
   setMeta(d, { [basename(file)]: { model: '', price: 0, ...fields, at: Date.now(), duration } });
 }
 
-export const titleOf = (d: VideoDirs, file: string): string =>
-  readEntries(d).get(basename(file))?.title || stemOf(file);
+export const titleOf = (file: string): string =>
+  readEntries({ index: indexIn(dirname(file)) }).get(basename(file))?.title || stemOf(file);
 
 /** The title, with a number where another video has it already: films that are built twice must be told apart. */
 export function freeTitle(d: VideoDirs, title: string): string {

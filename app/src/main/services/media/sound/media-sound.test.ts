@@ -112,6 +112,10 @@ test('stems come out of their zip as two songs, and only the first carries the p
     { title: 'Река · вокал', price: 0.15, source: song },
     { title: 'Река · музыка', price: 0 },
   ]);
+  const [vocals = ''] = made.files;
+  await studio.soundSaveAs(vocals);
+  const offered = expect.stringMatching(new RegExp(`/Река · вокал\\${extname(vocals)}$`));
+  expect(studio.person.showSaveDialog).toHaveBeenCalledWith({ defaultPath: offered });
 });
 
 /** New words for "Река.wav", whose tone is 440 Hz; the double sings them at 660, in mono. */

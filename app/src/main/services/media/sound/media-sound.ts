@@ -21,7 +21,7 @@ import { createRuns, madeFiles } from '../paid-runs.ts';
 import { dropOwnVoice, ownVoiceState, saveOwnVoice } from './media-own-voice.ts';
 import { voiceCatalog } from './media-voice.ts';
 import { catalog, songLabel, soundExtras } from './song-jobs.ts';
-import { dirsOf, listSongs, SONG_MAX_BYTES, type SoundDirs } from './sound-folder.ts';
+import { dirsOf, listSongs, SONG_MAX_BYTES, type SoundDirs, titleOf } from './sound-folder.ts';
 import { importSounds, saveRecord } from './sound-imports.ts';
 import { keyFor, makeSound, planSound, type SoundPlan } from './sound-run.ts';
 import { saveSplice, showLeftPieces } from './splice.ts';
@@ -105,7 +105,7 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
         ? { ok: true }
         : NO,
     soundImport: (_event, dir, paths, name) => withFolders(dir, (d) => importSounds(desk, d, paths, name)),
-    soundSaveAs: (_event, file) => (okSong(file) ? desk.saveCopy(file) : NO),
+    soundSaveAs: (_event, file) => (okSong(file) ? desk.saveCopy(file, titleOf(file)) : NO),
     soundTrash: (_event, dir, file) =>
       okStudio(dir) && okSong(file) && inDir(file, dirsOf(dir).sound) ? desk.trash(file) : NO,
     soundOwnVoice: (_event, dir) => ownVoiceState(dir),

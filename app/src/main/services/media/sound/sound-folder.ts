@@ -1,5 +1,5 @@
 // The library's folder of songs and sounds, with its index.
-import { basename, extname, join, parse } from 'node:path';
+import { basename, dirname, extname, join, parse } from 'node:path';
 import { AUDIO_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import type { SoundItem, SoundItemMeta } from '../../../../shared/media/sound.ts';
 import { textOf } from '../../../../shared/values.ts';
@@ -21,10 +21,12 @@ export interface SoundDirs {
   readonly jobs: string;
 }
 
+const indexIn = (sound: string) => join(sound, '.sound.json');
+
 export function dirsOf(dir: string): SoundDirs {
   const sound = libraryFolder(dir, MEDIA_FOLDERS.sound);
   const jobs = join(dir, MEDIA_FOLDERS.media, MEDIA_FOLDERS.sound, MEDIA_FOLDERS.jobs);
-  return { sound, index: join(sound, '.sound.json'), jobs };
+  return { sound, index: indexIn(sound), jobs };
 }
 
 export const ownVoicePath = (dir: string): string =>
@@ -47,8 +49,9 @@ export function save(d: SoundDirs, { buf, ext }: SoundBytes, meta: SoundItemMeta
   return file;
 }
 
-export const titleOf = (d: SoundDirs, file: string): string =>
-  textOf(entryOf(readIndex<SoundItemMeta>(d.index), basename(file))?.title) || parse(file).name;
+export const titleOf = (file: string): string =>
+  textOf(entryOf(readIndex<SoundItemMeta>(indexIn(dirname(file))), basename(file))?.title) ||
+  parse(file).name;
 
 function measure(file: string): number {
   // An M4A tells its length without being read whole.

@@ -74,13 +74,13 @@ async function uploadSource({ plan, ac, tell }: Run<SoundPlan>): Promise<Result<
   return type ? wsUpload(keyFor(plan), bytes, type, ac) : failure('main.ws.notAudio');
 }
 
-function entryFor({ id, plan: { job, d, src, quote } }: Run<SoundPlan>): SoundItemMeta {
+function entryFor({ id, plan: { job, src, quote } }: Run<SoundPlan>): SoundItemMeta {
   const common = { at: Date.now(), price: quote.each, mode: '', source: '' } as const;
   if (isVoiceJob(job)) return { ...voiceMeta(job), ...common };
   const { kind, title, voice, male, female, style, lyrics } = job;
   const song = { kind, model: songLabel(job), voice, male, female, style, lyrics, ...common };
   if (kind === 'edit')
-    return { ...song, title: title || titleOf(d, src), mode: job.mode, source: basename(src) };
+    return { ...song, title: title || titleOf(src), mode: job.mode, source: basename(src) };
   const firstLine =
     parseLyrics(lyrics)
       .clean.split('\n')
@@ -162,7 +162,7 @@ async function saveStems(
   for (const { name, buf } of tracks.slice(0, STEMS_MAX)) {
     const type = sniffAudio(buf);
     if (!type) continue;
-    const title = `${titleOf(d, src)} · ${stemLabel(name)}`;
+    const title = `${titleOf(src)} · ${stemLabel(name)}`;
     const price = files.length === 0 ? quote.total : 0;
     const sound = { buf, ...type };
     const meta = { ...entry, title, price };

@@ -48,9 +48,9 @@ interface Finishing {
 type Stored = { readonly ok: true; readonly file: string } | RunFailure;
 
 function entryOf({ run, paid }: Finishing): VideoEntry {
-  const { job, d, src, song } = run.plan;
+  const { job, src, song } = run.plan;
   const made = { ...videoMeta(job, labelOf(job)), price: paid };
-  if (src) return { ...made, source: basename(src), title: job.title || titleOf(d, src) };
+  if (src) return { ...made, source: basename(src), title: job.title || titleOf(src) };
   return song ? { ...made, source: basename(song), title: job.title || stemOf(song) } : made;
 }
 
