@@ -1,6 +1,16 @@
 import type { Strings } from './entry.ts';
 
 export const gitStrings: Strings = {
+  'main.git.diskFull': {
+    ru: 'Диск заполнен. Освободите место и попробуйте ещё раз.',
+    en: 'The disk is full. Free some space and try again.',
+    hy: 'Սկավառակը լի է։ Տեղ ազատեք և նորից փորձեք։',
+  },
+  'main.git.locked': {
+    ru: 'С версиями проекта сейчас работает другая программа. Попробуйте ещё раз, когда она закончит. Если такой нет, удалите файл {lock}',
+    en: 'Another program is working on the versions of this project. Try again when it has finished. If there is none, delete the file {lock}',
+    hy: 'Նախագծի տարբերակների հետ այս պահին աշխատում է այլ ծրագիր։ Փորձեք նորից, երբ այն ավարտի։ Եթե այդպիսին չկա, ջնջեք {lock} ֆայլը',
+  },
   'main.git.timeout': {
     ru: 'Git не ответил за {min} мин и был остановлен.',
     en: 'Git did not answer within {min} min and was stopped.',

@@ -5,6 +5,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { runGit, statusOf, withRepoLock } from './git.ts';
+import { failed, refuse } from './refusals.ts';
+import { saveVersion } from './save-version.ts';
 import { repository } from './testing/repository.ts';
 
 afterEach(() => {
@@ -95,6 +97,26 @@ test.each([
   expect(existsSync(join(root, '.git/index.lock'))).toBe(false);
   const state = `ps -o stat= -p ${readFileSync(pidFile, 'utf8').trim()} || true`;
   await vi.waitFor(() => expect(execFileSync('sh', ['-c', state]).toString()).toMatch(/^(Z|$)/), 30_000);
+});
+
+test('a save is on disk when it is told, and a lock that a power cut left is not in its way', async () => {
+  const { root, write } = twoFiles();
+  const lock = join(root, '.git/index.lock');
+  const trace = join(tempFolder(), 'trace');
+  write({ 'a.md': 'two\n' });
+  writeFileSync(lock, '');
+  expect(await saveVersion(root, '')).toEqual(refuse('main.git.locked', { lock }));
+  utimesSync(lock, 1, 1);
+  expect(await runGit(['add', '-A'], root, { GIT_TRACE2_EVENT: trace })).toMatchObject({ code: 0 });
+  expect(readFileSync(trace, 'utf8')).toContain('fsync/hardware-flush');
+  expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
+});
+
+test.each([
+  'fatal: unable to write loose object file: No space left on device',
+  "fatal: sha1 file '/disk/.git/index.lock' write error. Out of diskspace",
+])('%s is told in plain words', (stderr) => {
+  expect(failed({ code: 128, stdout: '', stderr }, 'main.git.addFail')).toEqual(refuse('main.git.diskFull'));
 });
 
 test('a missing git and endless output are neither a yes nor a no', async () => {

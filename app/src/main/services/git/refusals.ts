@@ -5,8 +5,20 @@ import type { GitRunResult } from './spawn-git.ts';
 
 export const refuse = (key: string, params?: Params): Refusal => ({ ok: false, error: t(key, params) });
 
+/** The lock that git found in its way. */
+export const lockIn = (stderr: string): string | undefined =>
+  /Unable to create '(.+\.lock)': File exists/.exec(stderr)?.[1];
+
+/** What anybody may meet, in plain words. */
+function known({ stderr }: GitRunResult): Refusal | undefined {
+  const lock = lockIn(stderr);
+  if (lock) return refuse('main.git.locked', { lock });
+  return /No space left on device|Out of diskspace/.test(stderr) ? refuse('main.git.diskFull') : undefined;
+}
+
 /** Git's own words, or ours when it said nothing. */
-export const failed = ({ stderr }: GitRunResult, key: string): Refusal => ({
-  ok: false,
-  error: stderr.trim() || t(key),
-});
+export const failed = (result: GitRunResult, key: string): Refusal =>
+  known(result) ?? { ok: false, error: result.stderr.trim() || t(key) };
+
+/** For a step in the middle, of which git's own words would tell the person nothing. */
+export const failedWithin = (result: GitRunResult, key: string): Refusal => known(result) ?? refuse(key);

@@ -6,7 +6,7 @@ import type { Done } from '../../../shared/channels/git.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
-import { failed, refuse } from './refusals.ts';
+import { failed, failedWithin, refuse } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
 import { runGit } from './run-git.ts';
@@ -27,11 +27,13 @@ export async function restoreVersion(project: string, version: string): Promise<
     return refuse('main.git.badVersion');
   const endangered = (await refuseForConflicts(dir)) ?? (await refuseForIgnored(dir, hash));
   if (endangered) return endangered;
-  if (!(await makeSafetyPoint(dir, head))) return refuse('main.git.pointFail');
+  const unsafe = await makeSafetyPoint(dir, head);
+  if (unsafe) return unsafe;
 
-  if ((await runGit(['revert', '--no-commit', `${hash}..HEAD`], dir)).code !== 0) {
+  const reverted = await runGit(['revert', '--no-commit', `${hash}..HEAD`], dir);
+  if (reverted.code !== 0) {
     await runGit(['revert', '--abort'], dir);
-    return refuse('main.git.revertConflict');
+    return failedWithin(reverted, 'main.git.revertConflict');
   }
   const saved = await commit(t('main.git.rollbackTo', { hash: hash.slice(0, 8) }), dir);
   if (saved.code === 0) return { ok: true };
@@ -40,14 +42,16 @@ export async function restoreVersion(project: string, version: string): Promise<
   return { ok: true, note: t('main.git.alreadyThere') };
 }
 
-async function makeSafetyPoint(dir: string, head: string): Promise<boolean> {
+/** Gives why there is none. */
+async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {
   const before = await runGit(['status', '--porcelain'], dir);
-  if (before.code !== 0) return false;
-  if (!before.stdout) return true;
-  if ((await runGit(['add', '-A'], dir)).code !== 0) return false;
-  if ((await commit(t('main.git.pointBeforeRollback'), dir)).code !== 0) return false;
+  if (before.code === 0 && !before.stdout) return undefined;
+  const staged = before.code === 0 ? await runGit(['add', '-A'], dir) : before;
+  const saved = staged.code === 0 ? await commit(t('main.git.pointBeforeRollback'), dir) : staged;
+  if (saved.code !== 0) return failedWithin(saved, 'main.git.pointFail');
   const after = await runGit(['status', '--porcelain'], dir);
-  return after.code === 0 && !after.stdout && (await headOf(dir)) !== head;
+  const isMade = after.code === 0 && !after.stdout && (await headOf(dir)) !== head;
+  return isMade ? undefined : refuse('main.git.pointFail');
 }
 
 /** "a/b/c" gives "a", "a/b" and itself. */

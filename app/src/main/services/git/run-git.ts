@@ -1,6 +1,11 @@
 // Every git command of the workspace. What only reads runs by itself in any enabled project, also a stranger's,
 // so it starts no program that the repository names.
+import { rmSync, statSync } from 'node:fs';
+import { uptime } from 'node:os';
+import { orElse } from '../../core/attempt.ts';
+import { isFar } from '../../core/mounts.ts';
 import { buildEnv } from '../../core/safe/index.ts';
+import { lockIn } from './refusals.ts';
 import { type GitRunResult, spawnGit } from './spawn-git.ts';
 
 export type GitRunner = (
@@ -11,6 +16,8 @@ export type GitRunner = (
 
 /** What the person asks for with a button: these keep the repository's hooks and filters. */
 const WRITES = new Set(['init', 'add', 'commit', 'stash', 'revert', 'reset', 'restore', 'checkout', 'push']);
+/** By itself git leaves that to the system, and a power cut soon after a save empties the version and what leads to it. */
+const ON_DISK = ['-c', 'core.fsync=added,reference', '-c', 'core.fsyncMethod=batch'];
 /** These never look into a file of the work tree, so no filter can start. */
 const NO_CONTENT = new Set([
   'rev-parse',
@@ -40,7 +47,12 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
   for (const [name, value] of Object.entries(extraEnv)) env[name] = String(value);
   const place = args.findIndex((word, index) => !word.startsWith('-') && args[index - 1] !== '-c');
   const command = args[place] ?? '';
-  if (WRITES.has(command)) return spawnGit(args, cwd, env);
+  if (WRITES.has(command)) {
+    const write = () => spawnGit([...ON_DISK, ...args], cwd, env);
+    let done = await write();
+    while (removeDeadLock(done)) done = await write();
+    return done;
+  }
 
   const settings: Setting[] = [['core.hooksPath', '/dev/null']];
   if (!NO_CONTENT.has(command)) {
@@ -58,6 +70,18 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
   const quiet = { GIT_NO_LAZY_FETCH: '1', GIT_OPTIONAL_LOCKS: '0' };
   return spawnGit(flagged, cwd, { ...env, ...asEnvironment(settings), ...quiet });
 };
+
+/** A power cut in the middle of a save leaves git's lock, which would refuse every later one. Its owner can't run any more. */
+function removeDeadLock({ code, stderr }: GitRunResult): boolean {
+  const lock = code === 0 ? undefined : lockIn(stderr);
+  if (!lock || isFar(lock)) return false;
+  const computerStarted = Date.now() - uptime() * 1000;
+  return orElse(() => {
+    if (statSync(lock).mtimeMs >= computerStarted) return false;
+    rmSync(lock);
+    return true;
+  }, false);
+}
 
 /** `listing` holds a scope and a key in turn. The person's own filters, set outside the repository, stay. */
 function filtersOff(listing: string): Setting[] {

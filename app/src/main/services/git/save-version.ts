@@ -41,7 +41,7 @@ export async function saveVersion(
   if (saved.code === 0)
     return { ok: true, committed: true, ...(folder && { note: t('main.git.savedWithout', { folder }) }) };
   if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
-  return { ok: false, error: saved.stderr.trim() || saved.stdout.trim() || t('main.git.commitFail') };
+  return failed({ ...saved, stderr: saved.stderr.trim() || saved.stdout }, 'main.git.commitFail');
 }
 
 /** Of a repository that lies inside this one a version holds only the name, and nobody would expect that. */
