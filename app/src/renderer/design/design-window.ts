@@ -46,7 +46,7 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
   const writeText = oneAtATime(async () => {
     const answer = await answerOf(() => sundrel().writeFile(path, file.text, file.mtimeMs));
     if (answer?.ok) file.mtimeMs = answer.mtimeMs;
-    else flashStatus(t(answer?.conflict ? 'ds.changedOutside' : 'ds.saveFail'), sheet);
+    else flashStatus(answer?.conflict ? t('ds.changedOutside') : answer?.error || t('ds.saveFail'), sheet);
     const read = answer && !answer.ok && answer.conflict && (await readText(path));
     if (read && isOwner()) take(read);
   });

@@ -108,6 +108,16 @@ test('a project whose folder comes back is active again by itself, also with its
   expect(setProjects.mock.calls).toEqual([[['/w/p'], ['/w/p']]]);
 });
 
+test('a folder that was away while the window was in use is listed at the next press on its project', async () => {
+  disk = {};
+  open([{ path: '/w/p', enabled: true }]);
+  pickProject('/w/p');
+  await expect.poll(shown).toEqual(['The folder could not be read']);
+  disk = { '/w/p': ['src'] };
+  pickProject('/w/p');
+  await expect.poll(shown).toEqual(['src']);
+});
+
 test('a project whose folder was renamed goes on with its name and its chats where the person finds it', async () => {
   const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
   Object.assign(window.sundrel, { pathExists, chooseProject: async () => '/w/new' });

@@ -82,7 +82,7 @@ function treeOf({ path }: ProjectEntry) {
     await sundrel().setProjects(enabledPaths());
     return sundrel().listDir(path);
   });
-  return { tree: root.box, open: () => void (root.isOpen() || root.setOpen(true)) };
+  return { tree: root.box, open: () => void root.setOpen(true) };
 }
 
 function lockOf(project: ProjectEntry) {

@@ -69,7 +69,11 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
       if (redraw) studioRender(studio);
       return;
     }
-    flashStatus(t(answer?.conflict ? 'studio.changedOutside' : 'studio.saveFail'), studio.sheet);
+    const why = answer?.error || t('studio.notSaved');
+    flashStatus(
+      answer?.conflict ? t('studio.changedOutside') : t('studio.undoBrings', { why }),
+      studio.sheet,
+    );
     // The disk wins; undo brings the person's text back.
     studioRemember(studio, f.path, f.text);
     const { path, name, kind } = f;

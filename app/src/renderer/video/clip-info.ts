@@ -56,7 +56,8 @@ function moreButton(host: VideoHost): HTMLElement {
 
 async function saveCopy(host: VideoHost, { path }: VideoListItem): Promise<void> {
   const answer = await sundrel().videoSaveAs(path);
-  if (answer.ok || !answer.canceled) say(host, t(answer.ok ? 'mvideo.saved' : 'mvideo.saveFail'));
+  if (answer.ok || !answer.canceled)
+    say(host, answer.ok ? t('mvideo.saved') : answer.error || t('mvideo.saveFail'));
 }
 
 export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {

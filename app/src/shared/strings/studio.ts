@@ -98,10 +98,15 @@ export const studioStrings: Strings = {
     en: 'The document changed on disk. Undo brings your edit back',
     hy: 'Փաստաթուղթը փոխվել է սկավառակում։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
   },
-  'studio.saveFail': {
-    ru: 'Не удалось сохранить документ. Вашу правку вернёт кнопка отмены',
-    en: 'The document could not be saved. Undo brings your edit back',
-    hy: 'Չհաջողվեց պահպանել փաստաթուղթը։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
+  'studio.notSaved': {
+    ru: 'Не удалось сохранить документ',
+    en: 'The document could not be saved',
+    hy: 'Չհաջողվեց պահպանել փաստաթուղթը',
+  },
+  'studio.undoBrings': {
+    ru: '{why}. Вашу правку вернёт кнопка отмены',
+    en: '{why}. Undo brings your edit back',
+    hy: '{why}։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
   },
   'studio.itemDelete': { ru: 'Удалить пункт', en: 'Delete the item', hy: 'Ջնջել կետը' },
   'studio.itemQuote': {

@@ -87,7 +87,7 @@ function fixMenu(studio: StudioState, item: PhotoItem, anchor: HTMLElement): voi
 async function saveAs(studio: StudioState, { path }: PhotoItem): Promise<void> {
   const answer = await answerOf(() => sundrel().mediaSaveAs(path));
   if (answer?.ok || !answer?.canceled)
-    flashStatus(t(answer?.ok ? 'mstudio.saved' : 'mstudio.saveFail'), studio.sheet);
+    flashStatus(answer?.ok ? t('mstudio.saved') : answer?.error || t('mstudio.saveFail'), studio.sheet);
 }
 
 async function trash(studio: StudioState, { name, path }: PhotoItem): Promise<void> {
