@@ -116,7 +116,7 @@ export const claudeStrings: Strings = {
     en: 'This Claude account has no access to the model {model}. Choose another model and send the message again.',
     hy: 'Claude-ի այս հաշվին {model} մոդելը հասանելի չէ։ Ընտրեք այլ մոդել և նորից ուղարկեք հաղորդագրությունը։',
   },
-  'main.claude.refused': {
+  'main.claude.apiError': {
     ru: 'Сервис Claude ответил ошибкой. Отправьте сообщение ещё раз. Если ошибка та же, начните новый чат. ({err})',
     en: "Claude's service answered with an error. Send the message again. If the error stays, begin a new chat. ({err})",
     hy: 'Claude-ի ծառայությունը սխալով պատասխանեց։ Նորից ուղարկեք հաղորդագրությունը։ Եթե սխալը նույնն է, սկսեք նոր զրույց։ ({err})',

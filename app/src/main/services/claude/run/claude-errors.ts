@@ -39,7 +39,7 @@ const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
   [/^Credit balance is too low/, 'main.claude.noCredit'],
   [/^There's an issue with the selected model \((?<model>[^)]+)\)/, 'main.claude.noModel'],
   // Whatever else the service says.
-  [/^API Error: (?<err>.*)/s, 'main.claude.refused'],
+  [/^API Error: (?<err>.*)/s, 'main.claude.apiError'],
 ];
 // What the cage's program says where the system keeps plain users from making namespaces.
 const NO_CAGE_RE = /^bwrap: (?:setting up uid map|creating new namespace|no permissions to creat)/i;
