@@ -146,7 +146,7 @@ test.runIf(realClaudeMayRun() && realCodexMayRun())(
       await page.locator('.sched-list .set-row', { hasText: text }).getByRole('button').first().click();
       await expect
         .poll(() => notices().slice(before), SLOWLY)
-        .toEqual([`Scheduled task ${outcome}: ${text}`]);
+        .toEqual([expect.stringContaining(`Scheduled task ${outcome}: ${text}`)]);
     }
     for (const agent of ['codex', 'deepseek']) {
       const text = `Report, ${agent}`;

@@ -6,6 +6,7 @@ import { hasQueue } from '../state/agents.ts';
 import { changeEntry, type ScheduleEntry, schedulePhoneSay } from './entries.ts';
 
 const NOTICE_MAX = 200;
+const FAILURE_MAX = 1000;
 
 /** Windows in which a question closed because nobody answered it. */
 const unanswered = new Set<string>();
@@ -25,8 +26,8 @@ export function noteCard({ permId, instanceId }: PermissionCard): void {
   }, CALL_AFTER_MS);
 }
 
-const say = (key: string, { text }: ScheduleEntry) =>
-  schedulePhoneSay(t(key, { text: text.slice(0, NOTICE_MAX) }));
+const say = (key: string, { text }: ScheduleEntry, failure = '') =>
+  schedulePhoneSay(`${t(key, { text: text.slice(0, NOTICE_MAX) })}\n${failure.slice(0, FAILURE_MAX)}`.trim());
 
 /** From now on the phone awaits the end of this run, also after the page or the workspace has ended. */
 export function awaitEnd(task: ScheduleEntry, instanceId: string, requestId: string): void {
@@ -36,10 +37,10 @@ export function awaitEnd(task: ScheduleEntry, instanceId: string, requestId: str
   changeEntry(task.id, (stored) => Object.assign(stored, { awaits: { requestId, since: Date.now() } }));
 }
 
-export function tellEnd(task: ScheduleEntry, isAnswered: boolean, instanceId = ''): void {
+export function tellEnd(task: ScheduleEntry, isAnswered: boolean, instanceId = '', failure = ''): void {
   if (!task.phone) return;
   withoutQueue.delete(instanceId);
   changeEntry(task.id, (stored) => Object.assign(stored, { awaits: undefined }));
   const done = unanswered.has(instanceId) ? 'sched.phoneUnanswered' : 'sched.phoneDone';
-  say(isAnswered ? done : 'sched.phoneFailed', task);
+  say(isAnswered ? done : 'sched.phoneFailed', task, failure);
 }

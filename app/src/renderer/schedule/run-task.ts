@@ -14,7 +14,7 @@ import { hasQueue } from '../state/agents.ts';
 import type { Chat } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, enabledPaths } from '../state/projects.ts';
 import { nextReqId } from '../state/turns.ts';
-import { knownInst } from '../state/windows.ts';
+import { knownInst, type OnEnd } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
 import { openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
@@ -47,9 +47,9 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
   const requestId = nextReqId(entry.phone ? SCHEDULED_LABEL : 'm');
   let outcome: Outcome = 'sent';
   let chatId: string | undefined;
-  const onEnd = (isAnswered: boolean) => {
+  const onEnd: OnEnd = (isAnswered, failure) => {
     running.delete(chatId ?? '');
-    tellEnd(entry, isAnswered, instanceId);
+    tellEnd(entry, isAnswered, instanceId, failure);
   };
   const onRefused = () => {
     outcome = 'refused';
@@ -76,7 +76,8 @@ export async function takeUpRuns(): Promise<void> {
     const last = (await ownChat(entry))?.messages.at(-1);
     const isAnswered = last?.role === 'bot' && !last.cut && (last.ts ?? 0) > since;
     // The queue still has the message. If that waits for the person, it tells the phone itself.
-    if (!isAnswered && hasQueue(entry.agent)) messageEnds.set(requestId, (isDone) => tellEnd(entry, isDone));
+    if (!isAnswered && hasQueue(entry.agent))
+      messageEnds.set(requestId, (isDone, failure) => tellEnd(entry, isDone, '', failure));
     else tellEnd(entry, isAnswered);
   }
 }

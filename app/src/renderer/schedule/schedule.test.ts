@@ -103,7 +103,7 @@ test('a task without its project or a window stays due, and says why once a day'
   ]);
 });
 
-test("a task that ended without an answer to its agent's question is not called done", () => {
+test("the phone hears why a task failed, and one that left its agent's question open is not called done", () => {
   scheduleSave([{ ...TASK, phone: true }]);
   const [task] = scheduleLoad() as [ScheduleEntry];
   for (const reason of ['turn-end', 'remote-expired', 'remote-answered'] as const) {
@@ -111,8 +111,10 @@ test("a task that ended without an answer to its agent's question is not called 
     noteCardClosed({ permId: 'p1', instanceId: 'claude-2', reason });
     tellEnd(task, true, 'claude-2');
   }
+  tellEnd(task, false, 'claude-2', 'The login has expired.');
   const done = 'Scheduled task done: Check';
-  expect(said()).toEqual([done, expect.stringContaining('nobody answered'), done]);
+  const failed = 'Scheduled task failed: Check\nThe login has expired.';
+  expect(said()).toEqual([done, expect.stringContaining('nobody answered'), done, failed]);
 });
 
 test('the phone hears that a model by key waits for the person, unless they answer at once', () => {

@@ -6,7 +6,7 @@ import { flashStatus } from '../base/toast.ts';
 import { buildBrainState } from '../brain/brain-selections.ts';
 import { calls } from '../state/calls/index.ts';
 import { isCompaction, nextReqId, type PendingClaude, pendingOf } from '../state/turns.ts';
-import { type Attachment, cInst, instOf, knownInst, type Quote } from '../state/windows.ts';
+import { type Attachment, cInst, instOf, knownInst, type OnEnd, type Quote } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
@@ -26,7 +26,7 @@ export interface Message {
   /** Quotes that have to be read first. The bubble doesn't wait for them. */
   readonly lateQuotes?: Promise<readonly Quote[]> | undefined;
   /** Told once, when the turn that took this very message has ended or the message was canceled. */
-  readonly onEnd?: (isAnswered: boolean) => void;
+  readonly onEnd?: OnEnd;
 }
 
 export interface SendOptions {

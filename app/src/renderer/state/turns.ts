@@ -1,6 +1,6 @@
 import type { BrainState } from '../../shared/brain-state.ts';
 import type { CodexBill } from '../../shared/turn-events.ts';
-import type { Chat } from './windows.ts';
+import type { Chat, OnEnd } from './windows.ts';
 
 /** What the timer line reads: the last sign of life by the running clock, and how many steps are open. */
 export interface LiveBeat {
@@ -62,7 +62,7 @@ export interface PendingClaude extends TurnZones {
   readonly agent?: string;
   readonly task?: string;
   /** The sender of the message that began the turn waits for its end. */
-  readonly onEnd?: ((isAnswered: boolean) => void) | undefined;
+  readonly onEnd?: OnEnd | undefined;
   readonly viaCodexEngine?: boolean;
   readonly brainState?: BrainState;
   /** Where the message that began the turn is stored. */

@@ -1,6 +1,9 @@
 import type { SentAttachment } from '../../shared/channels/outbox.ts';
 import type { Chat } from './chats.ts';
 
+/** Hears of the end of a message's turn, and why it failed. */
+export type OnEnd = (isAnswered: boolean, failure?: string) => void;
+
 export type { Chat } from './chats.ts';
 
 /** A passage that goes with the next message. */
@@ -108,7 +111,7 @@ export interface FollowUp {
     readonly atts: readonly Attachment[];
     readonly quotes: readonly Quote[];
     readonly extraProfiles?: readonly string[];
-    readonly onEnd?: (isAnswered: boolean) => void;
+    readonly onEnd?: OnEnd;
   };
   readonly row: HTMLElement | null;
   /** The chat it was written for: it never goes into another one. */

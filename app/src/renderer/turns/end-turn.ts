@@ -71,7 +71,7 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   const message =
     turn.chat && raw.trim() ? ending.note({ text, extras: extrasOf(turn, ending, work) }) : null;
   ending.free();
-  turn.onEnd?.(!stopped && failure === undefined);
+  turn.onEnd?.(!stopped && failure === undefined, failure?.text);
   turn._afterType = () => {
     showAnswer(turn, last, text, message, ending);
     if (failure !== undefined) addFailure(turn, failure);
