@@ -70,8 +70,9 @@ test('folds tell what was done; a note ends their run', () => {
   step('search', 'lib');
   expect(textOf('.fold-head')[0]).toBe('Read 2 files, searched the files');
   closeFeedFold(turn);
-  step('read', 'b.ts');
-  expect(textOf('.fold-head')).toHaveLength(3);
+  step('write', 'b.ts');
+  step('other', '', 'Asks you to accept the result');
+  expect(textOf('.fold-head')[2]).toBe('Created b.ts, asks you to accept the result');
 });
 
 test('a fold calls a file changed only once the change has landed', () => {

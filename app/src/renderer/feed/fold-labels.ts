@@ -30,10 +30,11 @@ export function foldPartLabel({ kind, count, name }: FoldPart): string {
   return name && NAMED.has(kind) ? t(`feed.fold.${kind}One`, { name }) : t(`feed.fold.${kind}Plain`);
 }
 
-export function foldSummaryLabel(parts: readonly string[]): string {
-  const label = parts.join(', ');
-  return capitalized(label);
-}
+/** The sentence of a step begins small behind another. A name such as "Figma" or "GitHub: read" stays as it is. */
+const SENTENCE = /^\p{Lu}(?=\p{Ll}+ [^:]*$)/u;
+
+export const foldSummaryLabel = (parts: readonly string[]): string =>
+  capitalized(parts.map((part) => part.replace(SENTENCE, (letter) => letter.toLowerCase())).join(', '));
 
 /** Files are counted by rows, anything else by steps. */
 export function moreLabel(kinds: readonly ActKind[], weight: number): string {
