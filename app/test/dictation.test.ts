@@ -109,7 +109,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   // Russian does: what was said waits in the chip until the model is there.
   await setLanguage('ru');
   await say(NUMBERS);
-  await expect.poll(() => note.innerText()).toMatch(/English only.*npm run voice/);
+  await expect.poll(() => note.innerText()).toMatch(/this language yet.*npm run voice/);
   await workspace.shot('dictation-no-engine');
   const server = await startSpeechDouble(app, data);
   onTestFinished(server.close);

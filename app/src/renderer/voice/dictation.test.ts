@@ -186,7 +186,7 @@ test('a language without an engine ends the dictation at its first pause', async
   expect([track.stop.mock.calls.length, own.find('.rec'), own.note()]).toEqual([
     1,
     null,
-    t('voice.noEngine', { reason: 'English only' }),
+    t('voice.noEngine'),
   ]);
 });
 

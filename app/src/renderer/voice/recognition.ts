@@ -45,7 +45,7 @@ export async function recognize(
   if (reply?.ok) return { text: postprocessVoiceText(reply.text, lang) };
   logFailure('recognition failed', reply?.error ?? 'no response');
   return reply?.noEngine
-    ? { failure: t('voice.noEngine', { reason: reply.error }), noEngine: true }
+    ? { failure: t('voice.noEngine'), noEngine: true }
     : { failure: t('voice.recognizeFail'), noEngine: false };
 }
 

@@ -31,9 +31,9 @@ export const voiceStrings: Strings = {
     hy: 'Ասվածի մի մասը չհաջողվեց ճանաչել։ Ձայնագրությունը պահպանված է։',
   },
   'voice.noEngine': {
-    ru: 'Этот язык пока нечем распознать ({reason}). Выполните npm run voice в папке VARNOLT: команда поставит модель речи. Запись сохранена.',
-    en: 'Nothing here can recognise this language yet ({reason}). Run npm run voice in the VARNOLT folder: it installs a speech model. The recording is kept.',
-    hy: 'Այս լեզուն դեռ հնարավոր չէ ճանաչել ({reason})։ Գործարկեք npm run voice հրամանը VARNOLT-ի պանակում․ այն կտեղադրի խոսքի մոդելը։ Ձայնագրությունը պահպանված է։',
+    ru: 'Этот язык пока нечем распознать. Выполните npm run voice в папке VARNOLT: команда поставит модель речи. Запись сохранена.',
+    en: 'Nothing here can recognise this language yet. Run npm run voice in the VARNOLT folder: it installs a speech model. The recording is kept.',
+    hy: 'Այս լեզուն դեռ հնարավոր չէ ճանաչել։ Գործարկեք npm run voice հրամանը VARNOLT-ի պանակում․ այն կտեղադրի խոսքի մոդելը։ Ձայնագրությունը պահպանված է։',
   },
   'voice.notHeard': {
     ru: 'Речи не слышно. Говорите громче или ближе к микрофону.',
