@@ -59,6 +59,18 @@ function inSight({ x, y, ...size }: Geometry, full: Geometry): Geometry {
   return { x: between(full.x, x, full.x + full.w - w), y: between(full.y, y, full.y + full.h - h), w, h };
 }
 
+/** Gives what keeps the window in its place whenever the main window may have changed. One that shrinks pulls it back inside. */
+export function planWinFollow(win: PlanWindow): () => void {
+  let before = planWinFull();
+  return () => {
+    const full = planWinFull();
+    const isSmaller = full.w < before.w || full.h < before.h;
+    before = full;
+    if (isSmaller && !win._max && win._geom) planWinApply(win, inSight(win._geom, full));
+    else planWinRefit(win);
+  };
+}
+
 /** Where the last one stood, else in the middle; never exactly over an open one. */
 export function planWinOpenAt(saved: unknown, others: readonly (Geometry | undefined)[]): Geometry {
   const full = planWinFull();

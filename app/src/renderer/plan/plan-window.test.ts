@@ -110,6 +110,17 @@ test('a window that last stood on a larger screen opens whole in sight', () => {
   expect([w, h, x + w < 1440, y + h < 900]).toEqual([1100, 700, true, true]);
 });
 
+test('an open window comes along when the main one goes to a smaller screen, and else stays half out of sight', () => {
+  const { _win: win } = open();
+  const resize = (innerWidth: number) => {
+    Object.assign(window, { innerWidth });
+    window.dispatchEvent(new Event('resize'));
+    return (win._geom?.x ?? 0) + (win._geom?.w ?? 0) <= innerWidth;
+  };
+  drag(one('.plan-win-bar'), 5000, 0);
+  expect([resize(1440), resize(1500), resize(1200)]).toEqual([false, false, true]);
+});
+
 test('a window keeps a grip inside the app, and its far edge when it can shrink no more', () => {
   localStorage.setItem(PLAN_WIN_KEY, '{"x":"left"}');
   const { _win: win } = open();

@@ -16,10 +16,10 @@ import {
   PLAN_WIN_KEY,
   planSplitWire,
   planWinApply,
+  planWinFollow,
   planWinFullToggle,
   planWinMin,
   planWinOpenAt,
-  planWinRefit,
   planWinWire,
 } from './plan-geometry.ts';
 import { planMirrorOpen } from './plan-mirror.ts';
@@ -114,7 +114,7 @@ function followSurroundings(stage: PlanStage): void {
       planFront(stage);
   };
   col.addEventListener('pointerdown', onColPress, { capture: true, signal });
-  const refit = () => planWinRefit(win);
+  const refit = planWinFollow(win);
   window.addEventListener('resize', refit, { signal });
   // The text size stands on the body; another chat shows in the feed's rows.
   const look = new MutationObserver(refit);
