@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { readIntentSignals } from '../src/control-core/reports/intent-report.ts';
 import { createReadMap } from '../src/main/services/evidence/reads/agent-read-map.ts';
-import { readParts } from '../src/main/services/evidence/reads/command-read-parts.ts';
+import { noteCommandOutput } from '../src/main/services/evidence/reads/read-receipts.ts';
 import { reachOf } from '../src/main/services/evidence/turn/attempt-targets.ts';
 import { callFingerprint } from '../src/main/services/evidence/turn/call-fingerprint.ts';
 import { createTurnSteps } from '../src/main/services/evidence/turn/turn-steps.ts';
@@ -23,7 +23,7 @@ for (const piece of ['Can you fix (and test) "this"? ', '\\"', '(']) {
 const line = `${'; for x in '.repeat(100_000)}; done`;
 figure(
   'reads of a megabyte of loop heads',
-  await median(5, () => readParts(line)),
+  await median(5, () => noteCommandOutput(createReadMap(), line, tmpdir(), line.slice(0, 40_000))),
   await median(5, () => line.split(';')),
 );
 

@@ -1,11 +1,20 @@
-// The files on disk behind a command's output: those of a mask, and those that stand in it whole under their name.
+// The files on disk behind a command's output: those of a mask, and those whose text stands in it.
 import type { Dirent } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { entriesOf, fileSnapshot, statOf } from './disk-snapshots.ts';
+import { lineEndOffset } from './read-records.ts';
 
 /** Folders that one mask may go through. */
 const MASKED_MAX = 500;
-const CONTAINED = { dirs: 4, files: 40, bytes: 65_536 };
+const NEAR = { chars: 20_000, words: 200, dirs: 4, files: 60 };
+const SAME_LINES_MAX = 20;
+/** So many lines in a row are no lone hit of a search, and don't come by chance. */
+const LEAST_LINES = 5;
+const SEARCHES = /(?<![\w./-])(?:grep|egrep|rg|ag|ack|awk|git)\s/;
+const PRINTS_RANGE = /(?<![\w./-])sed\s+-n\s/;
+const SED_PRINT = /^\d+(?:,(?:\d+|\$))?p$/;
+/** As `cat -n` and `nl` put them in front. */
+const LINE_NUMBERS = /^ *\d+\t/gm;
 
 const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith('.');
 
@@ -32,52 +41,119 @@ export function maskedFiles(base: string, mask: string): string[] {
     .sort((a, b) => Buffer.compare(Buffer.from(a), Buffer.from(b)));
 }
 
-function touchedFolders(command: string, cwd: string, resolve: (word: string) => string | null): Set<string> {
-  const words = command
-    .split(/[\s;&|()]+/)
-    .map((word) => word.replace(/^["']+|(?<!["'])["']+$/g, ''))
-    .filter((word) => !/^-|[$*?`<>]/.test(word));
-  const folders = new Set<string>();
-  for (const word of new Set([cwd, ...words])) {
-    if (folders.size === CONTAINED.dirs) break;
-    const real = word && resolve(word);
-    const stat = real ? statOf(real) : null;
-    if (real && stat) folders.add(stat.isDirectory() ? real : dirname(real));
-  }
-  return folders;
+/** The words of a line in which a quotation is always a whole word; none for any other form. */
+function quotedWords(line: string): string[] {
+  const form = /^(?:[ \t]*(?:"[^"]*"|'[^']*'|[^ \t\r\n"']+)(?=[ \t]|$))+[ \t]*$/;
+  return form.test(line)
+    ? (line.match(/"[^"]*"|'[^']*'|[^ \t"']+/g) ?? []).map((word) => word.replace(/^(["'])(.*)\1$/, '$2'))
+    : [];
 }
 
-/** A short text that happens to occur in other output doesn't count: the line above it must name the file. */
-function standsUnderName(output: string, form: string, name: string): boolean {
-  for (let at = output.indexOf(name); at >= 0; ) {
-    const start = output.indexOf('\n', at) + 1;
-    if (start === 0) return false;
-    const endsLine = form.endsWith('\n') || (output[start + form.length] ?? '\n') === '\n';
-    if (endsLine && output.startsWith(form, start)) return true;
-    at = output.indexOf(name, start);
-  }
-  return false;
+/** The one file of a lone `cat` or `sed -n`, whatever signs its name holds. */
+export function printedPath(command: string | readonly string[]): { file: string; isPart: boolean } | null {
+  const words = typeof command === 'string' ? quotedWords(command) : command;
+  const [program = '', ...rest] = words.filter((word) => word !== '--');
+  const isPart = basename(program) === 'sed' && rest[0] === '-n' && SED_PRINT.test(rest[1] ?? '');
+  const [file, ...others] = rest.slice(isPart ? 2 : 0);
+  const isPrinted = isPart || basename(program) === 'cat';
+  return isPrinted && file && !file.startsWith('-') && others.length === 0 ? { file, isPart } : null;
 }
 
-/** Each file of the folders that the command touched whose whole text is in the output, with that piece of it. */
-export function containedFiles(
+/** Quoted words, bare ones, and the words inside a quotation, such as the line of `bash -c`. */
+function wordsOf(command: string): string[] {
+  const words = [...command.matchAll(/'([^']*)'|"([^"]*)"|([^\s;&|()<>'"`]+)/g)].flatMap(
+    ([, single, double, bare]) => {
+      const quoted = single ?? double;
+      return quoted === undefined ? [bare ?? ''] : [quoted, ...quoted.split(/[\s;&|]+/)];
+    },
+  );
+  // What a loop puts in place of its variable is found like a mask.
+  const masks = words.flatMap(withoutBraces).map((word) => word.replace(/\$(?:\w+|\{\w+\})/g, '*'));
+  return [...new Set([...words, ...masks])]
+    .filter((word) => word && !word.startsWith('-'))
+    .slice(0, NEAR.words);
+}
+
+/** `{a,b}.ts` as `a.ts` and `b.ts`. */
+function withoutBraces(word: string): string[] {
+  const [whole, before = '', list = '', after = ''] =
+    /^([^{]*)(?<!\$)\{([^{}]*,[^{}]*)\}(.*)$/.exec(word) ?? [];
+  return whole ? list.split(',').flatMap((one) => withoutBraces(before + one + after)) : [word];
+}
+
+/** The files that a command names, also from a folder that it names, and those that lie in such a folder. */
+function filesNear(command: string, cwd: string, resolve: (word: string) => string | null) {
+  const words = wordsOf(command);
+  const bases = [cwd, ...words].flatMap((word) => {
+    const real = !word.includes('*') && resolve(word);
+    return real && statOf(real)?.isDirectory() ? [real] : [];
+  });
+  const dirs = [...new Set(bases)].slice(0, NEAR.dirs);
+  const named = new Set<string>();
+  for (const dir of dirs)
+    for (const word of words)
+      for (const name of word.includes('*') ? maskedFiles(dir, word) : [word]) {
+        const real = named.size < NEAR.files ? resolve(join(name.startsWith('/') ? '' : dir, name)) : null;
+        if (real && statOf(real)?.isFile()) named.add(real);
+      }
+  const beside = dirs.flatMap((dir) =>
+    (entriesOf(dir) ?? [])
+      .filter(isPlainFile)
+      .slice(0, NEAR.files)
+      .map(({ name }) => join(dir, name)),
+  );
+  return { named, beside: beside.filter((path) => !named.has(path)) };
+}
+
+const linesOf = (text: string) => text.split('\n').map((line) => line.replace(/\r$/, ''));
+
+/** The runs of at least so many lines that the output and a file have in common, and the whole file if it is there. */
+function sharedRuns(shown: readonly string[], text: string, least: number): string[] {
+  const lines = linesOf(text);
+  const first = lines.findIndex((line) => line.trim());
+  const last = lines.findLastIndex((line) => line.trim());
+  const places = new Map<string, number[]>();
+  for (const [at, line] of lines.entries())
+    if (line.trim()) places.set(line, [...(places.get(line) ?? []).slice(0, SAME_LINES_MAX), at]);
+
+  const runs: string[] = [];
+  for (let at = 0; at < shown.length; at++) {
+    let [from, to] = [0, 0];
+    for (const place of places.get(shown[at] ?? '') ?? []) {
+      let end = place + 1;
+      while (end <= last && shown[at + end - place] === lines[end]) end++;
+      if (end - place > to - from) [from, to] = [place, end];
+    }
+    if (first >= 0 && from <= first && to > last) return [text];
+    if (to - from >= least) runs.push(text.slice(lineEndOffset(text, from), lineEndOffset(text, to)));
+    at += Math.max(0, to - from - 1);
+  }
+  return runs;
+}
+
+/**
+ * What an output shows of the files near its command, whatever else it holds. A search is no read: its lone hits don't
+ * count. Nor does a short text that the command doesn't name, since it may stand there by chance.
+ */
+export function shownPieces(
   command: string,
   cwd: string,
   output: string,
   resolve: (word: string) => string | null,
-): (readonly [path: string, piece: string])[] {
+): (readonly [path: string, piece: string, isWhole: boolean])[] {
   if (output.trim() === '') return [];
-  return [...touchedFolders(command, cwd, resolve)].flatMap((dir) =>
-    (entriesOf(dir) ?? [])
-      .filter(isPlainFile)
-      .slice(0, CONTAINED.files)
-      .filter(({ name }) => output.includes(name))
-      .flatMap(({ name }) => {
-        const path = join(dir, name);
-        const text = fileSnapshot(path, CONTAINED.bytes)?.text ?? '';
-        if (text.trim() === '' || text.includes('\0')) return [];
-        const piece = [text, text.trimEnd()].find((form) => standsUnderName(output, form, name));
-        return piece ? [[path, piece] as const] : [];
-      }),
-  );
+  const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
+  const shown = linesOf(output.replace(LINE_NUMBERS, ''));
+  const least = SEARCHES.test(command) && !PRINTS_RANGE.test(command) ? LEAST_LINES : 1;
+  const isNamed = (path: string) => named.has(path) || output.includes(basename(path));
+  // Blanks at the ends of an output may be gone.
+  const outputBytes = Buffer.byteLength(output) + 64;
+  return [...named, ...beside].flatMap((path) => {
+    const text = fileSnapshot(path, named.has(path) ? undefined : outputBytes)?.text ?? '';
+    const isShort = text.trim().split('\n').length < LEAST_LINES;
+    if (!text.trim() || (isShort && !isNamed(path))) return [];
+    return sharedRuns(shown, text, named.has(path) ? least : Infinity).map(
+      (piece) => [path, piece, piece === text] as const,
+    );
+  });
 }

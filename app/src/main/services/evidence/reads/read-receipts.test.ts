@@ -4,7 +4,6 @@ import { join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectFolder } from '../project/testing/project-folder.ts';
 import { createReadMap, type ReadMap } from './agent-read-map.ts';
-import { readParts } from './command-read-parts.ts';
 import { createClaudeReadTracker, noteCommandOutput, noteToolCommandOutput } from './read-receipts.ts';
 
 const TREE = {
@@ -49,8 +48,16 @@ test.each([
   ['wc -l a.txt', []],
   ['echo see; cat src/d.ts', ['src/d.ts']],
   ['cd src && git status 2>&1 | head -n 3; ls | grep "c\\|d"; cat c.ts d.ts', ['src/c.ts', 'src/d.ts']],
-  ['cat src/d.ts; echo see', []],
-  ['cd src; cd ..; cat src/c.ts', []],
+  ['cat src/d.ts; echo see', ['src/d.ts']],
+  ['cat src/c.ts; echo ---; cat src/d.ts', ['src/c.ts', 'src/d.ts']],
+  ['sed -n 1,9p src/c.ts; echo "== d"; sed -n 1,9p src/d.ts', ['src/c.ts', 'src/d.ts']],
+  ['cat src/{c,d}.ts && ls | head -n 1', ['src/c.ts', 'src/d.ts']],
+  ['head -n 9 src/*.ts', ['src/c.ts', 'src/d.ts']],
+  ['for n in c d; do echo "= $n"; cat src/$n.ts; done', ['src/c.ts', 'src/d.ts']],
+  ["bash -c 'cat src/c.ts && wc -l a.txt'", ['src/c.ts']],
+  ['nl -ba a.txt | sed -n 1,9p', ['a.txt']],
+  ['find src -name "*.ts" | xargs tail -n +1', ['src/c.ts', 'src/d.ts']],
+  ['cd src; cd ..; cat src/c.ts', ['src/c.ts']],
 ])('the real output of `%s` proves %j', (line, reads) => {
   const root = projectFolder(TREE);
   const map = createReadMap();
@@ -58,18 +65,19 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
-test('an output that differs from the files in one place proves none of them', () => {
+test('an output proves of each file what is still in it', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();
   noteCommandOutput(map, 'cat src/c.ts src/d.ts', root, 'see\nold\n');
-  noteCommandOutput(map, 'cd gone; for f in *; do cat "$f"; done', root, 'see\n');
-  expect(counted(map, root)).toEqual([]);
+  expect(counted(map, root)).toEqual(['src/c.ts']);
 });
 
-test.each(['; for x in ', 'for x in a; do ', 'cat a; ', '"', ' '])(
-  'a megabyte of %j is no form of reading',
+test.each(['; for x in ', 'for x in a; do ', 'cat a; ', '"', ' ', '{a,', '*/'])(
+  'a megabyte of %j is read at once',
   (piece) => {
-    expect(readParts(`${piece.repeat(1_000_000 / piece.length)}; done`)).toBeNull();
+    const map = createReadMap();
+    noteCommandOutput(map, piece.repeat(1_000_000 / piece.length), projectFolder(TREE), piece.repeat(10_000));
+    expect(map.readStateOf('/new').readPaths).toEqual([]);
   },
 );
 
@@ -78,7 +86,6 @@ test.each([
   [{ executable: 'sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
   [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
   [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'FAILED', []],
-  [{ executable: '/usr/local/bin/sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', []],
 ])('the command tool with %j, %s, proves %j', (input, outcome, reads) => {
   const root = projectFolder(TREE);
   const map = createReadMap();
@@ -113,8 +120,8 @@ test.each([
   ['Read', { content: '1\tsee\n2\t' }, { type: 'text', file: { ...file, filePath: 'src/d.ts' } }, []],
   ['Read', { content: '1\tother' }, undefined, []],
   ['Bash', { content: 'see' }, ran, ['src/c.ts']],
-  ['Bash', { content: 'see' }, { ...ran, stderr: 'warning' }, []],
-  ['Bash', { content: 'see' }, { ...ran, persistedOutputPath: '/tmp/out' }, []],
+  ['Bash', { content: 'see\nA warning' }, { ...ran, stderr: 'A warning' }, ['src/c.ts']],
+  ['Bash', { content: 'Running in background' }, { ...ran, backgroundTaskId: 'b1' }, []],
   ['Glob', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, ['.']],
   ['Grep', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, []],
 ])('%s delivering %j beside %j proves %j', (name, block, output, reads) => {

@@ -1,5 +1,5 @@
 // A call to read is an intention. It becomes a read when the text that reached the model is the file's own.
-import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import { allTextOf, claudeLinesOf, soleTextOf, trimmedLikeClaude } from './claude-blocks.ts';
 import { claudeReadPath, noteCommandOutput, noteLooks, type OutputReader } from './command-receipts.ts';
@@ -20,16 +20,6 @@ export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
 
 const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
 const EMPTY_FILE_WARNING = 'Warning: the file exists but the contents are empty.';
-/** With one of these the result is not the command's whole standard output. */
-const OTHER_OUTPUT_MARKS = [
-  'isImage',
-  'backgroundTaskId',
-  'persistedOutputPath',
-  'structuredContent',
-  'staleReadFileStateHint',
-  'ghRateLimitHint',
-];
-
 /** The run of consecutively numbered lines that begins at `startLine`, or at the first numbered line. */
 function numberedLines(delivered: string, startLine?: unknown) {
   const rows = delivered.split('\n').map((row) => {
@@ -68,18 +58,6 @@ function noteRead(reader: Reader, real: string, delivered: string, output: unkno
   }
 }
 
-function isWholeOutput(output: unknown, delivered: string): boolean {
-  if (output === undefined) return true;
-  if (!isRecord(output) || OTHER_OUTPUT_MARKS.some((mark) => output[mark])) return false;
-  const { stdout, stderr, interrupted } = output;
-  return (
-    typeof stdout === 'string' &&
-    stderr === '' &&
-    interrupted === false &&
-    trimmedLikeClaude(stdout) === delivered
-  );
-}
-
 /** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
 const forTrimmedOutput = (reader: Reader): OutputReader => ({
   noteListingOutput: (dir, content) => reader.noteListingOutput(dir, content),
@@ -113,8 +91,7 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       if (real && (input.offset || input.limit)) reader.partIsEnough(real);
     } else if (delivered !== undefined && name === 'Bash') {
       noteLooks(reader, textOf(input.command), cwd);
-      if (isWholeOutput(output ?? undefined, delivered))
-        noteCommandOutput(forTrimmedOutput(reader), textOf(input.command), cwd, delivered);
+      noteCommandOutput(forTrimmedOutput(reader), textOf(input.command), cwd, delivered);
     } else if (delivered !== undefined) {
       const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
       const folder = claudeReadPath(folderIn(input.pattern), dir) ?? dir;
