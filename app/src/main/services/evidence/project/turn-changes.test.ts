@@ -118,6 +118,14 @@ test('a new file that nothing imports is an orphan unless the answer names it', 
   });
 });
 
+test('a test, a configuration and the entry of a package are found by their names', () => {
+  const { change } = project({});
+  const module = 'export const a = 1;';
+  const found = ['package.json', 'tsconfig.json', 'src/index.ts', 'src/cart.test.ts', 'vite.config.ts'];
+  change('CREATE', Object.fromEntries(found.map((name) => [`packages/new/${name}`, module])));
+  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: [] } });
+});
+
 test('what was not searched to the end, or is too much, is never called clean', () => {
   const { change, at } = project({ [`${'d/'.repeat(17)}a.md`]: '' });
   change('CREATE', { 'a.json': '{}' });

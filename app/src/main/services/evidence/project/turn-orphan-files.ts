@@ -1,3 +1,4 @@
+import { basename, dirname, join } from 'node:path';
 import { counted } from '../../../../control-core/reports/counts.ts';
 import { MEASURED_KINDS, QUALITY_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { namesFile } from '../../../core/document-links.ts';
@@ -62,10 +63,25 @@ export function turnQualityLook(
 /** A document that the person looks at as it is written. Taken for code, it would hold every answer that touched it. */
 const isStudioPage = (real: string) => /\.html?$/i.test(real) && studioOf(relOfPath(real)) !== '';
 
+/** A test runner or another tool finds these by their names. */
+const FOUND_BY_NAME =
+  /\.(?:test|spec|e2e|bench|stories|config|d)\.\w+$|(?:^|\/)(?:(?:tests?|__tests__|specs?|e2e)\/|(?:package|[jt]sconfig[\w.-]*|\.\w+rc)\.json$)/i;
+const ENTRY = /^(?:index|main)\.\w+$/;
+
+/** The other packages of a repository import it by the package's name. */
+function isPackageEntry(real: string): boolean {
+  const folder = dirname(real).replace(/\/src$/, '');
+  return ENTRY.test(basename(real)) && isExistingFile(join(folder, 'package.json'));
+}
+
+const isFoundByName = (real: string) => FOUND_BY_NAME.test(relOfPath(real)) || isPackageEntry(real);
+
 /** The index knows only imports: not the script tags of a page, nor who uses a document or a studio's file. */
 function usersOf(real: string): ScanLook {
   const isImported = isScriptName(real)
     ? declarationFacts(real, readText(real))?.scope !== 'GLOBAL'
     : kindOf(real) === '.json';
-  return isImported && !studioOf(relOfPath(real)) ? consumers(real) : { state: 'NOT_APPLICABLE', paths: [] };
+  return isImported && !studioOf(relOfPath(real)) && !isFoundByName(real)
+    ? consumers(real)
+    : { state: 'NOT_APPLICABLE', paths: [] };
 }
