@@ -217,6 +217,12 @@ test.each([
   expect(existsSync(at('.git/index'))).toBe(false);
 });
 
+test('tests behind a `git stash` are not taken for those of an earlier state', async () => {
+  const { run } = openCommands('edits');
+  const { ok, value } = await run('sh', '-c', 'git stash; echo 3 passed');
+  expect([ok, value]).toMatchObject([true, { cageLimit: expect.stringContaining('put nothing aside') }]);
+});
+
 test('in one package of a repository, the agent hears where the libraries and the history are', async () => {
   const { run, root, at } = openCommands('edits');
   const above = dirname(root);

@@ -29,6 +29,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
+import { stashWord } from './left-to-user.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -186,7 +187,11 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
               ? fields.check(given, asked, phase, phase === 'DISPATCH' ? context : null)
               : fail('TASK_COMMAND_CONTEXT_CHANGED'),
           dispatch() {
-            return runIn(copy, prepared, (result) => networkWord(fields.policy, policy, result));
+            return runIn(
+              copy,
+              prepared,
+              (result) => stashWord(input) ?? networkWord(fields.policy, policy, result),
+            );
           },
         },
       },

@@ -14,6 +14,14 @@ const UNDO_BY_HAND = {
   at: 'command',
   rule: 'No command can change .git, so nothing was done. To take a file back, read it as it is now, then run sh with the line `git show HEAD:./FILE > FILE`.',
 };
+const STASHES = /(?:^|[;&|(\n])\s*git stash(?! (?:list|show))\b/;
+const STASH_CLOSED =
+  'No command can change .git, so `git stash` put nothing aside: what ran after it saw the project as it is now, and what stood behind `&&` did not run. To try an earlier state, work in a copy of it: `git clone -q . /tmp/before`.';
+
+/** Git is silent about that, and the rest of the line may end well. */
+export const stashWord = (command: CommandRequest): string | undefined =>
+  STASHES.test(shellLineOf(command) ?? '') ? STASH_CLOSED : undefined;
+
 /** Git locks the history even to bring back one file of it. */
 const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 

@@ -54,6 +54,8 @@ test.each([
   ['npx playwright test', 'OTHER'],
   ['npm test -- --runner cypress@13', 'OTHER'],
   ['cd api && python3 -m pytest -q | tail', 'TEST'],
+  ['npx tsc -b && npm test', 'TEST'],
+  ['npx tsc -b --watch', 'BUILD'],
   ['npm start', 'LAUNCH'],
   ['kill $(lsof -ti :3000)', 'LAUNCH'],
   ['npm run build && npm start', 'BUILD'],

@@ -24,6 +24,8 @@ export type RunKind = (typeof RUN_KINDS)[number];
 const KIND_OF_CLASS = { NONE: 'NONE', TEST: 'TEST', BUILD: 'BUILD', APP_LAUNCH: 'LAUNCH' } as const;
 /** Only the agent's own shell sees the servers that it has started. */
 const STOPS = ['kill', 'pkill', 'killall'];
+/** In a repository of many packages that is how one checks the types; what it writes beside, git ignores. */
+const CHECKS_TYPES = /(?:^|[ /])(?:vue-)?tsc (?:-b|--build)(?! .*(?:-w|--watch|--clean)\b)/;
 const BROWSER_WORDS = ['playwright', 'cypress', 'puppeteer', 'wdio', 'electron'];
 
 /** The effect word of a line; one that the reader refuses is unknown. */
@@ -49,6 +51,7 @@ function kindOfCall({ program, rest }: ProgramCall): RunKind {
   if (STOPS.includes(program)) return 'LAUNCH';
   const needsBrowser = () =>
     words.some((word) => BROWSER_WORDS.includes(programName(word).split('@', 1)[0] ?? ''));
+  if (runClass === 'BUILD' && CHECKS_TYPES.test(words.join(' '))) return 'TEST';
   return runClass === 'TEST' && needsBrowser() ? 'OTHER' : KIND_OF_CLASS[runClass];
 }
 
