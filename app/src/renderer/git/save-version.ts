@@ -1,6 +1,9 @@
 import { ask } from '../base/ask.ts';
-import { confirmDialog } from '../base/dialog.ts';
+import { button } from '../base/buttons.ts';
+import { openDialog } from '../base/dialog.ts';
+import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
+import { textField } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
@@ -9,23 +12,46 @@ import { refreshGit, type VersionsTarget } from './git-state.ts';
 export const tellFailure = (key: string, err: string): void =>
   void flashDismiss(t(key, { err }), undefined, t('common.close'));
 
+/** What the person wrote for a version that a hook then refused. */
+let refusedWords = '';
+
+/** Nothing when the person thinks better of it. */
+function askForWords(text: string, trigger: HTMLElement): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    let words: string | undefined;
+    const save = () => {
+      words = input.value.trim();
+      dialog.close();
+    };
+    const { field, input } = textField(t('versions.descLabel'), t('versions.descLabel'), save);
+    input.value = refusedWords;
+    const dialog = openDialog({
+      title: t('versions.saveVersion'),
+      className: 'confirm',
+      body: [el('p', '', text), field],
+      foot: [
+        button('btn', () => dialog.close(), t('common.cancel')),
+        button('btn primary', save, t('common.save')),
+      ],
+      initialFocus: input,
+      trigger,
+      onClose: () => resolve(words),
+    });
+  });
+}
+
 export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLElement): Promise<void> {
   const status = await ask(() => sundrel().gitStatus(dir));
   if (!status.ok) return flashStatus(status.error);
   if (!status.isRepo) return flashStatus(t('versions.notRepo'));
   if (status.count === 0) return flashStatus(t('versions.nothingToSave'));
-  const isAgreed = await confirmDialog({
-    title: t('versions.saveVersion'),
-    text: t('versions.saveConfirm', { project: name, count: status.count }),
-    yes: t('common.save'),
-    danger: false,
-    trigger,
-  });
-  if (!isAgreed) return;
+  const words = await askForWords(t('versions.saveConfirm', { project: name, count: status.count }), trigger);
+  if (words === undefined) return;
   const stamp = new Date().toLocaleString(uiLocale());
-  const message = t('versions.commitMsg', { desc: t('versions.commitDefault'), stamp });
+  const message = t('versions.commitMsg', { desc: words || t('versions.commitDefault'), stamp });
   flashStatus(t('common.saving'));
   const saved = await ask(() => sundrel().gitCommit(message, dir));
+  refusedWords = saved.ok ? '' : words;
   if (!saved.ok) return tellFailure('versions.saveFailed', saved.error);
   await refreshGit();
   if (saved.note) flashDismiss(saved.note, undefined, t('common.close'));

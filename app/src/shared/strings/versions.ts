@@ -70,6 +70,11 @@ export const versionsStrings: Strings = {
     en: 'Save a version of “{project}”? Changed files: {count}. The version stays on this computer.',
     hy: 'Պահպանե՞լ «{project}» նախագծի տարբերակը։ Փոխված ֆայլեր՝ {count}։ Տարբերակը կմնա այս համակարգչում։',
   },
+  'versions.descLabel': {
+    ru: 'Что изменилось (можно не писать)',
+    en: 'What changed (may stay empty)',
+    hy: 'Ինչ է փոխվել (կարելի է չգրել)',
+  },
   'versions.commitMsg': { ru: '{desc} — {stamp}', en: '{desc} — {stamp}', hy: '{desc} — {stamp}' },
   'versions.commitDefault': { ru: 'Сохранённая версия', en: 'Saved version', hy: 'Պահպանված տարբերակ' },
   'versions.savedLocal': {

@@ -187,6 +187,8 @@ test('a refused safety version or a merge on the way leaves the files as they we
   const page = gitWindow([root]);
   hook('pre-commit', 'exit 1');
   expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.pointFail'));
+  hook('pre-commit', 'seq 99; echo "Begin it like feat:"; exit 1');
+  expect(await page.gitCommit('x')).toEqual({ ok: false, error: '95\n96\n97\n98\n99\nBegin it like feat:' });
   hook('pre-commit', 'exit 0');
   expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.revertConflict'));
   expect([read('a.md'), git('status', '--porcelain')]).toEqual(['unsaved\n', '']);

@@ -8,6 +8,9 @@ import { failed, refuse } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
+/** Hooks tell all that they do, and at the end why they refuse. */
+const REASON_LINES = 6;
+
 /** Git refuses to record anything without an author. Where it knows none, that is the person's login. */
 async function runAsAuthor(args: readonly string[], dir: string): Promise<GitRunResult> {
   const login = orElse(() => userInfo().username, 'user');
@@ -41,7 +44,8 @@ export async function saveVersion(
   if (saved.code === 0)
     return { ok: true, committed: true, ...(folder && { note: t('main.git.savedWithout', { folder }) }) };
   if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
-  return failed({ ...saved, stderr: saved.stderr.trim() || saved.stdout }, 'main.git.commitFail');
+  const said = (saved.stderr.trim() || saved.stdout).split('\n').filter((line) => line.trim());
+  return failed({ ...saved, stderr: said.slice(-REASON_LINES).join('\n') }, 'main.git.commitFail');
 }
 
 /** Of a repository that lies inside this one a version holds only the name, and nobody would expect that. */
