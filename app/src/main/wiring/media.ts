@@ -9,6 +9,7 @@ import { flushSpend } from '../services/media/media-spend.ts';
 import { bringPaidHome } from '../services/media/paid-files.ts';
 import { registerPhotos } from '../services/media/photo/media-studio.ts';
 import { registerSounds } from '../services/media/sound/media-sound.ts';
+import { tellOrders } from '../services/permissions/change-in-words.ts';
 import * as power from '../services/settings/power.ts';
 import type { Account } from './account.ts';
 import type { Providers } from './providers.ts';
@@ -29,6 +30,8 @@ export function wireMedia(
   });
   const photos = registerPhotos(registry, desk);
   const sounds = registerSounds(registry, desk);
+  tellOrders(photos.orderInWords);
+  tellOrders(sounds.orderInWords);
   registerPriceLists(registry);
   registerAiMoney(registry);
   providers.connect({ media: mediaTurns });

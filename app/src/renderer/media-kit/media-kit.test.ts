@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { MediaJobCard } from '../../shared/media/runs.ts';
+import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { el } from '../base/el.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { mediaAiCard, mediaStopBtn } from './cards.ts';
@@ -11,7 +12,10 @@ import { lengthTime, soundTime, soundWav } from './sound-wav.ts';
 
 const quoteOf = (total: number) => ({ each: total, total, count: 1 });
 
-beforeEach(() => localStorage.setItem('ui:lang', 'en'));
+beforeEach(() => {
+  localStorage.setItem('ui:lang', 'en');
+  setCurrentLang('en');
+});
 
 test('prices are in credits for whoever pays by account, the purchases always in dollars', () => {
   mediaNoteSpend({ owner: false, credits: true });

@@ -1,8 +1,6 @@
 // Prices as people read them. Nothing is counted here: every amount comes from the main process, in dollars.
+import { creditsText, moneyText, priceText } from '../../shared/media/money.ts';
 import type { MediaSpendState, Quote } from '../../shared/media/runs.ts';
-import { t, tp, uiNumberLocale } from '../base/i18n.ts';
-
-const CREDITS_PER_DOLLAR = 100;
 
 const shown = { inCredits: false };
 
@@ -12,21 +10,11 @@ export function mediaNoteSpend(spend: MediaSpendState | null | undefined): Media
   return spend ?? null;
 }
 
-export function mediaCredits(dollars: number): string {
-  const credits = Math.round(dollars * CREDITS_PER_DOLLAR * 10) / 10;
-  // A fraction takes the word form of "two".
-  const word = tp('mstudio.credits', Number.isInteger(credits) ? Math.abs(credits) : 2);
-  return `${credits.toLocaleString(uiNumberLocale())} ${word}`;
-}
+export const mediaCredits = creditsText;
 
 /** `purchase`: the owner's counters and limits, which are always in dollars. */
-export function mediaMoney(dollars: number, purchase = false): string {
-  if (shown.inCredits && !purchase) return mediaCredits(dollars);
-  return `$${dollars.toFixed(3).replace(/0$/, '')}`;
-}
+export const mediaMoney = (dollars: number, purchase = false): string =>
+  moneyText(dollars, shown.inCredits && !purchase);
 
-export function mediaPriceText(quote: Quote | null | undefined): string {
-  if (!quote) return '';
-  const price = `≈ ${mediaMoney(quote.total)}`;
-  return quote.count > 1 ? t('mstudio.priceN', { price, n: quote.count }) : price;
-}
+export const mediaPriceText = (quote: Quote | null | undefined): string =>
+  quote ? priceText(quote, shown.inCredits) : '';

@@ -4,6 +4,7 @@ import photos from '../../../data/media/photos.json' with { type: 'json' };
 import { QUALITIES, TOOL_KINDS } from '../../shared/media/photo.ts';
 import type { PriceTableRow } from '../../shared/media/price-lists.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
+import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { EXPORT_FITS, EXPORT_FORMATS, EXPORT_QUALITY } from '../../shared/video/video-library.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
@@ -330,6 +331,7 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
 });
 
 test("the owner's table prices by the provider that serves, and only an accepted markup counts", async () => {
+  setCurrentLang('en');
   const row = { group: 'models', name: 'M', unit: 'img', am: 0.03 } as const;
   const photo: PriceTableRow[] = [
     { ...row, cond: { res: '1k' }, ws: 0.045, via: 'wavespeed' },

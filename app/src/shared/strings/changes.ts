@@ -5,6 +5,29 @@ export const changesStrings: Strings = {
   'change.differs': { ru: '{what}: {how}', en: '{what}: {how}', hy: '{what}՝ {how}' },
   'change.new': { ru: 'Новое: {what}', en: 'New: {what}', hy: 'Նոր՝ {what}' },
   'change.gone': { ru: 'Убирается: {what}', en: 'Removed: {what}', hy: 'Հանվում է՝ {what}' },
+  'change.written': {
+    ru: 'На ней написано: {text}',
+    en: 'Written in it: {text}',
+    hy: 'Մեջը գրված է՝ {text}',
+  },
+  'media.order.photo': { ru: 'Картинка', en: 'Picture', hy: 'Նկար' },
+  'media.order.film': { ru: 'Весь фильм заново', en: 'The whole film anew', hy: 'Ամբողջ ֆիլմը նորից' },
+  'media.order.song': { ru: 'Песня', en: 'Song', hy: 'Երգ' },
+  'media.order.auto': {
+    ru: '{price}, без второго вопроса',
+    en: '{price}, without another question',
+    hy: '{price}, առանց երկրորդ հարցի',
+  },
+  'media.order.asks': {
+    ru: '{price}, перед оплатой спросим ещё раз',
+    en: '{price}, and you are asked again before it is paid',
+    hy: '{price}, վճարելուց առաջ կհարցնենք ևս մեկ անգամ',
+  },
+  'media.order.draft': {
+    ru: '{price}. Только заполнит форму, запускаете вы',
+    en: '{price}. It only fills in the form, and you start it',
+    hy: '{price}։ Միայն կլրացնի ձևը, մեկնարկը ձերն է',
+  },
   'mvideo.job.cut': {
     ru: 'Вырезается с {from} по {to}, дальнейшее сдвигается',
     en: 'Cuts out {from} to {to}, and what follows moves up',

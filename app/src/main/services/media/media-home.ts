@@ -39,6 +39,13 @@ const isOpen = (path: unknown): path is string =>
 export const okStudio = (dir: unknown): dir is string =>
   isOpen(dir) && basename(dirname(dir)) === MEDIA_FOLDERS.studio;
 
+/** The studio folder in which a file lies; empty for any other file. */
+export function studioOf(path: string): string {
+  const parts = path.split(sep);
+  const at = parts.lastIndexOf(MEDIA_FOLDERS.studio);
+  return at > 0 && at + 2 < parts.length ? parts.slice(0, at + 2).join(sep) : '';
+}
+
 /** A file of one type in any studio, lying directly in one of these folders (each given by its last names). */
 export const okStudioFile = (file: unknown, type: RegExp, folders: readonly string[]): file is string =>
   isOpen(file) &&

@@ -1,9 +1,10 @@
 // An agent asks for a picture, a video or a sound by a small JSON file in its chat's studio, and reads the outcome there.
 import { randomUUID } from 'node:crypto';
 import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
-import { basename, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
+import { orderInWords } from '../../../shared/media/order-in-words.ts';
 import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '../../../shared/media/runs.ts';
-import { isRecord, listOf, parseRecord, textOf } from '../../../shared/values.ts';
+import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
@@ -11,8 +12,8 @@ import { writeDenyReason } from '../files/index.ts';
 import { counted } from './at-work.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles } from './media-files.ts';
-import { inDir } from './media-home.ts';
-import { autoOk, offer } from './media-spend.ts';
+import { inDir, studioOf } from './media-home.ts';
+import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
 
@@ -223,7 +224,33 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     return inOneLook(() => waiting.slice(-JOBS_LIST_MAX).map(({ path, raw }) => cardOf(dir, path, raw)));
   }
 
-  return { section, plan, check, ensure, read, mark, note, forget, end, close, list, isOpen, running };
+  /** What a new job file asks for; nothing for a file that is no order of this section. */
+  function inWords(path: string, text: string): string[] {
+    const dir = studioOf(path);
+    const raw = dir && dirsOf(dir).jobs === dirname(path) ? parseRecord(text) : undefined;
+    // The edits of a film are told by what they change.
+    if (!raw || raw.kind === 'timeline') return [];
+    const { job, label, quote, error, auto = false } = inOneLook(() => cardOf(dir, path, raw));
+    const inCredits = spendState().credits;
+    return orderInWords({ section, job: recordOf(job), label, quote, error, auto, inCredits });
+  }
+
+  return {
+    section,
+    plan,
+    inWords,
+    check,
+    ensure,
+    read,
+    mark,
+    note,
+    forget,
+    end,
+    close,
+    list,
+    isOpen,
+    running,
+  };
 }
 
 export const isFailed = <Job>(plan: { readonly job: Job }): plan is FailedPlan<Job> =>

@@ -1,5 +1,5 @@
-// A studio keeps houses, designs and the edits of films as numbers and ids, which nobody can judge. Their cards say
-// instead what becomes of them.
+// A studio keeps houses, designs, the edits of films and paid orders as numbers and ids, which nobody can judge.
+// Their cards say instead what becomes of them.
 import { dirname, join } from 'node:path';
 import { isDesignSystemFile } from '../../../shared/design/document.ts';
 import { designInWords } from '../../../shared/design/in-words.ts';
@@ -7,20 +7,30 @@ import { houseInWords } from '../../../shared/house/in-words.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { timelineInWords } from '../../../shared/montage/in-words.ts';
+import { svgInWords } from '../../../shared/svg-in-words.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import type { TextChange } from './change-preview.ts';
 
 type Telling = (before: string | undefined, after: string) => string[];
 
+/** Each area tells the orders that go to its own services. */
+const orders: ((path: string, text: string) => string[])[] = [];
+
+export const tellOrders = (tell: (typeof orders)[number]): unknown => orders.push(tell);
+
 const textAt = (path: string): string | undefined => orElse(() => readFileSync(path, 'utf8'), undefined);
 
 function tellingOf(path: string, isNew: boolean): Telling | undefined {
   if (archIsHouseFile(path)) return houseInWords;
   if (isDesignSystemFile(path)) return designInWords;
+  if (isNew && /\.svg$/i.test(path)) return (_before, after) => svgInWords(after);
   if (!isNew || !/\.json$/i.test(path)) return undefined;
   const snapshot = join(dirname(path), '..', MEDIA_FOLDERS.timeline, 'timeline.json');
-  return (_before, after) => timelineInWords(after, () => textAt(snapshot) ?? '');
+  return (_before, after) => [
+    ...timelineInWords(after, () => textAt(snapshot) ?? ''),
+    ...orders.flatMap((tell) => tell(path, after)),
+  ];
 }
 
 /** One line for each thing that changes; none for any other file, and where it can't be read. */

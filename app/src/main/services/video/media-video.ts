@@ -163,5 +163,5 @@ export function registerVideo<Event extends RecorderEvent>(
     films.quit();
     runs.abortAll();
   }
-  return { abortAll };
+  return { abortAll, orderInWords: jobs.inWords };
 }

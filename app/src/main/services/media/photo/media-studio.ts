@@ -99,5 +99,5 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
       return spendState();
     },
   });
-  return { abortAll: runs.abortAll };
+  return { abortAll: runs.abortAll, orderInWords: jobs.inWords };
 }

@@ -112,5 +112,5 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
     soundOwnVoiceSave: (_event, dir, source) => saveOwnVoice(desk, dir, source),
     soundOwnVoiceDrop: (_event, dir) => dropOwnVoice(desk, dir),
   });
-  return { abortAll: runs.abortAll };
+  return { abortAll: runs.abortAll, orderInWords: jobs.inWords };
 }

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { faultAtWaveSpeed } from '../../../../../test/doubles/media-rules.ts';
-import { t } from '../../../core/i18n.ts';
+import { setUiLang, t } from '../../../core/i18n.ts';
 import { info } from '../../media/media-ffmpeg.ts';
 import { buildVideo, normalizeVideo, VIDEO_MODELS } from '../../media/media-video-models.ts';
 import type { Run } from '../../media/paid-runs.ts';
@@ -56,6 +56,36 @@ test('a dear clip from a photo is made after its card, and its scenes share one 
     .filter(({ id, type }) => id === 'a' && type !== 'tick')
     .map(({ type, stage }) => stage ?? type);
   expect(told).toEqual(['upload', 'make', 'paid', 'save']);
+});
+
+test('the card of an order says what is made, how long and at what price', () => {
+  setUiLang('en');
+  const s = openVideoStudio(service, 'wavespeed');
+  const media = join(s.dir, 'Медиа');
+  const told = (folder: string, job: object) => s.orderInWords(join(media, folder, 'Задания', 'a.json'), job);
+  expect(told('', { prompt: 'a cat', quality: '1k', count: 2 })).toEqual([
+    'Picture: a cat',
+    expect.stringMatching(/^Seedream 5 Pro · 1K · \d+:\d+$/),
+    '≈ $0.09 for 2, without another question',
+  ]);
+  expect(told('Видео', { kind: 'video', prompt: 'a sea', model: 'veo-3.5', duration: 8 })).toEqual([
+    'Clip: a sea',
+    expect.stringMatching(/^Veo.* · 8 s · \d+p · \d+:\d+$/),
+    expect.stringMatching(/^≈ \$\d+\.\d\d\d?, and you are asked again before it is paid$/),
+  ]);
+  expect(told('Звук', { kind: 'sfx', prompt: 'rain', duration: 5, draft: true })).toEqual([
+    'Sound effect: rain',
+    expect.stringMatching(/ · 5 s$/),
+    expect.stringMatching(/It only fills in the form, and you start it$/),
+  ]);
+  expect(told('Видео', { kind: 'upscale', video: 'gone.mp4' }).at(-1)).toBe(t('main.mvideo.noVideo'));
+  makeMedia(join(s.d.video, 'a.mp4'), { picture: 'color=s=16x16', seconds: 0.2 });
+  const clips = [{ name: 'a.mp4' }, { name: 'a.mp4' }];
+  expect(told('Видео', { kind: 'montage', title: 'Trip', clips })).toEqual([
+    'The whole film anew: Trip',
+    'a.mp4 · a.mp4',
+  ]);
+  expect(s.orderInWords(join(s.project, 'a.json'), { prompt: 'a cat' })).toEqual([]);
 });
 
 test('the price is that of the provider who took the task, and a photo needs the key for uploads', async () => {

@@ -23,7 +23,7 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
       },
     },
   };
-  const { abortAll } = registerVideo(studio.registry as unknown as Registry<RecorderEvent>, {
+  const { abortAll, orderInWords } = registerVideo(studio.registry as unknown as Registry<RecorderEvent>, {
     desk: studio.desk,
     shell,
   });
@@ -32,6 +32,10 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
     ...studio,
     d,
     quit: abortAll,
+    orderInWords: (path: string, job: object) => [
+      ...studio.orderInWords(path, job),
+      ...orderInWords(path, JSON.stringify(job)),
+    ],
     quitAll(): void {
       for (const end of [abortAll, studio.quit, studio.quitSounds]) end();
     },
