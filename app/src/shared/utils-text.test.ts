@@ -37,6 +37,7 @@ test.each([
   ['  \n# Почини   письма\nи ещё', 'Почини письма'],
   ['', NEW_CHAT_SENTINEL],
   ['***', NEW_CHAT_SENTINEL],
+  ['Нужен очерк о Волге:\n- детство', 'Нужен очерк о Волге'],
   ['varnolt://chat/claude/c17 Go on from there', 'Go on from there'],
   [
     'Посмотри, почему письма о заказе уходят дважды, и почини это',

@@ -19,8 +19,7 @@ export function chatTitleFrom(text?: string | null): string {
   const title = line
     .slice(0, 1000)
     .replace(/\s+/g, ' ')
-    .replace(/^[\s#>*`-]+/, '')
-    .trim();
+    .replace(/^[\s#>*`-]+|[\s,:;–—-]+$/g, '');
   if (!title) return NEW_CHAT_SENTINEL;
   if (title.length <= TITLE_MAX) return title;
   const space = title.lastIndexOf(' ', TITLE_MAX);
