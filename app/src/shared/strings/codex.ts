@@ -31,6 +31,26 @@ export const codexStrings: Strings = {
     en: 'Codex cannot be reached. Check the internet connection, then send the message again.',
     hy: 'Codex-ի հետ կապ չկա։ Ստուգեք ինտերնետը և նորից ուղարկեք հաղորդագրությունը։',
   },
+  'main.codex.serviceDown': {
+    ru: 'Сервис Codex сейчас перегружен или неисправен. Отправьте сообщение ещё раз через несколько минут.',
+    en: "Codex's service is overloaded or out of order just now. Send the message again in a few minutes.",
+    hy: 'Codex-ի ծառայությունն այս պահին ծանրաբեռնված է կամ անսարք։ Նորից ուղարկեք հաղորդագրությունը մի քանի րոպեից։',
+  },
+  'main.codex.tooMany': {
+    ru: 'Сервис Codex сейчас не принимает новые запросы. Отправьте сообщение ещё раз через минуту.',
+    en: "Codex's service takes no more requests just now. Send the message again in a minute.",
+    hy: 'Codex-ի ծառայությունն այս պահին նոր հարցումներ չի ընդունում։ Նորից ուղարկեք հաղորդագրությունը մեկ րոպեից։',
+  },
+  'main.codex.tooLong': {
+    ru: 'Чат вместе с файлами и картинками слишком велик для Codex. Сожмите его или начните новый и приложите меньше.',
+    en: 'The chat with its files and pictures is too large for Codex. Compact it, or begin a new one and attach less.',
+    hy: 'Զրույցն իր ֆայլերով և նկարներով չափազանց մեծ է Codex-ի համար։ Սեղմեք այն կամ սկսեք նորը և կցեք ավելի քիչ։',
+  },
+  'main.codex.refused': {
+    ru: 'Сервис Codex ответил ошибкой. Отправьте сообщение ещё раз. Если ошибка та же, начните новый чат. ({err})',
+    en: "Codex's service answered with an error. Send the message again. If the error stays, begin a new chat. ({err})",
+    hy: 'Codex-ի ծառայությունը սխալով պատասխանեց։ Նորից ուղարկեք հաղորդագրությունը։ Եթե սխալը նույնն է, սկսեք նոր զրույց։ ({err})',
+  },
   'main.codex.connLost': {
     ru: 'Codex неожиданно завершился посреди ответа. Показанная часть сохранена; напишите «продолжай», и Codex закончит.',
     en: 'Codex ended unexpectedly in mid-answer. The part shown is saved; write "continue" and Codex will finish.',

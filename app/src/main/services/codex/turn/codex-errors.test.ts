@@ -31,6 +31,20 @@ test('a lost network is told in plain words, and what the service said in its ow
   expect(told('Rate limit reached')).toMatch(/Rate limit reached$/);
 });
 
+test.each([
+  [
+    "We're currently experiencing high demand, which may cause temporary errors.",
+    /^Сервис Codex.*перегружен/,
+  ],
+  ['exceeded retry limit, last status: 429 Too Many Requests', /через минуту/],
+  [
+    '{"error":{"message":"Invalid image","type":"invalid_request_error"}}',
+    /ответил ошибкой.*\(Invalid image\)$/,
+  ],
+])('a frequent failure is told in plain words: %s', (said, text) =>
+  expect(friendlyCodexError(said)).toMatch(text),
+);
+
 test('a key near the end is masked whole before the cut', () => {
   const text = friendlyCodexError(`${'a '.repeat(94)}sk-${'b1'.repeat(30)}`);
   expect(text).not.toContain('b1b1');

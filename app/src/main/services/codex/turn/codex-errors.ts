@@ -1,5 +1,5 @@
 import type { TurnError } from '../../../../shared/turn-events.ts';
-import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { isRecord, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { limitResetText } from '../../engines/limit-reset.ts';
@@ -9,6 +9,16 @@ const NO_LOGIN = /unexpected status 401\b|\bnot logged in\b|sign in again/i;
 // It has tried several times by then. After the colon may also stand what the service itself said.
 const OFFLINE =
   /^stream disconnected before completion: (?:error sending request|error decoding response body|stream closed)/;
+/** What the program says in English of other frequent failures, and the sentence that the person reads instead. */
+const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
+  [OFFLINE, 'main.codex.offline'],
+  [
+    /experiencing high (?:demand|load)|at capacity|^exceeded retry limit, last status: 5/,
+    'main.codex.serviceDown',
+  ],
+  [/^exceeded retry limit, last status: 429/, 'main.codex.tooMany'],
+  [/ran out of room in the model's context window/, 'main.codex.tooLong'],
+];
 const SHOWN_CHARS = 200;
 const MCP_NOISE =
   /rmcp::|AuthRequired|worker quit with fatal|Transport channel closed|\bmcp\.[a-z0-9.-]+\.com/i;
@@ -37,7 +47,8 @@ export function friendlyCodexError(err: unknown): string {
   if (codexErrCode(error.codexErrorInfo) === CODEX_ERR_USAGE_LIMIT)
     return t('main.codex.limitBase') + limitResetText(message, RESET) + t('main.codex.limitTail');
   if (isLoginRefused(error)) return t('main.codex.loginNeeded');
-  if (OFFLINE.test(message)) return t('main.codex.offline');
+  const key = TOLD.find(([said]) => said.test(message))?.[1];
+  if (key) return t(key);
   const lines = message
     .split('\n')
     .map((line) => line.trim())
@@ -45,6 +56,9 @@ export function friendlyCodexError(err: unknown): string {
   const told = lines.filter((line) => !isMcpNoise(line));
   // Masked before it is cut: half a key is no longer known as one.
   const text = redactSecrets((told.length > 0 ? told : lines).join(' ').trim());
+  // The service's own answer, as it came.
+  const refusal = textOf(recordOf(parseRecord(message)?.error).message);
+  if (refusal) return t('main.codex.refused', { err: redactSecrets(refusal).slice(0, SHOWN_CHARS) });
   return `Codex: ${text.slice(0, SHOWN_CHARS) || t('main.codex.noAnswer')}`;
 }
 
