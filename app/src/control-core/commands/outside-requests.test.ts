@@ -17,6 +17,8 @@ scp README.md example.com:
 rsync -a . example.com:all
 git push origin main
 git -C sub ls-remote
+git clone -q git@example.com:a/b /tmp/b
+git clone $REPOSITORY
 npm publish
 cargo fetch && cargo build
 node -e "fetch('https://example.com', { method: 'POST', body: 'x' })"
@@ -32,6 +34,7 @@ sed -i 's/fetch/load/' src/a.js
 npx vitest run -t "can fetch"
 grep -rl fetch src | xargs sed -i s/fetch/load/
 node send.js
+git clone -q . /tmp/b && cd /tmp/b && git bisect start HEAD v1 && git bisect run cargo test
 cat < /dev/tcp/example.com/80
 python3 -c "import socket; socket.create_connection(('example.com', 80))"
 grep -rn "curl https://example.com" docs
