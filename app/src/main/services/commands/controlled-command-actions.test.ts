@@ -6,6 +6,8 @@ import type { PermMode } from '../../../shared/channels/access.ts';
 import { recordOf } from '../../../shared/values.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
+import { enable } from '../evidence/project/testing/enabled-project.ts';
+import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome } from '../evidence/turn/claude-task-actions.ts';
 import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
@@ -168,6 +170,17 @@ test('a held command that ran by itself asks once the person wants to be asked a
   read('greet.txt', 'other.txt');
   expect(await make()).toMatchObject({ ok: true });
   expect(person.cards).toHaveLength(1);
+});
+
+test('a command that names another open project hears that it sees only its own', async () => {
+  const { run, root } = openCommands('edits');
+  const other = projectFolder({ 'a.txt': '1' });
+  enable(root, other);
+  expect(await run('sh', '-c', `cat "${join(other, 'a.txt')}"`)).toMatchObject({
+    outcome: 'FAILED',
+    value: { otherProjects: [other] },
+  });
+  expect(await run('cat', '../greet.txt')).not.toHaveProperty('value.otherProjects');
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { isThere, resolveSafe } from '../../../core/safe/index.ts';
+import { dirname, join, resolve } from 'node:path';
+import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { realRoots } from '../../files/index.ts';
 
 /** The repository of which the project is only a folder, such as one package of many. */
 function repositoryAbove(root: string): string | undefined {
@@ -16,4 +17,16 @@ export function wordOfFolderAbove(root: string): string | undefined {
   return above
     ? `This project is only a folder of the repository ${above}. A command sees nothing outside the project: not the packages installed there, not its other packages, not its git history. They are not missing, so do not suggest to install them. Ask the user to add ${above} as the project, and to go on in a chat there.`
     : undefined;
+}
+
+/** The person's other open projects that a command named or missed. Its agent reads them with tools of its own. */
+export function otherProjectsIn(said: string, root: string): string[] {
+  const paths = said
+    .split(/[\s'"`:;,()=]+/)
+    .filter((word) => /^(?:\.\.)?\//.test(word))
+    .map((word) => resolve(root, word));
+  return realRoots().filter(
+    (other) =>
+      !isWithin(other, root) && !isWithin(root, other) && paths.some((path) => isWithin(path, other)),
+  );
 }

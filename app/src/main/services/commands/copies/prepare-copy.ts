@@ -14,7 +14,7 @@ import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { borrowCargoBuild } from './cargo-build.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
-import { wordOfFolderAbove } from './folder-above.ts';
+import { otherProjectsIn, wordOfFolderAbove } from './folder-above.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
 
@@ -115,8 +115,7 @@ export async function prepareCopy(
   }
 
   /** Those that the command asked for in vain: without a word the agent would take them for missing. */
-  function closedFiles({ value }: CommandRunResult): string[] {
-    const said = [...input.argv, textOf(value?.stdout), textOf(value?.stderr)].join(' ');
+  function closedFiles(said: string): string[] {
     const words = new Set(said.split(/[^\w.-]+/));
     return [...project.hidden()]
       .filter((name) => words.has(basename(name)) && isThere(join(root, name)))
@@ -151,13 +150,16 @@ export async function prepareCopy(
     const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
-    const closed = closedFiles(result);
+    const said = [...input.argv, textOf(result.value?.stdout), textOf(result.value?.stderr)].join(' ');
+    const closed = closedFiles(said);
+    const others = otherProjectsIn(said, root);
     const settled = await settle(result, found, missed.length);
     const isByproduct =
       publish && onlyRuns && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
     return extended(settled, {
       ...(isByproduct && !result.value?.note && { note: RUN_SUCCEEDED }),
       ...(closed.length > 0 && { closedFiles: closed }),
+      ...(others.length > 0 && { otherProjects: others }),
       ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
       ...(temporary.length > 0 && { temporaryFiles: temporary }),
     });
