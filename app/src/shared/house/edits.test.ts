@@ -4,10 +4,12 @@ import {
   archAddItem,
   archAddOpening,
   archAddRadiators,
+  archAddSteps,
   archDraftAngle,
   archHoldOpenings,
   archHouseShift,
   archNewId,
+  archRefs,
   archRemove,
   archShift,
   archSlideOf,
@@ -50,6 +52,30 @@ test('a dragged partition takes along the rooms beside it and what ends in it, b
   expect(level.walls.slice(0, 4)).toEqual(starter().levels[0].walls.slice(0, 4));
   expect(wallIn(level, 'w6')).toMatchObject({ a: [10_000, 10_000], b: [15_000, 10_000] });
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
+});
+
+test.each([-400, -200, 0, 200, 400])('a wall %i mm off the line of the next one is dragged alone', (step) => {
+  const y = 6000 + step;
+  const outline = through(0, 0, 9000, 0, 9000, 6000, 5000, 6000, ...(step ? [5000, y] : []), 0, y);
+  const rooms = [
+    { id: 'r1', pts: through(200, 200, 4800, 200, 4800, y - 200, 200, y - 200) },
+    { id: 'r2', pts: through(5200, 200, 8800, 200, 8800, 5800, 5200, 5800) },
+  ];
+  const [level] = houseOf({ levels: [{ walls: wallsAround(outline), rooms }] }).levels;
+  const dragged = wallIn(level, step ? 'w5' : 'w4');
+  archAddSteps(level, dragged);
+  archShift(archWallRefs(level, dragged), 0, 1000);
+  expect([dragged.a, dragged.b]).toEqual(through(5000, y + 1000, 0, y + 1000));
+  expect([wallIn(level, 'w3').b, level.walls.length]).toEqual([[5000, 6000], 6]);
+  expect(wallIn(level, step ? 'w4' : 'w6')).toMatchObject({
+    a: [5000, 6000],
+    b: [5000, y + 1000],
+    ext: true,
+  });
+  expect(level.rooms.map(({ pts }) => [pts[2]?.[1], pts[3]?.[1]])).toEqual([
+    [y + 800, y + 800],
+    [5800, 5800],
+  ]);
 });
 
 test('on the plot the house moves with all that is in it, and trees stay', () => {
@@ -120,6 +146,24 @@ test('a slanted wall that is made longer or is dragged leaves the others square'
   expect(level.walls.map(({ a }) => a)).toEqual(
     through(-1000, 0, 8000, 0, 8000, 4000, 5000, 7000, -1000, 7000),
   );
+});
+
+test('windows stay in a wall that gets shorter beside a slanted one', () => {
+  const walls = wallsAround(through(0, 0, 8000, 0, 8000, 6000, 2000, 6000, 0, 4000));
+  const openings = [2000, 5200].map((at, n) => ({ id: `o${n}`, wall: 'w3', kind: 'window', at, w: 1200 }));
+  const [level] = houseOf({ levels: [{ walls, openings }] }).levels;
+  const wall = wallIn(level, 'w3');
+  const settle = archHoldOpenings(level, archRefs([wall.a, wall.b]));
+  const drag = (a: Pt, b: Pt) => {
+    Object.assign(wall.a, a);
+    Object.assign(wall.b, b);
+    settle();
+    return level.openings.map(({ at }) => at);
+  };
+  expect(drag([8000, 7000], [3000, 7000])).toEqual([2000, 4400]);
+  expect(drag([8000, 6000], [2000, 6000])).toEqual([2000, 5200]);
+  // Its start may be the end that slides.
+  expect(drag([7000, 6000], [2000, 6000])).toEqual([1000, 4200]);
 });
 
 test.each([

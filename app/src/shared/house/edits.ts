@@ -137,19 +137,53 @@ export function archEndsAt(level: Level, corner: Pt): EndRef[] {
   ]);
 }
 
+/** Where the next outer wall goes straight on, dragging this one leaves a step: a wall that has no length yet. */
+export function archAddSteps(level: Level, wall: Wall): void {
+  const n = archNormal(wall);
+  for (const end of wall.ext ? [wall.a, wall.b] : []) {
+    const isNext = (other: Wall) =>
+      other !== wall && other.ext && [other.a, other.b].some((p) => archSame(p, end));
+    const goesOn = level.walls.some(
+      (other) => isNext(other) && archLen(other) >= 1 && Math.abs(dot(archDir(other), n)) < 0.02,
+    );
+    if (goesOn)
+      level.walls.push({ id: archNewId(level, 'wall'), a: [...end], b: [...end], t: wall.t, ext: true });
+  }
+}
+
 /**
  * What a dragged wall takes along: the rooms beside it, and the walls that end in it. An outer wall also takes its
  * corners; a partition is torn off what it ends in itself.
  */
 export function archWallRefs(level: Level, wall: Wall): EndRef[] {
-  const corners = wall.ext ? [wall.a, wall.b].flatMap((end) => archEndsAt(level, end)) : [];
-  const isCarried = (other: Wall) =>
-    wall.ext || (!other.ext && Math.abs(dot(archDir(other), archNormal(wall))) > 0.5);
-  const along = [
-    ...level.walls.filter(isCarried).flatMap(({ a, b }) => [a, b]),
-    ...level.rooms.flatMap(({ pts }) => pts),
-  ].filter((point) => archNearWall(wall, point).d <= wall.t / 2 + 1);
-  return archRefs(new Set([wall.a, wall.b, ...corners.map(({ point }) => point), ...along]));
+  const ends = [wall.a, wall.b];
+  const corners = wall.ext ? ends.flatMap((end) => archEndsAt(level, end)).map(({ point }) => point) : [];
+  const isAcross = (other: Wall) => Math.abs(dot(archDir(other), archNormal(wall))) > 0.5;
+  const away = (point: Pt) => archNearWall(wall, point).d;
+  const isNear = (point: Pt) => away(point) <= wall.t / 2 + 1;
+  const joined = level.walls
+    .filter((other) => isAcross(other) && (wall.ext || !other.ext))
+    // A short one, at a step in the outline, has both of its ends near.
+    .map(({ a, b }) => (away(a) < away(b) ? a : b))
+    .filter(isNear);
+  // See archAddSteps.
+  const shut = level.walls.filter((other) => archLen(other) < 1);
+  const isShut = (end: Pt) => shut.some(({ a }) => archSame(a, end));
+  const goesOn = (other: Wall) =>
+    [other.a, other.b].some((p) => ends.some((end) => archSame(p, end) && !isShut(end)));
+  // Behind a step the next wall stays, and so do the rooms on its face.
+  const beside = level.walls.filter((other) => other !== wall && !isAcross(other) && !goesOn(other));
+  const left = beside.flatMap((other) => (shut.includes(other) ? [other.a] : [other.a, other.b]));
+  const stays = (p: Pt) =>
+    beside.some((other) => {
+      const { d, s } = archNearWall(other, p);
+      return s > 0 && s < archLen(other) && Math.abs(d - other.t / 2) <= 1;
+    });
+  const inRooms = level.rooms.flatMap(({ pts }) => pts);
+  const moving = [...corners, ...joined, ...inRooms.filter(isNear)];
+  return archRefs(
+    new Set([...ends, ...moving.filter((p) => !left.includes(p) && !(inRooms.includes(p) && stays(p)))]),
+  );
 }
 
 /**
@@ -208,13 +242,20 @@ export function archStackOn(levels: readonly Level[], wall: Wall): { level: Leve
 export function archHoldOpenings(level: Level, refs: readonly EndRef[]): () => void {
   const moving = new Set(refs.map(({ point }) => point));
   const held = placedOpenings(level)
-    .filter(({ wall }) => moving.has(wall.a) !== moving.has(wall.b))
-    .map(({ opening, wall }) => ({ opening, wall, at: opening.at, fromEnd: archLen(wall) - opening.at }));
+    .filter(({ wall }) => moving.has(wall.a) || moving.has(wall.b))
+    .map(({ opening, wall }) => {
+      const { at } = opening;
+      return { opening, wall, at, length: archLen(wall), place: archAlong(wall, at) };
+    });
+  function wantedAt({ wall, at, length, place }: (typeof held)[number]): number {
+    const grown = archLen(wall) - length;
+    if (!moving.has(wall.a) || Math.abs(grown) < 1) return at;
+    // Beside a slanted wall both ends move, and the wall gets longer or shorter.
+    const onGround = moving.has(wall.b) ? dot(minus(place, wall.a), archDir(wall)) : at + grown;
+    return roundTo(onGround, 1);
+  }
   return () => {
-    for (const { opening, wall, at, fromEnd } of held) {
-      const wanted = moving.has(wall.a) ? roundTo(archLen(wall) - fromEnd, 1) : at;
-      opening.at = archClampAt(wall, opening, wanted);
-    }
+    for (const one of held) one.opening.at = archClampAt(one.wall, one.opening, wantedAt(one));
   };
 }
 

@@ -1,5 +1,6 @@
 // What the select tool drags. Each drag changes the house in place at every move; it is saved at the release.
 import {
+  archAddSteps,
   archEndsAt,
   archHoldOpenings,
   archHouseShift,
@@ -58,6 +59,7 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
 function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const [u, n] = [archDir(wall), archNormal(wall)];
   const stack = archStackOn(sheet.m.levels, wall);
+  for (const storey of stack) archAddSteps(storey.level, storey.wall);
   const joined = stack.flatMap((storey) =>
     archWallRefs(storey.level, storey.wall).map((ref) => ({
       ref,
@@ -84,7 +86,14 @@ function selectionDrag(sheet: ArchSheetState, start: Pt): Drag | undefined {
   const level = archLevel(sheet);
   const scale = archScale(sheet);
   const wall = archSelected(sheet, 'wall', level.walls);
-  if (wall) return wallDrag(sheet, wall, start);
+  if (wall) {
+    // A click moves nothing, and adds no step to the outline.
+    let drag: Drag | undefined;
+    return (p) => {
+      drag ??= wallDrag(sheet, wall, start);
+      drag(p);
+    };
+  }
   const opening = archSelected(sheet, 'open', level.openings);
   const host = opening && wallOf(level, opening);
   if (host) return (p) => archSlide(host, opening, archNearWall(host, p).s);
