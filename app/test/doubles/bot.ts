@@ -41,10 +41,16 @@ export async function startBot(socketPath: string, stateFile = `${socketPath}.bo
     renameSync(`${stateFile}.tmp`, stateFile);
   }
 
+  /** Telegram refuses an empty message, and one of more than 4096 characters. */
+  function tell(text: string): void {
+    if (!text.trim()) throw new Error('The workspace gave the bot nothing to say');
+    kept.told.push(...(text.match(/.{1,4096}/gs) ?? []));
+  }
+
   function tellOnce(id: string, text: string): boolean {
     if (kept.delivered.includes(id)) return false;
     kept.delivered.push(id);
-    kept.told.push(text);
+    tell(text);
     save();
     return true;
   }
@@ -67,7 +73,7 @@ export async function startBot(socketPath: string, stateFile = `${socketPath}.bo
   function storeResult(key: string, result: Line): void {
     if (kept.results[key]) return;
     kept.results[key] = { engine: routeOf(result.sessionId)?.agent, ...result };
-    kept.told.push(result.ok ? result.result : (result.text ?? `Failed: ${result.error}`));
+    tell(result.ok ? result.result : (result.text ?? `Failed: ${result.error}`));
     delete kept.tasks[key];
     save();
   }

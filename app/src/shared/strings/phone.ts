@@ -12,9 +12,9 @@ export const phoneStrings: Strings = {
     hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԱշխատանքը չեղարկված չէ. այն կշարունակվի, երբ որոշեք։',
   },
   'main.telegram.cardAtDesk': {
-    ru: 'Ваше задание ждёт решения на компьютере: {what}\nОно подождёт час. Если не успеете, отправьте его ещё раз, когда будете у компьютера.',
-    en: 'Your task waits for your decision at the computer: {what}\nIt waits for an hour. If you are not back by then, send it again at the computer.',
-    hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԱյն կսպասի մեկ ժամ։ Եթե չհասցնեք, ուղարկեք նորից, երբ համակարգչի մոտ լինեք։',
+    ru: 'Ваше задание ждёт решения на компьютере: {what}\nАгент подождёт час, а потом закончит без вашего ответа.',
+    en: 'Your task waits for your decision at the computer: {what}\nThe agent waits for an hour, then it ends without your answer.',
+    hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԳործակալը կսպասի մեկ ժամ, հետո կավարտի առանց ձեր պատասխանի։',
   },
   'ovrel.title': { ru: 'Пульт в телефоне', en: 'Phone remote', hy: 'Հեռակառավարում հեռախոսից' },
   'ovrel.hint': {
