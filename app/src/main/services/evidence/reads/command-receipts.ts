@@ -1,13 +1,12 @@
 // Which file or folder the output of a finished command is a receipt of. The read map compares each once more.
 import { isAbsolute } from 'node:path';
-import { cmdParse, cmdSimpleForm } from '../../../../shared/cmd-parse.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
 import { looksInto } from './file-looks.ts';
-import { printedPath, shownPieces } from './printed-files.ts';
+import { namedFolders, printedPath, shownPieces } from './printed-files.ts';
 
 export interface OutputReader {
   noteReadOutput(target: string, content: string): void;
@@ -21,20 +20,14 @@ type Command = string | readonly string[];
 export const TOOL_OUTPUT_READ_LIMIT = 40_000;
 const TOOL_SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:sh|dash|bash|zsh)$/;
 
+const LISTS = /(?<![\w./-])(?:ls|find|fd)\b/;
+
 /** The real path of what an agent wrote; null when it names nothing, or is relative to nothing. */
 export function claudeReadPath(value: unknown, cwd: unknown): string | null {
   const [path, base] = [textOf(value), textOf(cwd)];
   return path.trim() && (isAbsolute(path) || isAbsolute(base))
     ? resolveSafe(asOnDisk(toAbsolute(path, base)))
     : null;
-}
-
-function noteListing(reader: OutputReader, command: Command, cwd: string, output: string): void {
-  const { code, links } = cmdParse(cmdSimpleForm(command) ? command : null);
-  const [first, ...filters] = links ?? [];
-  if (code !== 'list' || !first || first.paths.length > 1 || filters.length > 0) return;
-  const dir = claudeReadPath(first.paths[0] ?? cwd, cwd);
-  if (dir) reader.noteListingOutput(dir, output);
 }
 
 /** Never raises: what can't be proven is not counted. */
@@ -48,13 +41,13 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
       return;
     }
     const line = typeof command === 'string' ? command : command.join(' ');
-    for (const [path, piece, isWhole] of shownPieces(line, cwd, output, (word) =>
-      claudeReadPath(word, cwd),
-    )) {
+    const real = (word: string) => claudeReadPath(word, cwd);
+    for (const [path, piece, isWhole] of shownPieces(line, cwd, output, real)) {
       reader.noteReadOutput(path, piece);
       if (!isWhole) reader.partIsEnough?.(path);
     }
-    noteListing(reader, command, cwd, output);
+    if (LISTS.test(line))
+      for (const folder of namedFolders(line, cwd, real)) reader.noteListingOutput(folder, output);
   } catch {
     // The folder of a mask is gone.
   }

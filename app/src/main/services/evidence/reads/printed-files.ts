@@ -6,7 +6,7 @@ import { lineEndOffset } from './read-records.ts';
 
 /** Folders that one mask may go through. */
 const MASKED_MAX = 500;
-const NEAR = { chars: 20_000, words: 200, dirs: 4, files: 60 };
+const NEAR = { chars: 20_000, words: 200, dirs: 6, files: 60 };
 const SAME_LINES_MAX = 20;
 /** So many lines in a row are no lone hit of a search, and don't come by chance. */
 const LEAST_LINES = 5;
@@ -81,14 +81,21 @@ function withoutBraces(word: string): string[] {
   return whole ? list.split(',').flatMap((one) => withoutBraces(before + one + after)) : [word];
 }
 
-/** The files that a command names, also from a folder that it names, and those that lie in such a folder. */
-function filesNear(command: string, cwd: string, resolve: (word: string) => string | null) {
-  const words = wordsOf(command);
-  const bases = [cwd, ...words].flatMap((word) => {
+type Resolve = (word: string) => string | null;
+
+/** The folder of a command, and those that it names. */
+export function namedFolders(command: string, cwd: string, resolve: Resolve): string[] {
+  const folders = [cwd, ...wordsOf(command.slice(0, NEAR.chars))].flatMap((word) => {
     const real = !word.includes('*') && resolve(word);
     return real && statOf(real)?.isDirectory() ? [real] : [];
   });
-  const dirs = [...new Set(bases)].slice(0, NEAR.dirs);
+  return [...new Set(folders)].slice(0, NEAR.dirs);
+}
+
+/** The files that a command names, also from a folder that it names, and those that lie in such a folder. */
+function filesNear(command: string, cwd: string, resolve: Resolve) {
+  const words = wordsOf(command);
+  const dirs = namedFolders(command, cwd, resolve);
   const named = new Set<string>();
   for (const dir of dirs)
     for (const word of words)
@@ -139,7 +146,7 @@ export function shownPieces(
   command: string,
   cwd: string,
   output: string,
-  resolve: (word: string) => string | null,
+  resolve: Resolve,
 ): (readonly [path: string, piece: string, isWhole: boolean])[] {
   if (output.trim() === '') return [];
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);

@@ -36,14 +36,16 @@ test.each([
   ['cat src/*.ts', ['src/c.ts', 'src/d.ts']],
   ['cat a.txt */c*.ts', ['a.txt', 'src/c.ts']],
   ['cat src/*/*/*.ts', ['src/(shop)/[id]/$e.ts']],
-  ['ls; cat -- src/c.ts', ['src/c.ts']],
-  ['ls && cd src; for f in *.ts; do echo "== $f =="; cat "$f"; done', ['src/c.ts', 'src/d.ts']],
+  ['ls; cat -- src/c.ts', ['src/c.ts', '.']],
+  ['ls && cd src; for f in *.ts; do echo "== $f =="; cat "$f"; done', ['src/c.ts', 'src/d.ts', '.']],
   [`for f in a.txt 'b  b.txt'; do sed -n 1,2p "\${f}"; done`, ['a.txt~', 'b  b.txt']],
   ['tail -n +1 src/c.ts src/d.ts | cat', ['src/c.ts', 'src/d.ts']],
   ['ls', ['.']],
   ['ls -la', ['.']],
-  ['ls | head', []],
-  ['ls . src', []],
+  ['ls | head', ['.']],
+  ['ls | head -n 2', []],
+  ['ls . src', ['.']],
+  ['pwd; ls -la src .', ['.']],
   ['cat a.txt | grep one', []],
   ['wc -l a.txt', []],
   ['echo see; cat src/d.ts', ['src/d.ts']],
@@ -131,6 +133,21 @@ test.each([
   tracker.begin({ id: 'a', name, input: { file_path: 'src/c.ts', command: 'cat src/c.ts' } });
   tracker.finish({ tool_use_id: 'a', ...block }, output);
   expect(counted(map, root)).toEqual(reads);
+});
+
+test("Claude's shell stays in the folder that a command went to", () => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  const tracker = createClaudeReadTracker(map, projectFolder({}));
+  const run = (command: string, content: string) => {
+    tracker.begin({ id: command, name: 'Bash', input: { command } });
+    tracker.finish({ tool_use_id: command, content });
+  };
+  run(`cd ${root} && git status`, 'clean');
+  run('cat src/c.ts; echo ---; cat a.txt', 'see\n---\n\none\ntwo\nthree');
+  run('cd src && pwd', 'src');
+  run('cat d.ts', 'dee');
+  expect(counted(map, root)).toEqual(['a.txt', 'src/c.ts', 'src/d.ts']);
 });
 
 test('only what came shorter than it was asked for is read in part', () => {

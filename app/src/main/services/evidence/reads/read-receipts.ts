@@ -20,6 +20,9 @@ export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
 
 const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
 const EMPTY_FILE_WARNING = 'Warning: the file exists but the contents are empty.';
+const CHANGES_FOLDER = /(?:^|[;&\n])\s*cd\s+(?:["']([^"']+)["']|([^\s;&|"']+))/g;
+const SHELL_FOLDERS_MAX = 3;
+
 /** The run of consecutively numbered lines that begins at `startLine`, or at the first numbered line. */
 function numberedLines(delivered: string, startLine?: unknown) {
   const rows = delivered.split('\n').map((row) => {
@@ -77,6 +80,17 @@ const NOTHING_FOUND = 'No files found';
 export function createClaudeReadTracker(reader: Reader, cwd: string) {
   const pending = new Map<string, { readonly name: string; readonly input: Frame }>();
 
+  /** Claude's shell stays where a command went, and a subshell's way there counts for nothing. */
+  let shellFolders = [cwd];
+
+  function noteFolders(command: string): void {
+    for (const [, quoted, bare] of command.matchAll(CHANGES_FOLDER)) {
+      const real = claudeReadPath(quoted ?? bare, shellFolders.at(-1));
+      if (real)
+        shellFolders = [...shellFolders.filter((folder) => folder !== real), real].slice(-SHELL_FOLDERS_MAX);
+    }
+  }
+
   /** `output` is the structured result that the program reports beside the block. */
   function finish(block: Frame | null | undefined, output?: unknown): void {
     const id = textOf(block?.tool_use_id);
@@ -90,8 +104,12 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
       if (real && (input.offset || input.limit)) reader.partIsEnough(real);
     } else if (delivered !== undefined && name === 'Bash') {
-      noteLooks(reader, textOf(input.command), cwd);
-      noteCommandOutput(forTrimmedOutput(reader), textOf(input.command), cwd, delivered);
+      const command = textOf(input.command);
+      for (const folder of shellFolders) {
+        noteLooks(reader, command, folder);
+        noteCommandOutput(forTrimmedOutput(reader), command, folder, delivered);
+      }
+      noteFolders(command);
     } else if (delivered !== undefined) {
       const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
       const folder = claudeReadPath(folderIn(input.pattern), dir) ?? dir;
