@@ -110,7 +110,7 @@ export async function publish(
       };
       if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal })))
         return refusal(
-          declinedWord(acting === turn ? path : `${changes.length} files`, said),
+          declinedWord(acting === turn ? path : `${impactChanges.length} files`, said),
           'TASK_EXECUTION_DECLINED',
         );
     }

@@ -30,8 +30,10 @@ export function sweepTurn(
   changes: readonly CopyChange[],
   texts: ReadonlyMap<string, TextChange>,
 ): FileTurn {
-  const together = changes.filter(({ path }) => !isProtectedTarget(path)).map(({ path }) => path);
-  const isCovered = new Set(together);
+  const covered = changes.filter(({ path }) => !isProtectedTarget(path));
+  const isCovered = new Set(covered.map(({ path }) => path));
+  // A folder comes with the files in it.
+  const together = covered.filter(({ content }) => content !== null).map(({ path }) => path);
   let answer: Promise<boolean> | undefined;
   return {
     ...turn,

@@ -274,16 +274,19 @@ test('what a formatter does to more files than anybody reads is asked for at onc
   const names = Array.from({ length: 40 }, (_, at) => `src/${at}.js`);
   const tree = { ...Object.fromEntries(names.map((name) => [name, 'a( 1 )\n'])), 'package.json': '{ }\n' };
   const { run, text, person } = openCommands('auto', tree);
-  const format = () => run('sh', '-c', "sed -i 's/( 1 )/(1)/' src/*.js; echo '{}' > package.json");
+  const line = "sed -i 's/( 1 )/(1)/' src/*.js; echo '{}' > package.json; mkdir out; echo 1 > out/log.txt";
+  const format = () => run('sh', '-c', line);
   person.answer = ({ fileCount }) => (fileCount ? { message: 'Not now' } : YES);
+  // Nobody makes a folder before having seen what lies beside it.
+  await format();
   expect((await format()).value).toMatchObject({ doorWord: expect.stringMatching(/^Not now /) });
   expect(new Set(names.map(text))).toEqual(new Set(['a( 1 )\n']));
   person.cards.length = 0;
   person.answer = () => YES;
-  expect(await format()).toMatchObject({ ok: true, value: { appliedFiles: 41 } });
+  expect(await format()).toMatchObject({ ok: true, value: { appliedFiles: 43 } });
   expect(new Set(names.map(text))).toEqual(new Set(['a(1)\n']));
   const [together] = person.cards.filter(({ fileCount }) => fileCount);
-  expect(together?.detail.split('\n')).toHaveLength(41);
+  expect([together?.fileCount, together?.detail.split('\n').length]).toEqual([42, 42]);
 });
 
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {
