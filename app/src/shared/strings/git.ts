@@ -87,6 +87,11 @@ export const gitStrings: Strings = {
     en: 'The version is saved without the files in “{folder}”: it is a repository of its own and keeps its versions itself.',
     hy: 'Տարբերակը պահպանված է առանց «{folder}»-ի ֆայլերի․ դա առանձին պահոց է և իր տարբերակները պահում է ինքը։',
   },
+  'main.git.onlyStudio': {
+    ru: 'Не сохранены только документы студий, и они остаются. Отменить правки можно в самой студии.',
+    en: 'Only documents of the studios are unsaved, and they stay. Their changes are undone in the studio itself.',
+    hy: 'Չպահպանված են միայն ստուդիաների փաստաթղթերը, և դրանք մնում են։ Դրանց փոփոխությունները հետարկվում են հենց ստուդիայում։',
+  },
   'main.git.ownRepository': {
     ru: 'Не сохранено только в «{folder}», а это отдельный репозиторий. Сохраните или отмените его изменения в нём самом.',
     en: 'Only “{folder}” is unsaved, and it is a repository of its own. Save or discard its changes there.',

@@ -118,9 +118,9 @@ export const versionsStrings: Strings = {
   'verModal.current': { ru: 'текущая', en: 'current', hy: 'ընթացիկ' },
   'verModal.revertBtn': { ru: 'Отменить изменения', en: 'Discard changes', hy: 'Չեղարկել փոփոխությունները' },
   'verModal.revertConfirm': {
-    ru: 'Отменить все несохранённые изменения в папке этого проекта? Они и новые файлы уйдут в резерв, откуда их вернёт команда git stash pop.',
-    en: 'Discard all unsaved changes in this project’s folder? They and the new files go into a reserve, from which git stash pop brings them back.',
-    hy: 'Չեղարկե՞լ այս նախագծի պանակի բոլոր չպահպանված փոփոխությունները։ Դրանք և նոր ֆայլերը կտեղափոխվեն պահուստ, որտեղից դրանք կվերադարձնի git stash pop հրամանը։',
+    ru: 'Отменить все несохранённые изменения в папке этого проекта? Они и новые файлы уйдут в резерв, откуда их вернёт команда git stash pop. Документы студий останутся.',
+    en: 'Discard all unsaved changes in this project’s folder? They and the new files go into a reserve, from which git stash pop brings them back. The studios’ documents stay.',
+    hy: 'Չեղարկե՞լ այս նախագծի պանակի բոլոր չպահպանված փոփոխությունները։ Դրանք և նոր ֆայլերը կտեղափոխվեն պահուստ, որտեղից դրանք կվերադարձնի git stash pop հրամանը։ Ստուդիաների փաստաթղթերը կմնան։',
   },
   'verModal.reverting': {
     ru: 'Откладываю изменения…',

@@ -127,6 +127,23 @@ test('the diff shows staged changes first and new files last, and discarding par
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
 });
 
+test('discarding takes back the code, and leaves the pictures and documents of the studios', async () => {
+  const { root, git, write, read } = repository({ 'a.md': 'one\n', 'Студия/Fair/plan.md': 'one\n' });
+  const page = gitWindow([root]);
+  write({
+    'a.md': 'two\n',
+    'new.md': 'new',
+    'Студия/Fair/plan.md': 'two\n',
+    'Студия/Медиа/vase.jpg': 'paid',
+  });
+  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
+  expect([read('a.md'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', false]);
+  expect([read('Студия/Fair/plan.md'), read('Студия/Медиа/vase.jpg')]).toEqual(['two\n', 'paid']);
+  expect(await page.gitRevertUnsaved()).toEqual(refuse('main.git.onlyStudio'));
+  git('stash', 'pop');
+  expect([read('a.md'), read('new.md')]).toEqual(['two\n', 'new']);
+});
+
 test('discarding one project leaves the others of its repository alone, and names what an unfinished merge holds', async () => {
   const { root, git, write, read, save } = repository({ 'site/a.md': 'one\n', 'shop/b.md': 'one\n' });
   const [site, shop, fresh] = ['site', 'shop', 'fresh'].map((name) => join(root, name));

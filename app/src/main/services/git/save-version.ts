@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import type { Done } from '../../../shared/channels/git.ts';
+import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
@@ -55,16 +56,25 @@ async function newRepositoryInside(dir: string): Promise<string | undefined> {
 }
 
 /**
- * Nothing is thrown away: the changes and the new files go into a stash. Only what lies in the project's folder does:
- * the repository may hold other projects, with work of their own.
+ * What lies in the project's folder: the repository may hold other projects, with work of their own. The studios' documents
+ * have an undo of their own, and nobody who takes back a change of the code means their pictures and films.
  */
+const DISCARDED = ['--', '.', `:(exclude)${STUDIO_DIR}`];
+
+/** Nothing is thrown away: the changes and the new files go into a stash. */
 export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
-  const status = await runGit(['status', '--porcelain', '--', '.'], dir);
+  const status = await runGit(['status', '--porcelain', ...DISCARDED], dir);
   if (status.code !== 0) return failed(status, 'main.git.revertFail');
-  if (!status.stdout) return refuse('main.git.noUnsaved');
+  if (!status.stdout) {
+    const { stdout } = await runGit(['status', '--porcelain', '--', '.'], dir);
+    return refuse(stdout ? 'main.git.onlyStudio' : 'main.git.noUnsaved');
+  }
   const inner = await onlyRepositoryInside(dir, status.stdout);
   if (inner) return refuse('main.git.ownRepository', { folder: inner });
-  const parked = await runAsAuthor(['stash', 'push', '-u', '-m', t('main.git.stashReserve'), '--', '.'], dir);
+  const parked = await runAsAuthor(
+    ['stash', 'push', '-u', '-m', t('main.git.stashReserve'), ...DISCARDED],
+    dir,
+  );
   // Git also removes a folder in which everything was new.
   mkdirSync(dir, { recursive: true });
   if (parked.code === 0) return { ok: true, stashed: true };
@@ -76,7 +86,7 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
 async function onlyRepositoryInside(dir: string, status: string): Promise<string | undefined> {
   if (!/^(\?\? .*\n)+$/.test(status)) return undefined;
   // Every other new file is listed by itself, a repository as a folder.
-  const others = await runGit(['ls-files', '-z', '--others', '--exclude-standard'], dir);
+  const others = await runGit(['ls-files', '-z', '--others', '--exclude-standard', ...DISCARDED], dir);
   const names = others.stdout.split('\0').filter(Boolean);
   return names.every((name) => name.endsWith('/')) ? names[0] : undefined;
 }
