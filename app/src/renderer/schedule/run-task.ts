@@ -1,5 +1,5 @@
 // A scheduled task goes the way of a typed message, in its own chat and in a tab behind the person's.
-import { SCHEDULED_LABEL } from '../../shared/channels/outbox.ts';
+import { SCHEDULED_LABEL, TIMED_LABEL } from '../../shared/channels/outbox.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from '../chats/chat-loading.ts';
 import { findPoolChat } from '../chats/chat-pool.ts';
@@ -44,7 +44,7 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
   if (!col) return 'noWindow';
 
   const { instanceId = '' } = col.dataset;
-  const requestId = nextReqId(entry.phone ? SCHEDULED_LABEL : 'm');
+  const requestId = nextReqId(entry.phone ? SCHEDULED_LABEL : TIMED_LABEL);
   let outcome: Outcome = 'sent';
   let chatId: string | undefined;
   const onEnd: OnEnd = (isAnswered, failure) => {

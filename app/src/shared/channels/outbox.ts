@@ -16,6 +16,8 @@ export const QUOTES_MAX = 16;
 export const ATTS_MAX = 8;
 /** So begin the request ids of a scheduled task whose end the phone awaits, and of messages from the phone and from Telegram. */
 export const SCHEDULED_LABEL = 'scheduled-';
+/** And of any other scheduled task. */
+export const TIMED_LABEL = 'timed-';
 export const PHONE_LABEL = 'phone-';
 export const TELEGRAM_LABEL = 'telegram-';
 

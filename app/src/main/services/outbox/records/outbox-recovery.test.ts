@@ -262,13 +262,15 @@ test('a chat in which work was cut off stands open again, and one written to fro
     [{ chatId, crid, stateAt: at }, attempt, 'sent', 'accepted', { s: 'completed', at }] as const;
   const hoursAgo = (hours: number) => Date.now() - hours * 3_600_000;
   leave(
+    [...away('before-the-desk', hoursAgo(2))],
+    [...away('typed', hoursAgo(1), 'm1')],
     [...away('long-ago', hoursAgo(13))],
     [...away('from-Telegram', hoursAgo(11), 'telegram-1')],
-    [...away('typed', hoursAgo(1), 'm1')],
-    [{ chatId: 'cut-off' }, attempt, 'sent'],
+    [...away('timed', hoursAgo(1), 'timed-1')],
+    [{ chatId: 'cut-off', crid: 'timed-2' }, attempt, 'sent'],
     [...away('from-the-phone', hoursAgo(1))],
     [...away('ends-the-workspace', hoursAgo(1))],
-    [{ chatId: 'ends-the-workspace', resendOk: false }, attempt, 'sent'],
+    [{ chatId: 'ends-the-workspace', crid: 'phone-2', resendOk: false }, attempt, 'sent'],
   );
   run.outbox.load();
   const chats = ['from-Telegram', 'cut-off', 'from-the-phone'];

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
-import { isFromAway } from '../../../../shared/channels/outbox.ts';
+import { isFromAway, TIMED_LABEL } from '../../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { type ChatFacts, factIn } from '../dispatch/chat-facts.ts';
@@ -38,10 +38,12 @@ export interface RecoveryConfig {
 /** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
 const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** Whoever wrote from away so shortly before the end is taken to be away still. */
+/** Whoever wrote from away so shortly before the end, and not at the desk since, is taken to be away still. */
 const STILL_AWAY_MS = 12 * 60 * 60 * 1000;
 
 const reopened = new Map<string, OutboxRecord>();
+/** The place in the queue of the newest message that was written at the desk. */
+let lastTyped = 0;
 let cfg: RecoveryConfig;
 
 export function init(config: RecoveryConfig): void {
@@ -54,6 +56,7 @@ export function run(): void {
   reopened.clear();
   const chats = new Map<string, ChatFacts | undefined>();
   const newest = [...allRecs()].reduce((latest, { stateAt }) => Math.max(latest, stateAt), 0);
+  lastTyped = [...allRecs()].findLast(isTyped)?.seq ?? 0;
   for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
   sweepSpool();
   if (cfg.damaged()) {
@@ -128,7 +131,7 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   } else if (isInFlight(r)) settleCutOff(r, chats);
   if (!TERMINAL.has(r.state)) storeChatOf(r);
   const chat = `${r.agent}|${r.chatId}`;
-  const isStillAway = isFromAway(r.crid) && r.stateAt > Date.now() - STILL_AWAY_MS;
+  const isStillAway = r.seq > lastTyped && isFromAway(r.crid) && r.stateAt > Date.now() - STILL_AWAY_MS;
   const isCutOff = !hadAsked && asks(r);
   if (!isCutOff && !isStillAway) return;
   // The newest comes last.
@@ -137,12 +140,14 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   if (!asks(r) || r.resendOk === undefined) reopened.set(chat, r);
 }
 
+const isTyped = ({ crid }: OutboxRecord) => !isFromAway(crid) && !crid?.startsWith(TIMED_LABEL);
+
 /** The person decides whether it goes on. */
 const asks = (r: OutboxRecord) =>
   r.hold === 'restart' || (r.state === 'needs_decision' && r.reason === 'restart');
 
 /**
- * The chats in which the last end of the workspace cut work off, and those written to from away. Told once: a mere
+ * The chats in which the last end of the workspace cut work off, and those written to by whoever is away. Told once: a mere
  * reload has its windows.
  */
 export function takeReopened(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
