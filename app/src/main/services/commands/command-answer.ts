@@ -88,7 +88,8 @@ function heldAnswer({ code, recoveryRef, text }: Readonly<Record<string, unknown
   if (code === 'TASK_IMPACT_RESULT_CHANGED') return pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED');
   // A refusal with words comes before the first write.
   const held = pending('TASK_WORKCOPY_CHANGES_NOT_APPLIED');
-  return extended(held, textOf(text) ? { doorWord: text } : {});
+  // To read a whole lock file would be in vain where the install itself is the person's.
+  return extended(held, textOf(text) && !held.value?.refusal ? { doorWord: text } : {});
 }
 
 /** Beside the code the agent learns which operation or target its plan lacks. Whatever is thrown comes before a write. */

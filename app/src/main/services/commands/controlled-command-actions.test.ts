@@ -230,6 +230,15 @@ test.each([
   expect(existsSync(at('.git/index'))).toBe(false);
 });
 
+test('an install that would go well is left to the user, and asks for no read of the lock file', async () => {
+  const { run, at } = openCommands('edits');
+  mkdirSync(at('dep'));
+  writeFileSync(at('dep/package.json'), '{ "name": "dep", "version": "1.0.0" }');
+  const { value } = await run('npm', 'install', '--offline', './dep');
+  expect(value).toMatchObject({ commandOutcome: 'SUCCEEDED', refusal: { at: 'command' } });
+  expect(value).not.toHaveProperty('doorWord');
+});
+
 test('tests behind a `git stash` are not taken for those of an earlier state', async () => {
   const { run } = openCommands('edits');
   const { ok, value } = await run('sh', '-c', 'git stash; echo 3 passed');
