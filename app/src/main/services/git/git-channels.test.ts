@@ -125,6 +125,8 @@ test('the diff shows staged changes first and new files last, and discarding par
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true, note });
   write({ 'a.md': 'next\n' });
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
+  write({ 'a.md': 'last\n', 'inner/theirs.md': 'changed\n' });
+  expect(await page.gitCommit('')).toEqual({ ok: true, committed: true, note });
 });
 
 test('discarding takes back the code, and leaves the pictures and documents of the studios', async () => {

@@ -1,9 +1,11 @@
 import { mkdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
+import { join } from 'node:path';
 import type { Done } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { failed, refuse } from './refusals.ts';
 import { runGit } from './run-git.ts';
@@ -40,10 +42,12 @@ export async function saveVersion(
   if (conflict) return conflict;
   const staged = await runGit(['add', '-A'], dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
-  const folder = await newRepositoryInside(dir);
+  const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
-  if (saved.code === 0)
+  if (saved.code === 0) {
+    const folder = added ?? (await changedRepositoryInside(dir));
     return { ok: true, committed: true, ...(folder && { note: t('main.git.savedWithout', { folder }) }) };
+  }
   if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
   const said = (saved.stderr.trim() || saved.stdout).split('\n').filter((line) => line.trim());
   return failed({ ...saved, stderr: said.slice(-REASON_LINES).join('\n') }, 'main.git.commitFail');
@@ -53,6 +57,14 @@ export async function saveVersion(
 async function newRepositoryInside(dir: string): Promise<string | undefined> {
   const { stdout } = await runGit(['diff', '--cached', '--raw', '-z', '--no-renames'], dir);
   return /:000000 160000 [^\0]* A\0([^\0]+)/.exec(stdout)?.[1];
+}
+
+/** What has changed in a submodule is in no version of this repository either. */
+async function changedRepositoryInside(dir: string): Promise<string | undefined> {
+  const { stdout } = await runGit(['status', '--porcelain', '-z', '--ignore-submodules=none'], dir);
+  const { stdout: top } = await runGit(['rev-parse', '--show-toplevel'], dir);
+  const changed = stdout.split('\0').flatMap((entry) => (entry.startsWith(' M ') ? [entry.slice(3)] : []));
+  return changed.find((name) => isFolder(join(top.trimEnd(), name)));
 }
 
 /**
