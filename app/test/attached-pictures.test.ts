@@ -14,7 +14,7 @@ import { tempFolder } from './temp-folder.ts';
 const folder = tempFolder();
 const at = (name: string) => join(folder, name);
 const attach = async (name: string): Promise<AttachmentRecord | undefined> =>
-  (await attachmentsFromPaths([at(name)], undefined, pictureForModel, async () => {}))[0];
+  (await attachmentsFromPaths([at(name)], {} as never, true, pictureForModel, async () => {}))[0];
 
 /** The mark of a camera that was held upright. */
 function turn(photo: string, target: string): void {

@@ -51,7 +51,10 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
     isInUploads: files.isInUploads,
     isReadable: (path) => files.isInUploads(path) || files.isAllowedPath(path),
     giveToChat: files.giveToChat,
-    fileNote: (name, path) => t('main.outbox.fileAtt', { name, path }),
+    fileNote(name, path) {
+      const text = files.textOfUpload(path);
+      return text ? t('main.outbox.docAtt', { name, path, text }) : t('main.outbox.fileAtt', { name, path });
+    },
     ...outboxPorts,
   });
   configureChatFiles((agent, chatId) => {

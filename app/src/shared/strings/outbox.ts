@@ -6,4 +6,9 @@ export const outboxStrings: Strings = {
     en: 'A file is attached: “{name}”. It is stored here: {path}',
     hy: 'Կցված է «{name}» ֆայլը։ Այն գտնվում է այստեղ՝ {path}',
   },
+  'main.outbox.docAtt': {
+    ru: 'Прикреплён документ «{name}». Читай его текст: {text}. Сам документ лежит здесь: {path}',
+    en: 'A document is attached: “{name}”. Read its text: {text}. The document itself is stored here: {path}',
+    hy: 'Կցված է «{name}» փաստաթուղթը։ Կարդա դրա տեքստը՝ {text}։ Ինքը՝ փաստաթուղթը, այստեղ է՝ {path}',
+  },
 };

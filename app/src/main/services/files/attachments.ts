@@ -5,6 +5,7 @@ import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
+import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile } from '../../core/look-up.ts';
@@ -14,7 +15,7 @@ import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
 import { extractDocText, isDocExt } from './doc-extract.ts';
 import { isAllowedPath } from './path-belt.ts';
-import { ensureUploadsDir } from './places.ts';
+import { ensureUploadsDir, isInUploads, textPlace } from './places.ts';
 import { stampedName } from './safe-name.ts';
 import { readableText, readHeadSync } from './text-file.ts';
 
@@ -25,17 +26,17 @@ const TEXT_READ_MAX_BYTES = AI_TEXT_LIMIT * 4 + 4;
 
 /**
  * Turns chosen files into what a message carries: text inside the record, the rest as copies the agents may read.
- * With `docReaders` a document becomes its text too.
+ * A model that can't open files gets a document's text, too.
  */
 export async function attachmentsFromPaths(
   paths: readonly string[],
-  docReaders: Workers | undefined,
+  docReaders: Workers,
+  opensFiles: boolean,
   fitPicture: FitPicture,
   tellRefused: (names: readonly string[]) => Promise<unknown>,
 ): Promise<AttachmentRecord[]> {
   const refused: string[] = [];
   const records: AttachmentRecord[] = [];
-  const opensFiles = !docReaders;
   const copy = copier((path) => attachedPicture(path, fitPicture, opensFiles), opensFiles);
   for (const path of paths) {
     const name = basename(path);
@@ -48,13 +49,24 @@ export async function attachmentsFromPaths(
       // An agent that opens files can read on, and find out the encoding.
       const isEnough = text && !(text.kind === 'text' && text.truncated && opensFiles);
       records.push(isEnough ? text : await copy(path, name));
-    } else if (docReaders && isDocExt(extension)) {
+    } else if (!opensFiles && isDocExt(extension)) {
       const read = await extractDocText(docReaders, path);
       records.push(read.ok ? textRecord(name, read.content) : { name, kind: 'doc-error', error: read.error });
-    } else records.push(await copy(path, name));
+    } else {
+      const record = await copy(path, name);
+      if (extension === '.docx' && record.kind === 'file') await placeText(docReaders, record.path);
+      records.push(record);
+    }
   }
   if (refused.length > 0) await tellRefused(refused);
   return records;
+}
+
+/** The agents' own readers open a PDF, but no Word document. */
+async function placeText(docReaders: Workers, path: string): Promise<void> {
+  if (!isInUploads(path)) return;
+  const read = await extractDocText(docReaders, path);
+  if (read.ok) attempt('attach text of', () => writeFileSync(textPlace(path), read.content));
 }
 
 function textRecord(name: string, text: string): AttachmentRecord {

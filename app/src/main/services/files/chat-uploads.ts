@@ -5,7 +5,7 @@ import { codeOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { isFolder, namesIn } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
-import { isChatAttachment, isUploadedFile, uploadsDir } from './places.ts';
+import { isChatAttachment, isUploadedFile, textOfUpload, textPlace, uploadsDir } from './places.ts';
 
 export function chatUploadsDir(agent: string, chatId: string): string {
   const folder = join(uploadsDir(), agent, chatId);
@@ -24,6 +24,8 @@ export function giveToChat(path: string, agent: string, chatId: string, name = b
   try {
     chatUploadsDir(agent, chatId);
     linkSync(path, own);
+    const text = textOfUpload(path);
+    if (text) linkSync(text, textPlace(own));
   } catch (error) {
     // On a disk without links a running turn can't open it yet; the next one can.
     if (codeOf(error) !== 'EEXIST') return path;

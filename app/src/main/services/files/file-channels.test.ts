@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import fs, {
   existsSync,
   linkSync,
@@ -20,9 +21,21 @@ import { filesBridge } from '../../../shared/channels/files.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import type { OpenDialogOptions } from '../../core/shell-types.ts';
+import { giveToChat } from './chat-uploads.ts';
+import { handleJob } from './doc-job.ts';
 import { ATTACH_MAX_FILES, register } from './file-channels.ts';
+import { textOfUpload } from './places.ts';
+import { docxWith } from './testing/documents.ts';
 
 type Answer = (event: string, ...args: unknown[]) => unknown;
+
+/** A worker in this very process. */
+const fork = () => {
+  const worker = new EventEmitter();
+  const send = async ({ fp, ext }: { fp: string; ext: string }) =>
+    worker.emit('message', await handleJob(fp, ext));
+  return Object.assign(worker, { pid: 1, kill: () => true, send }) as never;
+};
 
 let dir: string;
 let approved: string[];
@@ -51,7 +64,7 @@ beforeEach(() => {
         showOpenDialog: async (_window: unknown, _options?: OpenDialogOptions) => ({ filePaths: picked }),
         showMessageBox: async (_window, options) => told.push(options),
       },
-      workers: { fork: vi.fn(), memoryMB: vi.fn() },
+      workers: { fork, memoryMB: () => 0 },
       fitPicture: async () => undefined,
       getProjectDir: () => project(),
       getEnabledRoots: () => [project()],
@@ -303,4 +316,12 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   picked = Array.from({ length: ATTACH_MAX_FILES + 1 }, () => project('b.png'));
   expect(await ask('attachFile', 'image')).toHaveLength(ATTACH_MAX_FILES);
   expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 4);
+});
+
+test("an attached Word document has its text beside it, in its chat's folder too", async () => {
+  const path = join(dir, 'outside', 'Глава.docx');
+  writeFileSync(path, await docxWith('Ледоход'));
+  const [copy] = (await ask('attachDropped', [path])) as { path: string }[];
+  const own = giveToChat(copy?.path ?? '', 'claude', 'c1');
+  expect(readFileSync(textOfUpload(own) ?? '', 'utf8')).toBe('Ледоход');
 });

@@ -72,22 +72,17 @@ export function register<Event, Window extends WindowHandle>(
   }
 
   const attach = (paths: readonly string[], extractDocs: unknown): Promise<AttachmentRecord[]> =>
-    attachmentsFromPaths(
-      paths,
-      extractDocs === true ? deps.workers : undefined,
-      deps.fitPicture,
-      async (refused) => {
-        const window = getMainWindow();
-        if (!window) return;
-        await dialog.showMessageBox(window, {
-          type: 'info',
-          title: t('main.files.secretsBlockedTitle'),
-          message: t('main.files.secretsBlockedMsg'),
-          detail: refused.join('\n'),
-          buttons: [t('main.files.gotIt')],
-        });
-      },
-    );
+    attachmentsFromPaths(paths, deps.workers, extractDocs !== true, deps.fitPicture, async (refused) => {
+      const window = getMainWindow();
+      if (!window) return;
+      await dialog.showMessageBox(window, {
+        type: 'info',
+        title: t('main.files.secretsBlockedTitle'),
+        message: t('main.files.secretsBlockedMsg'),
+        detail: refused.join('\n'),
+        buttons: [t('main.files.gotIt')],
+      });
+    });
 
   const attachGiven = (paths: unknown, extractDocs: unknown, admits: (path: string) => boolean) =>
     attach(

@@ -41,6 +41,7 @@ export {
   settleProjects,
   silentRoots,
   spoolDir,
+  textOfUpload,
   uploadsDir,
 } from './places.ts';
 export { createProjectList, type OpenRoot } from './project-list.ts';

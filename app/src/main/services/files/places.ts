@@ -60,6 +60,13 @@ export function isInUploads(path: string): boolean {
 export const isUploadedFile = (path: string): boolean =>
   isInUploads(path) && !liesIn(path, spoolDir) && isExistingFile(path);
 
+/** Where the text of an attached Word document lies. */
+export const textPlace = (path: string): string => `${path}.txt`;
+
+/** The text of an attached document that an agent can't open itself. */
+export const textOfUpload = (path: string): string | undefined =>
+  isUploadedFile(textPlace(path)) ? textPlace(path) : undefined;
+
 /** The person's own design systems, which lie outside the projects. */
 export function isDesignStore(path: string): boolean {
   return liesIn(path, designDir);
