@@ -21,6 +21,7 @@ export function applyRecState(rec: QueuedMessage): void {
   const isOver = rec.state === 'completed' || rec.state === 'canceled';
   for (const row of rowsOf(rec, !isOver)) showState(rec, row);
   const cols = windowsOfChat(rec.agent, rec.chatId);
+  for (const col of cols) tellWhoWaits(feedOf(col));
   if (isOver || rec.state === 'failed') for (const col of cols) col.querySelector(STILL_RUNNING)?.remove();
   if (rec.state === 'canceled' && cols.length === 0)
     unseen.set(rec.chatId, [...(unseen.get(rec.chatId) ?? []), rec]);
@@ -34,9 +35,23 @@ export function drawUnsent(feed: HTMLElement, { id, messages }: Chat): void {
   unseen.delete(id);
 }
 
+const HELD = 'data-held';
+
+/** The queue keeps the order: what was sent behind a message that waits for the person's decision waits for it, too. */
+function tellWhoWaits(feed: HTMLElement | null | undefined): void {
+  let waits = false;
+  for (const row of feed ? waitingRows(feed) : []) {
+    const tag = row.querySelector('.queue-tag');
+    if (row.hasAttribute(HELD)) waits = true;
+    else if (waits && !tag) labelRow(row, t('queue.behindHeld')).classList.add('behind');
+    else if (!waits && tag?.matches('.behind')) tag.remove();
+  }
+}
+
 function showState(rec: QueuedMessage, row: HTMLElement): void {
   if (rec.state === 'queued') row.dataset.queued = '1';
   const problem = problemOf(rec, t);
+  row.toggleAttribute(HELD, rec.state === 'queued' && Boolean(problem));
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued || !isKept(rec)))
     cancelQueueTagOnRow(row, 'queue.canceledUnsent');

@@ -2,7 +2,7 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
-import { setUiLang } from '../base/i18n.ts';
+import { setUiLang, t } from '../base/i18n.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
@@ -184,6 +184,16 @@ test('a message that was with the agent was stopped, not kept back; its turn say
   expect(page.tags()).toEqual(['Stopped']);
   addBotBubble(page.feed);
   stop();
+  expect(page.tags()).toEqual([]);
+});
+
+test('a message behind one that waits for a decision says so, until that is made', () => {
+  const next = queued({ qid: 'q2', crid: 'r2' });
+  const tell = (more: Partial<QueuedMessage>) => page.event({ kind: 'state', rec: queued(more) });
+  tell({ hold: 'restart' });
+  page.event({ kind: 'state', rec: next });
+  expect(page.tags().at(-1)).toBe(t('queue.behindHeld'));
+  tell({ hold: null });
   expect(page.tags()).toEqual([]);
 });
 

@@ -53,6 +53,11 @@ export const sendStrings: Strings = {
     en: 'Not sent: VARNOLT was restarted',
     hy: 'Չի ուղարկվել. VARNOLT-ը վերագործարկվել է',
   },
+  'queue.behindHeld': {
+    ru: 'Ждёт: сначала отправьте или уберите сообщение выше',
+    en: 'Waiting: first send or remove the message above',
+    hy: 'Սպասում է․ նախ ուղարկեք կամ հեռացրեք վերևի հաղորդագրությունը',
+  },
   'queue.startRefused': {
     ru: 'Не отправлено: {why}',
     en: 'Not sent: {why}',
