@@ -58,7 +58,7 @@ type CommonEvent =
     }
   /**
    * `aside`: the workspace's own word on the answer, which stands under it. `toPerson`: what the agent tells or asks the
-   * person while it works on; it stays in sight.
+   * person while it works on; it stays in sight. `own`: what a model by key says before its next steps.
    */
   | {
       readonly type: 'note';
@@ -66,6 +66,7 @@ type CommonEvent =
       readonly agentId?: string;
       readonly aside?: true;
       readonly toPerson?: true;
+      readonly own?: true;
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /** Only Codex tells that it begins to write, and that it goes on with a second message after its answer. */

@@ -193,17 +193,17 @@ test.each([
 
 test('what the person had read of an answer that a reload cut off stays, and the work can go on', async () => {
   await say('one');
-  await events({ type: 'delta', text: 'Half an' });
+  await events({ type: 'note', text: 'First the tests.', own: true }, { type: 'delta', text: 'Half an' });
   const [chat] = chatsOf(AGENT);
   loadPage();
   for (const opened of ['once', 'again']) {
     openProviderChat(AGENT, ID, chat as never);
-    expect([opened, lines()]).toEqual([opened, ['one', ['Half an', 'reloaded']]]);
+    expect([opened, lines()]).toEqual([opened, ['one', ['First the tests.\n\nHalf an', 'reloaded']]]);
     expect(notes()).toEqual([expect.stringMatching('Continue')]);
   }
   (col.querySelector('.sys-note button') as HTMLElement).click();
   await vi.advanceTimersByTimeAsync(0);
-  expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'Half an']);
+  expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'First the tests.\n\nHalf an']);
   await answer('answer.');
   expect(lines()?.at(-1)).toBe('answer.');
   expect(Object.keys(localStorage).filter((key) => key.includes('Words'))).toEqual([]);

@@ -76,9 +76,10 @@ export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: rea
   pinToBottom(turn, () => calls.renderPlan(turn, id, items));
 }
 
-type Note = { readonly text: string; readonly aside?: true; readonly toPerson?: true };
+type Note = { readonly text: string; readonly aside?: true; readonly toPerson?: true; readonly own?: true };
 
-export function showNote(turn: FeedTurn, { text, aside, toPerson }: Note): void {
+export function showNote(turn: FeedTurn, { text, aside, toPerson, own }: Note): void {
+  if (own) turn.said = [...(turn.said ?? []), text];
   pinToBottom(turn, () => {
     if (aside) appendAside(turn, text);
     else if (toPerson) {

@@ -14,8 +14,9 @@ export function keepShownSoon(id: string, turn: LiveTurn): void {
 }
 
 function keepShown(id: string, turn: LiveTurn): void {
+  const words = [...(turn.said ?? []), turn.raw].filter(Boolean).join('\n\n');
   // After the end the chat has it.
-  if (codexPending.get(id) === turn && !turn._afterType && turn.raw) keepWords(id, turn.raw);
+  if (codexPending.get(id) === turn && !turn._afterType && words) keepWords(id, words);
 }
 
 /** The page goes: what came last is kept, too. */

@@ -11,6 +11,8 @@ export interface LiveTurn extends PendingClaude {
   _keepTimer?: number | undefined;
   /** Where in `raw` the agent's latest message begins. */
   _messageFrom?: number;
+  /** What a model by key said between its steps: `raw` has only its answer. */
+  said?: string[];
   /** Runs once when everything is shown. */
   _afterType?: (() => void) | null;
   sources?: readonly AnswerSource[] | null;

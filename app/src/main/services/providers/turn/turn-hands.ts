@@ -116,7 +116,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
     async runCalls(prose: string, calls: readonly ToolCallSlot[]) {
       if (prose.trim()) {
         runner.noteText(prose);
-        send({ type: 'note', text: prose.trim() });
+        send({ type: 'note', text: prose.trim(), own: true });
       }
       const results: { readonly id: string; readonly text: string }[] = [];
       const images: ReadImage[] = [];
