@@ -130,9 +130,11 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
 }
 
 /** For somebody who can't see the card: its name, and the goal or result that it is about. */
-export function cardInBrief({ label, parts = [] }: PermissionCard): string {
-  const subject = parts.find(({ look }) => look === 'main' || look === 'prose')?.values?.join(', ') ?? '';
-  return [label, cut(subject.replace(/\s+/g, ' ').trim(), LABEL_MAX)].filter(Boolean).join(': ');
+export function cardInBrief(card: PermissionCard): string {
+  const main = card.parts?.find(({ look }) => look === 'main' || look === 'prose')?.values?.join(', ') ?? '';
+  const subject = cut(main.replace(/\s+/g, ' ').trim(), LABEL_MAX);
+  const name = card.kind === 'question' ? card.label : cut(headOf(card).split('\n')[0] ?? '', LABEL_MAX);
+  return [name, subject].filter(Boolean).join(': ');
 }
 
 const placeText = ({ folder }: TypedCommand, project: string) =>

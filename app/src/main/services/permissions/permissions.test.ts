@@ -255,6 +255,9 @@ test('desk and phone show what a yes lets be written, masked; what it has not go
   ]);
   centre.cancelFor('claude-1', 'stop');
   expect(endCall.mock.calls).toEqual([[permId]]);
+  // Without a phone the change itself waits there.
+  void open({ callToDesk }).ask(edit);
+  expect(callToDesk.mock.lastCall).toMatchObject([{ label: t('perm.what.edit', { name: 'a.txt' }) }]);
 });
 
 test('the phone reads a command as one would type it, with its folder and the notes of its review', () => {
