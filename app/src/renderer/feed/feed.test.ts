@@ -5,7 +5,13 @@ import { runTurn } from '../turns/fixture.ts';
 import { applyCompaction } from './compaction-line.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { appendFeedStep, closeFeedFold, closeFeedStep, type ToolEvent } from './fold.ts';
-import { idleLiveAction, setReadProgress, thinkingLiveAction, writingLiveAction } from './live-phase.ts';
+import {
+  idleLiveAction,
+  setReadProgress,
+  setWriteProgress,
+  thinkingLiveAction,
+  writingLiveAction,
+} from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
 import { finishStepMark, type StepRow, stepsWeight } from './step-row.ts';
 import { collectWorkLog } from './work-log.ts';
@@ -117,6 +123,7 @@ test('the live line says the one thing that matters now, and stays the same elem
     () => step('todo', ''),
     () => setReadProgress(turn, { current: 100, total: 500 }),
     () => setReadProgress(turn, { current: 501, total: 500 }),
+    () => setWriteProgress(turn, 3, 40),
     () => idleLiveAction(turn),
     () => thinkingLiveAction(turn, 'The plan'),
   ].map((event) => {
@@ -130,6 +137,7 @@ test('the live line says the one thing that matters now, and stays the same elem
     'Running a command',
     'Reading a file: 100 of 500',
     'Reading a file: 100 of 500',
+    'Changing files: 3 of 40',
     'Thinking',
     'The plan',
   ]);

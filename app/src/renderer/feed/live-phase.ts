@@ -85,6 +85,13 @@ export function setReadProgress(
   return true;
 }
 
+/** A command's changes to very many files come into the project. */
+export const setWriteProgress = (turn: FeedTurn, current: number, total: number): void =>
+  change(turn, {
+    _readProg: null,
+    _act: { kind: 'other', name: '', label: t('live.write.progress', { current, total }) },
+  });
+
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write']);
 
 export function liveActionLabel(anyKind: string, actName: string, label: string): string {

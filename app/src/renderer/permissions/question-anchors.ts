@@ -30,7 +30,7 @@ interface Anchor {
 
 const questionAnchors = new Map<string, Anchor>();
 
-const liveTurnOf = (instanceId: string) =>
+export const liveTurnOf = (instanceId: string) =>
   [...pending.values(), ...codexPending.values()].find(
     (turn): turn is PendingClaude => turn.instanceId === instanceId && !isCompaction(turn),
   );

@@ -102,9 +102,17 @@ export interface CardClosed {
   readonly reason: CloseReason | 'remote-answered';
 }
 
+export interface FilesWritten {
+  readonly instanceId: string;
+  readonly done: number;
+  readonly total: number;
+}
+
 export const permissionsBridge = {
   onPermRequest: event<[card: PermissionCard]>('perm:request'),
   onPermClosed: event<[closed: CardClosed]>('perm:closed'),
+  /** How far a change of many files is that was allowed as a whole. */
+  onFilesWritten: event<[progress: FilesWritten]>('perm:written'),
   /** The lines that go and those that come in one of a card's files; the empty text when the card is gone. */
   permChange: invoke<[permId: string, place: number], string>('perm:change', { foreign: '' }),
   /** The bridge forms one record of these; that is what crosses. */

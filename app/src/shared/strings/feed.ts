@@ -96,6 +96,11 @@ export const feedStrings: Strings = {
     en: 'Reading a file: {current} of {total}',
     hy: 'Կարդում է ֆայլ՝ {current} / {total}',
   },
+  'live.write.progress': {
+    ru: 'Меняет файлы: {current} из {total}',
+    en: 'Changing files: {current} of {total}',
+    hy: 'Փոփոխում է ֆայլերը՝ {current} / {total}',
+  },
   'live.reconnecting': { ru: 'Восстанавливает связь', en: 'Reconnecting', hy: 'Վերականգնում է կապը' },
   'live.think.thinking': { ru: 'Думает', en: 'Thinking', hy: 'Մտածում է' },
   'live.think.writing': { ru: 'Пишет ответ', en: 'Writing the answer', hy: 'Գրում է պատասխանը' },

@@ -1,5 +1,6 @@
 // Whether a turn may write at all, and whether a change passes in silence or needs the person's card.
 import { basename } from 'node:path';
+import { permissionsBridge } from '../../../shared/channels/permissions.ts';
 import { t } from '../../core/i18n.ts';
 import { text } from '../../core/task-values.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
@@ -35,6 +36,8 @@ export interface FileAccess {
   readonly readMap: ReadMap;
   readonly instanceId: string;
   authorize(request: FileConsentRequest): Promise<boolean>;
+  /** Tells the person how far a change of many files is. */
+  tellWritten(done: number, total: number): void;
   /** Edits that the person allowed, but somebody changed the file meanwhile. The same edit needs no second card. */
   readonly unspent: Set<string>;
 }
@@ -129,5 +132,10 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     return isYes && canWrite() === true;
   }
 
-  return Object.freeze({ canWrite, readMap, instanceId, authorize, unspent: new Set<string>() });
+  function tellWritten(done: number, total: number): void {
+    if (wc && !wc.isDestroyed())
+      wc.send(permissionsBridge.onFilesWritten.channel, { instanceId, done, total });
+  }
+
+  return Object.freeze({ canWrite, readMap, instanceId, authorize, tellWritten, unspent: new Set<string>() });
 }

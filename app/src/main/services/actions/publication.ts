@@ -114,7 +114,8 @@ export async function publish(
           'TASK_EXECUTION_DECLINED',
         );
     }
-    return await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover });
+    const tell = acting === turn ? () => {} : turn.tellWritten;
+    return await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);
     for (const path of paths) noteWritten(path);
@@ -169,9 +170,23 @@ async function writeAll(
     assertOpen,
     assertCurrent,
     canRecover,
-  }: { assertOpen: () => void; assertCurrent: () => Promise<void>; canRecover: CanWrite },
+    tell,
+  }: {
+    assertOpen: () => void;
+    assertCurrent: () => Promise<void>;
+    canRecover: CanWrite;
+    tell: FileTurn['tellWritten'];
+  },
 ): Promise<PublishResult> {
+  // Each file is judged and then written: both take their time.
+  const files = stages.filter(({ kind }) => kind !== 'CREATE_DIRECTORY').length;
+  let steps = 0;
+  const step = () => {
+    steps += 1;
+    if (steps % 2 === 0) tell(steps / 2, files);
+  };
   for (const stage of stages) {
+    if (stage.kind !== 'CREATE_DIRECTORY') step();
     await walked(stage.path);
     assertOpen();
     if (!stage.check('DISPATCH')) return refusal(stage.word());
@@ -190,6 +205,7 @@ async function writeAll(
     { ...identity, effectActionRefs },
     assertOpen,
     canRecover,
+    step,
   );
   if (!written.ok) return written;
   for (const note of known) note();

@@ -296,6 +296,9 @@ test('what a formatter does to more files than anybody reads is asked for at onc
   expect(new Set(names.map(text))).toEqual(new Set(['a(1)\n']));
   const [together] = person.cards.filter(({ fileCount }) => fileCount);
   expect([together?.fileCount, together?.detail.split('\n').length]).toEqual([42, 42]);
+  expect(person.progress.map(({ done, total }) => `${done}/${total}`)).toEqual(
+    Array.from({ length: 42 }, (_, at) => `${at + 1}/42`),
+  );
 });
 
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {

@@ -79,6 +79,7 @@ export function createProviderEdits() {
     identity: batch.BatchIdentity,
     assertCurrent: () => void,
     canWrite: batch.CanWrite,
+    onFile = () => {},
   ) {
     if (!isOneBatch(ids)) fail('TASK_BATCH_INVALID');
     const proposals = ids.map((id) => table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED'));
@@ -91,6 +92,7 @@ export function createProviderEdits() {
       canWrite,
       makeFolder: (index) => makeFolder(at(index)),
       stageFile(index) {
+        onFile();
         const isFew = proposals.length <= BATCH_BACKUPS_MAX;
         const file = stageFile(at(index), isFew ? backUp(at(index), true) : () => undefined, true);
         if ('ok' in file) throw new Error(file.error);

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../../shared/channels/access.ts';
-import type { PermissionCard } from '../../../../shared/channels/permissions.ts';
+import type { FilesWritten, PermissionCard } from '../../../../shared/channels/permissions.ts';
 import { hash } from '../../../core/task-values.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
 import type { ActionPort } from '../../actions/controlled-executor.ts';
@@ -32,11 +32,18 @@ export const lastRecord = () => readControlDeliverySummary().records.at(-1);
 function openWindow() {
   const on = vi.fn();
   permissions.register({ handle() {}, on, validateSender: () => true }, {});
-  const person = { cards: [] as PermissionCard[], answer: (_card: PermissionCard): object => YES };
+  const person = {
+    cards: [] as PermissionCard[],
+    answer: (_card: PermissionCard): object => YES,
+    /** What the person reads of a change to many files. */
+    progress: [] as FilesWritten[],
+  };
   const wc = {
     isDestroyed: () => false,
-    send(channel: string, card: PermissionCard) {
+    send(channel: string, told: PermissionCard | FilesWritten) {
+      if ('total' in told) person.progress.push(told);
       if (channel !== 'perm:request') return;
+      const card = told as PermissionCard;
       person.cards.push(card);
       queueMicrotask(() =>
         on.mock.calls[0]?.[1](
