@@ -11,10 +11,10 @@ import { extended, type Pending, pendingOf, publishChanges } from '../command-an
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
-import { borrowCargoBuild } from './cargo-build.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
 import { otherProjectsIn, wordOfFolderAbove } from './folder-above.ts';
+import { bringBuild, isCargoOutput, keepBuild } from './kept-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
 
@@ -94,8 +94,7 @@ export async function prepareCopy(
   const earlier = key ? await whileAnswering(root, places.held.take(key, root, own)) : undefined;
   const project = earlier?.project ?? (await openLayer(asked)) ?? (await openCopiedProject(asked));
 
-  const { view } = project.policy;
-  const build = view && !earlier ? borrowCargoBuild([root, command.cwd], own) : undefined;
+  const [changesAt = ''] = project.places;
 
   let ran: CommandRunResult | undefined;
   let dropped: readonly string[] = [];
@@ -123,14 +122,13 @@ export async function prepareCopy(
   }
 
   async function collect(): Promise<Collection> {
-    let isAsInProject = false;
-    try {
-      const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
-      isAsInProject = onlyRuns && !('code' in found) && found.changes.every(isLockFile);
-      return found;
-    } finally {
-      await build?.giveBack(isAsInProject ? undefined : startedMs);
-    }
+    const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
+    const builds = found.dropped
+      .map((name) => name.replace(/\/$/, ''))
+      .filter((name) => isCargoOutput(root, name));
+    const isAsInProject = onlyRuns && !('code' in found) && found.changes.every(isLockFile);
+    await keepBuild(changesAt, own.cache, builds, isAsInProject ? undefined : startedMs);
+    return { ...found, dropped: found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, ''))) };
   }
 
   async function finish(ended: CommandRunResult): Promise<CommandRunResult> {
@@ -226,7 +224,6 @@ export async function prepareCopy(
     input: project.input,
     policy: {
       ...project.policy,
-      ...(view && build && { view: { ...view, env: build.env } }),
       timeoutMs: isLong ? RUN_TIMEOUT_MS : policy.timeoutMs,
       maxOutputBytes: policy.maxOutputBytes,
       ...(policy.network && { network: policy.network }),
@@ -235,12 +232,12 @@ export async function prepareCopy(
     },
     begin() {
       if (earlier) return;
+      bringBuild(root, own.cache, changesAt);
       project.begin();
       startedMs = Date.now() - CLOCK_STEP_MS;
     },
     finish,
     async dispose() {
-      void build?.giveBack();
       if (!isHeld || !key || !ran) return dispose();
       places.held.keep({ key, project, result: ran, startedMs, endedMs, dispose });
     },

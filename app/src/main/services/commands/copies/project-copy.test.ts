@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { cpSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, realpathSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -183,16 +183,15 @@ describe.each(roads)('on the road %s', (road) => {
 
   test('cargo goes on from what an earlier command has compiled, but for what is made of discarded texts', async () => {
     const root = project();
-    const ask = async (line: string, onlyRuns: boolean) =>
-      (await runIn(root, `cd; ${line}`, root, [], onlyRuns)).stdout;
-    const compile = 'mkdir -p $CARGO_BUILD_BUILD_DIR; cd $CARGO_BUILD_BUILD_DIR; touch library dep-library';
-    const fresh = 'cd $CARGO_BUILD_BUILD_DIR && find . -type f -newermt 2000-01-01 | sort';
-    await ask(compile, true);
-    expect(await ask(fresh, true)).toBe('./dep-library\n./library\n');
-    await ask(`echo changed > ${root}/src/a.js; ${compile}; exit 1`, false);
-    expect(await ask(fresh, true)).toBe('./library\n');
-    mkdirSync(join(root, 'target'));
-    expect(await ask('echo "[$CARGO_BUILD_BUILD_DIR]"', true)).toBe('[]\n');
+    writeTree(root, { 'gate/Cargo.toml': '', 'gate/.gitignore': 'target\n', 'gate/target/own': 'own' });
+    const ask = (line: string, onlyRuns = true) => runIn(root, `cd gate; ${line}`, root, [], onlyRuns);
+    const compile = 'mkdir -p target; touch target/library target/dep-library';
+    const fresh = 'find target -type f -newermt 2000-01-01 -name "*library" | sort';
+    expect(await ask(compile)).toMatchObject({ outcome: 'SUCCEEDED', changed: [] });
+    expect(await ask(fresh)).toMatchObject({ stdout: 'target/dep-library\ntarget/library\n', changed: [] });
+    await ask(`echo changed > ../src/a.js; ${compile}; exit 1`, false);
+    expect(await ask(fresh)).toMatchObject({ stdout: 'target/library\n' });
+    expect(readdirSync(join(root, 'gate/target'))).toEqual(['own']);
   });
 });
 

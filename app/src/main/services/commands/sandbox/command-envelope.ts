@@ -83,7 +83,7 @@ function resolveRun(run: NonNullable<CommandPolicy['run']>, writeRoots: readonly
 
 /** The project is only read, and all that is shown writable in its place is among the write roots. */
 function resolveView(view: ProjectView, readRoots: readonly string[], writeRoots: readonly string[]) {
-  record(view, view.env ? [...VIEW_FIELDS, 'env'] : VIEW_FIELDS);
+  record(view, VIEW_FIELDS);
   const { project, changes, folders } = view;
   demand(readRoots.includes(project) && !writeRoots.some((write) => isWithin(write, project)));
   demand([changes, ...folders.map(({ from }) => from)].every((path) => writeRoots.includes(path)));

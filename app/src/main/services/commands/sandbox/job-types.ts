@@ -19,8 +19,6 @@ export interface ProjectView {
   /** What the command may only read inside the project: the history of git, without its logins. */
   readonly readOnly: readonly Shown[];
   readonly home: string;
-  /** Where its tools keep what they make. */
-  readonly env?: Readonly<Record<string, string>>;
 }
 
 export interface Shown {

@@ -37,6 +37,6 @@ export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Re
     LC_CTYPE: UTF8_LOCALE,
     TMPDIR: scratch ?? command.cwd,
     ...(run && scratch && { HOME: scratch }),
-    ...(view && { HOME: view.home, TMPDIR: '/tmp', ...GIT_ENV, ...view.env }),
+    ...(view && { HOME: view.home, TMPDIR: '/tmp', ...GIT_ENV }),
   };
 }

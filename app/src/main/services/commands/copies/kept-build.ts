@@ -1,0 +1,72 @@
+// What cargo compiles for an agent outlives its command: else each run of the tests would begin with all that has changed
+// since the person's own last build, or with every library. Until the next command it waits in the cache that they share.
+import { execFile } from 'node:child_process';
+import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { promisify } from 'node:util';
+import { messageOf } from '../../../../shared/errors.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { warn } from '../../../core/log.ts';
+import { isFolder, namesIn } from '../../../core/look-up.ts';
+import { isThere, redactSecrets } from '../../../core/safe/index.ts';
+import { removeFolder } from '../../evidence/runs/native-run-check.ts';
+import { showAs } from './masks.ts';
+
+const KEPT = 'cargo-target-';
+
+export const isCargoOutput = (root: string, name: string): boolean =>
+  basename(name) === 'target' && isThere(join(root, dirname(name), 'Cargo.toml'));
+
+/** Lays it where the command will look for it. It is moved, so two commands at the same time never share one. */
+export function bringBuild(root: string, cache: string, changes: string): void {
+  const newest = namesIn(cache)
+    .filter((name) => name.startsWith(KEPT))
+    .sort()
+    .at(-1);
+  if (!newest) return;
+  const kept = join(cache, newest);
+  attempt('[commands] an earlier build stays unused', () => {
+    for (const name of namesIn(kept)) {
+      const target = decodeURIComponent(name);
+      if (!isCargoOutput(root, target)) continue;
+      makeWay(root, changes, dirname(target));
+      renameSync(join(kept, name), join(changes, target));
+    }
+  });
+  rmSync(kept, { recursive: true, force: true });
+}
+
+/** A folder of the project must look in the layer as it does there. */
+function makeWay(root: string, changes: string, folder: string): void {
+  if (isFolder(join(changes, folder))) return;
+  makeWay(root, changes, dirname(folder));
+  mkdirSync(join(changes, folder));
+  showAs(join(root, folder), join(changes, folder));
+}
+
+/**
+ * `distrustSince`: what was compiled since then may be made of texts that go with the command's copy. Cargo compares
+ * times only, and would take it for what the project has.
+ */
+export async function keepBuild(
+  changes: string,
+  cache: string,
+  names: readonly string[],
+  distrustSince?: number,
+): Promise<void> {
+  if (names.length === 0) return;
+  let kept = '';
+  try {
+    kept = mkdtempSync(join(cache, `${KEPT}${Date.now()}-`));
+    for (const name of names) renameSync(join(changes, name), join(kept, encodeURIComponent(name)));
+    if (distrustSince === undefined) return;
+    const records = ['(', '-name', 'dep-*', '-o', '-name', 'output', ')'];
+    const written = ['-type', 'f', '-newermt', `@${distrustSince / 1000}`];
+    const age = ['-exec', 'touch', '-d', '@0', '{}', '+'];
+    await promisify(execFile)('find', [kept, ...written, ...records, ...age]);
+  } catch (error) {
+    // The next command compiles anew, and the result of this one stands.
+    warn('[commands] a build is not kept:', redactSecrets(messageOf(error)));
+    if (kept) await removeFolder(kept);
+  }
+}
