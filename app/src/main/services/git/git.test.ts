@@ -6,7 +6,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { runGit, statusOf, withRepoLock } from './git.ts';
 import { failed, refuse } from './refusals.ts';
-import { saveVersion } from './save-version.ts';
+import { discardUnsaved, saveVersion } from './save-version.ts';
 import { repository } from './testing/repository.ts';
 
 afterEach(() => {
@@ -106,6 +106,11 @@ test('a save is on disk when it is told, and a lock that a power cut left is not
   write({ 'a.md': 'two\n' });
   writeFileSync(lock, '');
   expect(await saveVersion(root, '')).toEqual(refuse('main.git.locked', { lock }));
+  expect(await discardUnsaved(root)).toEqual(refuse('main.git.locked', { lock }));
+  utimesSync(lock, 1, 1);
+  expect(await discardUnsaved(root)).toEqual({ ok: true, stashed: true });
+  write({ 'a.md': 'two\n' });
+  writeFileSync(lock, '');
   utimesSync(lock, 1, 1);
   expect(await runGit(['add', '-A'], root, { GIT_TRACE2_EVENT: trace })).toMatchObject({ code: 0 });
   expect(readFileSync(trace, 'utf8')).toContain('fsync/hardware-flush');

@@ -83,6 +83,9 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   }
   const inner = await onlyRepositoryInside(dir, status.stdout);
   if (inner) return refuse('main.git.ownRepository', { folder: inner });
+  // Before a lock the stash only fails, without a word.
+  const free = await runGit(['add', '--refresh', ':/'], dir);
+  if (free.code !== 0) return failed(free, 'main.git.revertFail');
   const parked = await runAsAuthor(
     ['stash', 'push', '-u', '-m', t('main.git.stashReserve'), ...DISCARDED],
     dir,
