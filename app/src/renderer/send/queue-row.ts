@@ -66,13 +66,14 @@ const isKept = ({ agent, chatId, qid }: QueuedMessage): boolean =>
 
 /** A stopped turn says so itself, at the latest when its last word is typed. */
 function tellsItsEnd(row: HTMLElement): boolean {
-  const turn = answerBelow(row) ?? row.closest('.bubble-row.bot');
+  const turn = answersBelow(row).at(-1) ?? row.closest('.bubble-row.bot');
   return Boolean(turn && !turn.querySelector('.turn-error'));
 }
 
-function answerBelow(row: HTMLElement): Element | undefined {
+/** Several when the answer was cut off, went on and was cut off again. */
+function answersBelow(row: Element): Element[] {
   const next = row.nextElementSibling;
-  return next?.matches('.bubble-row.bot') ? next : undefined;
+  return next?.matches('.bubble-row.bot') ? [next, ...answersBelow(next)] : [];
 }
 
 const isInFlight = ({ state }: QueuedMessage): boolean =>
@@ -181,7 +182,7 @@ function labelRow(row: HTMLElement, text: string, ...buttons: HTMLElement[]): HT
   const tag = el('div', 'queue-tag', el('span', '', text), ...buttons);
   removeTag(row);
   // What the person has to settle stands where they have read to: a long answer would leave it out of sight.
-  const place = buttons.length > 0 ? answerBelow(row) : undefined;
+  const place = buttons.length > 0 ? answersBelow(row).at(-1) : undefined;
   (place ?? row).append(tag);
   scrollDown(row.closest<HTMLElement>('.agent-history'));
   return tag;
@@ -189,7 +190,7 @@ function labelRow(row: HTMLElement, text: string, ...buttons: HTMLElement[]): HT
 
 function removeTag(row: HTMLElement): void {
   row.querySelector('.queue-tag')?.remove();
-  answerBelow(row)?.querySelector(':scope > .queue-tag')?.remove();
+  for (const answer of answersBelow(row)) answer.querySelector(':scope > .queue-tag')?.remove();
 }
 
 function noteDecideFailed(row: HTMLElement): void {

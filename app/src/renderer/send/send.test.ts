@@ -170,6 +170,25 @@ test.each(cases)('the bubble of %o shows %o', (fields, tags) => {
   expect([rows().length, page.tags()]).toEqual([1, tags]);
 });
 
+test('work that was cut off twice is offered at the end of the second half answer', () => {
+  page.event({ kind: 'state', rec: queued() });
+  const halves = ['first', 'second'].map((text) => {
+    const row = Object.assign(document.createElement('div'), {
+      className: 'bubble-row bot',
+      textContent: text,
+    });
+    page.feed.append(row);
+    return row;
+  });
+  page.event({ kind: 'state', rec: queued({ state: 'needs_decision', reason: 'restart' }) });
+  expect(halves.map(({ textContent }) => textContent)).toEqual([
+    'first',
+    expect.stringMatching(/^second.*Continue\?/),
+  ]);
+  page.event({ kind: 'state', rec: queued() });
+  expect(page.tags()).toEqual([]);
+});
+
 test('a message that was with the agent was stopped, not kept back; its turn says it alone', () => {
   const stop = () => {
     for (const state of ['queued', 'sent', 'canceled'] as const)

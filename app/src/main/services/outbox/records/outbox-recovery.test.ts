@@ -257,7 +257,7 @@ test('with full autonomy the last message of a chat goes on when a window opens 
   ]);
 });
 
-test('a chat in which work was cut off stands open again, and one written to from away today', () => {
+test('a chat in which work was cut off stands open again, and one written to from away today', async () => {
   const away = (chatId: string, at: number, crid = 'phone-1') =>
     [{ chatId, crid, stateAt: at }, attempt, 'sent', 'accepted', { s: 'completed', at }] as const;
   const hoursAgo = (hours: number) => Date.now() - hours * 3_600_000;
@@ -269,12 +269,26 @@ test('a chat in which work was cut off stands open again, and one written to fro
     [...away('timed', hoursAgo(1), 'timed-1')],
     [{ chatId: 'cut-off', crid: 'timed-2' }, attempt, 'sent'],
     [...away('from-the-phone', hoursAgo(1))],
-    [...away('ends-the-workspace', hoursAgo(1))],
-    [{ chatId: 'ends-the-workspace', crid: 'phone-2', resendOk: false }, attempt, 'sent'],
+    [...away('cut-off-again', hoursAgo(1))],
+    [{ chatId: 'cut-off-again', crid: 'phone-2', resendOk: false }, attempt, 'sent'],
+    [
+      { chatId: 'left-undecided', crid: 'phone-3' },
+      attempt,
+      { s: 'needs_decision', reason: 'restart', at: hoursAgo(13) },
+    ],
   );
+  const chats = (...ids: string[]) => ids.map((chatId) => ({ agent: 'claude', chatId }));
   run.outbox.load();
-  const chats = ['from-Telegram', 'cut-off', 'from-the-phone'];
-  expect(run.outbox.takeReopened()).toEqual(chats.map((chatId) => ({ agent: 'claude', chatId })));
+  expect(run.outbox.takeReopened()).toEqual(
+    chats('from-Telegram', 'cut-off', 'from-the-phone', 'cut-off-again'),
+  );
+  expect(run.outbox.takeReopened()).toEqual([]);
+
+  // A second restart right after the first. What would go on by itself, and may be what ends the workspace, stays shut.
+  await restart();
+  run.perm.claude = 'auto';
+  run.outbox.load();
+  expect(run.outbox.takeReopened()).toEqual(chats('from-Telegram', 'cut-off', 'from-the-phone'));
 });
 
 test('a window that asks with bad addresses is refused, and told of what happens all the same', () => {

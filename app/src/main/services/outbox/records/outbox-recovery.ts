@@ -30,6 +30,7 @@ export interface RecoveryConfig {
   chatStore(): Pick<AttachmentStore, 'attachmentPath'>;
   damaged(): boolean;
   markDamaged(): void;
+  policySnap(agent: string): { perm: string };
   /** Raises the queue's counter. */
   seqFloor(seq: number): void;
   fateRetry(r: OutboxRecord, next: OutboxState, extra: TransitionExtra): void;
@@ -38,8 +39,11 @@ export interface RecoveryConfig {
 /** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
 const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** Whoever wrote from away so shortly before the end, and not at the desk since, is taken to be away still. */
-const STILL_AWAY_MS = 12 * 60 * 60 * 1000;
+/**
+ * Whoever wrote from away so shortly before the end, and not at the desk since, is taken to be away still. And work
+ * that was cut off may not have been seen yet, when one restart followed another.
+ */
+const SHORTLY_MS = 12 * 60 * 60 * 1000;
 
 const reopened = new Map<string, OutboxRecord>();
 /** The place in the queue of the newest message that was written at the desk. */
@@ -131,13 +135,13 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   } else if (isInFlight(r)) settleCutOff(r, chats);
   if (!TERMINAL.has(r.state)) storeChatOf(r);
   const chat = `${r.agent}|${r.chatId}`;
-  const isStillAway = r.seq > lastTyped && isFromAway(r.crid) && r.stateAt > Date.now() - STILL_AWAY_MS;
-  const isCutOff = !hadAsked && asks(r);
+  const isFresh = r.stateAt > Date.now() - SHORTLY_MS;
+  const isStillAway = r.seq > lastTyped && isFromAway(r.crid) && isFresh;
+  const isCutOff = asks(r) && (!hadAsked || isFresh);
   if (!isCutOff && !isStillAway) return;
   // The newest comes last.
   reopened.delete(chat);
-  // What was cut off once more after it had gone on may be what ends the workspace: only the person takes it up.
-  if (!asks(r) || r.resendOk === undefined) reopened.set(chat, r);
+  reopened.set(chat, r);
 }
 
 const isTyped = ({ crid }: OutboxRecord) => !isFromAway(crid) && !crid?.startsWith(TIMED_LABEL);
@@ -146,14 +150,18 @@ const isTyped = ({ crid }: OutboxRecord) => !isFromAway(crid) && !crid?.startsWi
 const asks = (r: OutboxRecord) =>
   r.hold === 'restart' || (r.state === 'needs_decision' && r.reason === 'restart');
 
+/** What was cut off once more after it had gone on may be what ends the workspace: no opened window may take it up. */
+const mayEndIt = (r: OutboxRecord) =>
+  asks(r) && r.resendOk !== undefined && cfg.policySnap(r.agent).perm === 'auto';
+
 /**
  * The chats in which the last end of the workspace cut work off, and those written to by whoever is away. Told once: a mere
  * reload has its windows.
  */
 export function takeReopened(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
-  const chats = [...reopened.values()].map(({ agent, chatId }) => ({ agent, chatId }));
+  const chats = [...reopened.values()].filter((r) => !mayEndIt(r));
   reopened.clear();
-  return chats;
+  return chats.map(({ agent, chatId }) => ({ agent, chatId }));
 }
 
 /** Removes a discarded message's question from its chat, and the pictures of any question that is gone. */
