@@ -108,6 +108,7 @@ export class ChromiumWindow extends EventEmitter implements Window {
     this.#with(async ({ session }) => {
       if (this.#minimized) await this.#setState('normal');
       await session.send('Page.bringToFront');
+      this.#dialog?.focus();
     });
   }
 
