@@ -230,6 +230,13 @@ test.each([
   expect(existsSync(at('.git/index'))).toBe(false);
 });
 
+test("a missing library is the sandbox's limit, a missing file of the project is not", async () => {
+  const { run } = openCommands('edits');
+  const load = async (name: string) => (await run('node', '-e', `require('${name}')`)).value;
+  expect(await load('left-pad')).toHaveProperty('cageLimit');
+  expect(await load('./gone')).not.toHaveProperty('cageLimit');
+});
+
 test('an install that would go well is left to the user, and asks for no read of the lock file', async () => {
   const { run, at } = openCommands('edits');
   mkdirSync(at('dep'));

@@ -18,12 +18,12 @@ import { bringBuild, isCargoOutput, keepBuild } from './kept-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
 
-/** Signs that the sandbox lacks a program, a module, a network or a right. */
+/** Signs that the sandbox lacks a program, a module, a network or a right. A module named by its path is the project's own. */
 const CAGE_ENVIRONMENT =
-  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bspawn(Sync)? \S+ ENOENT|MODULE_NOT_FOUND|Cannot find module|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
+  /EPERM|EROFS|EOVERFLOW|Operation not permitted|Read-only file system|Value too large for defined data type|command not found|\bspawn(Sync)? \S+ ENOENT|Cannot find (?:module|package) (?!['"][./])|ENOTFOUND|ENETUNREACH|EAI_AGAIN|getaddrinfo|ECONNREFUSED|xcode-select/;
 const NOT_FOUND_EXIT = 127;
 const CAGE_LIMIT_WORD =
-  'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work.';
+  'The command could not run in the isolated copy because its environment is missing a program, network, module or permission. Diagnose the actual error and choose a supported approach within the confirmed task. Do not run it directly in the real project. If unresolved, report the unavailable check and continue independent work. A new package of this repository is found once it is built and the user has run the install.';
 const NOT_RUN_AGAIN =
   'This is the result of the first run. Nothing has changed since, so the command did not run a second time.';
 /** A lock file that `cargo test` has written says nothing about the tests. */
