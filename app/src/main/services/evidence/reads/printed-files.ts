@@ -6,6 +6,8 @@ import { lineEndOffset } from './read-records.ts';
 
 /** Folders that one mask may go through. */
 const MASKED_MAX = 500;
+/** Pieces between the stars of one name. */
+const FIXED_MAX = 4;
 const NEAR = { chars: 20_000, words: 200, dirs: 6, files: 60 };
 const SAME_LINES_MAX = 20;
 /** So many lines in a row are no lone hit of a search, and don't come by chance. */
@@ -22,15 +24,12 @@ const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith(
 export function maskedFiles(base: string, mask: string): string[] {
   let found = [''];
   for (const part of mask.split('/')) {
-    const [start = '', end, ...more] = part.split('*');
-    if (more.length > 0 || found.length > MASKED_MAX) return [];
-    const fits = ({ name }: Dirent) =>
-      !name.startsWith('.') &&
-      name.length >= start.length + String(end).length &&
-      name.startsWith(start) &&
-      name.endsWith(String(end));
+    const fixed = part.split(/\*+/);
+    if (fixed.length > FIXED_MAX || found.length > MASKED_MAX) return [];
+    const form = new RegExp(`^${fixed.map((text) => text.replace(/\W/g, '\\$&')).join('.*')}$`, 's');
+    const fits = ({ name }: Dirent) => !name.startsWith('.') && form.test(name);
     const namesIn = (folder: string) =>
-      end === undefined
+      fixed.length === 1
         ? [part]
         : (entriesOf(resolve(base, folder)) ?? []).filter(fits).map(({ name }) => name);
     found = found.flatMap((folder) => namesIn(folder).map((name) => `${folder}${name}/`));

@@ -35,6 +35,7 @@ test.each([
   ['cd src && cat c.ts d.ts', ['src/c.ts', 'src/d.ts']],
   ['cat src/*.ts', ['src/c.ts', 'src/d.ts']],
   ['cat a.txt */c*.ts', ['a.txt', 'src/c.ts']],
+  ['tail -n +1 */c.t* src/d*.t*', ['src/c.ts', 'src/d.ts']],
   ['cat src/*/*/*.ts', ['src/(shop)/[id]/$e.ts']],
   ['ls; cat -- src/c.ts', ['src/c.ts', '.']],
   ['ls && cd src; for f in *.ts; do echo "== $f =="; cat "$f"; done', ['src/c.ts', 'src/d.ts', '.']],
