@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
-import { currentFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
+import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
+import { birthProjects, loadProjectsList } from '../state/projects.ts';
 import { xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
@@ -15,7 +16,7 @@ import { ensureChat } from './ensure-chat.ts';
 import { newChatInProject, newLooseChat, openChatFromProject, openChatInGroup } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
 import { startChats } from './start.ts';
-import { startNewChatInWindow } from './window-chat.ts';
+import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
 
 beforeEach(() => {
   localStorage.setItem('ui:lang', 'en');
@@ -80,6 +81,20 @@ test('a new chat in a project makes it the open one', () => {
   selectFoldersProject('/course');
   newChatInProject('gpt', { path: '/shop', enabled: true });
   expect(currentFoldersProject()).toBe('/shop');
+});
+
+test('after a start the open project is the one in which the window with the keyboard will write', () => {
+  const stored = ['/shop', '/course'].map((path) => ({ path, enabled: true }));
+  localStorage.setItem('sundrel.projects', JSON.stringify(stored));
+  loadProjectsList();
+  startWindows();
+  birthProjects.set('claude-1', '/shop');
+  selectFoldersProject('/course');
+  initSideDrawers();
+  expect(currentFoldersProject()).toBe('/shop');
+  openChatInWindow('claude', 'claude-1', { ...newChatObject('claude', 1), project: '/course' });
+  expect(currentFoldersProject()).toBe('/course');
+  birthProjects.clear();
 });
 
 const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;

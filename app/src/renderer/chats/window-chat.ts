@@ -1,3 +1,4 @@
+import { followFocus } from '../frame/side-drawers.ts';
 import { putUnsentAway } from '../send/unsent-text.ts';
 import type { Chat } from '../state/chats.ts';
 import { colOfInstance } from '../windows/lookups.ts';
@@ -10,6 +11,7 @@ export function openChatInWindow(agent: string, instanceId: string, chat: Chat):
   if (agent === 'claude') openClaudeChat(instanceId, chat);
   else if (agent === 'codex') openCodexChat(instanceId, chat);
   else openProviderChat(agent, instanceId, chat);
+  followFocus();
 }
 
 /** Every way to a new chat in a window. A turn that runs there ends in its own chat. */

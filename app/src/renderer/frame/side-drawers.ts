@@ -120,11 +120,14 @@ export function projChatsArrow({ path }: ProjectEntry, item: HTMLElement): HTMLE
   return arrow;
 }
 
-function followWindowInUse({ target }: Event): void {
+function followWindowInUse({ target }: Pick<Event, 'target'>): void {
   const col = target instanceof Element ? target.closest<HTMLElement>('.agent-col') : null;
   const project = col && projectOfWindow(col);
   if (project && project.path !== currentFoldersProject()) selectFoldersProject(project.path);
 }
+
+/** The window that has the keyboard has got its chat, or had the keyboard before anyone listened. */
+export const followFocus = (): void => followWindowInUse({ target: document.activeElement });
 
 /** In a narrow window the drawer lies over the answers and the cards' buttons, and whoever presses there wants to see them. */
 function uncoverAnswers({ target }: Event): void {
@@ -144,4 +147,5 @@ export function initSideDrawers(): void {
   document.addEventListener('focusin', followWindowInUse);
   document.addEventListener('pointerdown', uncoverAnswers, true);
   setRightDrawer(readStored('ui:folders-open') === '1' ? (readStored('ui:right-mode') ?? 'folders') : '');
+  followFocus();
 }
