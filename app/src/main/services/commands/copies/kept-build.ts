@@ -1,5 +1,5 @@
 // What cargo compiles for an agent outlives its command: else each run of the tests would begin with all that has changed
-// since the person's own last build, or with every library. Until the next command it waits in the cache that they share.
+// since the person's own last build, or with every library. Until the next command it waits where none can reach it.
 import { execFile } from 'node:child_process';
 import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
@@ -18,13 +18,13 @@ export const isCargoOutput = (root: string, name: string): boolean =>
   basename(name) === 'target' && isThere(join(root, dirname(name), 'Cargo.toml'));
 
 /** Lays it where the command will look for it. It is moved, so two commands at the same time never share one. */
-export function bringBuild(root: string, cache: string, changes: string): void {
-  const newest = namesIn(cache)
+export function bringBuild(root: string, builds: string, changes: string): void {
+  const newest = namesIn(builds)
     .filter((name) => name.startsWith(KEPT))
     .sort()
     .at(-1);
   if (!newest) return;
-  const kept = join(cache, newest);
+  const kept = join(builds, newest);
   attempt('[commands] an earlier build stays unused', () => {
     for (const name of namesIn(kept)) {
       const target = decodeURIComponent(name);
@@ -50,14 +50,14 @@ function makeWay(root: string, changes: string, folder: string): void {
  */
 export async function keepBuild(
   changes: string,
-  cache: string,
+  builds: string,
   names: readonly string[],
   distrustSince?: number,
 ): Promise<void> {
   if (names.length === 0) return;
   let kept = '';
   try {
-    kept = mkdtempSync(join(cache, `${KEPT}${Date.now()}-`));
+    kept = mkdtempSync(join(builds, `${KEPT}${Date.now()}-`));
     for (const name of names) renameSync(join(changes, name), join(kept, encodeURIComponent(name)));
     if (distrustSince === undefined) return;
     const records = ['(', '-name', 'dep-*', '-o', '-name', 'output', ')'];

@@ -10,6 +10,8 @@ export interface Places {
   readonly homeAt: string;
   /** The `.cache` of that home. */
   readonly cache: string;
+  /** What commands have compiled inside the project. None sees it here: its names say where it is put back. */
+  readonly builds: string;
 }
 
 /** Each with the path at which the command finds it. */

@@ -127,7 +127,7 @@ export async function prepareCopy(
       .map((name) => name.replace(/\/$/, ''))
       .filter((name) => isCargoOutput(root, name));
     const isAsInProject = onlyRuns && !('code' in found) && found.changes.every(isLockFile);
-    await keepBuild(changesAt, own.cache, builds, isAsInProject ? undefined : startedMs);
+    await keepBuild(changesAt, own.builds, builds, isAsInProject ? undefined : startedMs);
     return { ...found, dropped: found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, ''))) };
   }
 
@@ -232,7 +232,7 @@ export async function prepareCopy(
     },
     begin() {
       if (earlier) return;
-      bringBuild(root, own.cache, changesAt);
+      bringBuild(root, own.builds, changesAt);
       project.begin();
       startedMs = Date.now() - CLOCK_STEP_MS;
     },

@@ -193,6 +193,15 @@ describe.each(roads)('on the road %s', (road) => {
     expect(await ask(fresh)).toMatchObject({ stdout: 'target/library\n' });
     expect(readdirSync(join(root, 'gate/target'))).toEqual(['own']);
   });
+
+  test('no command can have a build put down in the project itself', async () => {
+    const root = project();
+    writeTree(root, { 'Cargo.toml': '' });
+    const outside = encodeURIComponent(`${'../'.repeat(12)}${root.slice(1)}/target`);
+    await runIn(root, `mkdir -p ~/.cache/cargo-target-9/${outside}/debug`);
+    await runIn(root, 'true');
+    expect(readdirSync(root)).not.toContain('target');
+  });
 });
 
 test('what the plan names reaches the project though git ignores it, and nothing beside it', async () => {

@@ -32,14 +32,15 @@ export interface TurnPlaces {
  * What compilers keep for the next time, by project. It outlives the turn, else the first build of each would begin from
  * nothing; no other project sees it, and it goes with the workspace.
  */
-const caches = new Map<string, string>();
+const kept = new Map<string, string>();
 
-function cacheOf(root: string): string {
-  const known = caches.get(root);
+function keptOf(root: string): string {
+  const known = kept.get(root);
   // A machine that runs for weeks clears its temporary folder.
-  if (known && existsSync(known)) return known;
+  if (known && existsSync(join(known, 'cache'))) return known;
   const made = ownTemp('command-tmp');
-  caches.set(root, made);
+  mkdirSync(join(made, 'cache'));
+  kept.set(root, made);
   return made;
 }
 
@@ -55,7 +56,9 @@ async function makePlaces(root: string): Promise<Places> {
   const folder = ownTemp('command-tmp');
   const tmp = join(folder, 'tmp');
   mkdirSync(tmp, { mode: 0o700 });
-  return { tmp, home: await makeHome(folder), homeAt: resolveSafe(homedir()), cache: cacheOf(root) };
+  const home = await makeHome(folder);
+  const builds = keptOf(root);
+  return { tmp, home, homeAt: resolveSafe(homedir()), cache: join(builds, 'cache'), builds };
 }
 
 export function turnPlaces(root: string): TurnPlaces {
@@ -73,15 +76,16 @@ export function turnPlaces(root: string): TurnPlaces {
       places ??= makePlaces(root);
       const shared = await places;
       if (!withNetwork) return shared;
-      const home = await makeHome(dirname(shared.tmp));
-      return { ...shared, home, cache: join(home, '.cache') };
+      const folder = dirname(shared.tmp);
+      const home = await makeHome(folder);
+      return { ...shared, home, cache: join(home, '.cache'), builds: mkdtempSync(join(folder, 'builds-')) };
     },
     close,
     empty() {
       close();
-      const cache = caches.get(root);
-      caches.delete(root);
-      if (cache) void removeFolder(cache);
+      const folder = kept.get(root);
+      kept.delete(root);
+      if (folder) void removeFolder(folder);
     },
   };
 }
