@@ -67,17 +67,25 @@ function wordsOf(command: string): string[] {
     },
   );
   // What a loop puts in place of its variable is found like a mask.
-  const masks = words.flatMap(withoutBraces).map((word) => word.replace(/\$(?:\w+|\{\w+\})/g, '*'));
+  const masks = words
+    .slice(0, NEAR.words)
+    .flatMap(withoutBraces)
+    .map((word) => word.replace(/\$(?:\w+|\{\w+\})/g, '*'));
   return [...new Set([...words, ...masks])]
     .filter((word) => word && !word.startsWith('-'))
     .slice(0, NEAR.words);
 }
 
-/** `{a,b}.ts` as `a.ts` and `b.ts`. */
+/** `{a,b}.ts` as `a.ts` and `b.ts`. Each further pair of braces doubles them, so there is an end to it. */
 function withoutBraces(word: string): string[] {
-  const [whole, before = '', list = '', after = ''] =
-    /^([^{]*)(?<!\$)\{([^{}]*,[^{}]*)\}(.*)$/.exec(word) ?? [];
-  return whole ? list.split(',').flatMap((one) => withoutBraces(before + one + after)) : [word];
+  const words = [word];
+  for (let at = 0; at < words.length && words.length < NEAR.words; ) {
+    const [whole, before = '', list = '', after = ''] =
+      /^([^{]*)(?<!\$)\{([^{}]*,[^{}]*)\}(.*)$/.exec(words[at] ?? '') ?? [];
+    if (whole) words.splice(at, 1, ...list.split(',', NEAR.words).map((one) => before + one + after));
+    else at += 1;
+  }
+  return words;
 }
 
 type Resolve = (word: string) => string | null;

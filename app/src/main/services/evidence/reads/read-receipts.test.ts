@@ -75,7 +75,7 @@ test('an output proves of each file what is still in it', () => {
   expect(counted(map, root)).toEqual(['src/c.ts']);
 });
 
-test.each(['; for x in ', 'for x in a; do ', 'cat a; ', '"', ' ', '{a,', '*/'])(
+test.each(['; for x in ', 'for x in a; do ', 'cat a; ', '"', ' ', '{a,', '{a,b}', '*/'])(
   'a megabyte of %j is read at once',
   (piece) => {
     const map = createReadMap();
