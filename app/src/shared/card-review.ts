@@ -14,3 +14,7 @@ export function readReview({ reviewText = '', typed }: Pick<PermissionCard, 'rev
   const notes = [record.attention, record.cost, record.note].map(textOf).filter((note) => note.trim());
   return action ? { record, action, notes } : undefined;
 }
+
+/** Which of `perm.what` heads the card of an edit. */
+export const editPhrase = (creates: PermissionCard['creates']): string =>
+  creates ? { file: 'create', folder: 'mkdir', order: 'order' }[creates] : 'edit';

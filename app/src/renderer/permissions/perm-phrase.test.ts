@@ -132,6 +132,7 @@ test.each<[Partial<PermissionCard>, string]>([
   [{}, 'Change the file b.md?'],
   [{ creates: 'file' }, 'Create the file b.md?'],
   [{ creates: 'folder' }, 'Create the folder b.md?'],
+  [{ creates: 'order' }, 'Place this order?'],
   [{ creates: 'file', movedFrom: '/p/a.md' }, 'Move a.md to b.md?'],
   [{ creates: 'file', movedFrom: '/p/b.md' }, 'Move b.md to docs?'],
 ])('the card of an edit with %o says: %s', (more, phrase) => {

@@ -1,4 +1,5 @@
 // A card's headline, made of our own words and the names in the command. It never understates what will happen.
+import { editPhrase } from '../../shared/card-review.ts';
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { type CmdLink, type CmdParseResult, cmdParse } from '../../shared/cmd-parse.ts';
 import type { Params } from '../../shared/strings/entry.ts';
@@ -90,7 +91,7 @@ function permEditWhat({ label: name, detail, creates, movedFrom, fileCount }: Pe
   if (fileCount) return say('editMany', { n: fileCount });
   if (!name) return say('editAny');
   if (movedFrom) return say('move', { name: permBaseName(movedFrom), to: permTargetName(movedFrom, detail) });
-  return say(creates === 'folder' ? 'mkdir' : creates ? 'create' : 'edit', { name });
+  return say(editPhrase(creates), { name });
 }
 
 /** What a command does, in a short phrase; empty where none is honest, and for every other card. */

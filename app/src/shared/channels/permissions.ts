@@ -66,8 +66,8 @@ export interface PermissionCard {
   readonly argv?: readonly string[];
   /** The target of a copy or move holds something that will be lost. */
   readonly dstTaken?: true;
-  /** What an edit's card asks for when nothing is there yet. */
-  readonly creates?: 'file' | 'folder';
+  /** What an edit's card asks for when nothing is there yet. An order is a file by which a paid service is asked for work. */
+  readonly creates?: 'file' | 'folder' | 'order';
   /** The old path of a file that is made anew under the card's name. */
   readonly movedFrom?: string;
   /** Of a change that is allowed as a whole: `detail` has a line for each, and `permChange` what happens to it. */

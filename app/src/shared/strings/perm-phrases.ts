@@ -26,6 +26,11 @@ export const permPhrasesStrings: Strings = {
     en: 'Create the file {name}?',
     hy: 'Ստեղծե՞լ {name} ֆայլը։',
   },
+  'perm.what.order': {
+    ru: 'Сделать этот заказ?',
+    en: 'Place this order?',
+    hy: 'Կատարե՞լ այս պատվերը։',
+  },
   'perm.what.editMany': {
     ru: 'Изменить файлы ({n})?',
     en: 'Change {n} files?',

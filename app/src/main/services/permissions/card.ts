@@ -1,6 +1,6 @@
 // From a request to the card that a window shows.
 import { basename } from 'node:path';
-import { readReview } from '../../../shared/card-review.ts';
+import { editPhrase, readReview } from '../../../shared/card-review.ts';
 import {
   CARD_KINDS,
   type CardPart,
@@ -66,7 +66,8 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   const isCut = detail.length > detailMax;
   // Of many files the window asks for the change that the person opens.
   const changes = fileCount ? [] : (request.changes ?? []);
-  const told = changeInWords(request.detail, changes).map(redactSecrets);
+  const { lines, isOrder } = changeInWords(request.detail, changes);
+  const told = lines.map(redactSecrets);
   const change = told.length > 0 ? { text: told.join('\n'), isCut: false } : changePreview(changes);
   const card: PermissionCard = {
     permId,
@@ -81,7 +82,7 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(request.bulkSafe === true && { bulkSafe: true }),
     ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
     ...(request.dstTaken === true && { dstTaken: true }),
-    ...(creates && { creates }),
+    ...(creates && { creates: isOrder ? 'order' : creates }),
     ...(movedFrom && { movedFrom: shown(movedFrom, DETAIL_MAX) }),
     ...(fileCount && { fileCount }),
     ...(change.text && { change: change.text }),
@@ -166,8 +167,7 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
 function headOf({ kind, label, detail, creates, movedFrom, fileCount }: PermissionCard): string {
   if (fileCount) return `${t('perm.what.editMany', { n: fileCount })}\n${detail}`;
   if (kind === 'edit' && !movedFrom) {
-    const phrase = creates === 'folder' ? 'mkdir' : creates ? 'create' : 'edit';
-    return `${t(`perm.what.${phrase}`, { name: cut(label, LABEL_MAX) })}\n${detail}`;
+    return `${t(`perm.what.${editPhrase(creates)}`, { name: cut(label, LABEL_MAX) })}\n${detail}`;
   }
   // An agent's own shell names a short command in the label already: "Command: ls".
   if (kind === 'command' && label.endsWith(detail)) return label;

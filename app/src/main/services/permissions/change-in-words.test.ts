@@ -13,7 +13,7 @@ test('an edit of a house is told by the whole file, and any other edit by its li
   const text = archSerialize(starter());
   writeFileSync(path, text);
   const raise = { oldText: '"height": 3000', newText: '"height": 3300' };
-  expect(changeInWords(path, [raise])).toEqual(['Floor 1: floor height 3.00 m → 3.30 m']);
-  expect(changeInWords(path, [{ ...raise, oldText: '"height": 9000' }])).toEqual([]);
-  expect(changeInWords(join(path, '..', 'notes.txt'), [raise])).toEqual([]);
+  expect(changeInWords(path, [raise]).lines).toEqual(['Floor 1: floor height 3.00 m → 3.30 m']);
+  expect(changeInWords(path, [{ ...raise, oldText: '"height": 9000' }]).lines).toEqual([]);
+  expect(changeInWords(join(path, '..', 'notes.txt'), [raise]).lines).toEqual([]);
 });

@@ -14,6 +14,13 @@ import type { TextChange } from './change-preview.ts';
 
 type Telling = (before: string | undefined, after: string) => string[];
 
+interface Told {
+  /** One for each thing that changes; none for any other file, and where it can't be read. */
+  readonly lines: readonly string[];
+  /** The file is an order to a paid service. */
+  readonly isOrder: boolean;
+}
+
 /** Each area tells the orders that go to its own services. */
 const orders: ((path: string, text: string) => string[])[] = [];
 
@@ -27,22 +34,22 @@ function tellingOf(path: string, isNew: boolean): Telling | undefined {
   if (isNew && /\.svg$/i.test(path)) return (_before, after) => svgInWords(after);
   if (!isNew || !/\.json$/i.test(path)) return undefined;
   const snapshot = join(dirname(path), '..', MEDIA_FOLDERS.timeline, 'timeline.json');
-  return (_before, after) => [
-    ...timelineInWords(after, () => textAt(snapshot) ?? ''),
-    ...orders.flatMap((tell) => tell(path, after)),
-  ];
+  return (_before, after) => timelineInWords(after, () => textAt(snapshot) ?? '');
 }
 
-/** One line for each thing that changes; none for any other file, and where it can't be read. */
-export function changeInWords(path: string, changes: readonly TextChange[]): string[] {
+export function changeInWords(path: string, changes: readonly TextChange[]): Told {
+  const nothing = { lines: [], isOrder: false };
   const isNew = changes.every(({ oldText }) => oldText === undefined);
   const tell = changes.length > 0 && tellingOf(path, isNew);
-  if (!tell) return [];
+  if (!tell) return nothing;
   const before = isNew ? undefined : textAt(path);
   let after = before ?? '';
   for (const { oldText, newText } of changes) {
-    if (oldText !== undefined && !after.includes(oldText)) return [];
+    if (oldText !== undefined && !after.includes(oldText)) return nothing;
     after = oldText === undefined ? newText : after.replace(oldText, () => newText);
   }
-  return tell(before, after);
+  const ordered = isNew && /\.json$/i.test(path) ? orders.flatMap((order) => order(path, after)) : [];
+  return ordered.length > 0
+    ? { lines: ordered, isOrder: true }
+    : { lines: tell(before, after), isOrder: false };
 }

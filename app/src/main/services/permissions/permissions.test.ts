@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermissionCard } from '../../../shared/channels/permissions.ts';
 import { t } from '../../core/i18n.ts';
+import { tellOrders } from './change-in-words.ts';
 import {
   createPermissions,
   type PermissionRequest,
@@ -220,6 +221,16 @@ test('the phone answers only the card it showed, and the window then drops it', 
   expect(await answer).toEqual({ allow: true, remote: true });
   expect(centre.closes).toMatchObject([{ reason: 'remote-answered' }]);
   expect(closeRemoteCard.mock.calls).toEqual([[centre.card().permId, 'answered']]);
+});
+
+test('the card of an order asks for the order, not for its file', () => {
+  tellOrders((path) => (path.endsWith('/order.json') ? ['Picture: a cat'] : []));
+  const centre = open();
+  const file = { kind: 'edit', creates: 'file', changes: [{ newText: '{}' }] } as const;
+  void centre.ask({ ...file, label: 'order.json', detail: '/p/order.json' });
+  expect(centre.card()).toMatchObject({ creates: 'order', change: 'Picture: a cat' });
+  void centre.ask({ ...file, label: 'other.json', detail: '/p/other.json' });
+  expect(centre.card()).toMatchObject({ creates: 'file', change: '{}' });
 });
 
 test('desk and phone show what a yes lets be written, masked; what it has not got calls to the desk', async () => {
