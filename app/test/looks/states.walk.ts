@@ -91,8 +91,9 @@ test('what is seen now and then', async () => {
       await at(`.media-body.is-${section}`).waitFor();
     },
     within: '.plan-window',
-    // The timeline's scale goes on beyond its edge, and a folder keeps the language that it was made in.
-    meant: /tl-ruler span is cut|^other language .*Студия/,
+    // The timeline's scale goes on beyond its edge and its tracks scroll under the time. A folder keeps the
+    // language that it was made in.
+    meant: /tl-ruler span is cut|covered by .*tl-code|^other language .*Студия/,
   });
 
   let [separate, question] = [page, page];

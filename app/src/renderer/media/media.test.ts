@@ -1,15 +1,17 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import photos from '../../../data/media/photos.json' with { type: 'json' };
 import { QUALITIES, TOOL_KINDS } from '../../shared/media/photo.ts';
 import type { PriceTableRow } from '../../shared/media/price-lists.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { EXPORT_FITS, EXPORT_FORMATS, EXPORT_QUALITY } from '../../shared/video/video-library.ts';
+import { designSheet } from '../design/studio-sheet.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import { cInst } from '../state/windows.ts';
 import type { StudioState } from '../studio/studio-state.ts';
+import { addStudioKind, studioKinds } from '../studio/studio-table.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
 import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts } from './chat-quotes.ts';
@@ -133,6 +135,19 @@ test('a new document stands among the others while its agent still works', async
   write('report.md', '# Report');
   for (const listen of listeners) listen({ root: '/shop', dirs: [STUDIO] } as never);
   await expect.poll(() => textsOf('.doc-tile b')).toEqual(['report']);
+});
+
+test('a new design system is asked for though the list came while its code was loading', async () => {
+  let hasCome = false;
+  addStudioKind('design', { load: () => vi.waitUntil(() => hasCome && designSheet) });
+  onTestFinished(() => void studioKinds.delete('design'));
+  const { col } = openStudioPage();
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'design');
+  press('+ New system');
+  await mediaReload(studio);
+  hasCome = true;
+  await vi.waitUntil(() => one('.ds-new'));
 });
 
 test('a description outlives the closed window, and what was ordered from it still shows as running', async () => {

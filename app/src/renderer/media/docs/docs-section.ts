@@ -34,9 +34,15 @@ export const DOC_SECTIONS: Readonly<Record<string, DocSection>> = {
 
 function newButton(studio: StudioState, [kind, key]: NonNullable<DocSection['makes']>): HTMLElement[] {
   if (!studioKinds.has(kind)) return [];
-  const create = async () => (await loadStudioSheet(kind))?.create?.(studio, made);
-  const made: HTMLElement = planButtonEl('btn small primary', `+ ${t(key)}`, t(`${key}Hint`), create);
-  return [focusKey(made, 'new'), el('span', 'side-note', t('mdoc.askLabel'))];
+  const name = `new-${kind}`;
+  async function create(): Promise<void> {
+    const sheet = await loadStudioSheet(kind);
+    // The list may have been painted anew meanwhile, with another button.
+    const standing = studio.sheet.querySelector<HTMLElement>(`[data-focus="${name}"]`);
+    if (standing) await sheet?.create?.(studio, standing);
+  }
+  const made = planButtonEl('btn small primary', `+ ${t(key)}`, t(`${key}Hint`), create);
+  return [focusKey(made, name), el('span', 'side-note', t('mdoc.askLabel'))];
 }
 
 function tileOf(
