@@ -256,6 +256,19 @@ test.each([
   expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
 });
 
+test('a "Yes" that was begun before the card came, or that goes with a quote, is no answer to a change', () => {
+  const input = one<HTMLTextAreaElement>('.input');
+  const answer = () => answerOpenQuestion(col(), 'Yes', input);
+  input.value = 'Yes';
+  ask('/p/a.md', { kind: 'edit' });
+  expect([answer(), replies]).toEqual([false, []]);
+  const inst = cInst('claude-1');
+  inst.quotes = [{ text: 'Shall I go on?' }] as typeof inst.quotes;
+  expect([answer(), replies]).toEqual([false, []]);
+  inst.quotes = [];
+  expect([answer(), replies[0]?.decision]).toEqual([true, 'allow']);
+});
+
 test('the composer answers only the question that its own chat asks, and only with a text that fits', () => {
   const input = one<HTMLTextAreaElement>('.input');
   const inst = cInst('claude-1');

@@ -80,7 +80,11 @@ function renderPermCard(instanceId: string): void {
   if (shown?.dataset.permId !== head?.permId) {
     if (shown?.contains(document.activeElement)) leaveCard(col);
     shown?.remove();
-    if (head) col?.querySelector('.composer-row')?.prepend(buildCard(head));
+    if (head) {
+      const card = buildCard(head);
+      card.dataset.draft = col?.querySelector<HTMLTextAreaElement>('.composer .input')?.value.trim();
+      col?.querySelector('.composer-row')?.prepend(card);
+    }
     syncTabBusy(instanceId);
   }
   nameAskingChat(instanceId);
@@ -187,12 +191,20 @@ function allowedInWords({ kind }: PermissionCard, text: string): boolean | undef
   return saysOnly(text, `${t('perm.card.deny.said')}, ${t('ep.reject.said')}`) ? false : undefined;
 }
 
+/** What was begun before the card came, or goes with a quote, is about something else. */
+function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, text: string): boolean {
+  const { draft } = shown;
+  delete shown.draft;
+  const { quotes = [] } = knownInst(dataset.agent ?? '', dataset.instanceId ?? '') ?? {};
+  return quotes.length === 0 && !(draft && text.startsWith(draft));
+}
+
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
   const card = shownIn(col);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
-  const allow = allowedInWords(head, text);
+  const allow = isAboutCard(card, col, text) ? allowedInWords(head, text) : undefined;
   if (head.kind !== 'question' && allow === undefined) return false;
   input.value = '';
   input.dispatchEvent(new Event('input', { bubbles: true }));

@@ -117,6 +117,15 @@ test('a save is on disk when it is told, and a lock that a power cut left is not
   expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
 });
 
+test("what a server says while it takes a version removes no lock file of the project's packages", async () => {
+  const { root, hook } = repository({ 'Cargo.lock': 'pinned\n' });
+  const lock = join(root, 'Cargo.lock');
+  utimesSync(lock, 1, 1);
+  hook('pre-push', `echo "remote: Unable to create '${lock}': File exists" >&2; exit 1`);
+  expect(await runGit(['push', root, 'main:other'], root)).toMatchObject({ code: 1 });
+  expect(existsSync(lock)).toBe(true);
+});
+
 test.each([
   'fatal: unable to write loose object file: No space left on device',
   "fatal: sha1 file '/disk/.git/index.lock' write error. Out of diskspace",

@@ -74,7 +74,8 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
 /** A power cut in the middle of a save leaves git's lock, which would refuse every later one. Its owner can't run any more. */
 function removeDeadLock({ code, stderr }: GitRunResult): boolean {
   const lock = code === 0 ? undefined : lockIn(stderr);
-  if (!lock || isFar(lock)) return false;
+  // A hook or the server of a push may name any file.
+  if (!lock?.includes('/.git/') || isFar(lock)) return false;
   const computerStarted = Date.now() - uptime() * 1000;
   return orElse(() => {
     if (statSync(lock).mtimeMs >= computerStarted) return false;
