@@ -256,6 +256,13 @@ test.each([
   expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
 });
 
+test('thanks are no consent to an order that costs money', () => {
+  ask('/p/order.json', { kind: 'edit', creates: 'order' });
+  const input = one<HTMLTextAreaElement>('.input');
+  const isAnswer = (text: string) => answerOpenQuestion(col(), text, input);
+  expect([isAnswer('Thanks, looks good.'), isAnswer('I allow it'), replies.length]).toEqual([false, true, 1]);
+});
+
 test('a "Yes" that was begun before the card came, or that goes with a quote, is no answer to a change', () => {
   const input = one<HTMLTextAreaElement>('.input');
   const answer = () => answerOpenQuestion(col(), 'Yes', input);

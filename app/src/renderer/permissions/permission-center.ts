@@ -180,14 +180,14 @@ export function nameAskingChat(instanceId: string): void {
 
 /**
  * The yes or no to a change or a command, said in place of its buttons. A mere "yes" may be meant for something that the
- * agent has written, so it lets no command run.
+ * agent has written, so it lets no command run and places no order.
  */
-function allowedInWords({ kind }: PermissionCard, text: string): boolean | undefined {
+function allowedInWords({ kind, creates }: PermissionCard, text: string): boolean | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
   const allow = t('perm.card.allow.said');
   const isYes = saysOnly(text, `${allow}, ${t('ep.accept.said')}`);
-  if (isYes && (kind === 'edit' || allow.split(', ').some((word) => text.toLowerCase().includes(word))))
-    return true;
+  const isChange = kind === 'edit' && creates !== 'order';
+  if (isYes && (isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word)))) return true;
   return saysOnly(text, `${t('perm.card.deny.said')}, ${t('ep.reject.said')}`) ? false : undefined;
 }
 
