@@ -60,6 +60,8 @@ export default defineConfig({
       VARNOLT_LIVE_SESSION_SOCKET: '/nonexistent/bot.sock',
       // Else each start of ffmpeg starts a thread for every core, for a library that it never uses.
       OPENBLAS_NUM_THREADS: '1',
+      // Else a bash that a test starts takes its pipe for a remote login, and reads the person's own .bashrc first.
+      SHLVL: '1',
       // A manager of Python's versions stands there, which starts fifty programs before each Python.
       PATH: (process.env.PATH ?? '')
         .split(delimiter)
