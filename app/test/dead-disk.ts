@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { closeSync, openSync } from 'node:fs';
 import { onTestFinished } from 'vitest';
 
@@ -11,14 +12,16 @@ export function killDisk(folder: string) {
 }
 
 /** A network share that holds what is in `source`, and dies after so many answers, or with `die`. */
-export function dyingShare(folder: string, source: string, answers = Number.MAX_SAFE_INTEGER) {
+export async function dyingShare(folder: string, source: string, answers = Number.MAX_SAFE_INTEGER) {
   let server: ChildProcess | undefined;
   const share = mount(folder, (system) => {
     server = spawn(process.execPath, [SHARE, source, String(answers)], {
-      stdio: ['ignore', 'inherit', 'inherit', system],
+      stdio: ['ignore', 'pipe', 'inherit', system],
     });
     return () => server?.kill('SIGKILL');
   });
+  // Until it serves, the share is as silent as a dead one, and on a busy machine that takes seconds.
+  if (server?.stdout) await once(server.stdout, 'data');
   return { ...share, die: () => server?.kill('SIGSTOP'), comeBack: () => server?.kill('SIGCONT') };
 }
 

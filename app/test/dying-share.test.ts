@@ -43,7 +43,8 @@ test.runIf(canKillDisks())(
       },
       [...projects, at('near')],
     );
-    for (const [place, answers] of DEATHS.entries()) dyingShare(shares[place] ?? '', at('server'), answers);
+    for (const [place, answers] of DEATHS.entries())
+      await dyingShare(shares[place] ?? '', at('server'), answers);
     await workspace.reload();
     const missing = async () => {
       await page.evaluate((paths) => Promise.all(paths.map(window.sundrel.pathExists)), projects);

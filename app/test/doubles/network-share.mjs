@@ -99,6 +99,7 @@ function answerTo(question, path, body) {
 }
 
 const request = Buffer.alloc(256 * 1024);
+writeSync(1, 'ready');
 for (let given = 0; ; ) {
   const length = readSync(SYSTEM, request);
   const question = request.readUInt32LE(4);

@@ -9,13 +9,13 @@ import { hasDiskDied, noticingDeadDisks } from './patient-looks.ts';
 import { disk, isSilent, isThere, pathResolved, resolveSafe, withExact } from './safe/index.ts';
 import { fstatSync, fsyncSync, openSync, readdirSync, readFileSync } from './safe/patient-fs.ts';
 
-function openShare(answers: number) {
+async function openShare(answers: number) {
   const folder = tempFolder();
   writeTree(join(folder, 'server'), { 'src/cart.ts': 'cart' });
   symlinkSync('src/none.ts', join(folder, 'server/link'));
   const share = join(folder, 'share');
   mkdirSync(share);
-  dyingShare(share, join(folder, 'server'), answers);
+  await dyingShare(share, join(folder, 'server'), answers);
   return share;
 }
 
@@ -30,7 +30,7 @@ const lookAt = (share: string) => ({
 });
 
 test.runIf(canKillDisks())('a patient look at a network share sees what any look sees', async () => {
-  const share = openShare(1000);
+  const share = await openShare(1000);
   const before = lookAt(share);
   await lookAtFolder(share);
   expect(lookAt(share)).toEqual(before);
@@ -39,7 +39,7 @@ test.runIf(canKillDisks())('a patient look at a network share sees what any look
 test.runIf(canKillDisks()).each([2, 5])(
   'a share that dies after %i answers, in the middle of the looks, lets the work end, and is silent from then on',
   async (answers) => {
-    const share = openShare(answers);
+    const share = await openShare(answers);
     const project = join(share, 'src');
     expect(await lookAtFolder(project)).toBe(project);
     const last = noticingDeadDisks(() => {
@@ -56,7 +56,7 @@ test.runIf(canKillDisks()).each([2, 5])(
 test.runIf(canKillDisks())(
   'a share that dies while it is written ends the write, and nobody hangs',
   async () => {
-    const share = openShare(200);
+    const share = await openShare(200);
     await lookAtFolder(share);
     const file = withExact(join(share, 'src/cart.ts'), constants.O_RDONLY, (fd) => ({
       isFile: fstatSync(fd, { bigint: true }).isFile(),

@@ -432,7 +432,7 @@ test.runIf(canKillDisks()).each([3, 9])(
     mkdirSync(server);
     spawnSync('git', ['init', '-q', server]);
     writeFileSync(join(server, '.env'), 'KEY=1');
-    dyingShare(project, server, answers);
+    await dyingShare(project, server, answers);
     expect(await lookAtFolder(project)).toBe(project);
     expect(() => startShell('true')).toThrow('ENGINE_CAGE_DISK_SILENT');
   },
