@@ -87,14 +87,20 @@ export function chatOf(world: World, agent: Agent, mark: string) {
 
     /** What was on its way at the kill waits for the person's word. */
     async decideWaiting(sendsAgain: boolean): Promise<void> {
-      const asking = () => bubbles(mark, ':has(.queue-btns)');
+      // The question stands at the end of a cut-off answer, else beside the message itself.
+      const asking = () => column().locator('.bubble-row:has(> .queue-tag .queue-btns)');
+      const messageOf = (row: Element): string => {
+        let message: Element | null = row;
+        while (message && !message.matches('.user')) message = message.previousElementSibling;
+        return message?.textContent ?? '';
+      };
       // A chat that is being opened is empty for a moment.
       let idleLooks = 0;
       await allowingUntil(async () => {
         const left = await asking().count();
         idleLooks = left === 0 && (await isIdle()) ? idleLooks + 1 : 0;
         if (left === 0) return idleLooks > 2;
-        const text = await asking().first().innerText();
+        const text = await asking().first().evaluate(messageOf);
         await asking()
           .first()
           .locator('.queue-btns .btn')
