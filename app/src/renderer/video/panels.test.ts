@@ -5,6 +5,7 @@ import { cutUndo } from '../../shared/montage/history.ts';
 import { cutNormalize } from '../../shared/montage/normalize.ts';
 import type { Clip } from '../../shared/montage/record.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
+import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { startLastEdits } from '../base/last-edits.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
@@ -45,6 +46,7 @@ function open(
 ) {
   localStorage.clear();
   localStorage.setItem('ui:lang', 'en');
+  setCurrentLang('en');
   const [sheet, pane] = [document.createElement('div'), document.createElement('div')];
   sheet.append(pane);
   document.body.replaceChildren(sheet);
