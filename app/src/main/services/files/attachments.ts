@@ -17,7 +17,7 @@ import { extractDocText, isDocExt } from './doc-extract.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { ensureUploadsDir, isInUploads, textPlace } from './places.ts';
 import { stampedName } from './safe-name.ts';
-import { readableText, readHeadSync } from './text-file.ts';
+import { readableText, readHeadSync, utf16Of } from './text-file.ts';
 
 const COPY_MAX_BYTES = 100 * 1024 * 1024;
 const COPY_QUOTA_BYTES = 200 * 1024 * 1024;
@@ -87,7 +87,9 @@ function textOf(path: string, name: string, opensFiles: boolean): AttachmentReco
     const head = readHeadSync(path, TEXT_READ_MAX_BYTES);
     if (isUtf8Head(head)) return textRecord(name, head.toString());
     if (opensFiles) return undefined;
-    return head.includes(0) ? leftOut(name, 'main.doc.notUtf8') : textRecord(name, readableText(head));
+    return head.includes(0) && !utf16Of(head)
+      ? leftOut(name, 'main.doc.notUtf8')
+      : textRecord(name, readableText(head));
   } catch (error) {
     warn('attach text:', messageOf(error));
     return leftOut(name, 'main.doc.notAttached');

@@ -242,6 +242,14 @@ test('a save goes through a link and spoils no foreign letters', async () => {
   expect(await shown(Buffer.from('c4e0f2e03ba8e6', 'hex'))).toMatchObject({ content: 'Дата;Ёж' });
   expect(await shown(Buffer.from('Müller', 'latin1'))).toMatchObject({ content: 'Müller' });
   expect(await shown(Buffer.from('d0b4d0', 'hex'))).toMatchObject({ content: 'д\ufffd' });
+  // What Excel calls "Unicode text"; a large one shows its beginning.
+  const unicodeText = Buffer.from(`\ufeff${'Köln\t1\r\n'.repeat(200_000)}`, 'utf16le');
+  for (const bytes of [unicodeText, Buffer.from(unicodeText).swap16()])
+    expect(await shown(bytes)).toMatchObject({
+      content: expect.stringMatching(/^(Köln\t1\r\n)+Köln\t1\r\n?$/),
+      truncated: true,
+      notUtf8: true,
+    });
   expect(await ask('writeFile', project('old.txt'), 'x')).toEqual({
     ok: false,
     error: t('main.files.notUtf8'),
@@ -309,6 +317,8 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   const notUtf8 = (extractDocs: boolean) =>
     ask('attachPaths', [project('cp1251.csv')], { extractDocs }) as Promise<unknown>;
   expect(await notUtf8(false)).toMatchObject([{ kind: 'file', path: expect.stringContaining('cp1251.csv') }]);
+  expect(await notUtf8(true)).toMatchObject([{ kind: 'text', content: 'Привет' }]);
+  writeFileSync(project('cp1251.csv'), Buffer.from('\ufeffПривет', 'utf16le'));
   expect(await notUtf8(true)).toMatchObject([{ kind: 'text', content: 'Привет' }]);
 
   picked = ['/dev/null'];

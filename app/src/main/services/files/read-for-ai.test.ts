@@ -60,6 +60,7 @@ test('secrets are masked, and the answer says how far the text is the file’s o
   expect(masked.contentMatchesSource).toBe(false);
   expect(masked.sourcePrefixEnd).toBeGreaterThanOrEqual('ключ '.length);
   expect(read('project/latin1.txt')).toMatchObject({
+    content: 'aé',
     contentMatchesSource: false,
     sourceTotalChars: null,
     sourcePrefixEnd: null,

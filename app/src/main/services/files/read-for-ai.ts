@@ -6,7 +6,7 @@ import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk, sourceTextCoverage } from '../../core/text.ts';
 import { isAllowedPath } from './path-belt.ts';
-import { openTextFile, textMaxBytes } from './text-file.ts';
+import { openTextFile, readableText, textMaxBytes } from './text-file.ts';
 
 export interface AiChunk {
   readonly ok: true;
@@ -56,7 +56,7 @@ export function readTextForAi(
     const file = openTextFile(path);
     if (file.closed) return refuse(CLOSED_TEXTS[file.closed]);
 
-    const source = file.bytes.toString('utf8');
+    const source = readableText(file.bytes);
     // Masked before it is cut: no offset may point into a secret.
     const masked = redactSecrets(source);
     const {

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { closeSync, openSync, readFileSync, readSync, type Stats, statSync } from 'node:fs';
 import { basename, extname, sep } from 'node:path';
 import { IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
@@ -43,8 +44,14 @@ export function openTextFile(path: string, headBytes = 0): TextFile {
   if (isTooBig && !headBytes) return { closed: 'tooBig', stat };
   const bytes = isTooBig ? wholeLines(readHeadSync(path, headBytes)) : readFileSync(path);
   const head = bytes.subarray(0, BINARY_HEAD_BYTES);
-  if (head.includes(0) || head.indexOf(PDF_MARK) === 0) return { closed: 'binary', stat };
+  if ((head.includes(0) && !utf16Of(head)) || head.indexOf(PDF_MARK) === 0) return { closed: 'binary', stat };
   return { stat, bytes };
+}
+
+/** What Excel calls "Unicode text", and what PowerShell writes: every other byte of it may be zero. */
+export function utf16Of(bytes: Buffer): 'utf-16le' | 'utf-16be' | undefined {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le';
+  return bytes[0] === 0xfe && bytes[1] === 0xff ? 'utf-16be' : undefined;
 }
 
 const wholeLines = (head: Buffer): Buffer => head.subarray(0, head.lastIndexOf('\n') + 1 || head.length);
@@ -56,6 +63,10 @@ const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
  * Western languages one by one.
  */
 export function readableText(bytes: Buffer): string {
+  if (isUtf8(bytes)) return bytes.toString('utf8');
+  const utf16 = utf16Of(bytes);
+  // The last sign of a text's beginning may be cut.
+  if (utf16) return new TextDecoder(utf16).decode(bytes, { stream: true });
   const text = bytes.toString('utf8');
   const lost = countOf(text, /\ufffd/g);
   // A single broken sign in a long text says nothing.
