@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -181,6 +190,18 @@ test('a command that names another open project hears that it sees only its own'
     value: { otherProjects: [other] },
   });
   expect(await run('cat', '../greet.txt')).not.toHaveProperty('value.otherProjects');
+});
+
+test('a command that misses what a link of the project leads to hears that it is not missing', async () => {
+  const { run, at } = openCommands('edits');
+  mkdirSync(at('data'));
+  symlinkSync(projectFolder({ 'a.csv': '1' }), at('data/big'));
+  symlinkSync(process.execPath, at('node'));
+  symlinkSync('../greet.txt', at('data/own.txt'));
+  expect(await run('sh', '-c', './node -v; cat data/own.txt "data/big/a.csv"')).toMatchObject({
+    outcome: 'FAILED',
+    value: { linkedAway: ['data/big'] },
+  });
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {

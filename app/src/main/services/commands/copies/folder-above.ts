@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, join, relative, resolve, sep } from 'node:path';
+import { namesIn } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { realRoots } from '../../files/index.ts';
 
@@ -19,14 +20,30 @@ export function wordOfFolderAbove(root: string): string | undefined {
     : undefined;
 }
 
+const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
+
 /** The person's other open projects that a command named or missed. Its agent reads them with tools of its own. */
 export function otherProjectsIn(said: string, root: string): string[] {
-  const paths = said
-    .split(/[\s'"`:;,()=]+/)
+  const paths = [...wordsIn(said)]
     .filter((word) => /^(?:\.\.)?\//.test(word))
     .map((word) => resolve(root, word));
   return realRoots().filter(
     (other) =>
       !isWithin(other, root) && !isWithin(root, other) && paths.some((path) => isWithin(path, other)),
   );
+}
+
+/** Links of the project that a command named, and behind which it finds nothing: data often lies on another disk. */
+export function linkedAwayIn(said: string, root: string, cwd: string, shown: readonly string[]): string[] {
+  const atTop = new Set(namesIn(root));
+  const found = new Set<string>();
+  for (const word of wordsIn(said)) {
+    const parts = relative(root, resolve(cwd, word)).split(sep);
+    if (!atTop.has(parts[0] ?? '')) continue;
+    const ways = parts.map((_, index) => join(root, ...parts.slice(0, index + 1)));
+    const link = ways.find((path) => !isWithin(resolveSafe(path), root));
+    if (link && isThere(link) && !shown.some((place) => isWithin(resolveSafe(link), place)))
+      found.add(relative(root, link));
+  }
+  return [...found];
 }

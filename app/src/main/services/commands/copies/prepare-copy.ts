@@ -9,11 +9,16 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
-import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox/job-types.ts';
+import {
+  type CommandPolicy,
+  type CommandRequest,
+  type CommandRunResult,
+  SYSTEM_READ_ROOTS,
+} from '../sandbox/job-types.ts';
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
-import { otherProjectsIn, wordOfFolderAbove } from './folder-above.ts';
+import { linkedAwayIn, otherProjectsIn, wordOfFolderAbove } from './folder-above.ts';
 import { bringBuild, isCargoOutput, keepBuild } from './kept-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
@@ -151,6 +156,7 @@ export async function prepareCopy(
     const said = [...input.argv, textOf(result.value?.stdout), textOf(result.value?.stderr)].join(' ');
     const closed = closedFiles(said);
     const others = otherProjectsIn(said, root);
+    const linkedAway = linkedAwayIn(said, root, command.cwd, [...shown, ...SYSTEM_READ_ROOTS]);
     const settled = await settle(result, found, missed.length);
     const isByproduct =
       publish && onlyRuns && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
@@ -158,6 +164,7 @@ export async function prepareCopy(
       ...(isByproduct && !result.value?.note && { note: RUN_SUCCEEDED }),
       ...(closed.length > 0 && { closedFiles: closed }),
       ...(others.length > 0 && { otherProjects: others }),
+      ...(linkedAway.length > 0 && { linkedAway }),
       ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
       ...(temporary.length > 0 && { temporaryFiles: temporary }),
     });

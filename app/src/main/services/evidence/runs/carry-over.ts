@@ -136,7 +136,7 @@ function textIn(path: string, size: number): string | { readonly why: string } {
   if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
   const bytes = readPlainFile(path);
   const content = bytes.toString();
-  if (!isText(bytes)) return { why: 'no text' };
+  if (!isText(bytes)) return { why: 'no UTF-8 text' };
   return redactSecrets(content) === content ? content : { why: 'holds a key' };
 }
 

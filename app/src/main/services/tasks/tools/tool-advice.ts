@@ -63,11 +63,19 @@ function adviceOn(
 }
 
 /** Beside a guard's word the fate of a build folder would be taken for all that was not kept. */
-const goneFiles = ({ doorWord, closedFiles, otherProjects, droppedFiles, temporaryFiles }: Value): string[] =>
+const goneFiles = ({
+  doorWord,
+  closedFiles,
+  otherProjects,
+  linkedAway,
+  droppedFiles,
+  temporaryFiles,
+}: Value): string[] =>
   (
     [
       [texts.words.closedFiles, closedFiles],
       [texts.words.otherProjects, otherProjects],
+      [texts.words.linkedAway, linkedAway],
       [texts.words.droppedFiles, doorWord ? [] : droppedFiles],
       [texts.words.temporaryFiles, temporaryFiles],
     ] as const
