@@ -1,9 +1,15 @@
 // What a command changed is simply what lies in its layer.
 import { lstat, readdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
-import { type Collection, carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
+import {
+  type Collection,
+  carryOver,
+  ignoredOf,
+  isNoText,
+  writtenFiles,
+} from '../../evidence/runs/native-run-check.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
 import type { ProjectView } from '../sandbox/job-types.ts';
 import { lookThrough } from './look-through.ts';
@@ -20,7 +26,10 @@ const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
 
 export async function collectLayer(layer: Layer, alive: () => void): Promise<Collection> {
   const { project, changes } = layer.view;
-  const leadsToNamed = (name: string) => layer.named.some((path) => isWithin(path, join(project, name)));
+  const named: string[] = [];
+  for (const path of layer.named)
+    if (!(await isNoText(join(changes, relative(project, path))))) named.push(path);
+  const leadsToNamed = (name: string) => named.some((path) => isWithin(path, join(project, name)));
   const { newFolders, shared, ...found } = await writtenFiles(project, changes, layer.hidden, leadsToNamed);
   const started = (await lstat(layer.started, { bigint: true })).ctimeNs;
   const changedSince = async (path: string) => ((await look(path))?.ctimeNs ?? 0n) >= started;

@@ -216,6 +216,13 @@ test('what the plan names reaches the project though git ignores it, and nothing
     droppedFiles: ['dist/log'],
   });
   expect(await draw('two')).toMatchObject({ changed: ['dist/chart.svg'], droppedFiles: ['dist/log'] });
+  // A table between two steps is named as well, and is no text that could come back.
+  const steps = `mkdir -p dist && printf '\\200\\000' > dist/sales.pkl && echo 3 > dist/chart.svg`;
+  const named = ['dist/chart.svg', 'dist/sales.pkl'].map((name) => join(root, name));
+  expect(await runIn(root, steps, root, named)).toMatchObject({
+    changed: ['dist/chart.svg'],
+    droppedFiles: ['dist/sales.pkl'],
+  });
 });
 
 test('in a linked work tree a command reads the history of its repository', async () => {

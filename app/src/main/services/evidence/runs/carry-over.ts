@@ -132,6 +132,12 @@ async function haveSameBytes(one: string, other: string): Promise<boolean> {
   }
 }
 
+/** What no command brings back, such as a table for the next step. */
+export async function isNoText(path: string): Promise<boolean> {
+  const state = await fileState(path);
+  return state !== null && typeof textIn(path, state.size) !== 'string';
+}
+
 function textIn(path: string, size: number): string | { readonly why: string } {
   if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
   const bytes = readPlainFile(path);
