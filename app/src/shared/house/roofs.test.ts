@@ -3,6 +3,8 @@ import { archElevFrame } from './drawings/elevation.ts';
 import type { Figure } from './drawings/figure.ts';
 import { through } from './drawings/figure.ts';
 import { archElevSection } from './drawings/section.ts';
+import { archArea, sum } from './geometry.ts';
+import { archIndoors } from './indoors.ts';
 import type { HouseModel } from './model.ts';
 import { archRoofs } from './roofs.ts';
 import { houseOf, uShaped, wallsAround } from './testing/houses.ts';
@@ -24,6 +26,13 @@ test.each([
   house.roof.overhang = 0;
   const sizes = archRoofs(house).map(({ box }) => `${(box.x1 - box.x0) / 1000}×${(box.y1 - box.y0) / 1000}`);
   expect(sizes).toEqual(roofs);
+});
+
+test('a yard that the house stands all around is no floor', () => {
+  const ring = [0, 4000].flatMap((from) =>
+    wallsAround(through(from, from, 12_000 - from, from, 12_000 - from, 12_000 - from, from, 12_000 - from)),
+  );
+  expect(sum(archIndoors(ring), archArea) / 1e6).toBe(128);
 });
 
 test('the section through a yard cuts two roofs and two floors, and none over the yard', () => {

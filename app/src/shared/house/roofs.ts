@@ -1,6 +1,7 @@
 // Which roofs a house needs. Most have one over all of it; the wings of an L, a T or a U have one each, and where they
 // meet the higher one shows.
 import { archBox, archLen, grown, middleOf, sizeOf, sum } from './geometry.ts';
+import { archIndoors, archIsIn } from './indoors.ts';
 import { archTopLevel } from './layouts.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from './model.ts';
 
@@ -22,27 +23,12 @@ const areaOf = (box: Box): number => sizeOf(box)[0] * sizeOf(box)[1];
 const isWithin = (one: Box, other: Box) =>
   one.x0 >= other.x0 && one.x1 <= other.x1 && one.y0 >= other.y0 && one.y1 <= other.y1;
 
-/** Every corner joins two walls. */
-export function archIsClosed(walls: readonly Wall[]): boolean {
-  const ends = new Map<string, number>();
-  for (const end of walls.flatMap(({ a, b }) => [a.join(), b.join()]))
-    ends.set(end, (ends.get(end) ?? 0) + 1);
-  return [...ends.values()].every((count) => count === 2);
-}
-
-/** Going left from the point, every outer wall leads in or out. */
-const isIndoors = (walls: readonly Wall[], [x, y]: Pt): boolean =>
-  walls.filter(({ a, b }) => a[1] > y !== b[1] > y && a[0] + ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]) < x)
-    .length %
-    2 ===
-  1;
-
 /** The largest rectangles that fill the outline. They run through each other, as the roofs of wings do. */
 function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
   const places = (axis: 0 | 1) =>
     [...new Set(walls.flatMap(({ a, b }) => [a[axis], b[axis]]))].sort((one, other) => one - other);
   const [xs, ys] = [places(0), places(1)];
-  if (xs.length > MOST_CORNERS || ys.length > MOST_CORNERS || !archIsClosed(walls)) return [whole];
+  if (xs.length > MOST_CORNERS || ys.length > MOST_CORNERS) return [whole];
   const spans = (list: readonly number[]) =>
     list.flatMap((from, index) => list.slice(index + 1).map((to) => [from, to] as Pt));
   const cells = xs
@@ -50,7 +36,8 @@ function wingsOf(walls: readonly Wall[], whole: Box): Box[] {
     .flatMap((x1, i) =>
       ys.slice(1).map((y1, j): Box => ({ x0: xs[i] as number, x1, y0: ys[j] as number, y1 })),
     );
-  const full = cells.filter((cell) => isIndoors(walls, middleOf(cell)));
+  const indoors = archIndoors(walls);
+  const full = cells.filter((cell) => archIsIn(indoors, middleOf(cell)));
   const share = sum(full, areaOf) / areaOf(whole);
   if (!(share > 0 && share < MOSTLY_FULL)) return [whole];
   const empty = cells.filter((cell) => !full.includes(cell));

@@ -65,9 +65,9 @@ export const houseStagesStrings: Strings = {
   },
   'arch.sec.roof': { ru: 'Крыша', en: 'Roof', hy: 'Տանիք' },
   'arch.sec.roof.help': {
-    ru: 'Двускатная крыша самая простая и дешёвая, вальмовая лучше держит ветер. С уклона от 30° легче сходят вода и снег. Свес в 500–700 мм бережёт стены от дождя. Крыша строится по прямоугольнику верхнего этажа.',
-    en: "A gable roof is the simplest and cheapest; a hip roof stands wind better. From 30° up, rain and snow run off more easily. An overhang of 500 to 700 mm keeps rain off the walls. The roof is built over the top floor's rectangle.",
-    hy: 'Երկլանջ տանիքն ամենապարզն ու էժանն է, քառալանջն ավելի լավ է դիմանում քամուն։ 30°-ից սկսած ջուրն ու ձյունը հեշտ են իջնում։ 500–700 մմ ելուստը պատերը պահում է անձրևից։ Տանիքը կառուցվում է վերին հարկի ուղղանկյունով։',
+    ru: 'Двускатная крыша самая простая и дешёвая, вальмовая лучше держит ветер. С уклона от 30° легче сходят вода и снег. Свес в 500–700 мм бережёт стены от дождя. Крыша строится над верхним этажом, у каждого крыла своя; выступающая часть нижнего этажа получает плоскую.',
+    en: 'A gable roof is the simplest and cheapest; a hip roof stands wind better. From 30° up, rain and snow run off more easily. An overhang of 500 to 700 mm keeps rain off the walls. The roof covers the top floor, each wing by itself; a part of a lower floor that juts out gets a flat one.',
+    hy: 'Երկլանջ տանիքն ամենապարզն ու էժանն է, քառալանջն ավելի լավ է դիմանում քամուն։ 30°-ից սկսած ջուրն ու ձյունը հեշտ են իջնում։ 500–700 մմ ելուստը պատերը պահում է անձրևից։ Տանիքը ծածկում է վերին հարկը՝ յուրաքանչյուր թևն առանձին․ ստորին հարկի դուրս եկող մասը հարթ տանիք է ստանում։',
   },
   'arch.sec.openings': { ru: 'Окна и двери', en: 'Windows and doors', hy: 'Պատուհաններ և դռներ' },
   'arch.sec.openings.help': {

@@ -407,9 +407,9 @@ export const houseStrings: Strings = {
     hy: 'Նախահաշվում ներառված չեն՝ {list}։',
   },
   'arch.est.disclaimer': {
-    ru: 'Расчёт примерный: по средним нормам, с запасом на подрезку. Кровля и перекрытия считаются по прямоугольнику, описанному вокруг дома, поэтому у Г- и П-образного дома их выйдет больше, чем нужно. Крыша посчитана только над верхним этажом: кровлю выступающих частей нижних этажей добавьте отдельно. Фундамент и несущие конструкции должен проверить инженер; перед закупкой сверьте объёмы со строителем.',
-    en: "The figures are approximate: average norms, with an allowance for cutting. Roof and slabs are counted over the house's bounding rectangle, so an L- or U-shaped house gets more of them than it needs. Only the top floor's roof is counted: add that of any lower part that juts out. An engineer must check the foundation and the structure; go over the quantities with your builder before you order.",
-    hy: 'Հաշվարկը մոտավոր է՝ միջին նորմերով և կտրման պաշարով։ Տանիքն ու ծածկերը հաշվվում են տունն ընդգրկող ուղղանկյունով, ուստի L-աձև կամ U-աձև տան համար դրանք ավելի շատ են ստացվում։ Հաշվված է միայն վերին հարկի տանիքը․ ստորին հարկերի դուրս եկող մասերի տանիքն ավելացրեք առանձին։ Հիմքն ու կրող կոնստրուկցիաները պետք է ստուգի ինժեները․ գնելուց առաջ ծավալները ճշտեք շինարարի հետ։',
+    ru: 'Расчёт примерный: по средним нормам, с запасом на подрезку. Фундамент и несущие конструкции должен проверить инженер; перед закупкой сверьте объёмы со строителем.',
+    en: 'The figures are approximate: average norms, with an allowance for cutting. An engineer must check the foundation and the structure; go over the quantities with your builder before you order.',
+    hy: 'Հաշվարկը մոտավոր է՝ միջին նորմերով և կտրման պաշարով։ Հիմքն ու կրող կոնստրուկցիաները պետք է ստուգի ինժեները․ գնելուց առաջ ծավալները ճշտեք շինարարի հետ։',
   },
   'arch.elev.front': {
     ru: 'Главный фасад (южный)',

@@ -26,6 +26,7 @@ import {
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
+import { archWings } from '../../../shared/house/roofs.ts';
 import {
   ARCH_SEPTIC_GAP,
   archContours,
@@ -114,9 +115,8 @@ export function archSiteDraw(house: HouseModel, k: number, isFirstLevel: boolean
 
 export function archFoundationDraw({ foundation }: HouseModel, level: Level): Figure {
   const { type, w, pileStep } = foundation;
-  const frame = archBox(level);
   const layer = (figures: Figure[]) => group('fp-foundation fp-aid', figures);
-  if (type === 'slab') return layer(frame ? [rect(grown(frame, 300))] : []);
+  if (type === 'slab') return layer(archWings(level).map((wing) => rect(grown(wing, 300))));
   if (type === 'piles') return layer(archPiles(level, pileStep).map((p) => circle(p, 150)));
   const bearing = level.walls.filter(archBears).filter(archLen);
   return layer(bearing.map((wall) => polygon(archBand(wall, -w / 2, archLen(wall) + w / 2, w))));

@@ -1,6 +1,7 @@
 // The section runs across the ridge, through the middle of the house.
 import { archBears } from '../estimate/measure.ts';
-import { archAlong, archBox, archDir, archLen, boxAround, dot, openingsOf } from '../geometry.ts';
+import { archAlong, archBox, archDir, archLen, boxAround, dot, moved, openingsOf } from '../geometry.ts';
+import { archIndoors, archIsIn } from '../indoors.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import type { HouseModel, Level, Pt, Wall } from '../model.ts';
 import { archStairParts, archStairSteps } from '../stairs.ts';
@@ -76,9 +77,13 @@ function crossing(wall: Wall, f: Pt, { r, depth }: Sight) {
 function indoors(level: Level, f: Pt, sight: Sight): Pt[] {
   const box = archBox(level);
   const outer = level.walls.filter(({ ext }) => ext);
+  const pieces = archIndoors(outer);
+  const isIn = ([from, to]: Pt) =>
+    archIsIn(pieces, moved(moved([0, 0], sight.r, (from + to) / 2), f, sight.depth));
   const met = outer.flatMap((wall) => crossing(wall, f, sight)?.u ?? []).sort((one, other) => one - other);
-  if (met.length === 0 || met.length % 2 === 1) return box ? [archElevSpan(box, sight.r)] : [];
-  return met.flatMap((to, at) => (at % 2 === 1 ? [[met[at - 1] as number, to] as Pt] : []));
+  const spans = met.slice(1).map((to, at): Pt => [met[at] as number, to]);
+  if (pieces.length === 0) return box ? [archElevSpan(box, sight.r)] : [];
+  return spans.filter((span) => span[1] - span[0] >= 1 && isIn(span));
 }
 
 /** The heights above the floor between which a wall is solid at `s`. */

@@ -13,9 +13,9 @@ import {
   sizeOf,
   sum,
 } from '../geometry.ts';
+import { archIndoors } from '../indoors.ts';
 import type { Box, HouseModel, Level, Pt, Wall } from '../model.ts';
-import { archInEaves, archIsClosed, archRoofs, archWings, type Roof } from '../roofs.ts';
-import { uncovered } from '../scene/lower-roofs.ts';
+import { archInEaves, archRoofs, archWings, type Roof } from '../roofs.ts';
 
 type Side = Pick<Wall, 'a' | 'b'>;
 
@@ -49,7 +49,7 @@ const outlineOf = (boxes: readonly Box[]): Side[] =>
 /** Square metres inside the outer walls; where they don't close yet, of the rectangle around all walls. */
 export function archFloorArea(level: Level): number {
   const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
-  return (archIsClosed(outer) && sum(uncovered(outer, []), archArea) / 1e6) || areaOf(archWings(level));
+  return sum(archIndoors(outer), archArea) / 1e6 || areaOf(archWings(level));
 }
 
 /** The roofs as they are drawn, in metres and square metres: where two cross, only the higher one is built. */

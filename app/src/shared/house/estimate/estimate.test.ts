@@ -56,15 +56,21 @@ test('a floor is billed up to its outer walls, also where one roof covers more',
   expect(archQuantities(house).w_slab).toBeCloseTo(90);
 });
 
-test('a garage beside a house of two floors has its own flat roof', () => {
-  const level = (width: number) => ({
-    walls: wallsAround(through(0, 0, width, 0, width, 8000, 0, 8000)),
-  });
-  const [plain, wide] = [10_000, 14_000].map((width) =>
-    archQuantities(houseOf({ levels: [level(width), level(10_000)] })),
+test('a garage beside a house of two floors has its own flat roof, also where its walls end in those of the house', () => {
+  const upper = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  const outline = wallsAround(
+    through(0, 0, 10_000, 0, 10_000, 2000, 14_000, 2000, 14_000, 8000, 10_000, 8000, 0, 8000),
   );
-  expect((wide?.w_roof ?? 0) - (plain?.w_roof ?? 0)).toBeCloseTo(32);
-  expect([plain?.cover_flat, wide?.roofDrain]).toEqual([undefined, 2]);
+  const added = [...upper, ...outline.slice(2, 5).map((wall) => ({ ...wall, id: `g${wall.id}` }))];
+  const [plain, ...wide] = [upper, outline, added].map((walls) =>
+    archQuantities(houseOf({ levels: [{ walls }, { walls: upper }], foundation: { type: 'slab' } })),
+  );
+  for (const { w_roof, roofDrain, w_slab, w_fnd } of wide) {
+    expect((w_roof ?? 0) - (plain?.w_roof ?? 0)).toBeCloseTo(24);
+    expect([roofDrain, w_slab]).toEqual([2, 80 + 104]);
+    // 104 m² with a rim of 300 mm, 300 mm thick.
+    expect(w_fnd).toBeCloseTo(0.3 * (104 + 44 * 0.3 + 0.36));
+  }
 });
 
 test('bathrooms on the plan count, whatever the setting says', () => {

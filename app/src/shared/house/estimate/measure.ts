@@ -1,4 +1,5 @@
 import { archAlong, archArea, archBox, archLen, sizeOf, sum, times } from '../geometry.ts';
+import { archOutline } from '../indoors.ts';
 import { archFirstLevel } from '../layouts.ts';
 import { ARCH_THIN, type Box, type HouseModel, type Level, type Pt, type Wall } from '../model.ts';
 import { archGround } from '../site.ts';
@@ -49,6 +50,7 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
   const levels = house.levels.map((level) => measureLevel(level, bears));
   const [bw, bh] = metres(archBox(archFirstLevel(house)));
   const { walls: lowest = [], floor: foot = 0 } = levels[0] ?? {};
+  const outline = archOutline(archFirstLevel(house).walls.filter(({ ext }) => ext));
   const walls = levels.flatMap((level) => level.walls);
   const openings = levels.flatMap((level) => level.openings);
   const bearing = walls.filter(({ isBearing }) => isBearing);
@@ -58,6 +60,8 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
     bw,
     bh,
     foot,
+    /** Around the house. */
+    edge: sum(outline, archLen) / 1000 || 2 * (bw + bh),
     drop: archGround(house).drop / 1000,
     plinth: house.site.plinth / 1000,
     loadL: sum(lowest, ({ isBearing, length }) => (isBearing ? length : 0)),

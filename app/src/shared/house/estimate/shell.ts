@@ -7,9 +7,9 @@ import { archFloorArea, archRoofSize } from './covered.ts';
 import { archPiles, type HouseMeasure, type Quantities } from './measure.ts';
 import { NORM } from './norms.ts';
 
-/** The house's rectangle with a margin all round; nothing where no house stands. */
-const around = ({ bw, bh, foot }: HouseMeasure, margin: number) =>
-  foot > 0 ? (bw + 2 * margin) * (bh + 2 * margin) : 0;
+/** The house's ground with a margin all round; nothing where no house stands. */
+const around = ({ foot, edge }: HouseMeasure, margin: number) =>
+  foot > 0 ? foot + edge * margin + 4 * margin ** 2 : 0;
 
 export function siteOf(house: HouseModel, size: HouseMeasure): Quantities {
   const { w, h, fence } = house.site;
@@ -29,7 +29,7 @@ const cast = (volume: number, steel: number): Quantities => ({
   w_fnd: volume,
 });
 
-function stripOf({ foundation }: HouseModel, { loadL, plinth, drop, bw, bh }: HouseMeasure): Quantities {
+function stripOf({ foundation }: HouseModel, { loadL, plinth, drop, edge }: HouseMeasure): Quantities {
   const [width, depth] = [foundation.w / 1000, foundation.depth / 1000];
   // On a slope the strip stands higher on the low side: by half the drop on average.
   const height = depth + plinth + drop / 2;
@@ -40,7 +40,7 @@ function stripOf({ foundation }: HouseModel, { loadL, plinth, drop, bw, bh }: Ho
     sand: trench * NORM.stripBed * NORM.sandSettling,
     formwork: 2 * loadL * height,
     waterproof: loadL * (2 * depth + width) * NORM.rollLaps,
-    fndEps: loadL && 2 * (bw + bh) * height * NORM.cutting,
+    fndEps: loadL && edge * height * NORM.cutting,
   };
 }
 
@@ -50,7 +50,7 @@ function slabOf({ foundation }: HouseModel, size: HouseMeasure): Quantities {
   const pit = around(size, NORM.slabRim + NORM.workingSpace);
   // Sand fills from the pit's bottom to the slab's underside, more of it on the low side.
   const fill = NORM.slabBed + Math.max(0, size.plinth - thickness) + size.drop / 2;
-  const edge = area && 2 * (size.bw + size.bh + 4 * NORM.slabRim) * thickness;
+  const edge = area && (size.edge + 8 * NORM.slabRim) * thickness;
   return {
     ...cast(area * thickness, NORM.slabSteel),
     w_dig: pit * (NORM.slabBed + Math.max(0, thickness - size.plinth)),

@@ -1,0 +1,137 @@
+// Where a level is indoors: wherever its outer walls keep the outside out. So a garage's walls may end in the house's own.
+import {
+  archAlong,
+  archCentroid,
+  archInPoly,
+  archNearWall,
+  archNormal,
+  boxAround,
+  grown,
+  minus,
+  moved,
+} from './geometry.ts';
+import type { Pt, Wall } from './model.ts';
+
+type Side = Pick<Wall, 'a' | 'b'>;
+/** Its left and right corner above, then the right and left one below. */
+type Cell = [Pt, Pt, Pt, Pt];
+
+/** More are no house, and would take seconds. */
+const MOST_WALLS = 120;
+
+/** The height at which two sides cross, unless they run alike. */
+function crossing(one: Side, other: Side): number[] {
+  const [[ux, uy], [vx, vy], [wx, wy]] = [
+    minus(one.b, one.a),
+    minus(other.b, other.a),
+    minus(other.a, one.a),
+  ];
+  const share = (wx * vy - wy * vx) / (ux * vy - uy * vx);
+  return share > 0 && share < 1 ? [one.a[1] + share * uy] : [];
+}
+
+/** What lies between neighbouring sides, in strips from one corner's height to the next. */
+function stripsOf(sides: readonly Side[], crossings: readonly number[] = []): Cell[][] {
+  const corners = sides.flatMap(({ a, b }) => [a[1], b[1]]);
+  const heights = [...new Set([...corners, ...crossings])].sort((one, other) => one - other);
+  return heights.slice(1).map((y1, index) => {
+    const y0 = heights[index] as number;
+    const across = ({ a, b }: Side, y: number) => a[0] + ((b[0] - a[0]) * (y - a[1])) / (b[1] - a[1]);
+    const middle = (y0 + y1) / 2;
+    const met = sides
+      .filter(({ a, b }) => a[1] > middle !== b[1] > middle)
+      .sort((one, other) => across(one, middle) - across(other, middle));
+    return met.slice(1).flatMap((next, at): Cell[] => {
+      const side = met[at] as Side;
+      if (across(next, middle) - across(side, middle) < 1) return [];
+      return [
+        [
+          [across(side, y0), y0],
+          [across(next, y0), y0],
+          [across(next, y1), y1],
+          [across(side, y1), y1],
+        ],
+      ];
+    });
+  });
+}
+
+/** How many walls stand between a cell and one below it: none where the level ones leave a part of their common edge free. */
+function wallsBetween([, , right, left]: Cell, [belowLeft, belowRight]: Cell, levelWalls: readonly Side[]) {
+  const [from, to] = [Math.max(left[0], belowLeft[0]), Math.min(right[0], belowRight[0])];
+  if (to - from < 1) return undefined;
+  const spans = levelWalls
+    .filter(({ a }) => a[1] === left[1])
+    .map(({ a, b }) => [Math.min(a[0], b[0]), Math.max(a[0], b[0])] as Pt)
+    .sort((one, other) => one[0] - other[0]);
+  const closed = spans.reduce((end, span) => (span[0] - end < 1 ? Math.max(end, span[1]) : end), from);
+  return to - closed >= 1 ? 0 : 1;
+}
+
+/**
+ * The ground that the outer walls enclose, in pieces; none where they don't close yet. Who comes from outside passes one
+ * wall into the house or its garage, and a second one into a yard in its middle.
+ */
+export function archIndoors(outer: readonly Side[]): Pt[][] {
+  const ends = outer.flatMap(({ a, b }) => [a, b]);
+  const isMet = (end: Pt) => outer.filter((wall) => archNearWall(wall, end).d < 1).length > 1;
+  if (outer.length === 0 || outer.length > MOST_WALLS || !ends.every(isMet)) return [];
+  const { x0, y0, x1, y1 } = grown(boxAround(ends), 1000);
+  const edges = [x0, x1].map((x): Side => ({ a: [x, y0], b: [x, y1] }));
+  const levelWalls = outer.filter(({ a, b }) => a[1] === b[1]);
+  const strips = stripsOf([...outer, ...edges]);
+  const ways = strips.flatMap((strip, index) =>
+    strip.flatMap((cell, at) => [
+      ...strip.slice(at + 1, at + 2).map((next) => ({ cells: [cell, next], walls: 1 })),
+      ...(strips[index + 1] ?? []).flatMap((below) => {
+        const walls = wallsBetween(cell, below, levelWalls);
+        return walls === undefined ? [] : [{ cells: [cell, below], walls }];
+      }),
+    ]),
+  );
+  // The first strip lies above all walls.
+  const passed = new Map(strips[0]?.map((cell) => [cell, 0]));
+  const passedTo = (cell: Cell) => passed.get(cell) ?? Infinity;
+  for (let isSettled = false; !isSettled; ) {
+    isSettled = true;
+    for (const { cells, walls } of ways) {
+      const least = Math.min(...cells.map(passedTo)) + walls;
+      for (const cell of cells.filter((each) => passedTo(each) > least)) {
+        passed.set(cell, least);
+        isSettled = false;
+      }
+    }
+  }
+  return strips.flat().filter((cell) => passedTo(cell) % 2 === 1);
+}
+
+export const archIsIn = (pieces: readonly Pt[][], p: Pt): boolean =>
+  pieces.some((piece) => archInPoly(piece, p));
+
+/** The stretches of the outer walls that part indoors from outdoors: not those between a house and its garage. */
+export function archOutline(outer: readonly Side[]): Side[] {
+  const pieces = archIndoors(outer);
+  const ends = outer.flatMap(({ a, b }) => [a, b]);
+  return outer.flatMap((wall) => {
+    const joints = ends.map((end) => archNearWall(wall, end)).filter(({ d }) => d < 1);
+    const stops = [...new Set(joints.map(({ s }) => s))].sort((one, other) => one - other);
+    return stops
+      .slice(1)
+      .map((to, at): Side => ({ a: archAlong(wall, stops[at] as number), b: archAlong(wall, to) }))
+      .filter((side) => {
+        const [ahead, behind] = [5, -5].map((by) =>
+          archIsIn(pieces, moved(archCentroid([side.a, side.b]), archNormal(side), by)),
+        );
+        return ahead !== behind;
+      });
+  });
+}
+
+/** What the upper outline leaves free of the lower one. */
+export function archUncovered(lower: readonly Side[], upper: readonly Side[]): Pt[][] {
+  const [below, above] = [archIndoors(lower), archIndoors(upper)];
+  const crossings = lower.flatMap((one) => upper.flatMap((other) => crossing(one, other)));
+  return stripsOf([...lower, ...upper], crossings)
+    .flat()
+    .filter((cell) => archIsIn(below, archCentroid(cell)) && !archIsIn(above, archCentroid(cell)));
+}
