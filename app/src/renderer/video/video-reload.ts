@@ -17,6 +17,7 @@ import { mediaNoteSpend } from '../media-kit/money.ts';
 import { settle, videoPaintTimeline } from '../timeline/index.ts';
 import { forgetChanged } from './changed-files.ts';
 import { videoCutRead } from './cut-file.ts';
+import { videoImportRest } from './runs/import.ts';
 import { videoCheckJobs } from './runs/jobs.ts';
 import { type VideoHost, type VideoState, videoItem } from './video-state.ts';
 
@@ -140,7 +141,9 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
   if (!videoItem(film, film.cur)) Object.assign(film, { cur: film.items.at(-1)?.path ?? null, edit: null });
   paintChanges(host);
   if (photo) settle(host, cutAddClip(film, photo, 'image'));
-  if (listing.ok) videoCheckJobs(host, listing.jobs);
+  if (!listing.ok) return;
+  videoCheckJobs(host, listing.jobs);
+  if (listing.rest) void videoImportRest(host);
 }
 
 /** Also behind another section, where only the painting is left out: what was paid for or recorded must arrive. */

@@ -83,6 +83,8 @@ export const videoBridge = {
     'video:import',
     BARE_NO,
   ),
+  /** Goes on with the copying that an end of the workspace cut off. */
+  videoImportRest: invoke<[dir: string], Imported>('video:importRest', BARE_NO),
   videoSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('video:saveAs', BARE_NO),
   videoTrash: invoke<[dir: string, file: string], MediaAnswer>('video:trash', BARE_NO),
 

@@ -38,6 +38,11 @@ export const videoServicesStrings: Strings = {
     en: "This file can't be used: it is damaged, too large, or no MP4, MOV or MTS.",
     hy: 'Ֆայլը հարմար չէ․ այն վնասված է, չափազանց մեծ է կամ MP4, MOV կամ MTS չէ։',
   },
+  'main.mvideo.gone': {
+    ru: 'Исходных файлов больше нет на месте. Подключите телефон или карту и добавьте их снова.',
+    en: 'The original files are no longer there. Connect the phone or card, and add them again.',
+    hy: 'Սկզբնական ֆայլերն այլևս տեղում չեն։ Միացրեք հեռախոսը կամ քարտը և նորից ավելացրեք դրանք։',
+  },
   'main.mvideo.ffFail': {
     ru: 'Не удалось обработать видео: {error}',
     en: 'The video could not be made: {error}',

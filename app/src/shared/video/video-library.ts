@@ -77,6 +77,8 @@ export interface VideoListing {
   readonly music: readonly MusicItem[];
   /** The titles of videos that are being copied in. */
   readonly coming: readonly string[];
+  /** Others were being copied in when the workspace ended: `videoImportRest` goes on with them. */
+  readonly rest: boolean;
   /** What the person calls the videos and sounds that are away, by file name. */
   readonly awayTitles: Readonly<Record<string, string>>;
   readonly catalog: VideoCatalog;

@@ -1,5 +1,5 @@
-// What ffmpeg makes of a film takes long, so it is written down meanwhile. When the workspace ends first, the studio
-// offers to make it again.
+// To make a film or to copy big videos takes long, so it is written down meanwhile. When the workspace ends first, the
+// studio offers to make the film again, and copies on.
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -14,13 +14,23 @@ import { listFiles } from '../media/media-files.ts';
 const SHUTDOWN_MS = 10_000;
 
 export interface OrderedFilm {
+  /** The studio; of videos that are copied in, the library. */
   readonly dir: string;
   readonly title: string;
   /** The film itself, or one video of the library that is exported. */
   readonly film?: unknown;
   readonly video?: unknown;
   /** Folders that the person had chosen for exports. */
-  readonly picked: readonly string[];
+  readonly picked?: readonly string[];
+  /** The person's own videos that are still to be copied in. */
+  readonly sources?: readonly string[];
+}
+
+interface Outcome {
+  readonly ok: boolean;
+  readonly stopped?: boolean;
+  /** Some of it failed. */
+  readonly notTaken?: string;
 }
 
 export type CutOffFilms = ReturnType<typeof createCutOffFilms>;
@@ -45,20 +55,23 @@ export function createCutOffFilms() {
   const forget = (id: string) => rmSync(pathOf(id), { force: true });
 
   return {
-    async noted<Answer extends { readonly ok: boolean; readonly stopped?: boolean }>(
+    /** `make` may write down anew what is left. */
+    async noted<Answer extends Outcome>(
       order: OrderedFilm,
-      make: () => Promise<Answer>,
+      make: (note: (rest: OrderedFilm) => void) => Promise<Answer>,
     ): Promise<Answer> {
       cutOff();
       const id = randomUUID();
       // On a full disk the film is made all the same.
-      orElse(() => {
-        mkdirSync(folder, { recursive: true, mode: 0o700 });
-        writeFileAtomic(pathOf(id), JSON.stringify(order), { mode: 0o600 });
-      }, undefined);
-      const answer = await make();
+      const note = (rest: OrderedFilm) =>
+        orElse(() => {
+          mkdirSync(folder, { recursive: true, mode: 0o700 });
+          writeFileAtomic(pathOf(id), JSON.stringify(rest), { mode: 0o600 });
+        }, undefined);
+      note(order);
+      const answer = await make(note);
       const end = () => !isQuitting && forget(id);
-      if (answer.ok) forget(id);
+      if (answer.ok && !answer.notTaken) forget(id);
       else if (answer.stopped) end();
       else setTimeout(end, SHUTDOWN_MS).unref();
       return answer;

@@ -14,9 +14,12 @@ import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../test
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { FIX_MODES } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
+import type { Registry } from '../../core/serve.ts';
 import { info } from '../media/media-ffmpeg.ts';
 import { jsonAt, okOf, put, useMediaService } from '../media/testing/studio.ts';
+import { registerVideo } from './media-video.ts';
 import { pausesIn } from './media-video-fix.ts';
+import type { RecorderEvent } from './media-video-rec.ts';
 import { expectNear } from './testing/films.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
 
@@ -108,6 +111,23 @@ test('only real videos are imported, twenty at most, and trashed only from their
     { ok: true },
   ]);
   expect(s.person.trashItem.mock.calls).toEqual([[named]]);
+});
+
+test('videos whose copying a restart cut off come in after it, and those of a phone that has gone are named', async () => {
+  const s = openVideoStudio(service);
+  const names = ['IMG_1.MOV', 'IMG_2.MOV', 'IMG_3.MOV'];
+  const phone = names.map((name) => put(join(tempFolder(), name), CLIP));
+  const begun = s.videoImport(s.dir, phone);
+  s.quit();
+  expect([await begun, s.videoFiles()]).toEqual([{ ok: false }, []]);
+
+  registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+  rmSync(phone[1] ?? '');
+  expect((await okOf(s.videoList(s.dir))).rest).toBe(true);
+  const [rest, twice] = await Promise.all([okOf(s.videoImportRest(s.dir)), s.videoImportRest(s.dir)]);
+  expect([rest.notTaken, twice]).toEqual([expect.stringContaining('IMG_2.MOV'), NO]);
+  const listing = await okOf(s.videoList(s.dir));
+  expect([listing.items.map(({ meta }) => meta.title), listing.rest]).toEqual([['IMG_1', 'IMG_3'], false]);
 });
 
 test("a camcorder's recording comes in whole, what doesn't is named, and no film shows its half pictures", async () => {

@@ -34,7 +34,7 @@ import { hasKey, measure, planVideo, type VideoPlan } from './runs/video-plan.ts
 import { makeVideo } from './runs/video-run.ts';
 import { createVideoCache } from './video-cache.ts';
 import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './video-folders.ts';
-import { importVideos, titlesComing } from './video-import.ts';
+import { createImport, titlesComing } from './video-import.ts';
 import { titleOf } from './video-index.ts';
 import { listMusic, listVideos, titlesOfAway } from './video-listing.ts';
 
@@ -87,6 +87,8 @@ export function registerVideo<Event extends RecorderEvent>(
   const cache = createVideoCache();
   const recordings = registerRecording(registry, studios, shell);
   const films = createCutOffFilms();
+  const ending = new AbortController();
+  const imports = createImport(desk, films, ending.signal);
   const exports = registerExport(registry, desk, films, runs.runs, (path) => shell.showItemInFolder(path));
   const { filmPlan, picked } = exports;
 
@@ -104,13 +106,15 @@ export function registerVideo<Event extends RecorderEvent>(
   async function listing(dir: string, d: VideoDirs): Promise<MediaAnswer<VideoListing>> {
     const [videos, music] = await Promise.all([listVideos(d), listMusic(d)]);
     const coming = titlesComing(d);
+    const rest = films.list(d.video).length > 0;
     return inOneLook(() => ({
       ok: true,
       dir: d.video,
       jobsDir: d.jobs,
       items: videos.items,
-      pending: recordings.saveCutOff(d) || videos.pending || coming.length > 0,
+      pending: recordings.saveCutOff(d) || videos.pending || rest || coming.length > 0,
       coming,
+      rest,
       jobs: jobs.list(dir),
       cutOff: films.list(dir),
       music,
@@ -135,7 +139,7 @@ export function registerVideo<Event extends RecorderEvent>(
     videoAgain(event, id, dir, film) {
       const order = studios.ensure(dir) ? films.take(dir, film) : undefined;
       if (!order) return NO;
-      for (const folder of order.picked) picked.add(folder);
+      for (const folder of order.picked ?? []) picked.add(folder);
       return (
         (order.film ? montage(event, id, dir, order.film) : exports.write(event, id, dir, order.video)) ?? NO
       );
@@ -146,8 +150,12 @@ export function registerVideo<Event extends RecorderEvent>(
       okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
     videoImport(_event, dir, paths, name) {
       const d = studios.ensure(dir);
-      if (d) return importVideos(desk, d, paths, name);
+      if (d) return imports.take(d, paths, name);
       return okStudio(dir) ? failure('studio.projectOff') : NO;
+    },
+    videoImportRest(_event, dir) {
+      const d = studios.ensure(dir);
+      return d ? imports.takeRest(d) : NO;
     },
     videoSaveAs: (_event, file) => (okVideo(file) ? desk.saveCopy(file, titleOf(file)) : NO),
     videoTrash: (_event, dir, file) =>
@@ -161,6 +169,7 @@ export function registerVideo<Event extends RecorderEvent>(
 
   function abortAll(): void {
     films.quit();
+    ending.abort();
     runs.abortAll();
   }
   return { abortAll, orderInWords: jobs.inWords };

@@ -1,7 +1,8 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
-import { constants } from 'node:fs';
+import { constants, createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -19,11 +20,13 @@ import {
 } from '../media/media-ffmpeg.ts';
 import { str } from '../media/media-util.ts';
 import { IMPORT_MAX, notTaken } from '../media/not-taken.ts';
+import type { CutOffFilms } from './cut-off-films.ts';
 import { FAST_START } from './encoding.ts';
-import { newName, sniffVideo, stemOf, type VideoDirs } from './video-folders.ts';
+import { NO, newName, sniffVideo, stemOf, type VideoDirs } from './video-folders.ts';
 import { enter } from './video-index.ts';
 
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
+const PIECE = 4 * 2 ** 20;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
 
 /** What is on its way into the library, by the path that it will have. Gigabytes take minutes. */
@@ -32,17 +35,21 @@ const coming = new Map<string, string>();
 export const titlesComing = (d: VideoDirs): string[] =>
   [...coming].filter(([file]) => dirname(file) === d.video).map(([, title]) => title);
 
-type Take = (source: string, file: string) => Promise<FfResult>;
+type Take = (source: string, file: string, stop: AbortSignal) => Promise<FfResult>;
 
-const copy: Take = (source, file) =>
-  whenComplete(file, (partial) =>
-    copyFile(source, partial, constants.COPYFILE_FICLONE).then(() => ({ ok: true })),
-  );
+/** Many file systems copy without moving a byte. Where that fails, `copyFile` would hold up a quit to its end. */
+const copy: Take = (source, file, signal) =>
+  whenComplete(file, async (partial) => {
+    await copyFile(source, partial, constants.COPYFILE_FICLONE_FORCE).catch(() =>
+      pipeline(createReadStream(source, { highWaterMark: PIECE }), createWriteStream(partial), { signal }),
+    );
+    return { ok: true };
+  });
 
 /** The picture stays as it was recorded. Its sound, AC-3 or PCM, becomes one that browsers play. */
-const unpack: Take = (source, file) => {
+const unpack: Take = (source, file, stop) => {
   const streams = ['-map', '0:v:0', '-map', '0:a:0?', '-c:v', 'copy', '-c:a', 'aac', '-b:a', '320k'];
-  return write([...input(source), ...streams, ...FAST_START], file, { onTime: () => {} });
+  return write([...input(source), ...streams, ...FAST_START], file, { stop, onTime: () => {} });
 };
 
 /** How a video comes into the library; nothing for a file that is none. */
@@ -59,39 +66,54 @@ async function wayOf(source: string): Promise<Take | undefined> {
   return isWhole ? copy : undefined;
 }
 
-export async function importVideos(
-  desk: Desk,
-  d: VideoDirs,
-  dropped: unknown,
-  shownName: unknown,
-): Promise<Imported> {
-  const filter = { name: t('main.mvideo.videoFiles'), extensions: ['mp4', 'mov', 'm4v', 'mts', 'm2ts'] };
-  const sources = await desk.droppedOrChosen(dropped, filter);
-  if (!sources) return CANCELED;
-  const files: string[] = [];
-  const taken: string[] = [];
-  let failed = '';
-  for (const source of sources.slice(0, IMPORT_MAX)) {
-    const take = await wayOf(source);
-    const file = take && newName(d);
-    if (!file) continue;
-    const name = (sources.length === 1 && textOf(shownName).trim()) || source;
-    const title = str(stemOf(name), 80);
-    coming.set(file, title);
-    const copied = await take(source, file).finally(() => coming.delete(file));
-    if (!copied.ok) {
-      // A full disk is no fault of the file.
-      failed = copied.missing ? t('main.mvideo.noFfmpeg') : t('main.mvideo.ffFail', { error: copied.error });
-      continue;
-    }
-    enter(d, file, { kind: 'import', title });
-    files.push(file);
-    taken.push(source);
-  }
-  if (files.length === 0) return { ok: false, error: failed || t('main.mvideo.badFile') };
+export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) {
+  const takeIn = (d: VideoDirs, sources: readonly string[], title: string): Promise<Imported> =>
+    films.noted({ dir: d.video, title, sources }, async (note) => {
+      const files: string[] = [];
+      const taken: string[] = [];
+      let failed = '';
+      for (const source of sources.slice(0, IMPORT_MAX)) {
+        if (stop.aborted) return NO;
+        const take = await wayOf(source);
+        const file = take && newName(d);
+        if (!file) {
+          if (!existsSync(source)) failed = t('main.mvideo.gone');
+          continue;
+        }
+        const name = str((sources.length === 1 && title) || stemOf(source), 80);
+        coming.set(file, name);
+        const copied = await take(source, file, stop).finally(() => coming.delete(file));
+        if (!copied.ok) {
+          // A full disk is no fault of the file.
+          failed = copied.missing
+            ? t('main.mvideo.noFfmpeg')
+            : t('main.mvideo.ffFail', { error: copied.error });
+          continue;
+        }
+        enter(d, file, { kind: 'import', title: name });
+        files.push(file);
+        taken.push(source);
+        note({ dir: d.video, title, sources: sources.filter((other) => !taken.includes(other)) });
+      }
+      if (files.length === 0) return { ok: false, error: failed || t('main.mvideo.badFile') };
+      return {
+        ok: true,
+        files,
+        ...notTaken(sources, taken, 'MP4, MOV, M4V, MTS', failed, taken.filter(isCutOff)),
+      };
+    });
+
   return {
-    ok: true,
-    files,
-    ...notTaken(sources, taken, 'MP4, MOV, M4V, MTS', failed, taken.filter(isCutOff)),
+    async take(d: VideoDirs, dropped: unknown, shownName: unknown): Promise<Imported> {
+      const extensions = ['mp4', 'mov', 'm4v', 'mts', 'm2ts'];
+      const sources = await desk.droppedOrChosen(dropped, { name: t('main.mvideo.videoFiles'), extensions });
+      return sources ? takeIn(d, sources, stemOf(textOf(shownName).trim())) : CANCELED;
+    },
+    /** Copies on what an end of the workspace cut off. */
+    async takeRest(d: VideoDirs): Promise<Imported> {
+      const [rest] = films.list(d.video);
+      const order = rest && films.take(d.video, rest.id);
+      return order?.sources ? takeIn(d, order.sources, order.title) : NO;
+    },
   };
 }

@@ -65,6 +65,12 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
   host.videoPaintPanel();
 }
 
+/** Goes on with what a restart cut off. */
+export async function videoImportRest(host: VideoHost): Promise<void> {
+  const { length: n } = await imported(host, sundrel().videoImportRest(host.film.studio));
+  if (n > 0) say(host, t('mvideo.imported', { n }));
+}
+
 export function videoWireDrop(host: VideoHost, pane: HTMLElement): void {
   const onFiles = (type: 'dragover' | 'drop', action?: (files: FileList) => void) =>
     pane.addEventListener(type, (event) => {
