@@ -69,5 +69,7 @@ const STARTS: readonly (() => void)[] = [
 // Not from the module's own body: at the first stack trace through it, the browser would read the whole bundle again.
 queueMicrotask(async () => {
   if (await regainStored().catch(() => false)) return location.reload();
+  // Until here a press would be lost: at the first start the storage is asked for from the main process.
+  document.body.inert = false;
   for (const start of STARTS) start();
 });
