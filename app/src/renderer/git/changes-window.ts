@@ -90,7 +90,9 @@ export async function openGitChangesModal(
   const answer = await ask(() => sundrel().gitDiff(dir, 0));
   if (!answer.ok) return body.replaceChildren(`${t('changes.failed')}: ${answer.error}`);
   if (!answer.isRepo) return body.replaceChildren(t('changes.noGit'));
-  if (answer.changes.length === 0) return body.replaceChildren(t('changes.clean'));
-  body.replaceChildren(longBlock(el('div', 'changes-list'), answer.changes, changeRow));
+  const { inside, changes } = answer;
+  const aside = inside ? [el('p', '', t('changes.inside', { folder: inside }))] : [];
+  if (!changes[0]) return body.replaceChildren(...(aside[0] ? aside : [t('changes.clean')]));
+  body.replaceChildren(...aside, longBlock(el('div', 'changes-list'), changes, changeRow));
   if (/\S/.test(answer.diff)) appendPortion(body.appendChild(el('pre', 'changes-diff')), dir, answer);
 }

@@ -12,11 +12,11 @@ import { refreshGit, type VersionsTarget } from './git-state.ts';
 export const tellFailure = (key: string, err: string): void =>
   void flashDismiss(t(key, { err }), undefined, t('common.close'));
 
-/** What the person wrote for a version that a hook then refused. */
-let refusedWords = '';
+/** What the person wrote for a version that a hook then refused, by its project. */
+const refusedWords = new Map<string | null, string>();
 
 /** Nothing when the person thinks better of it. */
-function askForWords(text: string, trigger: HTMLElement): Promise<string | undefined> {
+function askForWords(text: string, before: string, trigger: HTMLElement): Promise<string | undefined> {
   return new Promise((resolve) => {
     let words: string | undefined;
     const save = () => {
@@ -24,7 +24,7 @@ function askForWords(text: string, trigger: HTMLElement): Promise<string | undef
       dialog.close();
     };
     const { field, input } = textField(t('versions.descLabel'), t('versions.descLabel'), save);
-    input.value = refusedWords;
+    input.value = before;
     const dialog = openDialog({
       title: t('versions.saveVersion'),
       className: 'confirm',
@@ -44,14 +44,18 @@ export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLEl
   const status = await ask(() => sundrel().gitStatus(dir));
   if (!status.ok) return flashStatus(status.error);
   if (!status.isRepo) return flashStatus(t('versions.notRepo'));
-  if (status.count === 0) return flashStatus(t('versions.nothingToSave'));
-  const words = await askForWords(t('versions.saveConfirm', { project: name, count: status.count }), trigger);
+  const { count, inside } = status;
+  if (count === 0 && inside)
+    return void flashDismiss(t('changes.inside', { folder: inside }), undefined, t('common.close'));
+  if (count === 0) return flashStatus(t('versions.nothingToSave'));
+  const question = t('versions.saveConfirm', { project: name, count });
+  const words = await askForWords(question, refusedWords.get(dir) ?? '', trigger);
   if (words === undefined) return;
   const stamp = new Date().toLocaleString(uiLocale());
   const message = t('versions.commitMsg', { desc: words || t('versions.commitDefault'), stamp });
   flashStatus(t('common.saving'));
   const saved = await ask(() => sundrel().gitCommit(message, dir));
-  refusedWords = saved.ok ? '' : words;
+  refusedWords.set(dir, saved.ok ? '' : words);
   if (!saved.ok) return tellFailure('versions.saveFailed', saved.error);
   await refreshGit();
   if (saved.note) flashDismiss(saved.note, undefined, t('common.close'));

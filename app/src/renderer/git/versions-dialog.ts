@@ -58,8 +58,9 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
     return control;
   }
 
-  function unsavedBlock(n: number): Node[] {
-    if (n === 0) return [twoLines(t('verModal.noUnsaved'), t('verModal.allSaved'))];
+  function unsavedBlock(n: number, inside?: string): Node[] {
+    const all = inside ? t('changes.inside', { folder: inside }) : t('verModal.allSaved');
+    if (n === 0) return [twoLines(t('verModal.noUnsaved'), all)];
     const run = () => sundrel().gitRevertUnsaved(dir);
     return [
       twoLines(t('verModal.unsavedCount', { n }), t('verModal.unsavedSub')),
@@ -84,7 +85,8 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
   const failure = (error: string) => el('div', 'field-error', `${t('verModal.loadFailed')}: ${error}`);
   if (!log.ok) return dialog.body.replaceChildren(failure(log.error));
   if (!log.isRepo) return dialog.body.replaceChildren(t('changes.noGit'));
-  const unsaved = status.ok ? unsavedBlock(status.isRepo ? status.count : 0) : [failure(status.error)];
+  const { count = 0, inside } = status.ok && status.isRepo ? status : {};
+  const unsaved = status.ok ? unsavedBlock(count, inside) : [failure(status.error)];
   dialog.body.replaceChildren(
     el('div', 'version-row versions-unsaved', ...unsaved),
     el('p', 'versions-hint', t('verModal.hint')),

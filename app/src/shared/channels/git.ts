@@ -26,7 +26,15 @@ export interface ProjectGitState {
   readonly github?: string | null;
 }
 
-export interface ProjectDiff {
+export interface ProjectStatus {
+  readonly count: number;
+  readonly changes: readonly GitChange[];
+  readonly ahead: number;
+  /** A repository inside this one with something unsaved, which no version of this one will hold. */
+  readonly inside?: string | undefined;
+}
+
+export interface ProjectDiff extends Pick<ProjectStatus, 'inside'> {
   readonly changes: readonly GitChange[];
   readonly diff: string;
   /** Where the next portion begins, if there is one. */
@@ -65,10 +73,7 @@ export type RepoAnswer<Read> =
 export type Done<More = unknown> = ({ readonly ok: true } & More) | Refusal;
 
 export const gitBridge = {
-  gitStatus: invoke<
-    [dir?: Folder],
-    RepoAnswer<{ count: number; changes: readonly GitChange[]; ahead: number }>
-  >('git:status'),
+  gitStatus: invoke<[dir?: Folder], RepoAnswer<ProjectStatus>>('git:status'),
   /** With `changed`, an enabled project, only the projects of its repository. */
   gitStatusAll: invoke<
     [options?: { withRemote?: boolean; changed?: string }],

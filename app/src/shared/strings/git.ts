@@ -137,6 +137,11 @@ export const gitStrings: Strings = {
     en: 'The safety version could not be saved, so nothing was rolled back.',
     hy: 'Ապահովագրական տարբերակը չպահպանվեց, ուստի ոչինչ հետ չի բերվել։',
   },
+  'main.git.pointRefused': {
+    ru: 'Git не принял несохранённые изменения как страховочную версию, поэтому откат не начат. Отмените их (они уйдут в резерв) или исправьте то, о чём он говорит:',
+    en: 'Git did not take the unsaved changes as a safety version, so nothing was rolled back. Discard them (they are kept in reserve), or mend what it tells:',
+    hy: 'Git-ը չընդունեց չպահպանված փոփոխությունները որպես ապահովագրական տարբերակ, ուստի ոչինչ հետ չի բերվել։ Չեղարկեք դրանք (կպահվեն պահուստում) կամ ուղղեք այն, ինչի մասին նա ասում է․',
+  },
   'main.git.revertConflict': {
     ru: 'Откат упёрся в конфликт и отменён. Файлы остались как были, а несохранённое, если было, теперь в отдельной версии.',
     en: 'The rollback ran into a conflict and was cancelled. The files are as they were, and unsaved changes, if any, are now a version of their own.',

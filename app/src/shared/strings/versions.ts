@@ -39,6 +39,11 @@ export const versionsStrings: Strings = {
     en: 'The project is not under git, so it has no versions.',
     hy: 'Նախագիծը git-ի տակ չէ, ուստի տարբերակներ չունի։',
   },
+  'changes.inside': {
+    ru: 'В «{folder}» есть несохранённые изменения. Это отдельный репозиторий: сохраните их в нём самом.',
+    en: '“{folder}” has unsaved changes. It is a repository of its own: save them there.',
+    hy: '«{folder}»-ում կան չպահպանված փոփոխություններ։ Դա առանձին պահոց է․ պահպանեք դրանք հենց այնտեղ։',
+  },
   'changes.clean': {
     ru: 'Изменений нет: всё сохранено.',
     en: 'No changes: everything is saved.',

@@ -127,6 +127,7 @@ test('the diff shows staged changes first and new files last, and discarding par
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true });
   write({ 'a.md': 'last\n', 'inner/theirs.md': 'changed\n' });
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true, note });
+  expect(await page.gitDiff()).toMatchObject({ changes: [], inside: 'inner' });
 });
 
 test('discarding takes back the code, and leaves the pictures and documents of the studios', async () => {
@@ -169,7 +170,7 @@ test('discarding one project leaves the others of its repository alone, and name
 });
 
 test('going back keeps the history and what was unsaved', async () => {
-  const { root, git, write, read, save, first } = repository();
+  const { root, git, write, read, save, hook, first } = repository();
   git('checkout', '-qb', 'side');
   const aside = save('aside', { 'c.md': '' });
   git('checkout', '-q', 'main');
@@ -181,6 +182,7 @@ test('going back keeps the history and what was unsaved', async () => {
     refuse('main.git.currentVersion'),
   );
 
+  hook('commit-msg', 'grep -q "^feat: " "$1"');
   write({ 'a.md': 'unsaved\n' });
   expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
   expect([read('a.md'), git('show', 'HEAD~:a.md')]).toEqual(['one\n', 'unsaved']);
@@ -204,8 +206,11 @@ test('a refused safety version or a merge on the way leaves the files as they we
   git('merge', '-q', '--no-ff', 'side');
   write({ 'a.md': 'unsaved\n' });
   const page = gitWindow([root]);
-  hook('pre-commit', 'exit 1');
-  expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.pointFail'));
+  hook('pre-commit', 'echo "No semicolon"; exit 1');
+  expect(await page.gitRestoreVersion(first)).toEqual({
+    ok: false,
+    error: `${t('main.git.pointRefused')}\nNo semicolon`,
+  });
   hook('pre-commit', 'seq 99; echo "Begin it like feat:"; exit 1');
   expect(await page.gitCommit('x')).toEqual({ ok: false, error: '95\n96\n97\n98\n99\nBegin it like feat:' });
   hook('pre-commit', 'exit 0');

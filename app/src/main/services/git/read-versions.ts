@@ -1,9 +1,9 @@
 // What the windows read of a repository.
 import { relative } from 'node:path';
 import type {
-  GitChange,
   ProjectDiff,
   ProjectGitState,
+  ProjectStatus,
   RepoAnswer,
   VersionEntry,
 } from '../../../shared/channels/git.ts';
@@ -11,6 +11,7 @@ import { headOf } from '../../../shared/utils-text.ts';
 import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
 import { projectPaths } from './changed-paths.ts';
 import { parseGithubRemote } from './github-remote.ts';
+import { changedInside } from './inner-repositories.ts';
 import { diffOfNewFiles } from './new-files.ts';
 import { failed } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
@@ -24,12 +25,12 @@ const UNIT_SEPARATOR = '\x1f';
 
 const noRepo = (dir: string) => ({ ok: true, isRepo: false, dir: dir || null }) as const;
 
-export async function readStatus(
-  dir: string,
-): Promise<RepoAnswer<{ count: number; changes: readonly GitChange[]; ahead: number }>> {
+export async function readStatus(dir: string): Promise<RepoAnswer<ProjectStatus>> {
   const { isRepo, count, ahead, changes = [], error } = await statusOf(dir);
   if (error) return { ok: false, error };
-  return isRepo ? { ok: true, isRepo, dir, count, changes, ahead } : noRepo(dir);
+  return isRepo
+    ? { ok: true, isRepo, dir, count, changes, ahead, inside: await changedInside(dir) }
+    : noRepo(dir);
 }
 
 /** Ends with a whole line, unless one line is longer than a portion. */
@@ -59,6 +60,7 @@ export async function readDiff(dir: string, from?: number): Promise<RepoAnswer<P
     isRepo: true,
     dir,
     changes: status.changes,
+    inside: status.inside,
     ...(from === undefined ? { diff } : portionOf(diff, from)),
   };
 }

@@ -22,3 +22,13 @@ export const failed = (result: GitRunResult, key: string): Refusal =>
 
 /** For a step in the middle, of which git's own words would tell the person nothing. */
 export const failedWithin = (result: GitRunResult, key: string): Refusal => known(result) ?? refuse(key);
+
+/** Hooks tell all that they do, and at the end why they refuse. */
+const REASON_LINES = 6;
+
+export const said = ({ stderr, stdout }: GitRunResult): string =>
+  (stderr.trim() || stdout)
+    .split('\n')
+    .filter((line) => line.trim())
+    .slice(-REASON_LINES)
+    .join('\n');

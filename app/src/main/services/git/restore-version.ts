@@ -1,16 +1,17 @@
 // Going back keeps the history: what is unsaved becomes a version, and the way back is one more.
-import { lstatSync } from 'node:fs';
+import { existsSync, lstatSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done } from '../../../shared/channels/git.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
-import { failed, failedWithin, refuse } from './refusals.ts';
+import { failed, failedWithin, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
 import { runGit } from './run-git.ts';
 import { commit, hadNothingToCommit } from './save-version.ts';
+import type { GitRunResult } from './spawn-git.ts';
 
 const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir)).stdout.trim();
 
@@ -35,7 +36,8 @@ export async function restoreVersion(project: string, version: string): Promise<
     await runGit(['revert', '--abort'], dir);
     return failedWithin(reverted, 'main.git.revertConflict');
   }
-  const saved = await commit(t('main.git.rollbackTo', { hash: hash.slice(0, 8) }), dir);
+  // All of it stands in the history already, and nobody could word this one as a hook wants it.
+  const saved = await commit(t('main.git.rollbackTo', { hash: hash.slice(0, 8) }), dir, '--no-verify');
   if (saved.code === 0) return { ok: true };
   if (!hadNothingToCommit(saved)) return failed(saved, 'main.git.rollbackFail');
   await runGit(['revert', '--quit'], dir);
@@ -47,11 +49,26 @@ async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | und
   const before = await runGit(['status', '--porcelain'], dir);
   if (before.code === 0 && !before.stdout) return undefined;
   const staged = before.code === 0 ? await runGit(['add', '-A'], dir) : before;
-  const saved = staged.code === 0 ? await commit(t('main.git.pointBeforeRollback'), dir) : staged;
-  if (saved.code !== 0) return failedWithin(saved, 'main.git.pointFail');
+  if (staged.code !== 0) return failedWithin(staged, 'main.git.pointFail');
+  const saved = await saveInOwnWords(t('main.git.pointBeforeRollback'), dir);
+  if (saved.code !== 0)
+    return failed(
+      { ...saved, stderr: `${t('main.git.pointRefused')}\n${said(saved)}` },
+      'main.git.pointFail',
+    );
   const after = await runGit(['status', '--porcelain'], dir);
   const isMade = after.code === 0 && !after.stdout && (await headOf(dir)) !== head;
   return isMade ? undefined : refuse('main.git.pointFail');
+}
+
+/** A project's hooks may check the files, but have nobody whom they could tell how to word this. */
+async function saveInOwnWords(message: string, dir: string): Promise<GitRunResult> {
+  const { stdout } = await runGit(['rev-parse', '--git-path', 'COMMIT_EDITMSG'], dir);
+  const written = join(dir, stdout.trimEnd());
+  rmSync(written, { force: true });
+  const saved = await commit(message, dir);
+  // Git writes the message down once the files have passed.
+  return saved.code === 0 || !existsSync(written) ? saved : commit(message, dir, '--no-verify');
 }
 
 /** "a/b/c" gives "a", "a/b" and itself. */

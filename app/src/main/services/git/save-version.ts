@@ -1,18 +1,14 @@
 import { mkdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
-import { join } from 'node:path';
 import type { Done } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { isFolder } from '../../core/look-up.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
-import { failed, refuse } from './refusals.ts';
+import { changedInside } from './inner-repositories.ts';
+import { failed, refuse, said } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
-
-/** Hooks tell all that they do, and at the end why they refuse. */
-const REASON_LINES = 6;
 
 /** Git refuses to record anything without an author. Where it knows none, that is the person's login. */
 async function runAsAuthor(args: readonly string[], dir: string): Promise<GitRunResult> {
@@ -25,8 +21,8 @@ async function runAsAuthor(args: readonly string[], dir: string): Promise<GitRun
   return runGit([...settings, ...args], dir);
 }
 
-export const commit = (message: string, dir: string): Promise<GitRunResult> =>
-  runAsAuthor(['commit', '-m', message], dir);
+export const commit = (message: string, dir: string, ...flags: string[]): Promise<GitRunResult> =>
+  runAsAuthor(['commit', ...flags, '-m', message], dir);
 
 export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
   /nothing to commit|no changes added/i.test(`${stdout} ${stderr}`);
@@ -45,26 +41,17 @@ export async function saveVersion(
   const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
   if (saved.code === 0) {
-    const folder = added ?? (await changedRepositoryInside(dir));
+    const folder = added ?? (await changedInside(dir));
     return { ok: true, committed: true, ...(folder && { note: t('main.git.savedWithout', { folder }) }) };
   }
   if (hadNothingToCommit(saved)) return refuse('main.git.noChanges');
-  const said = (saved.stderr.trim() || saved.stdout).split('\n').filter((line) => line.trim());
-  return failed({ ...saved, stderr: said.slice(-REASON_LINES).join('\n') }, 'main.git.commitFail');
+  return failed({ ...saved, stderr: said(saved) }, 'main.git.commitFail');
 }
 
 /** Of a repository that lies inside this one a version holds only the name, and nobody would expect that. */
 async function newRepositoryInside(dir: string): Promise<string | undefined> {
   const { stdout } = await runGit(['diff', '--cached', '--raw', '-z', '--no-renames'], dir);
   return /:000000 160000 [^\0]* A\0([^\0]+)/.exec(stdout)?.[1];
-}
-
-/** What has changed in a submodule is in no version of this repository either. */
-async function changedRepositoryInside(dir: string): Promise<string | undefined> {
-  const { stdout } = await runGit(['status', '--porcelain', '-z', '--ignore-submodules=none'], dir);
-  const { stdout: top } = await runGit(['rev-parse', '--show-toplevel'], dir);
-  const changed = stdout.split('\0').flatMap((entry) => (entry.startsWith(' M ') ? [entry.slice(3)] : []));
-  return changed.find((name) => isFolder(join(top.trimEnd(), name)));
 }
 
 /**
