@@ -16,6 +16,8 @@ import {
 } from './sandbox-command-runner.ts';
 import { useRealWorker } from './testing/real-worker.ts';
 
+const PNPM = process.platform === 'darwin' ? 'Library/pnpm' : '.local/share/pnpm';
+
 beforeAll(useRealWorker);
 afterEach(() => {
   vi.useRealTimers();
@@ -72,6 +74,9 @@ test('the programs of the home run under their own names, with their stores and 
     '.cargo/config.toml': 'login with a token',
     '.m2/repository/lib': 'and Java its own',
     '.m2/settings.xml': 'login',
+    '.cache/node/corepack/pnpm': 'like pnpm',
+    [`${PNPM}/.tools/pnpm`]: 'of any version',
+    [`${PNPM}/store/index`]: 'login',
     '.local/share/pipx/venvs/black/bin/black':
       '#!/bin/sh\ncat "$(dirname "$0")/../share/pipx/venvs/black/lib"\n',
     '.local/share/pipx/venvs/black/lib': 'linked',
@@ -93,11 +98,14 @@ test('the programs of the home run under their own names, with their stores and 
   vi.stubEnv('SHELL', at('home/shell'));
   vi.stubEnv('PATH', `${process.cwd()}/node_modules/.bin:${at('home/.cargo/bin')}:/usr/bin`);
   await askPersonShell();
-  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; cat ${Object.keys(files)
-    .filter((name) => files[name as keyof typeof files].startsWith('login'))
-    .map((name) => at(`home/${name}`))
-    .join(' ')}`;
-  expect((await run(line)).value?.stdout).toBe('cargo has its library\nand Java its own\nlinked');
+  const closed = Object.entries(files).flatMap(([name, text]) =>
+    text.startsWith('login') ? [at(`home/${name}`)] : [],
+  );
+  const pinned = '"$COREPACK_HOME/pnpm"; echo; cat "$PNPM_HOME/.tools/pnpm"';
+  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; echo; cat ${pinned}; cat ${closed.join(' ')}`;
+  expect((await run(line)).value?.stdout).toBe(
+    'cargo has its library\nand Java its own\nlinked\nlike pnpm\nof any version',
+  );
   expect([programPath('cargo'), programPath('vitest')]).toEqual([at('home/.cargo/bin/cargo'), 'vitest']);
 });
 

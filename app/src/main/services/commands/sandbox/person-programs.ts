@@ -37,6 +37,13 @@ const STORES: readonly Store[] = [
   { usual: '.local', variable: 'PYTHONUSERBASE', shown: ['lib'] },
   { usual: '.local/share/uv', shown: ['python'] },
   { usual: '.m2', shown: ['repository'] },
+  // Which pnpm or yarn runs is the project's choice: without these each would be fetched anew.
+  { usual: '.cache/node/corepack', variable: 'COREPACK_HOME', shown: [''] },
+  {
+    usual: process.platform === 'darwin' ? 'Library/pnpm' : '.local/share/pnpm',
+    variable: 'PNPM_HOME',
+    shown: ['.tools'],
+  },
 ];
 /** Cargo's settings name the mirror under which it keeps its libraries; some people write a login into them too. */
 const LOGIN = /token|password|secret|:\/\/[^/\s"]*@/i;
