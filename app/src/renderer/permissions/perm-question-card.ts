@@ -21,11 +21,10 @@ const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array
 
 const plain = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
 
-/** Whether a text is nothing but these words, one after the other: "Yes, that's right, I accept." */
+/** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on." */
 export function saysOnly(text: string, known: string): boolean {
-  const phrases = plain(text.trim().replace(/[.!։]$/, '')).split(/[.,!։]\s*/);
-  const words = plain(known).split(', ');
-  return phrases.every((phrase) => words.includes(phrase));
+  const phrase = plain(known).replaceAll(', ', '|');
+  return new RegExp(`^(?:(?:${phrase})(?:[\\s.,!։]+|$))+$`).test(plain(text.trim()));
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */

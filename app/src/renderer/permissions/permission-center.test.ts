@@ -244,6 +244,8 @@ test('an option goes with the marks of the checklist, own words go alone', () =>
 test.each([
   ['edit', 'Yes, I allow it.', 'allow'],
   ['edit', 'Thanks, looks good.', 'allow'],
+  ['edit', 'Yes go ahead', 'allow'],
+  ['edit', 'Go on with the tests', undefined],
   ['edit', 'No.', 'deny'],
   ['edit', 'Yes, but shorter.', undefined],
   ['command', 'Yes, allow.', 'allow'],
