@@ -47,10 +47,20 @@ export function declarationFacts(
     .map(({ name, body }) => ({ ...placeOf(name), form: tokenForm(body) }));
   if (!statements.some(hasModuleMarker))
     return { own, exported: own.map(({ name }) => name), bodies, scope: 'GLOBAL', imports };
+  // What a folder's index passes on is declared in the file that it names.
   const exported = statements
-    .flatMap((statement) => exportsOf(statement, tree) ?? [])
+    .flatMap((statement) => (passesOn(statement) ? [] : (exportsOf(statement, tree) ?? [])))
     .filter((name) => IDENTIFIER.test(name));
   return { own, exported, bodies, scope: 'MODULE', imports };
+}
+
+function passesOn(statement: Statement): boolean {
+  const ts = sourceParser();
+  if (!ts.isExportDeclaration(statement)) return false;
+  const { moduleSpecifier } = statement;
+  return (
+    moduleSpecifier !== undefined && ts.isStringLiteral(moduleSpecifier) && isRelative(moduleSpecifier.text)
+  );
 }
 
 function bodiesOf(statement: Statement, tree: SourceFile): { name: Identifier; body: string }[] {

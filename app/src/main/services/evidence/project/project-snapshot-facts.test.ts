@@ -28,11 +28,15 @@ test('a run of code is the same under other comments and indentation, but not in
   const keysOf = (text: string) => fileFacts('/p/a.py', text)?.runs.keys;
   expect(keysOf(lines.join('\n\n# note\n\t  '))).toEqual([keyOf(lines.join('\n'))]);
   expect(keysOf(lines.join('\n').toUpperCase())).not.toEqual(keysOf(lines.join('\n')));
-  expect([keyOf('abc'), fileFacts('/p/a.css', ''), titleOf('\n ## The  Plan ## \ntext')]).toEqual([
-    2983610221359208,
-    null,
-    'the  plan',
-  ]);
+  expect([keyOf('abc'), fileFacts('/p/a.css', '')]).toEqual([2983610221359208, null]);
+});
+
+test.each([
+  ['\n ## The  Plan ## \ntext', 'the  plan'],
+  ['---\nlayout: page\n---\n\nAdd vouchers.\n', 'add vouchers.'],
+  ['---\nlayout: page\n---', ''],
+])('the title of %j is %j', (text, title) => {
+  expect(titleOf(text)).toBe(title);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { hash } from 'node:crypto';
 import { dirname, extname, resolve } from 'node:path';
 import { DOCUMENT_KINDS, MEASURED_KINDS } from '../../../../control-core/words/file-kinds.ts';
 import { foldName } from '../../../../control-core/words/names.ts';
+import { textOf } from '../../../../shared/values.ts';
 import { linkTargets } from '../../../core/document-links.ts';
 import { keepingRecent } from '../../../core/recent-readings.ts';
 import { declarationFacts } from '../changes/declarations.ts';
@@ -107,8 +108,11 @@ function codeFacts(real: string, text: string): FileFacts {
   };
 }
 
+/** What stands between two lines "---" at the top of a page is told to programs. */
+const FRONT_MATTER = /^---\r?\n(?:[^\n]*\n)*?---\s*(?:\n|$)/;
+
 export function titleOf(text: unknown): string {
-  const first = (typeof text === 'string' && /\S[^\n]*/.exec(text)?.[0].trimEnd()) || '';
+  const first = /\S[^\n]*/.exec(textOf(text).replace(FRONT_MATTER, ''))?.[0].trimEnd() ?? '';
   const start = /^#{1,6}\s+/.exec(first)?.[0].length ?? 0;
   let end = first.length;
   while (start > 0 && end > start && first[end - 1] === '#') end -= 1;

@@ -152,7 +152,11 @@ test('a folder that cannot be listed fails every search until it can', () => {
 });
 
 test('a change is told only what it newly brings', () => {
-  const { at } = enabledProject({ 'a.js': `\n\n${longFunction('fill')}`, 'page.js': 'function shared() {}' });
+  const { at } = enabledProject({
+    'a.js': `\n\n${longFunction('fill')}`,
+    'page.js': 'function shared() {}',
+    'index.js': "export { sent } from './b.js';",
+  });
   const copy = longFunction('load');
   expect(duplicateFacts(at('b.js'), null, copy)).toMatchObject({
     symbols: [],
@@ -168,6 +172,7 @@ test('a change is told only what it newly brings', () => {
     at('a.js'),
   ]);
   expect(duplicateFacts(at('b.js'), null, 'var fill, shared;')?.symbols).toEqual([at('page.js')]);
+  expect(duplicateFacts(at('b.js'), null, 'export const sent = 1;')?.symbols).toEqual([]);
   const states = ['b.png', 'dist/b.js', 'archive/b.js', 'Студия/one/b.md'].map(
     (name) => duplicateFacts(at(name), null, copy)?.state,
   );

@@ -1,5 +1,5 @@
 // Which file or folder the output of a finished command is a receipt of. The read map compares each once more.
-import { isAbsolute } from 'node:path';
+import { dirname, isAbsolute } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
@@ -20,7 +20,9 @@ type Command = string | readonly string[];
 export const TOOL_OUTPUT_READ_LIMIT = 40_000;
 const TOOL_SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:sh|dash|bash|zsh)$/;
 
-const LISTS = /(?<![\w./-])(?:ls|find|fd)\b/;
+const LISTS = /(?<![\w./-])(?:ls|find|fd|rg --files|git ls-files)\b/;
+const LISTED_FOLDERS_MAX = 100;
+const PATH_MAX_CHARS = 400;
 
 /** The real path of what an agent wrote; null when it names nothing, or is relative to nothing. */
 export function claudeReadPath(value: unknown, cwd: unknown): string | null {
@@ -28,6 +30,18 @@ export function claudeReadPath(value: unknown, cwd: unknown): string | null {
   return path.trim() && (isAbsolute(path) || isAbsolute(base))
     ? resolveSafe(asOnDisk(toAbsolute(path, base)))
     : null;
+}
+
+/** A search for file names lists each folder of which it gave every name. */
+export function noteListedPaths(reader: OutputReader, output: string, cwd: string): void {
+  const lines = output.split('\n').filter((line) => line.includes('/') && line.length <= PATH_MAX_CHARS);
+  const paths = lines.map((line) => toAbsolute(line, cwd));
+  const shown = new Set(paths);
+  for (const path of paths)
+    for (let folder = dirname(path); !shown.has(folder); folder = dirname(folder)) shown.add(folder);
+  const listing = [...shown].join('\n');
+  for (const folder of [...new Set(paths.map(dirname))].slice(0, LISTED_FOLDERS_MAX))
+    reader.noteListingOutput(folder, listing);
 }
 
 /** Never raises: what can't be proven is not counted. */
@@ -46,8 +60,9 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
       reader.noteReadOutput(path, piece);
       if (!isWhole) reader.partIsEnough?.(path);
     }
-    if (LISTS.test(line))
-      for (const folder of namedFolders(line, cwd, real)) reader.noteListingOutput(folder, output);
+    if (!LISTS.test(line)) return;
+    for (const folder of namedFolders(line, cwd, real)) reader.noteListingOutput(folder, output);
+    noteListedPaths(reader, output, cwd);
   } catch {
     // The folder of a mask is gone.
   }

@@ -61,6 +61,8 @@ test.each([
   ['nl -ba a.txt | sed -n 1,9p', ['a.txt']],
   ['find src -name "*.ts" | xargs tail -n +1', ['src/c.ts', 'src/d.ts']],
   ['cd src; cd ..; cat src/c.ts', ['src/c.ts']],
+  ['find . -type f', ['.']],
+  ['find . -name "*.txt"', []],
 ])('the real output of `%s` proves %j', (line, reads) => {
   const root = projectFolder(TREE);
   const map = createReadMap();
@@ -75,7 +77,7 @@ test('an output proves of each file what is still in it', () => {
   expect(counted(map, root)).toEqual(['src/c.ts']);
 });
 
-test.each(['; for x in ', 'for x in a; do ', 'cat a; ', '"', ' ', '{a,', '{a,b}', '*/'])(
+test.each(['; for x in ', 'for x in a; do ', 'cat a; ', 'ls/', '"', ' ', '{a,', '{a,b}', '*/'])(
   'a megabyte of %j is read at once',
   (piece) => {
     const map = createReadMap();
@@ -201,6 +203,7 @@ test.each([
   ['*', 'No files found', 'empty', true],
   ['*.md', 'No files found', 'src', false],
   ['src/**/*.ts', 'c.ts\nd.ts\n(shop)', 'src', false],
+  ['**/*', 'src/c.ts\nsrc/d.ts\nsrc/(shop)/[id]/page.ts', 'src', true],
 ])('a search for %j that gives %j has listed the folder %s: %s', (pattern, content, folder, isListed) => {
   const root = projectFolder(TREE);
   mkdirSync(join(root, 'empty'));

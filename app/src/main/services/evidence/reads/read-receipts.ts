@@ -2,7 +2,13 @@
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import { allTextOf, claudeLinesOf, soleTextOf, trimmedLikeClaude } from './claude-blocks.ts';
-import { claudeReadPath, noteCommandOutput, noteLooks, type OutputReader } from './command-receipts.ts';
+import {
+  claudeReadPath,
+  noteCommandOutput,
+  noteListedPaths,
+  noteLooks,
+  type OutputReader,
+} from './command-receipts.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
 
 export {
@@ -114,6 +120,7 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
       const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
       const folder = claudeReadPath(folderIn(input.pattern), dir) ?? dir;
       if (folder) reader.noteListingOutput(folder, delivered === NOTHING_FOUND ? '' : delivered);
+      if (dir) noteListedPaths(reader, delivered, dir);
     }
   }
 
