@@ -23,7 +23,7 @@ export interface ScheduleEntry {
   chatId?: string | undefined;
   /** The day on which it fired last, or counts as done. */
   lastDay?: string | undefined;
-  /** The day on which the person was told that it can't run. */
+  /** The last day of which the person knows that it didn't run, or on which it could not have run yet. */
   toldDay?: string | undefined;
   lastRun?: number;
   /** The message whose end the phone awaits. */
@@ -83,19 +83,30 @@ export const scheduleMinutes = (time: string): number =>
 const hasPassed = ({ time }: ScheduleEntry, now: Date): boolean =>
   now.getHours() * 60 + now.getMinutes() >= scheduleMinutes(time);
 
+const isFor = ({ on, text, time, days }: ScheduleEntry, day: Date): boolean =>
+  on && text !== '' && scheduleMinutes(time) >= 0 && (days.length === 0 || days.includes(day.getDay()));
+
 /** Once a day at most. A missed time is caught up on the same day only. */
 export const scheduleDue = (entry: ScheduleEntry, now: Date): boolean =>
-  entry.on &&
-  entry.text !== '' &&
-  scheduleMinutes(entry.time) >= 0 &&
-  entry.lastDay !== scheduleDayKey(now) &&
-  (entry.days.length === 0 || entry.days.includes(now.getDay())) &&
-  hasPassed(entry, now);
+  isFor(entry, now) && entry.lastDay !== scheduleDayKey(now) && hasPassed(entry, now);
+
+/** When its time last passed unseen, too long ago to catch up. */
+export function scheduleMissed(entry: ScheduleEntry, now: Date): Date | undefined {
+  const missed = [1, 2, 3, 4, 5, 6, 7]
+    .map((days) => timeBefore(entry, now, days))
+    .find((at) => isFor(entry, at));
+  const known = [entry.lastDay ?? '', entry.toldDay ?? ''].toSorted().at(-1);
+  return missed && known && scheduleDayKey(missed) > known ? missed : undefined;
+}
+
+const timeBefore = ({ time }: ScheduleEntry, now: Date, days: number): Date =>
+  new Date(now.getFullYear(), now.getMonth(), now.getDate() - days, 0, scheduleMinutes(time));
 
 /** A time that has passed today waits for tomorrow. */
 export function scheduleStamp(entry: ScheduleEntry, now: Date): ScheduleEntry {
-  entry.lastDay = hasPassed(entry, now) ? scheduleDayKey(now) : undefined;
-  entry.toldDay = undefined;
+  const isOver = hasPassed(entry, now);
+  entry.lastDay = isOver ? scheduleDayKey(now) : undefined;
+  entry.toldDay = isOver ? undefined : scheduleDayKey(timeBefore(entry, now, 1));
   return entry;
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { type ScheduleEntry, scheduleDue, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
 import { awaitEnd, noteCard, noteCardClosed, tellEnd } from './phone-notices.ts';
 import { createScheduler } from './schedule.ts';
@@ -25,6 +26,7 @@ const schedulePhone = vi.fn(async (_picture: unknown) => ({ ok: true }));
 beforeEach(() => {
   vi.useFakeTimers({ now: at(10) });
   localStorage.clear();
+  setCurrentLang('en');
   document.body.replaceChildren();
   Object.assign(window, { sundrel: { schedulePhone } });
 });
@@ -135,6 +137,28 @@ test('the phone hears that a model by key waits for the person, unless they answ
   ask('p4');
   vi.advanceTimersByTime(10_000);
   expect(said()).toEqual(['Scheduled task waits for your decision: Check', 'Scheduled task done: Check']);
+});
+
+test('what a night without the computer took is named once, at the desk and on the phone', async () => {
+  const late = { ...TASK, time: '23:30' };
+  scheduleSave([
+    scheduleStamp({ ...late, phone: true }, at(10)),
+    scheduleStamp({ ...late, id: 'b', kind: 'remind', text: 'Water', days: [2] }, at(10)),
+    // These run today, were run by hand, were switched off, and have another day.
+    scheduleStamp({ ...TASK, id: 'c' }, at(8)),
+    { ...late, id: 'd', lastDay: '2030-01-08' },
+    { ...scheduleStamp({ ...late, id: 'e' }, at(10)), on: false },
+    scheduleStamp({ ...late, id: 'f', days: [3] }, at(10)),
+  ]);
+  const run = vi.fn(async (_entry: ScheduleEntry) => 'sent' as const);
+  const { scheduleTick } = createScheduler(run);
+  await scheduleTick();
+  expect([toasts(), said()]).toEqual([[expect.stringContaining('started')], []]);
+  vi.setSystemTime(at(10, 9));
+  for (const _check of [1, 2]) await scheduleTick();
+  const missed = (text: string) => expect.stringMatching(`^Missed \\(Tue, 11:30.*: ${text}`);
+  expect(toasts().filter((text) => text?.startsWith('Missed'))).toEqual([missed('Check'), missed('Water')]);
+  expect(said()).toEqual([missed('Check')]);
 });
 
 test("a task sent around midnight leaves the next day's run alone", async () => {

@@ -1,4 +1,5 @@
 // Fires what is due. It runs only while the window is open.
+import { clockTime, weekday } from '../../shared/clock.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { t } from '../base/i18n.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
@@ -10,6 +11,7 @@ import {
   scheduleDayKey,
   scheduleDue,
   scheduleLoad,
+  scheduleMissed,
   schedulePhoneSay,
   schedulePhoneSync,
   tzOffsetMin,
@@ -71,6 +73,17 @@ export function createScheduler(runTask: typeof scheduleRun) {
     else flashDismiss(told);
   }
 
+  /** What comes due at this check is late enough without a word of the day before. */
+  function tellMissed(entry: ScheduleEntry, now: Date): void {
+    const missed = !scheduleDue(entry, now) && scheduleMissed(entry, now);
+    if (!missed) return;
+    changeEntry(entry.id, (stored) => Object.assign(stored, { toldDay: scheduleDayKey(missed) }));
+    const when = `${weekday(missed)}, ${clockTime(missed)}`;
+    const told = t('sched.missed', { when, text: entry.text.slice(0, 60) });
+    leaveWord(told);
+    if (entry.phone) schedulePhoneSay(told);
+  }
+
   async function fire(entry: ScheduleEntry, dueAt: Date | undefined): Promise<void> {
     const at = dueAt ?? new Date();
     const outcome = entry.kind === 'remind' ? scheduleRemind(entry) : await runTask(entry);
@@ -110,6 +123,7 @@ export function createScheduler(runTask: typeof scheduleRun) {
       if (syncedOffset !== tzOffsetMin()) schedulePhoneSync();
       syncedOffset = tzOffsetMin();
       const now = new Date();
+      for (const entry of scheduleLoad()) tellMissed(entry, now);
       const due = scheduleLoad().filter((entry) => scheduleDue(entry, now));
       // Asked again at its turn: the person may have switched it off or run it while an earlier one was sent.
       for (const { id } of due) await scheduleFire(id, now);

@@ -67,6 +67,11 @@ export const scheduleStrings: Strings = {
     en: 'The scheduled task was not sent and will not be tried again today: {text}',
     hy: 'Պլանավորված առաջադրանքը չուղարկվեց և այսօր չի կրկնվի՝ {text}',
   },
+  'sched.missed': {
+    ru: 'Пропущено ({when}), потому что VARNOLT был закрыт или компьютер спал: {text}',
+    en: 'Missed ({when}), because VARNOLT was closed or the computer asleep: {text}',
+    hy: 'Բաց է թողնվել ({when}), քանի որ VARNOLT-ը փակ էր կամ համակարգիչը քնած էր՝ {text}',
+  },
   'sched.notNow': {
     ru: 'Сейчас не запустить: для задачи нет свободного окна агента. {text}',
     en: "This task can't run now, the agent has no free window for it: {text}",
