@@ -257,22 +257,22 @@ test('with full autonomy the last message of a chat goes on when a window opens 
   ]);
 });
 
-test('a chat in which work was cut off stands open again, and one written to from away today', async () => {
+test('a chat in which work was cut off stands open again, and one written to by whoever is away', async () => {
   const away = (chatId: string, at: number, crid = 'phone-1') =>
     [{ chatId, crid, stateAt: at }, attempt, 'sent', 'accepted', { s: 'completed', at }] as const;
   const hoursAgo = (hours: number) => Date.now() - hours * 3_600_000;
   leave(
     [...away('before-the-desk', hoursAgo(2))],
     [...away('typed', hoursAgo(1), 'm1')],
-    [...away('long-ago', hoursAgo(13))],
-    [...away('from-Telegram', hoursAgo(11), 'telegram-1')],
+    [...away('long-ago', hoursAgo(73))],
+    [...away('from-Telegram', hoursAgo(71), 'telegram-1')],
     [...away('timed', hoursAgo(1), 'timed-1')],
     [{ chatId: 'cut-off', crid: 'timed-2' }, attempt, 'sent'],
     [...away('from-the-phone', hoursAgo(1))],
     [...away('cut-off-again', hoursAgo(1))],
     [{ chatId: 'cut-off-again', crid: 'phone-2', resendOk: false }, attempt, 'sent'],
     [
-      { chatId: 'left-undecided', crid: 'phone-3' },
+      { chatId: 'left-undecided', crid: 'timed-3' },
       attempt,
       { s: 'needs_decision', reason: 'restart', at: hoursAgo(13) },
     ],

@@ -39,11 +39,11 @@ export interface RecoveryConfig {
 /** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
 const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 
-/**
- * Whoever wrote from away so shortly before the end, and not at the desk since, is taken to be away still. And work
- * that was cut off may not have been seen yet, when one restart followed another.
- */
-const SHORTLY_MS = 12 * 60 * 60 * 1000;
+const HOUR_MS = 60 * 60 * 1000;
+/** Whoever wrote from away so recently, and not at the desk since, is taken to be away still: for a weekend, too. */
+const STILL_AWAY_MS = 72 * HOUR_MS;
+/** Work that was cut off may not have been seen yet, when one restart followed another. */
+const UNSEEN_MS = 12 * HOUR_MS;
 
 const reopened = new Map<string, OutboxRecord>();
 /** The place in the queue of the newest message that was written at the desk. */
@@ -135,9 +135,9 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   } else if (isInFlight(r)) settleCutOff(r, chats);
   if (!TERMINAL.has(r.state)) storeChatOf(r);
   const chat = `${r.agent}|${r.chatId}`;
-  const isFresh = r.stateAt > Date.now() - SHORTLY_MS;
-  const isStillAway = r.seq > lastTyped && isFromAway(r.crid) && isFresh;
-  const isCutOff = asks(r) && (!hadAsked || isFresh);
+  const age = Date.now() - r.stateAt;
+  const isStillAway = r.seq > lastTyped && isFromAway(r.crid) && age < STILL_AWAY_MS;
+  const isCutOff = asks(r) && (!hadAsked || age < UNSEEN_MS);
   if (!isCutOff && !isStillAway) return;
   // The newest comes last.
   reopened.delete(chat);
