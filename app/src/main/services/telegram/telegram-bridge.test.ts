@@ -298,6 +298,24 @@ test('who writes from away to an agent that waits at the desk is told so, each t
   expect(bot.kept.told).toEqual([notice, notice]);
 });
 
+test('who writes from away to a chat in which an earlier message waits at the desk is told so', async () => {
+  const { bot, run, drained, start } = await desk();
+  run.engine.isBusy = true;
+  run.submit('typed', { chatId: CHAT });
+  await settled();
+  run.bridge.stop();
+  const next = await start();
+  for (const isSent of [false, true]) {
+    bot.sendTask(ADDRESS, 'How far are you?');
+    await drained();
+    // Somebody is at the desk after all.
+    if (isSent) next.outbox.decide('claude', next.outbox.listLabelled('')[0]?.qid ?? '', 'resend');
+    vi.advanceTimersByTime(15_000);
+    await drained();
+  }
+  expect(bot.kept.told).toEqual([expect.stringContaining(`typed\n${t('queue.restartUnsent')}`)]);
+});
+
 test.each([
   ['waited', true, rmSync],
   ['was cut off', false, (file: string) => writeFileSync(file, '{broken')],

@@ -36,10 +36,13 @@ const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
 const LOOK_FOR_BOT_MS = 2000;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
-interface DeskCard {
-  readonly permId: string;
+interface OfChat {
   readonly agent: string;
   readonly chatId: string;
+}
+
+interface DeskCard extends OfChat {
+  readonly permId: string;
   readonly label: string;
 }
 
@@ -133,35 +136,49 @@ export function createTelegramBridge() {
   }
 
   function tellPhoneProblem(rec: QueuedMessage, notBefore = 0): void {
-    const { qid, crid, agent, chatId, state } = rec;
+    const { qid, crid, state } = rec;
     if (!AWAY_LABELS.some((label) => crid?.startsWith(label))) return;
     // The window itself tells how a scheduled task has ended.
     const isTold = state === 'failed' && crid?.startsWith(SCHEDULED_LABEL);
     const label = isTold ? undefined : problemLabel(rec);
-    if (!label) {
-      holds.dropCard(qid);
-      return;
-    }
-    const text = t('main.telegram.waitsAtDesk', { what: label });
-    holds.tellCard({ permId: qid, agent, sessionId: addressOrSay(chatId, log), text }, notBefore);
+    if (label) holds.tellCard(callOf(qid, rec, 'waitsAtDesk', label), notBefore);
+    else holds.dropCard(qid);
   }
 
-  function tellDeskCard({ permId, agent, chatId, label }: DeskCard, qid?: string): void {
-    const text = t('main.telegram.cardAtDesk', { what: label });
-    const card = { permId, agent, sessionId: addressOrSay(chatId, log), text };
-    holds.tellCard(card, Date.now() + CALL_AFTER_MS, qid);
-  }
+  const callOf = (
+    permId: string,
+    { agent, chatId }: OfChat,
+    key: 'waitsAtDesk' | 'cardAtDesk',
+    what: string,
+  ) => ({
+    permId,
+    agent,
+    sessionId: addressOrSay(chatId, log),
+    text: t(`main.telegram.${key}`, { what }),
+  });
 
-  const isRunningIn = (card: Pick<DeskCard, 'agent' | 'chatId'>) => (rec: QueuedMessage) =>
-    rec.agent === card.agent && rec.chatId === card.chatId && isInFlight(rec);
+  const tellDeskCard = (card: DeskCard, qid?: string): void =>
+    holds.tellCard(callOf(card.permId, card, 'cardAtDesk', card.label), Date.now() + CALL_AFTER_MS, qid);
 
-  /** A message into a chat whose agent waits at the desk, for one the answer to that very card, waits there too. */
+  const isOf = (chat: OfChat) => (each: OfChat) => each.agent === chat.agent && each.chatId === chat.chatId;
+  const messagesOf = (chat: OfChat) => deps().outbox.listLabelled('').filter(isOf(chat));
+
+  /** Where the agent or an earlier message waits at the desk, a new message waits too, be it the answer. */
   function tellWhatItMeets(rec: QueuedMessage): void {
+    const behind = (qid: string) => `behind-${qid}`;
+    if (!problemLabel(rec)) holds.dropCard(behind(rec.qid));
     if (rec.state !== 'queued' || !isFromAway(rec.crid)) return;
-    const card = [...atDesk.values()].findLast(
-      ({ agent, chatId }) => agent === rec.agent && chatId === rec.chatId,
-    );
-    if (card && deps().outbox.listLabelled('').some(isRunningIn(card))) tellDeskCard(card, rec.qid);
+    const messages = messagesOf(rec);
+    const card = [...atDesk.values()].findLast(isOf(rec));
+    if (card && messages.some(isInFlight)) tellDeskCard(card, rec.qid);
+    const first = messages.find(({ state }) => state === 'queued');
+    const what = first && first.qid !== rec.qid && problemLabel(first);
+    if (what)
+      holds.tellCard(
+        callOf(behind(first.qid), rec, 'waitsAtDesk', what),
+        Date.now() + CALL_AFTER_MS,
+        rec.qid,
+      );
   }
 
   const outboxPorts = {
@@ -204,12 +221,7 @@ export function createTelegramBridge() {
     /** For a card that waits at the desk: whoever set the chat's running task from outside is told. */
     callToDesk(card: DeskCard): void {
       atDesk.set(card.permId, card);
-      if (
-        deps()
-          .outbox.listLabelled('')
-          .some((rec) => isFromAway(rec.crid) && isRunningIn(card)(rec))
-      )
-        tellDeskCard(card);
+      if (messagesOf(card).some((rec) => isFromAway(rec.crid) && isInFlight(rec))) tellDeskCard(card);
     },
     endCall(permId: string): void {
       atDesk.delete(permId);
