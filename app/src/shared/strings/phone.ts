@@ -11,6 +11,11 @@ export const phoneStrings: Strings = {
     en: 'Your task waits for your decision at the computer: {what}\nIt is not canceled and goes on once you decide.',
     hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԱշխատանքը չեղարկված չէ. այն կշարունակվի, երբ որոշեք։',
   },
+  'main.telegram.goesOnByWriting': {
+    ru: 'Ваше задание ждёт решения: {what}\nНапишите агенту, чтобы он продолжил, или решите на компьютере.',
+    en: 'Your task waits for your decision: {what}\nWrite to the agent to go on, or decide at the computer.',
+    hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը՝ {what}\nԳրեք գործակալին, որ շարունակի, կամ որոշեք համակարգչում։',
+  },
   'main.telegram.cardAtDesk': {
     ru: 'Ваше задание ждёт решения на компьютере: {what}\nАгент подождёт час, а потом закончит без вашего ответа.',
     en: 'Your task waits for your decision at the computer: {what}\nThe agent waits for an hour, then it ends without your answer.',

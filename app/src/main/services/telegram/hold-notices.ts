@@ -138,12 +138,12 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
 }
 
 function noticeOf(link: PendingOutcome, hold: string, words: string, rec: QueuedMessage) {
-  const what = uiLang() !== 'ru' && problemLabel(rec);
+  const what = (uiLang() !== 'ru' || rec.state !== 'queued') && problemLabel(rec);
   return messageOf(
     workingAgent(link),
     link.sessionId,
     what
-      ? t('main.telegram.waitsAtDesk', { what })
+      ? waitsText(rec, what)
       : `Задание с телефона ждёт твоего решения в окне приложения: ${words}\nРабота не отменена — ответ придёт сюда, когда решишь.`,
     `hold-${sha256Hex(`${hold}\n${link.key}\n${link.holdRound}`).slice(0, 32)}`,
   );
@@ -162,6 +162,10 @@ export function problemLabel(rec: QueuedMessage): string | undefined {
   const problem = problemIn(rec);
   return problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
 }
+
+/** A message that still waits holds up all that follow it. One that was cut off or failed doesn't. */
+export const waitsText = ({ state }: QueuedMessage, what: string): string =>
+  t(state === 'queued' ? 'main.telegram.waitsAtDesk' : 'main.telegram.goesOnByWriting', { what });
 
 const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({
   type: 'enqueue-notification',

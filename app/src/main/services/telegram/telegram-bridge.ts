@@ -14,7 +14,7 @@ import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
 import { createBotWire } from './bot-wire.ts';
-import { createHoldNotices, problemLabel } from './hold-notices.ts';
+import { createHoldNotices, problemLabel, waitsText } from './hold-notices.ts';
 import { ownedConnection } from './owned-socket.ts';
 import { createTaskLinks, keyIn, namedAgentOf } from './task-links.ts';
 import { taskResult } from './task-result.ts';
@@ -141,24 +141,21 @@ export function createTelegramBridge() {
     // The window itself tells how a scheduled task has ended.
     const isTold = state === 'failed' && crid?.startsWith(SCHEDULED_LABEL);
     const label = isTold ? undefined : problemLabel(rec);
-    if (label) holds.tellCard(callOf(qid, rec, 'waitsAtDesk', label), notBefore);
+    if (label) holds.tellCard(callOf(qid, rec, waitsText(rec, label)), notBefore);
     else holds.dropCard(qid);
   }
 
-  const callOf = (
-    permId: string,
-    { agent, chatId }: OfChat,
-    key: 'waitsAtDesk' | 'cardAtDesk',
-    what: string,
-  ) => ({
+  const callOf = (permId: string, { agent, chatId }: OfChat, text: string) => ({
     permId,
     agent,
     sessionId: addressOrSay(chatId, log),
-    text: t(`main.telegram.${key}`, { what }),
+    text,
   });
 
-  const tellDeskCard = (card: DeskCard, qid?: string): void =>
-    holds.tellCard(callOf(card.permId, card, 'cardAtDesk', card.label), Date.now() + CALL_AFTER_MS, qid);
+  function tellDeskCard(card: DeskCard, qid?: string): void {
+    const text = t('main.telegram.cardAtDesk', { what: card.label });
+    holds.tellCard(callOf(card.permId, card, text), Date.now() + CALL_AFTER_MS, qid);
+  }
 
   const isOf = (chat: OfChat) => (each: OfChat) => each.agent === chat.agent && each.chatId === chat.chatId;
   const messagesOf = (chat: OfChat) => deps().outbox.listLabelled('').filter(isOf(chat));
@@ -175,7 +172,7 @@ export function createTelegramBridge() {
     const what = first && first.qid !== rec.qid && problemLabel(first);
     if (what)
       holds.tellCard(
-        callOf(behind(first.qid), rec, 'waitsAtDesk', what),
+        callOf(behind(first.qid), rec, waitsText(first, what)),
         Date.now() + CALL_AFTER_MS,
         rec.qid,
       );
