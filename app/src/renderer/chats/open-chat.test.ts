@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
+import { el } from '../base/el.ts';
 import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
@@ -130,7 +131,10 @@ test('so does one that is begun from the phone, also while another agent is in f
   fronts.push(await fresh());
   openAgentWindow('gpt');
   fronts.push(await fresh());
-  expect(fronts).toEqual(['claude-1', 'claude-2', 'claude-3']);
+  // "A restart cut the work off. Continue?"
+  document.querySelector('[data-instance-id="claude-3"] .agent-history')?.append(el('span', 'queue-btns'));
+  fronts.push(await fresh());
+  expect(fronts).toEqual(['claude-1', 'claude-2', 'claude-3', 'claude-4']);
 });
 
 test('what is written stays with its chat, whatever way the window takes to another', async () => {

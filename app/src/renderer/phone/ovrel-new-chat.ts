@@ -19,15 +19,16 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
 }
 
 /**
- * Beside another chat's turn the first task would wait without a word, and the chat of a tab that nobody sees stays
- * there as long as the agent may have a further window. After a start most agents have none.
+ * Beside another chat's turn the first task would wait without a word. And as long as the agent may have a further
+ * window, the chat of a tab that nobody sees stays there, and one in which the person was asked whether it goes on: from
+ * away they can only write their answer. After a start most agents have no window.
  */
 function freeWindow(agent: string): HTMLElement | undefined {
   if (!toggleOf(agent)) return undefined;
   const open = openWindowsOf(agent);
   const idle = open.filter((col) => !isAtWork(col));
-  const inSight = idle.find((col) => !col.classList.contains('is-bg'));
-  return inSight ?? openAgentWindow(agent, groupOf(open[0]), open.length > 0) ?? idle[0];
+  const free = idle.find((col) => !col.classList.contains('is-bg') && !col.querySelector('.queue-btns'));
+  return free ?? openAgentWindow(agent, groupOf(open[0]), open.length > 0) ?? idle[0];
 }
 
 async function open(agent: string): Promise<NewChatOutcome> {
