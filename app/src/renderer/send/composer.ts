@@ -14,10 +14,12 @@ export function wireComposer(col: HTMLElement): void {
   const input = inputOf(col);
   autoGrow(input);
   refreshSendState(col);
-  col.querySelector('.composer .send')?.addEventListener('click', () => {
+  col.querySelector('.composer .send')?.addEventListener('click', (event) => {
     if (calls.micSendWhenDone(col)) return;
-    if (isBusy(col) && !hasSomethingToSend(col)) stopColumn(col);
-    else send(col);
+    const isStop = isBusy(col) && !hasSomethingToSend(col);
+    if (!isStop) send(col);
+    // The second half of a double click on Send isn't meant for the Stop that has taken its place.
+    else if ((event as MouseEvent).detail < 2) stopColumn(col);
     // The button is off now, and a button that is off holds no focus.
     input?.focus({ preventScroll: true });
   });

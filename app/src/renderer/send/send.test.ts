@@ -56,6 +56,20 @@ test('whoever sends with the button writes on at once', () => {
   expect([rows().length, document.activeElement === page.input]).toEqual([1, true]);
 });
 
+test('a double click on Send stops nothing, a press on Stop does', () => {
+  const button = page.input.closest('.composer')?.querySelector<HTMLElement>('.send');
+  const press = (detail: number) => button?.dispatchEvent(new MouseEvent('click', { detail }));
+  page.input.value = 'say hello';
+  page.input.dispatchEvent(new Event('input'));
+  press(1);
+  page.first.classList.add('is-busy');
+  page.input.dispatchEvent(new Event('input'));
+  press(2);
+  expect([rows().length, page.bridge.told]).toEqual([1, []]);
+  press(1);
+  expect(page.bridge.told).toContainEqual([{ instanceId: 'claude-1' }]);
+});
+
 test.each([
   ['a word is being composed', 'こんにちは', { isComposing: true }],
   ['a new line is meant', 'hello', { shiftKey: true }],
