@@ -6,6 +6,9 @@ const WARNING_MS = 30_000;
 const SAVED_MS = 2000;
 
 function toast(text: string, page: Document, variant = ''): HTMLElement {
+  // Said again, it stands there once.
+  for (const old of page.querySelectorAll('body > .toast'))
+    if (old.firstChild?.textContent === text) old.remove();
   const element = page.createElement('div');
   element.className = `toast${variant}`;
   element.setAttribute('role', 'status');
@@ -37,6 +40,12 @@ export function flashDismiss(text: string, ms?: number, closeLabel?: string, nea
   });
   element.append(close);
   return element;
+}
+
+/** Something failed. With a reason, such as a full disk, the words stay until they are read. */
+export function flashFailure(text: string, why: string | undefined, near?: Node): void {
+  if (why) flashDismiss(`${text}. ${why}`, undefined, t('common.close'), near);
+  else flashStatus(text, near);
 }
 
 /** The button says for a moment that its work is saved. */

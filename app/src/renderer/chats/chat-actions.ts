@@ -3,7 +3,7 @@ import { textOf } from '../../shared/values.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashFailure, flashStatus } from '../base/toast.ts';
 import { dropUnsent } from '../send/unsent-text.ts';
 import { applyChatRename, chatDisplayTitle } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
@@ -40,7 +40,7 @@ export async function exportChatFile(agent: string, chat: Chat): Promise<void> {
     .exportChat({ title: chatDisplayTitle(chat), messages, labels })
     .catch(() => undefined);
   if (answer?.ok) flashStatus(t('export.done'));
-  else if (!answer?.canceled) flashStatus(t('export.fail'));
+  else if (!answer?.canceled) flashFailure(t('export.fail'), answer?.error);
 }
 
 /** Says no while the chat is being answered: the answer would have nowhere to go. */

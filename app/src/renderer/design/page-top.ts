@@ -11,6 +11,7 @@ import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { flashFailure } from '../base/toast.ts';
 import { dsAddList, dsAddPop } from './controls/add.ts';
 import { pressed } from './controls/parts.ts';
 import { type PageContext, rebuilding } from './page-context.ts';
@@ -82,15 +83,17 @@ function showCheck(ctx: PageContext): void {
 
 /** Gives what the button says afterwards; nothing when the clipboard refuses. */
 async function exportAs(
-  { ds, path = '' }: PageContext,
+  { ds, page, path = '' }: PageContext,
   format: string,
   write: typeof dsExportCss,
 ): Promise<string> {
   if (format !== 'docs' || !DS_SUFFIX.test(path))
     return (await copyToClipboard(write(ds))) ? t('ds.export.done') : '';
   const file = path.replace(DS_SUFFIX, '.docs.md');
-  const { ok } = await ask(() => sundrel().writeFile(file, write(ds), null));
-  return ok ? t('ds.export.saved', { name: file.split(/[/\\]/).at(-1) }) : t('ds.export.saveFail');
+  const answer = await ask(() => sundrel().writeFile(file, write(ds), null));
+  if (answer.ok) return t('ds.export.saved', { name: file.split(/[/\\]/).at(-1) });
+  flashFailure(t('ds.export.saveFail'), answer.error, page);
+  return t('ds.export.saveFail');
 }
 
 function dsExportBtn(ctx: PageContext): HTMLElement {

@@ -1,10 +1,10 @@
 // A design system as a document of a chat's studio, which saves it, follows the disk and keeps its undo steps.
 import { DS_BRAND_PRESETS, dsRgbaHex } from '../../shared/design/colour.ts';
-import { ask } from '../base/ask.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { pressOver } from '../base/press-over.ts';
+import { answerOf } from '../base/setting-row.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { reopenStudio, studioSend } from '../studio/own-chat.ts';
@@ -64,11 +64,14 @@ function create(studio: StudioState, anchor: HTMLElement): void {
     closeFloat('picker');
     go.disabled = true;
     const title = input.value.trim() || t('main.design.myName');
-    const answer = await ask(() => sundrel().studioDesignNew(studio.folder, title, brand));
+    const answer = await answerOf(() => sundrel().studioDesignNew(studio.folder, title, brand));
     go.disabled = false;
-    failure.hidden = answer.ok;
-    if (!answer.ok)
-      return failure.replaceChildren(t(answer.error === 'projectOff' ? 'studio.projectOff' : 'mdoc.newFail'));
+    failure.hidden = answer?.ok === true;
+    if (!answer?.ok)
+      return failure.replaceChildren(
+        t(answer?.error === 'projectOff' ? 'studio.projectOff' : 'mdoc.newFail'),
+        answer?.why ? `. ${answer.why}` : '',
+      );
     closeFloat('add');
     if (studioLive(studio)) await reopenStudio(studio, answer.path);
   }

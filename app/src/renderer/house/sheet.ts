@@ -14,7 +14,7 @@ import { pressOver } from '../base/press-over.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashFailure } from '../base/toast.ts';
 import { reopenStudio } from '../studio/own-chat.ts';
 import { studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo } from '../studio/studio-save.ts';
@@ -217,10 +217,11 @@ async function archNew(studio: StudioState): Promise<void> {
   let name = t('arch.newName');
   for (let n = 2; taken.has(`${name}.arch.json`.toLowerCase()); n++) name = `${t('arch.newName')} ${n}`;
   const path = `${studio.folder}/${name}.arch.json`;
-  const written =
-    listing.ok && (await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))))).ok;
-  if (written) await reopenStudio(studio, path);
-  else flashStatus(t('arch.newFail'), studio.sheet);
+  const written = listing.ok
+    ? await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))))
+    : listing;
+  if (written.ok) await reopenStudio(studio, path);
+  else flashFailure(t('arch.newFail'), written.error, studio.sheet);
 }
 
 export const houseSheet: StudioSheet = {

@@ -9,7 +9,7 @@ import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashFailure, flashStatus } from '../base/toast.ts';
 import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
 import { calls } from '../state/calls/index.ts';
 import { agentLabel } from '../windows/agents.ts';
@@ -114,7 +114,8 @@ function headOf(sheet: Sheet, back: PlanStage['_back']): HTMLElement {
     const answer = await sundrel()
       .exportChat({ title: planSubject(doc), doc: planDocText(doc) })
       .catch(() => undefined);
-    if (!answer || (!answer.ok && !answer.canceled)) flashStatus(t('chat.planDownloadFail'), sheet.element);
+    if (!answer?.ok && !answer?.canceled)
+      flashFailure(t('chat.planDownloadFail'), answer?.error, sheet.element);
   };
   const copyLink = () => void copy(sheet, planDocLink(doc), t('chat.planLinkCopied'));
   const more: HTMLElement = tool('plan-more', icon('more'), t('chat.planMore'), () =>

@@ -3,8 +3,9 @@ import { kindOf } from '../../shared/studio-docs.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
+import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashFailure, flashStatus } from '../base/toast.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
@@ -65,9 +66,12 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
   const { project } = planChatOf(col);
   if (!project) return refuse('studio.needProject');
   const make = async () => {
-    const made = await ask(() => sundrel().studioCreate(project.path, chatDisplayTitle(chat)));
+    const made = await answerOf(() => sundrel().studioCreate(project.path, chatDisplayTitle(chat)));
     making.delete(chat);
-    if (!made.ok) return refuse(made.error === 'projectOff' ? 'studio.projectOff' : 'studio.createFail');
+    if (!made?.ok)
+      return made?.error === 'projectOff'
+        ? refuse('studio.projectOff')
+        : void flashFailure(t('studio.createFail'), made?.why);
     chat.studio = made.dir;
     calls.persistChatMeta(agent, chat);
     return made.dir;

@@ -7,7 +7,7 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashFailure, flashStatus } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
@@ -20,6 +20,12 @@ import { studioMedia, studioSheets } from './studio-table.ts';
 import { studioReload, studioRender, studioWide } from './studio-window.ts';
 
 type Sign = keyof typeof STUDIO_ICON;
+
+interface SaveAnswer {
+  readonly ok: boolean;
+  readonly canceled?: true;
+  readonly why?: string;
+}
 
 const EXPORT_EXT = {
   page: { ext: 'html' },
@@ -88,9 +94,9 @@ export function studioTools(studio: StudioState): HTMLElement {
 /** A row closes its menu by itself. */
 export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const tell = (key: string) => flashStatus(t(key), studio.sheet);
-  const saveAs = async (asked: Promise<{ ok: boolean; canceled?: true }>, failKey: string) => {
+  const saveAs = async (asked: Promise<SaveAnswer>, failKey: string) => {
     const answer = await asked.catch(() => undefined);
-    if (!answer?.ok && !answer?.canceled) tell(failKey);
+    if (!answer?.ok && !answer?.canceled) flashFailure(t(failKey), answer?.why, studio.sheet);
   };
   const zip = menuRow(null, t('studio.zip'), async () => {
     await studio.file?.flush?.();
@@ -105,7 +111,8 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const exported = async () => {
     const doc = f.kind === 'doc' ? await withPictures(f.text, studio.folder) : f.text;
     const title = studioDocTitle(f.name);
-    return sundrel().exportChat({ title, doc, plain: f.text, ...EXPORT_EXT[f.kind] });
+    const answer = await sundrel().exportChat({ title, doc, plain: f.text, ...EXPORT_EXT[f.kind] });
+    return answer.ok || answer.canceled ? answer : { ok: false, why: answer.error };
   };
   const download = wholeRow(f.kind === 'arch' ? 'studio.dl.arch' : 'studio.dl.file', () =>
     saveAs(exported(), 'chat.planDownloadFail'),

@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
 import { isTypingIn, studioReload, studioRender } from './studio-window.ts';
@@ -70,10 +70,8 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
       return;
     }
     const why = answer?.error || t('studio.notSaved');
-    flashStatus(
-      answer?.conflict ? t('studio.changedOutside') : t('studio.undoBrings', { why }),
-      studio.sheet,
-    );
+    if (answer?.conflict) flashStatus(t('studio.changedOutside'), studio.sheet);
+    else flashDismiss(t('studio.undoBrings', { why }), undefined, t('common.close'), studio.sheet);
     // The disk wins; undo brings the person's text back.
     studioRemember(studio, f.path, f.text);
     const { path, name, kind } = f;

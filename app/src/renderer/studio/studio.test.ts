@@ -204,7 +204,7 @@ test('who edits on a full disk is told so, and undo brings the words back once t
   Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
   await studioSave(studio, file, 'new', true);
   await expect.poll(() => studio.file?.text).toBe('old');
-  expect(textsOf('.toast')).toEqual(['The disk is full. Undo brings your edit back']);
+  expect(textsOf('.toast')).toEqual(['The disk is full. Undo brings your edit back✕']);
   Object.assign(window.sundrel, { writeFile });
   studioUndo(studio);
   await expect.poll(() => read('plan.md')).toBe('new');

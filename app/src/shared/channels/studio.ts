@@ -12,9 +12,10 @@ export interface StudioDoc {
   readonly title?: string;
 }
 
-/** `error` is a short code (`projectOff`, `busy`, `gone`, `color`, `empty`) or the system's message. */
+/** `error` is a short code (`projectOff`, `busy`, `gone`, `color`, `empty`) or the system's message, `why` what the person reads of that. */
 export type StudioAnswer<Done = unknown> =
-  ({ readonly ok: true } & Done) | { readonly ok: false; readonly error?: string; readonly canceled?: true };
+  | ({ readonly ok: true } & Done)
+  | { readonly ok: false; readonly error?: string; readonly why?: string; readonly canceled?: true };
 
 export const studioBridge = {
   /** `instead`: a studio of the project that it takes the place of, which has to be empty. */

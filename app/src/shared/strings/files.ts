@@ -132,14 +132,14 @@ export const filesStrings: Strings = {
     hy: 'Սա տեքստ չէ, ցուցադրելու բան չկա',
   },
   'main.files.diskFull': {
-    ru: 'Диск заполнен, поэтому файл не сохранён. Освободите место и попробуйте ещё раз',
-    en: 'The disk is full, so the file was not saved. Free some space and try again',
-    hy: 'Սկավառակը լի է, ուստի ֆայլը չի պահվել։ Տեղ ազատեք և նորից փորձեք',
+    ru: 'Диск заполнен, поэтому это не сохранено. Освободите место и попробуйте ещё раз',
+    en: 'The disk is full, so this was not saved. Free some space and try again',
+    hy: 'Սկավառակը լի է, ուստի սա չի պահվել։ Տեղ ազատեք և նորից փորձեք',
   },
   'main.files.readOnly': {
-    ru: 'Папка или её диск открыты только для чтения, поэтому файл не сохранён. Разрешите запись и попробуйте ещё раз',
-    en: 'The folder or its disk is read-only, so the file was not saved. Allow writing there and try again',
-    hy: 'Պանակը կամ դրա սկավառակը միայն ընթերցման համար է, ուստի ֆայլը չի պահվել։ Թույլատրեք այնտեղ գրել և նորից փորձեք',
+    ru: 'Папка или её диск открыты только для чтения, поэтому это не сохранено. Разрешите запись и попробуйте ещё раз',
+    en: 'The folder or its disk is read-only, so this was not saved. Allow writing there and try again',
+    hy: 'Պանակը կամ դրա սկավառակը միայն ընթերցման համար է, ուստի սա չի պահվել։ Թույլատրեք այնտեղ գրել և նորից փորձեք',
   },
   'main.files.writeConflict': {
     ru: 'Файл на диске изменился, пока он был открыт',

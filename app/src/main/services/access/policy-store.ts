@@ -5,6 +5,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Page } from '../../core/shell-types.ts';
@@ -83,7 +84,7 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
       file.write({ version: 1, [config.storeKey]: next });
     } catch (error) {
       log(config.logWrite, error);
-      return { ok: false, value: get(agent), error: messageOf(error) };
+      return { ok: false, value: get(agent), error: whyNotSaved(error) };
     }
     cache = next;
     return { ok: true, value };

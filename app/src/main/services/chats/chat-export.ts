@@ -1,8 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { chatsBridge, type ExportAnswer, type ExportRequest } from '../../../shared/channels/chats.ts';
-import { messageOf } from '../../../shared/errors.ts';
+import { writeChosen } from '../../core/chosen-file.ts';
 import { t } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
 import { safeBaseName } from '../../core/text.ts';
@@ -47,7 +48,7 @@ export function register<Event extends { readonly sender: PrintablePage }, Windo
       try {
         return await exportChat(event.sender, request ?? {}, deps);
       } catch (error) {
-        return { ok: false, error: messageOf(error) };
+        return { ok: false, error: whyNotSaved(error) };
       }
     },
   });
@@ -70,12 +71,12 @@ async function exportChat<Window>(
     : dialog.showSaveDialog(options));
   if (canceled || !filePath) return { ok: false, canceled: true };
 
-  if (doc !== undefined && request.ext === 'pdf')
-    await writeFile(filePath, await page.printToPDF({ preferCSSPageSize: true, printBackground: true }));
-  else {
-    const ready = isPlainText(filePath) ? (request.plain ?? doc) : doc;
-    await writeFile(filePath, ready ?? chatText(request, messages, filePath));
-  }
+  const isPdf = doc !== undefined && request.ext === 'pdf';
+  const ready = isPlainText(filePath) ? (request.plain ?? doc) : doc;
+  const content = isPdf
+    ? await page.printToPDF({ preferCSSPageSize: true, printBackground: true })
+    : (ready ?? chatText(request, messages, filePath));
+  await writeChosen(filePath, (place) => writeFile(place, content));
   return { ok: true, path: filePath };
 }
 

@@ -3,10 +3,10 @@ import { rmSync } from 'node:fs';
 import { basename } from 'node:path';
 import { FB_TEXT_MAX, type FeedbackSaved, feedbackBridge } from '../../../shared/channels/feedback.ts';
 import type { Refusal } from '../../../shared/channels/files.ts';
-import { messageOf } from '../../../shared/errors.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { t, uiLocale } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { OpenDialogOptions } from '../../core/shell-types.ts';
@@ -42,7 +42,7 @@ async function orRefusal<Answer>(work: () => Answer | Promise<Answer>): Promise<
   try {
     return await work();
   } catch (error) {
-    return { ok: false, error: messageOf(error) };
+    return { ok: false, error: whyNotSaved(error) };
   }
 }
 

@@ -2,11 +2,11 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Done, gitBridge } from '../../../shared/channels/git.ts';
-import { messageOf } from '../../../shared/errors.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { fetchWithTimeout, isTimeoutError, readJsonCapped } from '../../core/net.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { outsideAddress } from '../../core/outside-services.ts';
 import { encryptionTrusted } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -76,7 +76,7 @@ export function register<Event>(registry: Registry<Event>): void {
       try {
         saveGithubToken(token, checked.login);
       } catch (error) {
-        return { ok: false, error: messageOf(error) };
+        return { ok: false, error: whyNotSaved(error) };
       }
       appendJournal('login', checked.login);
       return checked;

@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { writeSecretTemp } from '../../core/secret-temp.ts';
 import { type Registry, serve, withArguments } from '../../core/serve.ts';
 import type { SecretBox } from '../settings/secret-box.ts';
@@ -106,7 +107,7 @@ export function createMcp({ folder, box, showBox, pool }: McpDeps) {
       }
       return { ok: true };
     } catch (error) {
-      return { ok: false, error: messageOf(error) };
+      return { ok: false, error: whyNotSaved(error) };
     }
   }
 

@@ -4,6 +4,7 @@ import { extname, isAbsolute, join, parse } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
 import { choosePaths } from '../../core/choose-paths.ts';
+import { writeChosen } from '../../core/chosen-file.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
 import { safeBaseName } from '../../core/text.ts';
@@ -46,7 +47,10 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     const window = getMainWindow();
     const choice = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options));
     if (choice.canceled || !choice.filePath) return CANCELED;
-    return answered(() => write(choice.filePath).then(() => ({ path: choice.filePath })), whyNotSaved);
+    return answered(
+      () => writeChosen(choice.filePath, write).then(() => ({ path: choice.filePath })),
+      whyNotSaved,
+    );
   }
 
   return {

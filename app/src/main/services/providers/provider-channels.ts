@@ -4,11 +4,11 @@ import {
   type PullRequest,
   providersBridge,
 } from '../../../shared/channels/providers.ts';
-import { messageOf } from '../../../shared/errors.ts';
 import { ollamaBaseUrl } from '../../../shared/ollama-url.ts';
 import { providerAgent } from '../../../shared/provider-agent.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { modelPrices } from '../usage/pricing.ts';
@@ -31,7 +31,7 @@ export function registerProviderChannels<Event extends PageEvent>(
         saveProviderKey(id, String(key ?? '').trim());
         return { ok: true };
       } catch (error) {
-        return { ok: false, error: messageOf(error) };
+        return { ok: false, error: whyNotSaved(error) };
       }
     },
     providerKeyStatus(_event, id) {

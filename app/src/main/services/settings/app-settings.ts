@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { settingsBridge, type VersionAnswer } from '../../../shared/channels/settings.ts';
-import { messageOf } from '../../../shared/errors.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { write as writeReminders } from './schedule-phone.ts';
@@ -28,7 +28,7 @@ export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps
     try {
       return await work();
     } catch (error) {
-      return { ok: false, error: messageOf(error) };
+      return { ok: false, error: whyNotSaved(error) };
     }
   }
 

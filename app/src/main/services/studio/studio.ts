@@ -6,7 +6,9 @@ import { type StudioAnswer, type StudioDoc, studioBridge } from '../../../shared
 import { messageOf } from '../../../shared/errors.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { textOf } from '../../../shared/values.ts';
+import { writeChosen } from '../../core/chosen-file.ts';
 import { t } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
@@ -46,7 +48,7 @@ const inFolder =
     try {
       return okDir(deps, dir) ? await work(dir, ...args) : refuse('projectOff');
     } catch (error) {
-      return refuse(messageOf(error));
+      return { ...refuse(messageOf(error)), why: whyNotSaved(error) };
     }
   };
 
@@ -98,7 +100,8 @@ async function zip(
   const filters = [{ name: 'ZIP', extensions: ['zip'] }];
   const path = await deps.pickSavePath({ defaultPath: `${basename(dir)}.zip`, filters });
   if (!path) return { ok: false, canceled: true };
-  await writeFile(path, zipStored(files));
+  const archive = zipStored(files);
+  await writeChosen(path, (place) => writeFile(place, archive));
   return { ok: true, path };
 }
 

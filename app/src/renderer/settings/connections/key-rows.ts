@@ -63,9 +63,11 @@ export function buildProviderKeyRow(
   async function saveKey(): Promise<void> {
     const key = bareKey(input.value);
     if (!key) return input.focus();
+    // The service may show a key only once: it stays until it is saved.
+    if (!(await store(key, t('conn.keySaved', { name }), t('conn.keySaveFailed')))) return;
     input.value = '';
     save.classList.remove('primary');
-    if (await store(key, t('conn.keySaved', { name }), t('conn.keySaveFailed'))) markSaved(save);
+    markSaved(save);
   }
 
   async function removeKey(): Promise<void> {
