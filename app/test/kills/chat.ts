@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { namesIn } from '../../src/main/core/look-up.ts';
+import { parseRecord, recordOf } from '../../src/shared/values.ts';
 import { newChatInProject } from '../add-project.ts';
 import { textAt } from './checks.ts';
 import { until, type World } from './world.ts';
@@ -36,7 +37,18 @@ export function chatOf(world: World, agent: Agent, mark: string) {
       return fact();
     });
   const answers = () => textAt(journal())?.match(/"role":"bot"/g)?.length ?? 0;
+  /** The queue's own word on its messages: the window falls behind it, the more the busier the machine is. */
+  function isInQueue(...states: string[]): boolean {
+    const latest = new Map<unknown, unknown>();
+    for (const line of textAt(join(world.data, 'outbox/journal.jsonl'))?.split('\n') ?? []) {
+      const { rec, qid, s } = recordOf(parseRecord(line));
+      if (String(recordOf(rec).text).includes(mark)) latest.set(recordOf(rec).qid, 'queued');
+      else if (latest.has(qid)) latest.set(qid, s);
+    }
+    return states.some((state) => [...latest.values()].includes(state));
+  }
   const isIdle = async () =>
+    !isInQueue('queued', 'dispatching', 'sent', 'accepted') &&
     (await world.page.locator('.agent-col.is-busy, .bubble-row.user[data-queued]:visible').count()) === 0;
   const begin = () => newChatInProject(world.page, NAMES[agent]);
 
@@ -99,7 +111,7 @@ export function chatOf(world: World, agent: Agent, mark: string) {
       await allowingUntil(async () => {
         const left = await asking().count();
         idleLooks = left === 0 && (await isIdle()) ? idleLooks + 1 : 0;
-        if (left === 0) return idleLooks > 2;
+        if (left === 0) return idleLooks > 2 && !isInQueue('needs_decision', 'failed');
         const text = await asking().first().evaluate(messageOf);
         await asking()
           .first()

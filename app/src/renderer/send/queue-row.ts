@@ -49,15 +49,17 @@ function tellWhoWaits(feed: HTMLElement | null | undefined): void {
 }
 
 function showState(rec: QueuedMessage, row: HTMLElement): void {
-  if (rec.state === 'queued') row.dataset.queued = '1';
+  // An agent's program may take long to start, and until then nobody works on the message.
+  const isStarting = rec.state === 'dispatching';
+  if (rec.state === 'queued' || isStarting) row.dataset.queued = isStarting ? 'starting' : '1';
   const problem = problemOf(rec, t);
   row.toggleAttribute(HELD, rec.state === 'queued' && Boolean(problem));
   if (problem) decisionTag(rec, row, problem);
-  else if (rec.state === 'canceled' && (row.dataset.queued || !isKept(rec)))
+  else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))
     cancelQueueTagOnRow(row, 'queue.canceledUnsent');
   else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
   else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'));
-  else clearQueueTag(row, rec.state === 'queued');
+  else clearQueueTag(row, rec.state === 'queued' || isStarting);
 }
 
 /** What a turn has heard stands in the chat. A message that was only on its way when the person pressed Stop doesn't. */

@@ -203,6 +203,14 @@ test('work that was cut off twice is offered at the end of the second half answe
   expect(page.tags()).toEqual([]);
 });
 
+test('a message waits until its turn begins, however long the agent takes to start', () => {
+  const waits = (['queued', 'dispatching', 'sent'] as const).map((state) => {
+    page.event({ kind: 'state', rec: queued({ state }) });
+    return page.feed.querySelectorAll('[data-queued]').length;
+  });
+  expect(waits).toEqual([1, 1, 0]);
+});
+
 test('a message that was with the agent was stopped, not kept back; its turn says it alone', () => {
   const stop = () => {
     for (const state of ['queued', 'sent', 'canceled'] as const)
