@@ -48,8 +48,8 @@ test('a chat with GPT by key goes on after a refused question and a crash, and w
   await workspace.kill9();
   const asked = service.requests.length;
   workspace = await startWorkspace(places);
-  await open();
-  await workspace.page.locator('.chat-row', { hasText: 'First' }).click();
+  // Its chat stands open by itself, behind the window that the person sees first.
+  await workspace.page.locator('.tab[data-instance-id="gpt-1"]').click();
   await expect.poll(lastRow).toMatch(/^after a crash\s+Not sent/);
   await workspace.shot('waiting-unsent');
   expect(service.requests).toHaveLength(asked);

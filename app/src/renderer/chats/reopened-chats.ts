@@ -1,5 +1,6 @@
 import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
+import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
 import { allGroups, openWindowsOf, toggleOf } from '../windows/lookups.ts';
@@ -7,6 +8,7 @@ import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.t
 import { frontOf } from '../windows/tabs.ts';
 import { chatStoreInit } from './chat-loading.ts';
 import { findPoolChat } from './chat-pool.ts';
+import { chatsCutByRestart } from './running-turns.ts';
 import { openChatInWindow } from './window-chat.ts';
 
 /**
@@ -17,17 +19,17 @@ export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
     ?.outboxReopened?.()
     .catch(() => undefined);
-  if (!answer?.ok) return;
-  for (const { agent, chatId } of answer.chats.toReversed()) {
-    await chatStoreInit(agent).catch(() => undefined);
-    const found = findPoolChat(agent, chatId);
+  for (const { agent, chatId } of answer?.ok ? answer.chats.toReversed() : []) await reopen(agent, [chatId]);
+  const cut = chatsCutByRestart();
+  if (cut.length > 0) for (const agent of PROVIDER_CHAT_AGENTS) await reopen(agent, cut);
+}
+
+async function reopen(agent: string, chatIds: readonly string[]): Promise<void> {
+  await chatStoreInit(agent).catch(() => undefined);
+  for (const chatId of chatIds) {
+    const chat = findPoolChat(agent, chatId)?.chat;
     const open = openWindowsOf(agent);
-    if (
-      !found ||
-      found.chat.archived ||
-      !toggleOf(agent) ||
-      open.some((col) => chatIdOfWindow(col) === chatId)
-    )
+    if (!chat || chat.archived || !toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chatId))
       continue;
     const front = frontOf(allGroups()[0]);
     const col =
@@ -35,7 +37,7 @@ export async function reopenChats(): Promise<void> {
         ? front
         : open.length < MAX_WINDOWS_PER_AGENT &&
           behindThePerson((screen) => openAgentWindow(agent, screen, open.length > 0));
-    if (col) openChatInWindow(agent, col.dataset.instanceId ?? '', found.chat);
+    if (col) openChatInWindow(agent, col.dataset.instanceId ?? '', chat);
   }
 }
 

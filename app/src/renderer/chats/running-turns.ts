@@ -23,6 +23,10 @@ export function markedTurn(chatId: string) {
   return id ? { id, words: readStored(WORDS + id) ?? '', isSameRun: run === runMark() } : undefined;
 }
 
+/** The chats in which the last end of the workspace cut an answer off. */
+export const chatsCutByRestart = (): string[] =>
+  Object.keys(read()).filter((chatId) => !markedTurn(chatId)?.isSameRun);
+
 /** Answers the turn whose mark it took. With a turn id, a newer turn of the chat keeps its mark. */
 export function clearRunning(chatId: string, turnId?: string): string | undefined {
   const { [chatId]: mark, ...others } = read();

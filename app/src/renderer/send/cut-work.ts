@@ -1,7 +1,7 @@
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { clearRunning } from '../chats/running-turns.ts';
+import { clearRunning, markedTurn } from '../chats/running-turns.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
 import { runsOnCodex } from '../state/agents.ts';
 import type { Chat } from '../state/chats.ts';
@@ -21,10 +21,20 @@ export const noteWake = (): void => {
   wokeAt = Date.now();
 };
 
+/** Only what the person has stopped is over. */
 function lastIsUnanswered({ messages }: Pick<Chat, 'messages'>): boolean {
   const last = messages.at(-1);
-  return (last?.role === 'user' && !last.refused) || last?.cut === 'died' || last?.cut === 'reloaded';
+  return last?.role === 'user' ? !last.refused : Boolean(last?.cut) && last?.cut !== 'stopped';
 }
+
+/** The last question was itself a try to go on. */
+const isCutAgain = ({ messages }: Chat): boolean =>
+  lastIsUnanswered({
+    messages: messages.slice(
+      0,
+      messages.findLastIndex(({ role }) => role === 'user'),
+    ),
+  });
 
 const chatHasLiveTurn = (chat: Chat): boolean =>
   [...codexPending.values()].some((turn) => !isCompaction(turn) && turn.chat === chat);
@@ -33,10 +43,12 @@ const chatHasLiveTurn = (chat: Chat): boolean =>
 export function noteCutProviderWork(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
   const col = colOfInstance(instanceId);
   const isShown = () => codexInstances.get(instanceId)?.chat === chat && Boolean(col?.isConnected);
-  if (!col || !lastIsUnanswered(chat) || chatHasLiveTurn(chat) || codexInstances.get(instanceId)?.busy)
+  if (!col || chat.messages.length === 0 || chatHasLiveTurn(chat) || codexInstances.get(instanceId)?.busy)
     return;
 
+  const mayEndWorkspace = !markedTurn(chat.id)?.isSameRun && isCutAgain(chat);
   const cutTurn = clearRunning(chat.id);
+  if (!lastIsUnanswered(chat)) return;
   // Nobody sees the end of a turn that outlived its page, but it is paid for.
   if (cutTurn) stopUnseen(agent, cutTurn);
   const button = el('button', 'btn', t('queue.continue'));
@@ -51,7 +63,7 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
     if (isShown()) void performSend(col, { text: t('cutWork.continueAsk'), atts: [], quotes: [] });
   };
   button.addEventListener('click', goOn);
-  if (cutTurn && getAgentLevel(agent) === 'full') void goOnIfAllowed(agent, note, goOn);
+  if (cutTurn && !mayEndWorkspace && getAgentLevel(agent) === 'full') void goOnIfAllowed(agent, note, goOn);
 }
 
 async function goOnIfAllowed(agent: string, note: HTMLElement, goOn: () => void): Promise<void> {

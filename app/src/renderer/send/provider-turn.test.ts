@@ -243,6 +243,30 @@ test('Stop ends the answer, what waits, and any going on by itself', async () =>
   expect([asked.length, localStorage.getItem('sundrel.providerTurns')]).toEqual([1, null]);
 });
 
+test.each([
+  ['stopped', { type: 'done', interrupted: true }],
+  ['failed', { type: 'error', text: 'No network' }],
+] as const)('%s between its steps, a model leaves what it had said and done', async (cut, end) => {
+  await say('one');
+  await events(
+    { type: 'note', text: 'First the tests.', own: true },
+    { type: 'tool', toolId: 't1', label: 'Run the tests', actKind: 'command', actName: '' },
+    { type: 'tool_done', toolId: 't1', ok: true },
+    end,
+  );
+  expect(lines()).toEqual(['one', ['First the tests.', cut]]);
+  const [chat] = chatsOf(AGENT);
+  loadPage();
+  openProviderChat(AGENT, ID, chat as never);
+  expect(
+    rows()
+      .at(-1)
+      ?.match(/First the tests|Run the tests/g),
+  ).toEqual(['First the tests', 'Run the tests']);
+  await say('two');
+  expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'First the tests.']);
+});
+
 test('stopped while it is still prepared, a message never leaves', async () => {
   let ready = () => {};
   const chatSendQuotes = () =>
@@ -354,7 +378,14 @@ test.each([
   openProviderChat(AGENT, ID, chat as never);
   await vi.advanceTimersByTimeAsync(100);
   expect(asked).toHaveLength(requests);
-  if (requests === 2) return;
+  if (requests === 2) {
+    // Cut off again, it may be what ends the workspace.
+    sessionStorage.clear();
+    loadPage();
+    openProviderChat(AGENT, ID, chat as never);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(asked).toHaveLength(2);
+  }
   expect(notes()).toEqual([expect.stringMatching('no full answer. Continue')]);
   (col.querySelector('.sys-note button') as HTMLElement).click();
   await vi.advanceTimersByTimeAsync(0);
@@ -371,7 +402,11 @@ test.each([
   wake();
   await vi.advanceTimersByTimeAsync(wait);
   await say('one');
-  await events({ type: 'error', text: 'Network' }, { type: 'done' });
+  await events(
+    { type: 'note', text: 'First the tests.', own: true },
+    { type: 'error', text: 'Network' },
+    { type: 'done' },
+  );
   expect(notes()).toHaveLength(offers);
 });
 

@@ -57,8 +57,10 @@ export function endTurn(turn: FeedTurn, ending: Ending): void {
   hideScreenBanner(turn);
   const latest = stripMemoryMarkers((turn.raw ?? '').slice(turn._messageFrom));
   applyMemoryOnDone(turn, agent);
-  const raw = turn.raw ?? '';
-  const last = turn.hadTool ? turn.finalRaw : raw;
+  // A model by key that was cut off leaves what it had said on the way.
+  const said = stopped || failure ? (turn.said ?? []) : [];
+  const raw = [...said, turn.raw].filter(Boolean).join('\n\n');
+  const last = turn.hadTool ? turn.finalRaw : (turn.raw ?? '');
   const text = keepsLast ? latest.trim() : raw;
   const from = text.length - (keepsLast ? last.trim() : last).length;
   const log = finishTurnFeed(turn, {

@@ -32,11 +32,15 @@ export function continueAfterWake(r: OutboxRecord): void {
   setImmediate(() => decide(r.agent, r.qid, 'resend'));
 }
 
-/** A chat that a restart cut off goes on when a window opens it: its last message only. */
+/**
+ * A chat that a restart cut off goes on when a window opens it: its last message only. Cut off once more after it had
+ * gone on, it may be what ends the workspace: then the person decides.
+ */
 export function continueAfterRestart(agent: OutboxAgent, chatId: string, modeNow: ModeNow): void {
   if (!mayContinue(agent, agent === 'claude' ? modeNow.mode : modeNow.sandbox)) return;
   let last: OutboxRecord | undefined;
   for (const r of allRecs())
     if (r.agent === agent && r.chatId === chatId && r.seq >= (last?.seq ?? 0)) last = r;
-  if (last?.state === 'needs_decision' && last.reason === 'restart') decide(agent, last.qid, 'resend');
+  if (last?.state !== 'needs_decision' || last.reason !== 'restart' || last.resendOk !== undefined) return;
+  decide(agent, last.qid, 'resend');
 }

@@ -284,11 +284,13 @@ test('a chat in which work was cut off stands open again, and one written to by 
   );
   expect(run.outbox.takeReopened()).toEqual([]);
 
-  // A second restart right after the first. What would go on by itself, and may be what ends the workspace, stays shut.
+  // A second restart right after the first. What may be what ends the workspace waits for the person.
   await restart();
   run.perm.claude = 'auto';
   run.outbox.load();
-  expect(run.outbox.takeReopened()).toEqual(chats('from-Telegram', 'cut-off', 'from-the-phone'));
+  expect(run.outbox.takeReopened()).toHaveLength(4);
+  const stateOf = (chatId: string) => run.shown(chatId, { mode: 'full' }).map(({ state }) => state);
+  expect([stateOf('cut-off'), stateOf('cut-off-again')]).toEqual([['dispatching'], ['needs_decision']]);
 });
 
 test('a window that asks with bad addresses is refused, and told of what happens all the same', () => {

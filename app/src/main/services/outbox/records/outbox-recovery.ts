@@ -30,7 +30,6 @@ export interface RecoveryConfig {
   chatStore(): Pick<AttachmentStore, 'attachmentPath'>;
   damaged(): boolean;
   markDamaged(): void;
-  policySnap(agent: string): { perm: string };
   /** Raises the queue's counter. */
   seqFloor(seq: number): void;
   fateRetry(r: OutboxRecord, next: OutboxState, extra: TransitionExtra): void;
@@ -150,18 +149,14 @@ const isTyped = ({ crid }: OutboxRecord) => !isFromAway(crid) && !crid?.startsWi
 const asks = (r: OutboxRecord) =>
   r.hold === 'restart' || (r.state === 'needs_decision' && r.reason === 'restart');
 
-/** What was cut off once more after it had gone on may be what ends the workspace: no opened window may take it up. */
-const mayEndIt = (r: OutboxRecord) =>
-  asks(r) && r.resendOk !== undefined && cfg.policySnap(r.agent).perm === 'auto';
-
 /**
  * The chats in which the last end of the workspace cut work off, and those written to by whoever is away. Told once: a mere
  * reload has its windows.
  */
 export function takeReopened(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
-  const chats = [...reopened.values()].filter((r) => !mayEndIt(r));
+  const chats = [...reopened.values()].map(({ agent, chatId }) => ({ agent, chatId }));
   reopened.clear();
-  return chats.map(({ agent, chatId }) => ({ agent, chatId }));
+  return chats;
 }
 
 /** Removes a discarded message's question from its chat, and the pictures of any question that is gone. */
