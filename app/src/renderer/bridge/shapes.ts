@@ -34,11 +34,13 @@ const filePaths = async (items: unknown, find: Find, wire: Wire): Promise<string
 };
 
 /** Without files the main process opens its own dialog. */
-const importDropped: Shape = (call, wire) => async (folder, files, name) => {
-  const paths = files ? await filePaths(files, fileOrPath, wire) : undefined;
-  if (paths?.length === 0) return { ok: false };
-  return call(folder, paths, typeof name === 'string' ? name : '');
-};
+const importDropped: Shape =
+  (call, wire) =>
+  async (folder, files, name, ...more) => {
+    const paths = files ? await filePaths(files, fileOrPath, wire) : undefined;
+    if (paths?.length === 0) return { ok: false };
+    return call(folder, paths, typeof name === 'string' ? name : '', ...more);
+  };
 
 /** These fields cross as texts, whatever the page gave. */
 const cutTexts =

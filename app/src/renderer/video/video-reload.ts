@@ -17,7 +17,7 @@ import { mediaNoteSpend } from '../media-kit/money.ts';
 import { settle, videoPaintTimeline } from '../timeline/index.ts';
 import { forgetChanged } from './changed-files.ts';
 import { videoCutRead } from './cut-file.ts';
-import { videoImportRest } from './runs/import.ts';
+import { videoImportRest, videoJoin } from './runs/import.ts';
 import { videoCheckJobs } from './runs/jobs.ts';
 import { type VideoHost, type VideoState, videoItem } from './video-state.ts';
 
@@ -142,6 +142,7 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
   paintChanges(host);
   if (photo) settle(host, cutAddClip(film, photo, 'image'));
   if (!listing.ok) return;
+  await videoJoin(host);
   videoCheckJobs(host, listing.jobs);
   if (listing.rest) void videoImportRest(host);
 }

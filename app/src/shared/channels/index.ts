@@ -89,7 +89,12 @@ interface Shaped {
   projectFromDrop(files: ArrayLike<object>): Promise<string | null>;
   mediaImport(dir: string, files?: ArrayLike<object | string>): Promise<Imported>;
   soundImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<Imported>;
-  videoImport(dir: string, files?: ArrayLike<object | string>, name?: string): Promise<Imported>;
+  videoImport(
+    dir: string,
+    files?: ArrayLike<object | string>,
+    name?: string,
+    toFilm?: boolean,
+  ): Promise<Imported>;
   ollamaPull(id: string, model: string, serverUrl?: string | null): void;
   compactClaude(id: CompactionRequest['id'], options: CompactionRequest['opts']): void;
 }

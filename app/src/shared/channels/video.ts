@@ -78,13 +78,15 @@ export const videoBridge = {
     [dir: string, jobPath: string, status: 'canceled' | 'applied' | 'failed'],
     MediaAnswer
   >('video:jobMark', BARE_NO),
-  /** Without paths the system's dialog asks. */
-  videoImport: invoke<[dir: string, paths?: readonly string[], name?: string], Imported>(
+  /** Without paths the system's dialog asks. `toFilm`: `videoJoining` then names them for this studio's film. */
+  videoImport: invoke<[dir: string, paths?: readonly string[], name?: string, toFilm?: boolean], Imported>(
     'video:import',
     BARE_NO,
   ),
   /** Goes on with the copying that an end of the workspace cut off. */
   videoImportRest: invoke<[dir: string], Imported>('video:importRest', BARE_NO),
+  /** Tells each video once, whoever asks. */
+  videoJoining: invoke<[dir: string], readonly string[]>('video:joining', { foreign: [] }),
   videoSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('video:saveAs', BARE_NO),
   videoTrash: invoke<[dir: string, file: string], MediaAnswer>('video:trash', BARE_NO),
 

@@ -44,6 +44,8 @@ export interface VideoEntry {
   subs?: readonly SubtitleLine[];
   fix?: FixMode;
   fixOf?: string;
+  /** The chat at whose film's end it is still to be put. */
+  joins?: string | undefined;
 }
 
 export interface VideoListItem extends LibraryFile {

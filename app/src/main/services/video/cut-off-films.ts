@@ -24,6 +24,9 @@ export interface OrderedFilm {
   readonly picked?: readonly string[];
   /** The person's own videos that are still to be copied in. */
   readonly sources?: readonly string[];
+  /** The chat whose film they are for, and those that are there already. */
+  readonly joins?: string;
+  readonly arrived?: readonly string[];
 }
 
 interface Outcome {

@@ -115,9 +115,8 @@ test('only real videos are imported, twenty at most, and trashed only from their
 
 test('videos whose copying a restart cut off come in after it, and those of a phone that has gone are named', async () => {
   const s = openVideoStudio(service);
-  const names = ['IMG_1.MOV', 'IMG_2.MOV', 'IMG_3.MOV'];
-  const phone = names.map((name) => put(join(tempFolder(), name), CLIP));
-  const begun = s.videoImport(s.dir, phone);
+  const phone = [1, 2, 3].map((n) => put(join(tempFolder(), `IMG_${n}.MOV`), CLIP));
+  const begun = s.videoImport(s.dir, phone, '', true);
   s.quit();
   expect([await begun, s.videoFiles()]).toEqual([{ ok: false }, []]);
 
@@ -128,6 +127,9 @@ test('videos whose copying a restart cut off come in after it, and those of a ph
   expect([rest.notTaken, twice]).toEqual([expect.stringContaining('IMG_2.MOV'), NO]);
   const listing = await okOf(s.videoList(s.dir));
   expect([listing.items.map(({ meta }) => meta.title), listing.rest]).toEqual([['IMG_1', 'IMG_3'], false]);
+  // They were chosen for the film of this chat, whose window puts them there.
+  const names = rest.files.map((file) => basename(file));
+  expect([await s.videoJoining(s.dir), await s.videoJoining(s.dir)]).toEqual([names, []]);
 });
 
 test("a camcorder's recording comes in whole, what doesn't is named, and no film shows its half pictures", async () => {

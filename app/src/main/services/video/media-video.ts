@@ -35,7 +35,7 @@ import { makeVideo } from './runs/video-run.ts';
 import { createVideoCache } from './video-cache.ts';
 import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './video-folders.ts';
 import { createImport, titlesComing } from './video-import.ts';
-import { titleOf } from './video-index.ts';
+import { takeJoining, titleOf } from './video-index.ts';
 import { listMusic, listVideos, titlesOfAway } from './video-listing.ts';
 
 /** The most scenes that one permit covers. */
@@ -148,14 +148,18 @@ export function registerVideo<Event extends RecorderEvent>(
     videoStop: (_event, id) => runs.stop(id),
     videoJobMark: (_event, dir, jobPath, status) =>
       okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
-    videoImport(_event, dir, paths, name) {
+    videoImport(_event, dir, paths, name, toFilm) {
       const d = studios.ensure(dir);
-      if (d) return imports.take(d, paths, name);
+      if (d) return imports.take(d, paths, name, toFilm === true ? basename(dir) : '');
       return okStudio(dir) ? failure('studio.projectOff') : NO;
     },
     videoImportRest(_event, dir) {
       const d = studios.ensure(dir);
       return d ? imports.takeRest(d) : NO;
+    },
+    videoJoining(_event, dir) {
+      const d = studios.check(dir);
+      return d ? takeJoining(d, basename(dir)) : [];
     },
     videoSaveAs: (_event, file) => (okVideo(file) ? desk.saveCopy(file, titleOf(file)) : NO),
     videoTrash: (_event, dir, file) =>

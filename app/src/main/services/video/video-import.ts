@@ -1,7 +1,7 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
 import { constants, createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { copyFile, stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
@@ -20,13 +20,13 @@ import {
 } from '../media/media-ffmpeg.ts';
 import { str } from '../media/media-util.ts';
 import { IMPORT_MAX, notTaken } from '../media/not-taken.ts';
-import type { CutOffFilms } from './cut-off-films.ts';
+import type { CutOffFilms, OrderedFilm } from './cut-off-films.ts';
 import { FAST_START } from './encoding.ts';
 import { NO, newName, sniffVideo, stemOf, type VideoDirs } from './video-folders.ts';
-import { enter } from './video-index.ts';
+import { enter, setMeta } from './video-index.ts';
 
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
-const PIECE = 4 * 2 ** 20;
+const PIECE = 16 * 2 ** 20;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
 
 /** What is on its way into the library, by the path that it will have. Gigabytes take minutes. */
@@ -67,8 +67,10 @@ async function wayOf(source: string): Promise<Take | undefined> {
 }
 
 export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) {
-  const takeIn = (d: VideoDirs, sources: readonly string[], title: string): Promise<Imported> =>
-    films.noted({ dir: d.video, title, sources }, async (note) => {
+  const takeIn = (order: OrderedFilm, d: VideoDirs): Promise<Imported> =>
+    films.noted(order, async (note) => {
+      const { sources = [], title, joins } = order;
+      const arrived = [...(order.arrived ?? [])];
       const files: string[] = [];
       const taken: string[] = [];
       let failed = '';
@@ -83,6 +85,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         const name = str((sources.length === 1 && title) || stemOf(source), 80);
         coming.set(file, name);
         const copied = await take(source, file, stop).finally(() => coming.delete(file));
+        if (!copied.ok && stop.aborted) return NO;
         if (!copied.ok) {
           // A full disk is no fault of the file.
           failed = copied.missing
@@ -93,7 +96,13 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         enter(d, file, { kind: 'import', title: name });
         files.push(file);
         taken.push(source);
-        note({ dir: d.video, title, sources: sources.filter((other) => !taken.includes(other)) });
+        arrived.push(basename(file));
+        note({ ...order, arrived, sources: sources.filter((other) => !taken.includes(other)) });
+      }
+      // All at once: an undo meanwhile is to take back what the person did, not a clip that came.
+      if (joins) {
+        note({ ...order, arrived: [], sources: sources.filter((other) => !taken.includes(other)) });
+        setMeta(d, Object.fromEntries(arrived.map((name) => [name, { joins }])));
       }
       if (files.length === 0) return { ok: false, error: failed || t('main.mvideo.badFile') };
       return {
@@ -104,16 +113,18 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
     });
 
   return {
-    async take(d: VideoDirs, dropped: unknown, shownName: unknown): Promise<Imported> {
+    /** `joins` is the chat at whose film's end they are to stand. */
+    async take(d: VideoDirs, dropped: unknown, shownName: unknown, joins: string): Promise<Imported> {
       const extensions = ['mp4', 'mov', 'm4v', 'mts', 'm2ts'];
       const sources = await desk.droppedOrChosen(dropped, { name: t('main.mvideo.videoFiles'), extensions });
-      return sources ? takeIn(d, sources, stemOf(textOf(shownName).trim())) : CANCELED;
+      const title = stemOf(textOf(shownName).trim());
+      return sources ? takeIn({ dir: d.video, title, sources, joins }, d) : CANCELED;
     },
     /** Copies on what an end of the workspace cut off. */
     async takeRest(d: VideoDirs): Promise<Imported> {
       const [rest] = films.list(d.video);
       const order = rest && films.take(d.video, rest.id);
-      return order?.sources ? takeIn(d, order.sources, order.title) : NO;
+      return order ? takeIn(order, d) : NO;
     },
   };
 }

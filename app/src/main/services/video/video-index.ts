@@ -8,7 +8,19 @@ import { subsOf } from '../media/media-video-models.ts';
 import { indexIn, stemOf, type VideoDirs } from './video-folders.ts';
 
 const FIELDS = {
-  string: ['kind', 'title', 'model', 'prompt', 'ratio', 'resolution', 'source', 'fix', 'fixOf', 'measured'],
+  string: [
+    'kind',
+    'title',
+    'model',
+    'prompt',
+    'ratio',
+    'resolution',
+    'source',
+    'fix',
+    'fixOf',
+    'measured',
+    'joins',
+  ],
   number: ['price', 'at', 'duration', 'clips'],
   boolean: ['audio'],
 };
@@ -38,6 +50,13 @@ export const setMeta = (d: VideoDirs, changes: Readonly<Record<string, VideoEntr
 export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
   const duration = mp4Seconds(file) || fields.duration || 0;
   setMeta(d, { [basename(file)]: { model: '', price: 0, ...fields, at: Date.now(), duration } });
+}
+
+/** The videos that wait for their place at the end of this chat's film. Each is told once. */
+export function takeJoining(d: VideoDirs, chat: string): string[] {
+  const names = [...readEntries(d)].filter(([, { joins }]) => joins === chat).map(([name]) => name);
+  if (names.length > 0) setMeta(d, Object.fromEntries(names.map((name) => [name, { joins: undefined }])));
+  return names;
 }
 
 export const titleOf = (file: string): string =>

@@ -1,7 +1,9 @@
 // The person's own files, from the system's dialog or dropped on the section.
 import { AUDIO_RE, IMG_RE } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
+import { cutAddClip } from '../../../shared/montage/edits.ts';
 import { type BinItem, cutPut } from '../../../shared/montage/put.ts';
+import type { VideoListItem } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { warnNotTaken } from '../../media-kit/warn.ts';
@@ -32,12 +34,12 @@ const APPLE_PHOTO = /\.hei[cf]$/i;
 const kindOf = ({ name }: File): Kind =>
   IMG_RE.test(name) || APPLE_PHOTO.test(name) ? 'image' : AUDIO_RE.test(name) ? 'audio' : 'video';
 
-const callOf = ({ film }: VideoHost, kind: Kind, files?: File[]): Promise<Imported> =>
+const callOf = ({ film }: VideoHost, kind: Kind, files: File[] | undefined, toCut: boolean) =>
   ({
-    video: sundrel().videoImport,
-    image: sundrel().mediaImport,
-    audio: sundrel().soundImport,
-  })[kind](film.studio, files);
+    video: () => sundrel().videoImport(film.studio, files, '', toCut),
+    image: () => sundrel().mediaImport(film.studio, files),
+    audio: () => sundrel().soundImport(film.studio, files),
+  })[kind]();
 
 /** Dropped files of every kind come into the library; without any, the system's dialog asks for videos. */
 export async function videoImport(host: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
@@ -49,7 +51,7 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
     for (const kind of KINDS) {
       const files = dropped?.filter((file) => kindOf(file) === kind);
       if (files ? files.length === 0 : kind !== 'video') continue;
-      const paths = await imported(host, callOf(host, kind, files));
+      const paths = await imported(host, callOf(host, kind, files, toCut));
       if (kind === 'video' && paths.length > 0) Object.assign(film, { cur: paths.at(-1), edit: null });
       taken.push(...paths.map((path) => ({ kind, name: projectBaseName(path) })));
     }
@@ -59,10 +61,20 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
   if (taken.length === 0) return;
   const onlyVideos = taken.every(({ kind }) => kind === 'video');
   say(host, t(onlyVideos ? 'mvideo.imported' : 'msound.imported', { n: taken.length }));
-  const placed = toCut && taken.filter((item) => cutPut(film, item, 'auto')).length > 0;
-  if (settle(host, placed)) return;
+  // The videos were put there by the reload.
+  const others = toCut ? taken.filter(({ kind }) => kind !== 'video') : [];
+  if (settle(host, others.filter((item) => cutPut(film, item, 'auto')).length > 0)) return;
   host.videoPaintMain();
   host.videoPaintPanel();
+}
+
+/** Puts at the film's end what was copied in for it, maybe while the studio was closed. */
+export async function videoJoin(host: VideoHost): Promise<void> {
+  const { film } = host;
+  const joins = ({ meta }: VideoListItem) => meta.joins === projectBaseName(film.studio);
+  if (!film.cutRead || !film.items.some(joins)) return;
+  const names = await sundrel().videoJoining(film.studio);
+  if (host.live()) settle(host, names.filter((name) => cutAddClip(film, { name }, 'video')).length > 0);
 }
 
 /** Goes on with what a restart cut off. */
