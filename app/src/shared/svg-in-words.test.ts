@@ -10,6 +10,10 @@ test.each([
       <text x="1">Jan</text><text><tspan>1&#8239;200</tspan> €</text><text>Jan</text></svg>`,
     ['Picture 801 × 400', 'Written in it: Sales & costs · Jan · 1 200 €'],
   ],
+  [
+    '<svg viewBox="0 0 720 396"><g id="text_1">\n <!-- Food &amp; drink -->\n <g><path d="M0 0"/></g></g><!-- Made by hand --></svg>',
+    ['Picture 720 × 396', 'Written in it: Food & drink'],
+  ],
   ['<svg viewBox="0 0 24 24"><path d="M0 0"/></svg>', []],
   ['<svg><text>Free</text><a href="https://shop.example"><text>Buy</text></a></svg>', []],
   ['<svg onload="go()"><text>Sales</text></svg>', []],

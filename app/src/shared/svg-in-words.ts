@@ -16,12 +16,13 @@ const plain = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim();
 
+/** Matplotlib draws its letters as shapes, and names each text in a remark. */
+const TEXTS = /<(text|title|desc)\b[^>]*>(?<written>.*?)<\/\1>|<g id="text_\d+">\s*<!--(?<drawn>.*?)-->/gs;
+
 /** None for a drawing without words, such as an icon. */
 export function svgInWords(svg: string): string[] {
   if (DOES_MORE.test(svg)) return [];
-  const texts = [...svg.matchAll(/<(text|title|desc)\b[^>]*>(.*?)<\/\1>/gs)].map(([, , text = '']) =>
-    plain(text),
-  );
+  const texts = [...svg.matchAll(TEXTS)].map(({ groups }) => plain(groups?.written ?? groups?.drawn ?? ''));
   const words = [...new Set(texts.filter(Boolean))];
   if (words.length === 0) return [];
   const [, w, h] = /viewBox\s*=\s*["'][-\d.]+[\s,]+[-\d.]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(svg) ?? [];

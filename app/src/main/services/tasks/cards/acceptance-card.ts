@@ -16,6 +16,13 @@ export function acceptable(task: TaskAggregate, id: string): Requirement {
   return requirement && task.pendingActionCount === 0 ? requirement : fail('TASK_ACCEPTANCE_UNAVAILABLE');
 }
 
+/** A card gives an agent's words no look, so the marks of one go: bold, a picture, the fence of a code block. */
+const withoutMarks = (text: string): string =>
+  text
+    .replace(/(?<![\w*])\*\*(?=\S)(.+?)\*\*(?![\w*])/g, '$1')
+    .replace(/!\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')
+    .replace(/^```.*\n/gm, '');
+
 /** The result, what the task's runs did to files, and one mark for each requirement. */
 export function requestReview(
   task: TaskAggregate,
@@ -25,7 +32,10 @@ export function requestReview(
 ): Promise<HumanAnswer | undefined> {
   const runs = runChangesForReview(task.taskId);
   const checklist = ids.map((id) => ({ id, label: acceptable(task, id).text }));
-  const result = lines(heading(t('main.control.acceptanceResult')), words(resultText, { look: 'prose' }));
+  const result = lines(
+    heading(t('main.control.acceptanceResult')),
+    words(withoutMarks(resultText), { look: 'prose' }),
+  );
   const review = blocks(result, runs && words(runs, { look: 'prose' }));
   return askHuman(presentation, t('main.control.acceptanceCard'), review, checklist);
 }

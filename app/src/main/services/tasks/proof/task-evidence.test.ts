@@ -102,7 +102,9 @@ test('a requirement stands only with its checks and the yes of the person, and o
 
 test('words on the acceptance card reach the agent masked, and a change under the open card voids its marks', async () => {
   const { store, task, taskId, accept, act, person, presentation, events } = await confirmed();
-  const { reviewResult } = await accept({ words: `Use ${KEY}` });
+  const answer = '**Done.** `x**2` fits:\n![Sales](/a.svg)\n```sh\nmake\n```\n';
+  const { reviewResult } = await accept({ words: `Use ${KEY}` }, answer);
+  expect(person.cards[0]?.reviewText).toContain('Done. `x**2` fits:\nSales\nmake\n');
   expect(reviewResult).toMatchObject({ outcome: 'UNKNOWN', userWords: expect.stringMatching(/^Use /) });
   expect(reviewResult.userWords).not.toContain(KEY);
   const asked = store.acceptRequirement(taskId, { resultText: 'Done' }, presentation);
