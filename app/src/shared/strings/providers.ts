@@ -22,6 +22,11 @@ export const providersStrings: Strings = {
     en: '{name} did not answer ({status}), trying again…',
     hy: '{name}-ը չպատասխանեց ({status}), նորից եմ փորձում…',
   },
+  'main.prov.retryOffline': {
+    ru: 'Нет связи с {name}, пробую ещё раз…',
+    en: '{name} cannot be reached, trying again…',
+    hy: '{name}-ի հետ կապ չկա, նորից եմ փորձում…',
+  },
   'main.prov.quotaWait': {
     ru: 'У {name} исчерпан лимит в минуту, жду {sec} с и продолжаю…',
     en: 'The per-minute quota of {name} is used up; waiting {sec} s, then going on…',

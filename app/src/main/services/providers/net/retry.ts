@@ -150,7 +150,12 @@ export function retryNotes(
     send({ type: 'note', text });
   };
   return {
-    onRetry: (status) => note(t('main.prov.retryNote', { name, status })),
+    onRetry: (status) =>
+      note(
+        status === 'network'
+          ? t('main.prov.retryOffline', { name })
+          : t('main.prov.retryNote', { name, status }),
+      ),
     onQuotaWait: (sec) => note(t('main.prov.quotaWait', { name, sec })),
     keepAlive: resetIdle,
     delays,
