@@ -2,7 +2,7 @@
 import './account.css';
 import { FEEDBACK_KINDS, type FeedbackKind, type StagedShot } from '../../shared/channels/feedback.ts';
 import { capitalized } from '../../shared/utils-text.ts';
-import { button, iconButton } from '../base/buttons.ts';
+import { button, firstPress, iconButton } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { buildLookPick } from '../base/look-picks.ts';
@@ -52,7 +52,11 @@ function shotsRow({ onClose }: Pick<SettingsPlace, 'onClose'>) {
 
   function add({ id, name, dataUrl }: StagedShot): void {
     const picture = Object.assign(el('img', ''), { alt: name }, dataUrl && { src: dataUrl });
-    const cross = iconButton('close', t('appset.feedback.removeShot'), () => remove(id));
+    const cross = iconButton(
+      'close',
+      t('appset.feedback.removeShot'),
+      firstPress(() => remove(id)),
+    );
     cells.set(id, row.appendChild(el('div', 'fb-shot', picture, cross)));
     row.hidden = false;
     onClose(() => remove(id));

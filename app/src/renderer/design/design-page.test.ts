@@ -102,6 +102,8 @@ test('a row is renamed once, sends its comment, and is deleted', () => {
   for (const text of [' ', 'Rounder']) key(Object.assign(one('.ds-comment'), { value: text }), 'Enter');
   expect([onComment.mock.calls, one('.ds-comment')]).toEqual([[['Main button', 'Rounder']], null]);
   row('gray', '.ds-delete').click();
+  // The next row has come up under the pointer of a double click.
+  row('text', '.ds-delete').dispatchEvent(new MouseEvent('click', { detail: 2 }));
   expect([row('gray'), saved.color.tokens.map(({ name }) => name)]).toEqual([null, ['bg', 'text']]);
 });
 

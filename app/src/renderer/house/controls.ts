@@ -1,4 +1,4 @@
-import { button, named } from '../base/buttons.ts';
+import { button, firstPress, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { svgIcon } from '../base/icons.ts';
 import { keyed } from './refill.ts';
@@ -62,10 +62,9 @@ export function archButton(
   look: ButtonLook,
   press: (made: HTMLElement) => void,
 ) {
-  const made: HTMLButtonElement = keyed(
-    button(className, () => press(made)),
-    key,
-  );
+  const act = () => press(made);
+  // What comes up in the place of the deleted is not meant by the rest of a double click.
+  const made: HTMLButtonElement = keyed(button(className, look.sign === 'del' ? firstPress(act) : act), key);
   if (look.sign) made.append(sign(look.sign));
   if (look.text) made.append(el('span', 'cut', look.text));
   if (look.on !== undefined) made.ariaPressed = String(look.on);

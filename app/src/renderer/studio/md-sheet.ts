@@ -1,6 +1,6 @@
 // A plan or a text: drawn as a page whose task items can be worked on, or edited as it is written.
 import { mergeText } from '../../shared/merge-text.ts';
-import { iconButton, named } from '../base/buttons.ts';
+import { firstPress, iconButton, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -64,7 +64,7 @@ function studioTaskWire(
   };
   const drop = () => void studioSave(studio, f, dropTask(f.text, at, line), true);
   const noteButton = planIconBtn('row-btn', svgIcon(STUDIO_ICON.note), t('chat.planNoteAdd'), note);
-  const dropButton = iconButton('close', t('studio.itemDelete'), drop, 'plan-tool row-btn');
+  const dropButton = iconButton('close', t('studio.itemDelete'), firstPress(drop), 'plan-tool row-btn');
   // The next item takes the deleted one's line, and so the focus.
   row.append(el('span', 'studio-task-acts', noteButton, focusKey(dropButton, `drop-${at}`)));
 }

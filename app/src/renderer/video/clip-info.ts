@@ -2,7 +2,7 @@
 import { cutAddClip } from '../../shared/montage/edits.ts';
 import type { EditKind } from '../../shared/video/video-jobs.ts';
 import type { VideoListItem } from '../../shared/video/video-library.ts';
-import { button, named } from '../base/buttons.ts';
+import { button, firstPress, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
@@ -63,7 +63,7 @@ async function saveCopy(host: VideoHost, { path }: VideoListItem): Promise<void>
 export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {
   const { film } = host;
   const title = videoTitleOf(item);
-  const sign = (paths: readonly string[], hint: string, onPress: () => unknown) =>
+  const sign = (paths: readonly string[], hint: string, onPress: (event: MouseEvent) => unknown) =>
     named(button('iconbtn', onPress, svgIcon(paths)), hint);
   const name = Object.assign(el('b', 'cut', title), { title: item.meta.prompt || title });
   const head = el(
@@ -71,7 +71,11 @@ export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {
     'vid-info-head',
     el('div', 'job-text', name, videoMetaLine(item)),
     sign(STUDIO_ICON.download, `${t('common.save')} · ${title}`, () => saveCopy(host, item)),
-    sign(VTL_ICON.trash, t('mvideo.trash'), () => videoTrash(host, item, sundrel().videoTrash)),
+    sign(
+      VTL_ICON.trash,
+      t('mvideo.trash'),
+      firstPress(() => videoTrash(host, item, sundrel().videoTrash)),
+    ),
   );
   const toCut = film.cut.clips.some((clip) => clip.name === item.name)
     ? el('span', 'side-note', t('mvideo.act.inCut'))

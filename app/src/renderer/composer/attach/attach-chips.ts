@@ -23,7 +23,7 @@ export function renderAttach(instanceId: string): void {
       renderAttach(instanceId);
       focusInput(col);
     };
-    const remove = button('att-x', takeOut, '✕');
+    const remove = button('att-x', firstPress(takeOut), '✕');
     remove.ariaLabel = t('attach.removeAttach');
     return el('span', 'att-chip', icon(attachment.kind === 'image' ? 'image' : 'clip'), label, remove);
   });

@@ -1,5 +1,5 @@
 // The smallest pieces of the page. Nothing of a file ever becomes markup: only text, or one style property.
-import { button, named } from '../../base/buttons.ts';
+import { button, firstPress, named } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
@@ -14,10 +14,10 @@ export const note = (text: string): HTMLElement => el('span', 'side-note', text)
 /** Switched off without an action. */
 export function actionButton(
   className: string,
-  action: (() => void) | undefined,
+  action: ((event: MouseEvent) => void) | undefined,
   ...content: (Node | string)[]
 ) {
-  const made = button(className, () => action?.(), ...content);
+  const made = button(className, (event) => action?.(event), ...content);
   made.disabled = !action;
   return made;
 }
@@ -26,11 +26,12 @@ export const plusButton = (key: string, action: () => void): HTMLButtonElement =
   button('btn small quiet ds-add', action, icon('plus'), t(key));
 
 export const crossButton = (key: string, action: (() => void) | undefined): HTMLButtonElement =>
-  named(actionButton('row-btn', action, icon('close')), t(key));
+  named(actionButton('row-btn', action && firstPress(action), icon('close')), t(key));
 
+/** The next row comes up under the pointer: the rest of a double click isn't meant for it. */
 export const binButton = (action: () => void): HTMLButtonElement =>
   named(
-    button('row-btn ds-delete', action, svgIcon(['M4.5 7h15M9.5 7V4.5h5V7M6.5 7l1 13h9l1-13'])),
+    button('row-btn ds-delete', firstPress(action), svgIcon(['M4.5 7h15M9.5 7V4.5h5V7M6.5 7l1 13h9l1-13'])),
     t('ds.delete'),
   );
 

@@ -1,7 +1,7 @@
 // The left column: the face's reference photos, and the project's pictures.
 import { type PhotoItem, REFS_MAX } from '../../../shared/media/photo.ts';
 import type { LibraryFile, MediaRefusal } from '../../../shared/media/runs.ts';
-import { button, iconButton } from '../../base/buttons.ts';
+import { button, firstPress, iconButton } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { keyActivate } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
@@ -44,7 +44,9 @@ function mediaRefTile(studio: StudioState, { path }: LibraryFile): HTMLElement {
     mediaPaint(studio);
   };
   const tile = thumbOf(path, 'photo-ref');
-  tile.append(el('span', 'thumb-acts', iconButton('close', t('mstudio.refsDrop'), drop, 'row-btn')));
+  tile.append(
+    el('span', 'thumb-acts', iconButton('close', t('mstudio.refsDrop'), firstPress(drop), 'row-btn')),
+  );
   return tile;
 }
 
