@@ -18,6 +18,10 @@ test.each([
     '<details><summary>Итог</summary>H<sub>2</sub>O<br>и <b>всё</b></details><!-- x -->',
     'Итог.\nH2O.\nи всё.',
   ],
+  [
+    '1998. Осень.\n1. <figure><img src="a.jpg"><figcaption>Причал</figcaption></figure>',
+    '1998. Осень.\nПричал.',
+  ],
   ['тег `<br>` в Map<string, number>', 'тег br в Map string, number.'],
 ])('«%s» is read as «%s»', (markdown, spoken) => {
   expect(cleanForSpeech(markdown)).toBe(spoken);
@@ -25,7 +29,7 @@ test.each([
 
 test('an utterance is a sentence or a line, and never a long one', () => {
   expect(splitIntoSpeechChunks('Раз. Two 1.5!\n.\nТри:')).toEqual(['Раз.', 'Two 1.5!', 'Три:']);
-  const address = 'Адрес: ул. Садовая, т. е. у реки.';
+  const address = 'Адрес: ул. А. С. Пушкина, т. е. у реки.';
   expect(splitIntoSpeechChunks(`${address} Ждём!`)).toEqual([address, 'Ждём!']);
   const long = `${'слово '.repeat(200)}${'x'.repeat(700)}`;
   const chunks = splitIntoSpeechChunks(long);

@@ -16,14 +16,17 @@ const FENCED = /(?<!`)(`{3,})(?!`)[\s\S]*?\1|^[ \t]*(~{3,})[\s\S]*?^[ \t]*\2~*/g
 const withoutTags = (text: string): string =>
   text
     .replace(/`[^`\n]+`/g, (code) => code.replace(/[<>]/g, ' '))
-    .replace(/<\/?(?:br|hr|p|div|h[1-6]|[uo]l|li|d[ltd]|table|t[rdh]|details|summary|pre)\b[^<>]*>/gi, '\n')
+    .replace(
+      /<\/?(?:br|hr|p|div|h[1-6]|[uo]l|li|d[ltd]|table|t[rdh]|details|summary|fig(?:ure|caption)|pre)\b[^<>]*>/gi,
+      '\n',
+    )
     .replace(/<\/?(?:[abiqsu]|em|strong|code|kbd|su[bp]|span|small|mark|del|ins|img)\b[^<>]*>/gi, '')
     .replace(/<!--[^<]*-->/g, '');
 
 /** The order matters: an address must go before its signs are taken out one by one. */
 const rules = (): readonly Rule[] => [
   [/(?:^[ \t]*\|.*\n?)+/gm, `${t('speech.table')}\n`],
-  [/^[ \t]*(?:[-*]|\d+[.)])[ \t]+(?:\[[xXхХ~ ]?\][ \t])?/gm, ''],
+  [/^[ \t]*(?:[-*]|\d{1,3}[.)])[ \t]+(?:\[[xXхХ~ ]?\][ \t])?/gm, ''],
   [/(?:https?:\/\/|\bwww\.)\S*[^\s.,;:!?…]/gi, t('speech.link')],
   [/\p{Extended_Pictographic}|\p{Regional_Indicator}|\uFE0F|\u200D/gu, ''],
   [/[\\\u2500-\u25FF•‣⁃∙]/g, ''],
@@ -57,8 +60,8 @@ export function cleanForSpeech(markdown?: string | null): string {
     .trim();
 }
 
-/** Not the dot of "т. е." or "ул.", which a voice would close a sentence at. */
-const SENTENCE_END = /(?<=[.!?…։])(?<!(?<!\p{L})\p{Ll}{1,3}\.)\s(?!\p{Ll})/u;
+/** Not the dot of "т. е.", "ул." or "А. С. Пушкин", which a voice would close a sentence at. */
+const SENTENCE_END = /(?<=[.!?…։])(?<!(?<!\p{L})(?:\p{Ll}{1,3}|\p{Lu})\.)\s(?!\p{Ll})/u;
 
 /** One utterance for each sentence or line; an overlong one is cut between words. */
 export function splitIntoSpeechChunks(text: string): string[] {
