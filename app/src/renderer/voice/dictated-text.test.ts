@@ -57,6 +57,20 @@ test.each([
     'it starts at one and ends at three',
   ],
   ['en', 'Scratch that old plan.', AS_HEARD],
+
+  [
+    'ru',
+    'Новый абзац. Тире. Вы к нам надолго? Тире. Спросил он. / Новая строка. Тире, до субботы. / Тире, сказал я.',
+    '— Вы к нам надолго? — спросил он.\n— До субботы, — сказал я.',
+  ],
+  [
+    'ru',
+    'Пушкин писал, двоеточие, кавычки открываются. Унылая пора. Кавычки закрываются. Точка.',
+    'Пушкин писал: «Унылая пора».',
+  ],
+  ['ru', 'Добавь в конец ещё один новый абзац о маяке, а реплики начинай с новой строки.', AS_HEARD],
+  ['ru', 'Замени дефисы на тире и убери двоеточие. Точка в названиях не нужна.', AS_HEARD],
+  ['en', 'Add a new paragraph about the harbour, and replace the hyphen with a dash.', AS_HEARD],
 ])('in %s «%s»', (lang, heard, wanted) => {
   const said = heard.split(' / ').map((chunk) => postprocessVoiceText(chunk, lang));
   expect(addSpoken('', said)).toBe(wanted === AS_HEARD ? heard : wanted);

@@ -91,13 +91,22 @@ type Write = (sign: string, place: Place) => string;
 const ORDINARY =
   '(?![\\s-]+(?:входа|выхода|зрения|сбора|доступа|отсч[её]та|опоры|останова|восстановления|монтирования|продаж' +
   '|кода|таблицы|в таблиц[еу]' +
+  '|(?:[а-яё]+\\s+){0,3}(?:не\\s+(?:нуж|став)|лишн)[а-яё]+' +
   '|separated|delimited|characters?)(?![а-яёa-z]))';
+
+/** What a text's editor is asked for: "добавь новый абзац о маяке", "замени дефис на тире", "add a new paragraph". */
+const ASKED_FOR =
+  '(?:добавь|допиши|напиши|вставь|сделай|начни)\\s+(?:(?:сюда|туда|мне|ещ[её]|один|в\\s+(?:конец|начало))\\s+)*(?=новый)' +
+  '|нач[а-яё]+\\s+(?=с\\s+новой)' +
+  '|(?:постав|став|убер|убир|замен)[а-яё]+\\s+(?=тире|двоеточие|многоточие|дефис|[а-яё]+\\s+знак)' +
+  '|(?:на|через|без|вместо|перед)\\s+' +
+  '|(?:an?|the|each|every)\\s+(?!period)';
 
 /** The same, by the word before: "отправная точка", "это важная точка", "a trial period". */
 const ORDINARY_AFTER =
   '(?<!(?<![а-яёa-z])(?:(?:отправная|исходная|опорная|болевая|торговая|м[её]ртвая|узловая' +
   '|это\\s+(?:(?:не|уже|самая|очень|наша|моя|ваша|была)\\s+)*[а-яё]+[ая]я)\\s+(?=точка)' +
-  '|(?:trial|grace|billing|retention)\\s+(?=period)))';
+  `|(?:trial|grace|billing|retention)\\s+(?=period)|${ASKED_FOR}))`;
 
 /** "весло точка ру" */
 const SITE_ENDING = /^(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
@@ -117,14 +126,31 @@ function replaceNames(text: string, commands: Commands, write: Write): string {
 }
 
 /** Line breaks, brackets and quotes stand beside the mark of a sentence. */
-const writeBeside: Write = (sign, { before, after }) =>
-  `${withoutPauses(before)} ${sign}${/[)\]»”]/.test(sign) ? withoutPauses(after) : ''} `;
-
-/** Any other sign stands in place of it. */
-const writeMark: Write = (sign, { startsLine, inNumber }) => {
-  const joins = sign === '-' ? !startsLine : inNumber && /[.:]/.test(sign);
-  return joins ? sign : ` ${sign} `;
+const writeBeside: Write = (sign, { before, after }) => {
+  const marks = withoutPauses(before);
+  if (!/[)\]»”]/.test(sign)) return `${marks} ${sign} `;
+  // The engine ends the words in the brackets and the bracket's name alike.
+  return `${/[^ ]/.test(after) ? marks.replace('.', '') : marks} ${sign}${withoutPauses(after)} `;
 };
+
+/** Any other sign stands in place of it. Only a dash may follow a question: "— Надолго? — спросил он". */
+const writeMark: Write = (sign, { before, startsLine, inNumber }) => {
+  const joins = sign === '-' ? !startsLine : inNumber && /[.:]/.test(sign);
+  if (joins) return sign;
+  return ` ${sign.includes('—') ? before.replace(/[^?!]/g, '') : ''} ${sign} `;
+};
+
+/** The author goes on after what somebody says: "— Пора, — сказал я". */
+const AUTHOR = new RegExp(
+  '(?<=^— .*)([^\\s.,])[.,]? — ((?:спр(?:осил|ашива)|сказал|говор(?:ит|ю)|отве(?:тил|ча)|крикнул|кричи|(?:про)?шеп' +
+    '|добав(?:ил|ля)|возра(?:зил|жа)|воскли|повтор(?:ил|я)|продолж(?:ил|а)|переспр|произн|проговорил|подумал|удивил)[а-яё]*)',
+  'gim',
+);
+const inDialogue = (text: string): string =>
+  text.replace(
+    AUTHOR,
+    (_all, last: string, says: string) => `${last}${/[?!…]/.test(last) ? '' : ','} — ${says.toLowerCase()}`,
+  );
 
 /** The engine heard no new sentence there. A Latin word may be a command or an address. */
 const BEGINNING = /(?<=(?:\n\n|[.!?…]\n)(?:— )?)[а-яё]/g;
@@ -136,7 +162,7 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
   const laidOut = replaceNames(text, commands.filter(standsBeside), writeBeside);
   const marks = commands.filter((command) => !standsBeside(command));
   const written = tidySpaces(replaceNames(laidOut, marks, writeMark));
-  return written.replace(BEGINNING, (letter) => letter.toUpperCase());
+  return inDialogue(written.replace(BEGINNING, (letter) => letter.toUpperCase()));
 }
 
 /** The engine begins each phrase with a capital. These words are no names: within a sentence they lose it. */
@@ -156,8 +182,16 @@ export function joinSpoken(before: string, said: string): string {
   if (!text) return said.trimStart();
   // A sign that was said after the pause replaces the mark that the engine set at it.
   if (/^[,.;:!?…](?!\S)/.test(said)) return text.replace(/[\s,.;:!?…–—]+$/, '') + said;
+  const line = text.slice(text.lastIndexOf('\n') + 1);
+  if (said.startsWith('— ') && line.startsWith('— '))
+    return text.slice(0, text.length - line.length) + inDialogue(`${line} ${said}`);
   // The engine ends the words in the brackets and the bracket's name alike.
   if (/^[)»”]\./.test(said)) return text.replace(/\.$/, '') + said;
-  const next = isWithinSentence(text) && JOINING.test(said) ? uncapitalized(said) : said;
+  const isNew = /[.!?…]$/.test(text);
+  const next = isNew
+    ? said.replace(/^\n(?:— )?[а-яё]/, (start) => start.toUpperCase())
+    : isWithinSentence(text) && JOINING.test(said)
+      ? uncapitalized(said)
+      : said;
   return text + (/[\n([«“]$/.test(text) || /^[\n)\]»”]/.test(said) ? '' : ' ') + next;
 }
