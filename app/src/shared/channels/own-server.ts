@@ -41,8 +41,16 @@ export interface PublishedSite {
   readonly page: string;
 }
 
+export interface OwnServerStatus {
+  readonly cfg: OwnServerConfig | null;
+  /** The public key, or the empty text. */
+  readonly pub: string;
+  /** The studios whose last publishing did not come to its end. */
+  readonly unfinished: readonly string[];
+}
+
 export const ownServerBridge = {
-  ownServerStatus: invoke<[], OwnAnswer<{ cfg: OwnServerConfig | null; pub: string }>>('own:status', BARE_NO),
+  ownServerStatus: invoke<[], OwnAnswer<OwnServerStatus>>('own:status', BARE_NO),
   /** This computer's public key. The pair is made when there is none. */
   ownServerKey: invoke<[], OwnAnswer<{ pub: string }>>('own:key', BARE_NO),
   /** The record stays stored even when the login that checks it fails. */

@@ -133,6 +133,11 @@ export const ownServerStrings: Strings = {
     en: 'Published. Files sent: {n}',
     hy: 'Հրապարակված է։ Ուղարկված ֆայլեր՝ {n}',
   },
+  'dev.unfinished': {
+    ru: 'Последняя публикация не завершена. Нажмите «Опубликовать» ещё раз.',
+    en: 'The last publishing did not finish. Press "Publish" again.',
+    hy: 'Վերջին հրապարակումը չի ավարտվել։ Նորից սեղմեք «Հրապարակել»։',
+  },
   'dev.replace': {
     ru: 'Заменить страницы на сервере?',
     en: 'Replace pages on the server?',

@@ -58,6 +58,14 @@ const startKey = (cfg: OwnServerConfig) => `start page ${placeOf(cfg)}`;
 /** The name of the page that was last sent as the start page, too. */
 export const startPageAt = (cfg: OwnServerConfig): string => textOf(sent.read()[startKey(cfg)]);
 
+const UNFINISHED = 'unfinished';
+
+/** The studios whose last publishing began and did not come to its end. */
+export const unfinishedSites = (): string[] => Object.keys(recordOf(sent.read()[UNFINISHED]));
+
+export const noteSending = (studio: string): void =>
+  sent.change((stored) => ({ ...stored, [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: true } }));
+
 export const noteSent = (
   cfg: OwnServerConfig,
   studio: string,
@@ -68,6 +76,7 @@ export const noteSent = (
     ...stored,
     [placeOf(cfg)]: Object.fromEntries([...studiosAt(cfg), ...names.map((name) => [name, studio])]),
     ...(start && { [startKey(cfg)]: start }),
+    [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: undefined },
   }));
 
 export const removeCfg = (): void => rmSync(path(), { force: true });

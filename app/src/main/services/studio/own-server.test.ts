@@ -46,15 +46,17 @@ async function openLink() {
   vi.stubEnv('VARNOLT_USER_DATA', data);
   const channels = new Map<string, (event: unknown, ...args: never[]) => unknown>();
   const opened: string[] = [];
-  registerOwnServer(
-    { handle: channels.set.bind(channels), on() {}, validateSender: () => true },
-    {
-      isAllowedPath: (path) => path.startsWith(project),
-      hasSkippedSegment: () => false,
-      writeDenyReason: (path) => (path.includes('secret') ? 'denied' : ''),
-      openExternal: async (address) => void opened.push(address),
-    },
-  );
+  const start = () =>
+    registerOwnServer(
+      { handle: channels.set.bind(channels), on() {}, validateSender: () => true },
+      {
+        isAllowedPath: (path) => path.startsWith(project),
+        hasSkippedSegment: () => false,
+        writeDenyReason: (path) => (path.includes('secret') ? 'denied' : ''),
+        openExternal: async (address) => void opened.push(address),
+      },
+    );
+  const { stop } = start();
   const call = async (verb: string, ...args: unknown[]) =>
     (await channels.get(`own:${verb}`)?.({}, ...(args as never[]))) as { error?: string; pub: string };
   function publish(studio: string, page: string, ...others: string[]) {
@@ -65,7 +67,7 @@ async function openLink() {
     return call('publish', join(project, studio), join(project, studio, page));
   }
   const save = async (more = {}) => (await call('save', { ...server.fields, ...more })).error;
-  return { server, project, data, opened, call, publish, save };
+  return { server, project, data, opened, call, publish, save, start, stop };
 }
 
 test.runIf(sshdMayRun())(
@@ -142,12 +144,28 @@ test.runIf(sshdMayRun())(
     ]);
     await call('forget');
     expect([await call('status'), existsSync(join(data, 'own-server'))]).toEqual([
-      { ok: true, cfg: null, pub: '' },
+      { ok: true, cfg: null, pub: '', unfinished: [] },
       false,
     ]);
     server.authorize((await call('key')).pub);
     expect(await save()).toBeUndefined();
     server.turnReadOnly();
     expect((await publish('Site', 'a.html')).error).toBe('dir');
+  },
+);
+
+test.runIf(sshdMayRun())(
+  'a publishing that the end of the workspace cut off is told until one is done',
+  async () => {
+    const { server, project, call, publish, save, start, stop } = await openLink();
+    server.authorize((await call('key')).pub);
+    expect(await save()).toBeUndefined();
+    const cutOff = publish('Site', 'a.html');
+    stop();
+    expect(await cutOff).toMatchObject({ ok: false });
+    start();
+    expect(await call('status')).toMatchObject({ unfinished: [join(project, 'Site')] });
+    expect(await publish('Site', 'a.html')).toMatchObject({ ok: true });
+    expect(await call('status')).toMatchObject({ unfinished: [] });
   },
 );

@@ -14,12 +14,14 @@ import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import {
   cleanCfg,
+  noteSending,
   noteSent,
   readCfg,
   removeCfg,
   startPageAt,
   storeCfg,
   studiosAt,
+  unfinishedSites,
 } from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
 import { type SiteFile, siteFiles } from './site-files.ts';
@@ -125,6 +127,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const names = files.map(({ rel }) => rel);
     const other = names.map((name) => studios.get(name) ?? studio).find((each) => each !== studio);
     if (other && !mayReplace) return { ...refuse('taken'), studio: basename(other) };
+    attempt('[own-server] the publishing was not noted', () => noteSending(studio));
     const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
     if (!answer.ok) return answer;
     attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));
@@ -139,7 +142,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
   }
 
   serve(registry, ownServerBridge, {
-    ownServerStatus: () => ({ ok: true, cfg: readCfg(), pub: publicKey() }),
+    ownServerStatus: () => ({ ok: true, cfg: readCfg(), pub: publicKey(), unfinished: unfinishedSites() }),
     ownServerKey: answering(key),
     ownServerSave: answering(save),
     ownServerForget: answering(forget),

@@ -1,5 +1,6 @@
 // Publishing the studio's site to the person's own server.
 import { confirmDialog } from '../../base/dialog.ts';
+import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -12,13 +13,18 @@ import { mediaState } from '../media-state.ts';
 declare module '../media-state.ts' {
   interface MediaState {
     /** They outlive a repaint of the section, so that a publish under way can't be started twice. */
-    devPublish?: { readonly publish: HTMLButtonElement; readonly site: HTMLButtonElement };
+    devPublish?: {
+      readonly publish: HTMLButtonElement;
+      readonly site: HTMLButtonElement;
+      readonly unfinished: HTMLElement;
+    };
     /** Published beside another start page. */
     devPage?: string;
   }
 }
 
-export function publishButtons(studio: StudioState): HTMLElement[] {
+/** The buttons, and the word that the last publishing was cut off. */
+export function publishParts(studio: StudioState) {
   const media = mediaState(studio);
   const openSite = () => void answerOf(() => sundrel().ownServerOpenSite(media.devPage ?? ''));
   media.devPublish ??= {
@@ -29,18 +35,29 @@ export function publishButtons(studio: StudioState): HTMLElement[] {
       () => void devPublish(studio),
     ),
     site: Object.assign(planButtonEl('btn small quiet', t('dev.siteOpen'), '', openSite), { hidden: true }),
+    unfinished: Object.assign(el('div', 'notice warn', el('span', '', t('dev.unfinished'))), {
+      hidden: true,
+    }),
   };
-  return [media.devPublish.publish, media.devPublish.site];
+  return media.devPublish;
+}
+
+export async function devPublishReload(studio: StudioState): Promise<void> {
+  const { publish, unfinished } = publishParts(studio);
+  const status = await answerOf(() => sundrel().ownServerStatus());
+  unfinished.hidden = publish.disabled || !(status?.ok && status.unfinished.includes(studio.folder));
 }
 
 async function devPublish(studio: StudioState, mayReplace = false): Promise<void> {
-  const { devPublish: buttons, devAt: page } = mediaState(studio);
-  if (!buttons || !page) return;
-  const { publish, site } = buttons;
+  const { devAt: page } = mediaState(studio);
+  if (!page) return;
+  const { publish, site, unfinished } = publishParts(studio);
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
+  unfinished.hidden = true;
   await studio.file?.flush?.();
   const answer = await answerOf(() => sundrel().ownServerPublish(studio.folder, page, mayReplace));
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') });
+  void devPublishReload(studio);
   if (answer?.ok) {
     flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
     mediaState(studio).devPage = answer.page;

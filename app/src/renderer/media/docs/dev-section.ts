@@ -19,7 +19,7 @@ import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
 import { docsOfKind, mediaDevPanel } from './dev-panel.ts';
-import { publishButtons } from './dev-publish.ts';
+import { devPublishReload, publishParts } from './dev-publish.ts';
 import { listStudio } from './section-parts.ts';
 
 const DESKTOP = ['M3.5 5.5h17v11h-17z', 'M9 20h6M12 16.5V20'];
@@ -38,6 +38,7 @@ const shownPage = (studio: StudioState) =>
 
 async function mediaDevReload(studio: StudioState): Promise<void> {
   if (!(await listStudio(studio))) return;
+  void devPublishReload(studio);
   const media = mediaState(studio);
   const path = (shownPage(studio) ?? docsOfKind(studio, 'page').at(-1))?.path;
   media.devAt = path;
@@ -51,6 +52,7 @@ async function mediaDevReload(studio: StudioState): Promise<void> {
 
 function pageButtons(studio: StudioState, page: StudioDoc): HTMLElement[] {
   const media = mediaState(studio);
+  const { publish, site } = publishParts(studio);
   const view = (name: string, paths: readonly string[], isPhone: boolean) => {
     const made = planIconBtn('', svgIcon(paths), t(`dev.view.${name}`), () => {
       media.devPhone = isPhone;
@@ -68,7 +70,8 @@ function pageButtons(studio: StudioState, page: StudioDoc): HTMLElement[] {
     view('phone', STUDIO_ICON.phone, true),
     planButtonEl('btn small quiet', t('dev.browser'), t('dev.browserHint'), browse),
     planButtonEl('btn small', t('dev.edit'), t('dev.editHint'), () => void reopenStudio(studio, page.path)),
-    ...publishButtons(studio),
+    publish,
+    site,
   ];
 }
 
@@ -93,6 +96,7 @@ function mediaDevMain(studio: StudioState): void {
     );
     main.replaceChildren(
       head,
+      publishParts(studio).unfinished,
       el(
         'div',
         `dev-browser${devPhone ? ' is-phone' : ''}`,
