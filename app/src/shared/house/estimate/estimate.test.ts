@@ -65,7 +65,9 @@ test('a garage beside a house of two floors has its own flat roof, also where it
   const [plain, ...wide] = [upper, outline, added].map((walls) =>
     archQuantities(houseOf({ levels: [{ walls }, { walls: upper }], foundation: { type: 'slab' } })),
   );
-  for (const { w_roof, roofDrain, w_slab, w_fnd } of wide) {
+  for (const { w_roof, roofDrain, w_slab, w_fnd, w_facade } of wide) {
+    // 8 m more of the lower floor's outline: what the garage covers of the house is no facade.
+    expect((w_facade ?? 0) - (plain?.w_facade ?? 0)).toBeCloseTo(8 * 3);
     expect((w_roof ?? 0) - (plain?.w_roof ?? 0)).toBeCloseTo(24);
     expect([roofDrain, w_slab]).toEqual([2, 80 + 104]);
     // 104 m² with a rim of 300 mm, 300 mm thick.

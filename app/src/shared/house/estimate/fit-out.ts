@@ -109,7 +109,7 @@ export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
 
 export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
   const { insul, insulT, finish } = house.build.facade;
-  const area = size.extA + archRoofSize(house).gables;
+  const area = size.extA - size.shared + archRoofSize(house).gables;
   const isInsulated = insul !== 'none' && house.build.walls.material !== 'frame';
   const byFinish: Record<string, Quantities> = {
     plaster: { facadePlaster: area * NORM.cutting },
@@ -153,7 +153,9 @@ function shares(
   return parts;
 }
 
-export function interiorOf(house: HouseModel, { area, intSurf }: HouseMeasure): Quantities {
+export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
+  const { area } = size;
+  const intSurf = size.intSurf + size.shared;
   const { walls, floors } = house.build;
   const wall = shares(house, 'walls', intSurf, usualBaths(house, 'walls') * ARCH_BATH_WALL);
   const floor = shares(house, 'floor', area, usualBaths(house, 'floor') * ARCH_BATH_FLOOR);

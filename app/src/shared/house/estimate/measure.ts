@@ -29,6 +29,13 @@ export function archPiles({ walls }: Level, step: number): Pt[] {
   return [...new Map(places.map((p) => [String(p.map(Math.round)), p])).values()];
 }
 
+/** Square metres of outer walls that have the house on both sides, as the one between it and its garage. */
+function sharedWalls({ walls, height }: Level): number {
+  const outer = walls.filter(({ ext }) => ext);
+  const outline = sum(archOutline(outer), archLen);
+  return outline && ((sum(outer, archLen) - outline) * height) / 1e6;
+}
+
 function measureLevel(level: Level, bears: (wall: Wall) => boolean) {
   const byId = new Map(level.walls.map((wall) => [wall.id, wall]));
   const holes = new Map<string, number>();
@@ -77,6 +84,7 @@ export function archMeasure(house: HouseModel, bears = (wall: Wall) => wall.t >=
     beltV: sum(bearing, ({ length, t }) => length * t * BELT_HEIGHT),
     partA: sum(walls, ({ isBearing, net }) => (isBearing ? 0 : net)),
     extA: sum(walls, ({ ext, net }) => (ext ? net : 0)),
+    shared: sum(house.levels, sharedWalls),
     intSurf: sum(walls, ({ ext, net }) => (ext ? net : 2 * net)),
     area: sum(levels, ({ area }) => area),
     rooms: sum(house.levels, ({ rooms }) => rooms.length),
