@@ -135,6 +135,27 @@ test('in a corner that points inwards the sizes of the shorter wall give way', (
   expect(placesFor([], 15.5).of(3)?.off).toBeCloseTo(-1.2 - 200 / 300);
 });
 
+test('where a garage joins the house its sizes stop, and no height lies across the fence', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const garage = through(15_000, 8500, 19_000, 8500, 19_000, 14_000, 15_000, 14_000);
+  level.walls.push(
+    ...wallsAround(garage)
+      .slice(0, 3)
+      .map((wall) => ({ ...wall, id: `g${wall.id}` })),
+  );
+  Object.assign(house.site, { fall: 900, fallDir: 'e' });
+  const [plot, plan] = archPrintSheets(house, archShow({ unit: 'mm' })).map(({ content }) => [
+    ...(content[0]?.querySelectorAll('text') ?? []),
+  ]);
+  expect(plan?.map((text) => text.textContent)).toContain(archFmtLen(archShow(), 2500));
+  const heights = plot?.filter((text) => text.textContent?.startsWith('−')) ?? [];
+  const ends = heights.map(
+    (text) => Number(text.getAttribute('x')) + (text.matches('.from-left') ? 1800 : 0),
+  );
+  expect([heights.length, Math.max(...ends) <= 20_000]).toEqual([18, true]);
+});
+
 test('the printed set picks its scales and cuts the estimate into sheets', () => {
   const scaleOf = ([x1 = 0, y1 = 0]: number[]) =>
     archPrintScale({ x0: 0, y0: 0, x1: x1 * 1000, y1: y1 * 1000 });
@@ -157,7 +178,9 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
     [...(sheets[at]?.content[0]?.querySelectorAll('text') ?? [])].map((text) => text.textContent);
   // The plot and the house on it; each window's width, height and sill; the section's letters.
   expect(textsOn(0)).toEqual(expect.arrayContaining(['20,00', '4,80', '10,40']));
-  expect(textsOn(1)).toEqual(expect.arrayContaining(['1,20', '1,40 ↑0,90', 'А']));
+  expect(textsOn(1)).toEqual(expect.arrayContaining(['1,20', '1,40 ↑0,90', 'А', '5,70 × 7,60']));
+  expect(sheets[1]?.note).toContain('Толщина стен: 0,40; 0,20; 0,12.');
+  expect(sheets[5]?.note).toMatch(/в метрах.*Глубина заложения: 1,50 м.*Уклон: 30°/s);
   const rows = sheets[10]?.content[0]?.querySelectorAll('tr');
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);

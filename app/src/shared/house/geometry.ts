@@ -148,6 +148,15 @@ const GARAGE_DOOR = 2300;
 export const isGarageDoor = ({ kind, w }: Pick<Opening, 'kind' | 'w'>): boolean =>
   kind === 'door' && w >= GARAGE_DOOR;
 
+/** Where along an outer wall those of a garage or a wing end in it. */
+export const archJoints = (level: Level, wall: Wall): number[] =>
+  level.walls
+    .filter((other) => other.ext && other !== wall)
+    .flatMap(({ a, b }) => [a, b])
+    .map((end) => archNearWall(wall, end))
+    .filter(({ d, s }) => d < 1 && s > 1 && s < archLen(wall) - 1)
+    .map(({ s }) => s);
+
 /** Every opening with its wall, unless that has no length. */
 export const placedOpenings = (level: Level): { opening: Opening; wall: Wall }[] =>
   level.openings.flatMap((opening) => {

@@ -452,9 +452,24 @@ export const houseStrings: Strings = {
     hy: 'Չափերը՝ {unit}։ Հեռավորությունները սահմաններից՝ պատերի արտաքին երեսներից։ Գետնի նիշերը մետրերով են՝ առաջին հարկի հատակից։',
   },
   'arch.print.planNote': {
-    ru: 'Размеры: {unit}. Длины стен — по осям. У проёма над линией ширина, под ней высота; ↑ высота подоконника от пола.',
-    en: 'Dimensions: {unit}. Lengths of walls are taken at their axes. At an opening the width stands over the line and the height under it; ↑ is the height of the sill above the floor.',
-    hy: 'Չափերը՝ {unit}։ Պատերի երկարությունները՝ առանցքներով։ Բացվածքի մոտ գծից վերև լայնությունն է, ներքև՝ բարձրությունը․ ↑ պատուհանագոգի բարձրությունն է հատակից։',
+    ru: 'Размеры: {unit}. Длины стен — по осям, размеры комнат — между стенами. У проёма над линией ширина, под ней высота; ↑ высота подоконника от пола.',
+    en: 'Dimensions: {unit}. Lengths of walls are taken at their axes, sizes of rooms between the walls. At an opening the width stands over the line and the height under it; ↑ is the height of the sill above the floor.',
+    hy: 'Չափերը՝ {unit}։ Պատերի երկարությունները՝ առանցքներով, սենյակների չափերը՝ պատերի միջև։ Բացվածքի մոտ գծից վերև լայնությունն է, ներքև՝ բարձրությունը․ ↑ պատուհանագոգի բարձրությունն է հատակից։',
+  },
+  'arch.print.thickNote': {
+    ru: 'Толщина стен: {list}.',
+    en: 'Thickness of the walls: {list}.',
+    hy: 'Պատերի հաստությունը՝ {list}։',
+  },
+  'arch.print.elevNote': {
+    ru: 'Отметки и размеры в метрах; размеры — между осями стен, ±0,000 — пол первого этажа.',
+    en: 'Levels and dimensions are in metres; dimensions are taken between the axes of the walls, and ±0.000 is the first floor.',
+    hy: 'Նիշերն ու չափերը մետրերով են․ չափերը՝ պատերի առանցքների միջև, ±0,000-ն առաջին հարկի հատակն է։',
+  },
+  'arch.print.unfoldNote': {
+    ru: 'Отметки и размеры в метрах; размеры — между стенами, отметки — от пола комнаты.',
+    en: 'Levels and dimensions are in metres; dimensions are taken between the walls, levels from the floor of the room.',
+    hy: 'Նիշերն ու չափերը մետրերով են․ չափերը՝ պատերի միջև, նիշերը՝ սենյակի հատակից։',
   },
   'arch.print.stairNote': {
     ru: 'Лестница: подъёмов {n} по {rise} мм, проступь {run} мм.',

@@ -16,6 +16,7 @@ import {
   archBand,
   archBox,
   archDir,
+  archJoints,
   archLen,
   archNormal,
   archSpan,
@@ -42,11 +43,11 @@ export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stag
 
 const roomFloor = (room: Room) => group(room.warm ? 'fp-room is-warm' : 'fp-room', [polygon(room.pts)]);
 
-function roomLabel({ name, area, finish, at: [x, y], fs, isCramped }: ReturnType<typeof roomWords>): Figure {
+function roomLabel({ name, area, under, at: [x, y], fs, isCramped }: ReturnType<typeof roomWords>): Figure {
   return group(isCramped ? 'fp-room-label fp-aid is-cramped' : 'fp-room-label fp-aid', [
     label(name, [x, y - 0.3 * fs], fs, 'name'),
     label(area, [x, y + 1.1 * fs], 0.9 * fs),
-    ...(finish ? [label(finish, [x, y + 2.3 * fs], 0.8 * fs)] : []),
+    ...under.map((text, line) => label(text, [x, y + (2.3 + 1.2 * line) * fs], 0.8 * fs)),
   ]);
 }
 
@@ -164,9 +165,10 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
   );
   const walls = level.walls.filter(archLen).sort((one, other) => Number(one.ext) - Number(other.ext));
   const things = thingsOn(level, items, m.levels[lv - 1]);
-  const words = level.rooms.map((room) => roomWords(room, show, fs, things));
+  const words = level.rooms.map((room) => roomWords(room, show, fs, things, Boolean(openingRow)));
   const shown = words.flatMap(({ box, isCramped }) => (isCramped ? [] : [box]));
-  const hasRow = (wall: Wall) => Boolean(openingRow) && openingsOf(level, wall).length > 0;
+  const hasRow = (wall: Wall) =>
+    Boolean(openingRow) && openingsOf(level, wall).length + archJoints(level, wall).length > 0;
   const outer =
     show.dims && frame ? outerPlaces(level, frame, fs, { things, words: shown }, hasRow) : undefined;
   const indoors = [...(outer?.values() ?? [])].flatMap((place) => place.indoors ?? []);

@@ -65,16 +65,17 @@ function contours(house: HouseModel, k: number, [left, top]: Pt): Figure[] {
     /** At an end of its line, or as near to it as nothing is in the way; not beyond the middle. */
     const mark = (end: number, way: 1 | -1): Figure[] => {
       const room = way * ((isUpright ? h : w) / 2 - end);
+      const isFromRight = isUpright ? at + (3 + MARK.w) * k > w : way < 0;
       const places = times(Math.max(0, Math.floor(room / (MARK.step * k))), (i): Pt => {
         const place = end + way * i * MARK.step * k;
-        return isUpright ? [at + 3 * k, place] : [place, at - 3 * k];
+        return isUpright ? [at + (isFromRight ? -3 : 3) * k, place] : [place, at - 3 * k];
       });
-      const isFromRight = !isUpright && way < 0;
-      const free = places.find(([x, y]) => {
+      const boxAt = ([x, y]: Pt): Box => {
         const x0 = isFromRight ? x - MARK.w * k : x;
-        const box = { x0, y0: y - MARK.h * k, x1: x0 + MARK.w * k, y1: y };
-        return !things.some((thing) => overlaps(thing, box));
-      });
+        return { x0, y0: y - MARK.h * k, x1: x0 + MARK.w * k, y1: y };
+      };
+      const free = places.find((place) => !things.some((thing) => overlaps(thing, boxAt(place))));
+      if (free) things.push(boxAt(free));
       return free ? [label(text, free, 10 * k, isFromRight ? 'from-right' : 'from-left')] : [];
     };
     const [line, marks] = isUpright

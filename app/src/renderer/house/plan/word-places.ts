@@ -30,7 +30,7 @@ import {
 import type { Box, Item, Level, Opening, Pt, Room, Wall } from '../../../shared/house/model.ts';
 import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
 import { t } from '../../base/i18n.ts';
-import { type ArchShow, archFmtArea } from '../show.ts';
+import { type ArchShow, archFmtArea, archFmtLen } from '../show.ts';
 import { LENGTH_OFF } from './outer-sizes.ts';
 
 /** As shares of the usual size of a label. */
@@ -99,8 +99,17 @@ function freePlace({ pts }: Room, around: Box, words: Box, near: readonly Box[])
   return search(words) ?? search(tight) ?? middle;
 }
 
+/** How many lines of its name's size a room's words need. */
+const LINES = [1, 3, 5, 6.5];
+
 /** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
-export function roomWords(room: Room, show: ArchShow, usual: number, things: readonly Box[]) {
+export function roomWords(
+  room: Room,
+  show: ArchShow,
+  usual: number,
+  things: readonly Box[],
+  isOnPaper = false,
+) {
   const [width, depth] = sizeOf(boxAround(room.pts));
   const own = [
     room.floor && t(`arch.o.build.interior.floor.${room.floor}`),
@@ -109,15 +118,24 @@ export function roomWords(room: Room, show: ArchShow, usual: number, things: rea
   const name = room.name || t('arch.room.unnamed');
   const finish = own.filter(Boolean).join(' · ');
   const area = archFmtArea(show, archArea(room.pts));
-  const letters = Math.max(name.length, 0.9 * area.length, 0.7 * finish.length);
-  const fitting = Math.min(width / (LETTER_WIDTH * letters), depth / (finish ? 5 : 3));
+  const fit = (under: readonly string[]) => {
+    const letters = Math.max(name.length, 0.9 * area.length, ...under.map((text) => 0.7 * text.length));
+    const lines = LINES[under.length + 1] ?? 0;
+    return { under, letters, fitting: Math.min(width / (LETTER_WIDTH * letters), depth / lines) };
+  };
+  // Whoever builds the partitions needs the size of a room. Other shapes have theirs on the drawing of their walls.
+  const isBox = Math.abs(archArea(room.pts) - width * depth) < 1;
+  const size = isOnPaper && isBox ? `${archFmtLen(show, width)} × ${archFmtLen(show, depth)}` : '';
+  const all = fit([size, finish].filter(Boolean));
+  const { under, letters, fitting } =
+    all.fitting < SMALLEST_LABEL * usual ? fit([finish].filter(Boolean)) : all;
   const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
   const half = (LETTER_WIDTH * letters * fs) / 2;
-  const [above, under] = [1.2 * fs, (finish ? 2.5 : 1.3) * fs];
-  const space = { x0: -half - fs / 2, y0: -above - fs / 4, x1: half + fs / 2, y1: under + fs / 4 };
+  const [above, below] = [1.2 * fs, (1.3 + 1.2 * under.length) * fs];
+  const space = { x0: -half - fs / 2, y0: -above - fs / 4, x1: half + fs / 2, y1: below + fs / 4 };
   const [x, y] = placeIn(room, space, things);
-  const box: Box = { x0: x - half, y0: y - above, x1: x + half, y1: y + under };
-  return { name, area, finish, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };
+  const box: Box = { x0: x - half, y0: y - above, x1: x + half, y1: y + below };
+  return { name, area, under, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };
 }
 
 /** Which side of a partition its length is written on: away from the house's middle. */

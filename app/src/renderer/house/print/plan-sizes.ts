@@ -12,6 +12,7 @@ import {
   archBand,
   archBox,
   archDir,
+  archJoints,
   archLen,
   archNormal,
   boxAround,
@@ -88,7 +89,8 @@ export function openingRow(
 ): Figure {
   const openings = openingsOf(level, wall).sort((one, other) => one.at - other.at);
   const edges = openings.flatMap(({ at, w }) => [at - w / 2, at + w / 2]);
-  const sizes = between([0, ...edges, archLen(wall)]).map((size) => {
+  const stops = [0, ...edges, ...archJoints(level, wall), archLen(wall)].sort((one, other) => one - other);
+  const sizes = between(stops).map((size) => {
     const own = openings.find(({ at }) => size.from < at && at < size.to);
     return own ? { ...size, under: heightOf(own, show) } : size;
   });

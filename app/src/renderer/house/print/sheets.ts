@@ -18,15 +18,17 @@ import {
   times,
 } from '../../../shared/house/geometry.ts';
 import type { Box, HouseModel, Item, Level, Stair } from '../../../shared/house/model.ts';
+import { ARCH_SETUP, archGet, type Stage } from '../../../shared/house/setup.ts';
 import { archPlot } from '../../../shared/house/site.ts';
 import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
+import { archVariant } from '../../../shared/house/variants.ts';
 import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
-import { archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
+import { archChoiceLabel, archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
 import { TEXT } from '../plan/grid-figures.ts';
 import { archStairVoids, levelParts, type PlanScene } from '../plan/level-figures.ts';
 import { archSiteDraw } from '../plan/site-figures.ts';
-import { type ArchShow, archLevelName, archMoney, archNumber } from '../show.ts';
+import { type ArchShow, archFmtLen, archFmtLenU, archLevelName, archMoney, archNumber } from '../show.ts';
 import { drawingSvg, fixed } from '../svg.ts';
 import { captioned, roomTitle, unfolded } from '../views/unfoldings.ts';
 import { openingRow, partitionSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
@@ -77,6 +79,19 @@ function stairNote(stair: Stair, level: Level): string {
   return t('arch.print.stairNote', { n, rise: Math.round(level.height / n), run });
 }
 
+/** How these stages are to be built: "Strip width: 500 mm". */
+const settings = (m: HouseModel, show: ArchShow, ...stages: Stage[]): string =>
+  stages
+    .flatMap((stage) => ARCH_SETUP[stage])
+    .filter(({ when }) => when?.(m) ?? true)
+    .map((field) => {
+      const value = Number(archGet(m, field.p));
+      const text =
+        'opt' in field ? archChoiceLabel(field.p, archVariant(m, field.p)) : archFmtLenU(show, value);
+      return `${t(`arch.f.${field.p}`)}: ${'unit' in field && field.unit === 'deg' ? `${value}°` : text}`;
+    })
+    .join(' · ');
+
 function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string, withSite = false): Sheet {
   const window = grown((withSite ? undefined : archBox(m.levels[lv])) ?? archPlot(m), PLAN_MARGIN);
   const scale = archPrintScale(window);
@@ -103,12 +118,21 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
     ? [archSiteDraw(m, k, true), ...house, ...plotSizes(m, show, fs)]
     : [...house, ...(own ? [...partitionSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
   const unit = t(`arch.unit.${show.unit}`);
-  const notes = withSite ? [] : (own?.stairs ?? []).map((stair) => stairNote(stair, own as Level));
+  const thick = [...new Set(own?.walls.map((wall) => wall.t))].sort((one, other) => other - one);
+  const notes = [
+    ...(thick.length > 0
+      ? [t('arch.print.thickNote', { list: thick.map((mm) => archFmtLen(show, mm)).join('; ') })]
+      : []),
+    ...(own?.stairs ?? []).map((stair) => stairNote(stair, own as Level)),
+  ];
   return {
     title,
     scale,
     content: [archPrintFit({ window, figures }, withSite ? 'fp is-site' : 'fp', scale)],
-    note: [t(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', { unit }), ...notes].join(' '),
+    note: [
+      t(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', { unit }),
+      ...(withSite ? [] : notes),
+    ].join(' '),
   };
 }
 
@@ -119,13 +143,18 @@ function archPrintElev(...makers: ((lettering: Lettering) => Drawing)[]) {
   return { scale, content: drawn(LETTERS * scale).map((drawing) => archPrintFit(drawing, 'el', scale)) };
 }
 
-function facadeSheet(m: HouseModel, key: string, names: ElevName[]): Sheet {
+function facadeSheet(m: HouseModel, show: ArchShow, key: string, names: ElevName[]): Sheet {
   const makers = names.map(
     (name) => (lettering: Lettering) => archElevFacade(m, archElevFrame(m), ARCH_ELEV_VIEWS[name], lettering),
   );
   const { scale, content } = archPrintElev(...makers);
   const figures = content.map((svg, index) => captioned(svg, t(`arch.elev.${names[index]}`)));
-  return { title: t(`arch.print.facades.${key}`), scale, content: [el('div', 'arch-pair', ...figures)] };
+  return {
+    title: t(`arch.print.facades.${key}`),
+    scale,
+    content: [el('div', 'arch-pair', ...figures)],
+    note: `${t('arch.print.elevNote')}\n${settings(m, show, 'facade')}`,
+  };
 }
 
 function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
@@ -168,16 +197,18 @@ export const archPrintSheets = (m: HouseModel, show: ArchShow): Sheet[] => [
   ...m.levels.map((level, lv) =>
     archPrintPlan(m, show, lv, t('arch.print.plan', { name: archLevelName(level, lv) })),
   ),
-  facadeSheet(m, 'fb', ['front', 'back']),
-  facadeSheet(m, 'rl', ['right', 'left']),
+  facadeSheet(m, show, 'fb', ['front', 'back']),
+  facadeSheet(m, show, 'rl', ['right', 'left']),
   {
     title: t('arch.elev.section'),
     ...archPrintElev((lettering) => archElevSection(m, archElevFrame(m), lettering)),
+    note: `${t('arch.print.elevNote')}\n${settings(m, show, 'foundation', 'walls', 'floors', 'roof')}`,
   },
   ...m.levels.flatMap((level) =>
     level.rooms.map((room) => ({
       title: roomTitle('arch.print.unfold', room, level),
       ...archPrintElev(({ size }) => unfolded(m, level, room, size)),
+      note: t('arch.print.unfoldNote'),
     })),
   ),
   ...archPrintEstimate(m, show),

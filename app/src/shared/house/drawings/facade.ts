@@ -1,4 +1,4 @@
-import { archAlong, archBand, archDir, archSpan, dot, openingsOf, radians } from '../geometry.ts';
+import { archAlong, archBand, archDir, archSpan, dot, openingsOf, radians, times } from '../geometry.ts';
 import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
 import {
   ARCH_FLAT_ROOF,
@@ -80,9 +80,16 @@ function roofFigures(
   const middle = (ru0 + ru1) / 2;
   const edge = [ru0, eave, middle, ridge, ru1, eave];
   if (type === 'hip') return [selectable(strokes('el-roof-edge is-hip', edge), shape('el-roof', ...edge))];
-  const apex = ridge - overhang * Math.tan(radians(pitch));
+  const slope = Math.tan(radians(pitch));
+  const apex = ridge - overhang * slope;
+  const step = rowOf(ARCH_FACADE_ROWS, house.build.facade.finish) ?? 0;
+  const rows = times(step && Math.max(0, Math.ceil((apex - eave) / step) - 1), (row) => {
+    const up = (row + 1) * step;
+    return [ru0 + overhang + up / slope, eave + up, ru1 - overhang - up / slope, eave + up];
+  });
   return [
     shape('el-wall', ru0 + overhang, eave, ru1 - overhang, eave, middle, apex),
+    strokes('el-rows', ...rows),
     selectable(
       shape('el-roof', ...edge, ru1 - overhang, eave, middle, apex, ru0 + overhang, eave),
       strokes('el-roof-edge', edge),
