@@ -15,6 +15,9 @@ const TITLE_MAX = 60;
 /** A foot of our own keeps the browser from printing the page's address. */
 const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
 
+/** Told to what has the focus when its page is about to be printed. */
+export const TO_PAPER = 'topaper';
+
 const elementAt = (node: Node | null | undefined): Element | null | undefined =>
   node && 'closest' in node ? (node as Element) : node?.parentElement;
 
@@ -94,5 +97,9 @@ export function followOpenText(page: Document): void {
     page.getSelection()?.selectAllChildren(text);
   });
   page.addEventListener('copy', (event) => copyPlainly(event, page));
+  // An editor first shows its text as it reads; the pictures in it come before the next listener is called.
+  page.defaultView?.addEventListener('beforeprint', () =>
+    page.activeElement?.dispatchEvent(new Event(TO_PAPER, { bubbles: true })),
+  );
   page.defaultView?.addEventListener('beforeprint', () => putOnPaper(page));
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { t } from '../../base/i18n.ts';
+import { followOpenText } from '../../base/open-text.ts';
 import { onFsChangedApply } from '../files-panel.ts';
 import { openFileViewer } from './file-viewer.ts';
 import { withLineEndsOf } from './text-buffer.ts';
@@ -150,4 +151,15 @@ test('a viewer follows its own folder only; one at most is docked, and Escape cl
   expect([first.isConnected, last('#app').className]).toEqual([false, 'has-docked-viewer']);
   pressEscape();
   expect(last('#app').className).toBe('');
+});
+
+test('what is printed from the editor is the text as it reads', async () => {
+  followOpenText(document);
+  await open();
+  await press('files.viewerEdit');
+  type('typed\n');
+  window.dispatchEvent(new Event('beforeprint'));
+  expect(last('.on-paper').textContent).toContain('typed');
+  window.dispatchEvent(new Event('afterprint'));
+  expect([last('.on-paper'), document.activeElement]).toEqual([undefined, last('textarea')]);
 });
