@@ -25,6 +25,9 @@ export const TELEGRAM_LABEL = 'telegram-';
 export const isFromAway = (crid: string | null | undefined): boolean =>
   [SCHEDULED_LABEL, PHONE_LABEL, TELEGRAM_LABEL].some((label) => crid?.startsWith(label));
 
+/** Whoever wrote from away so recently, and not at the desk since, is taken to be away still: for a weekend, too. */
+export const STILL_AWAY_MS = 72 * 60 * 60 * 1000;
+
 /** The copy of an `image` or `file` lies in the uploads folder; the text of a `text` comes along. */
 export type SentAttachment =
   | { readonly kind: 'text'; readonly name?: string; readonly content: string; readonly truncated?: boolean }

@@ -312,9 +312,11 @@ export function attachedFiles(agent: string, chatId: string): string[] {
 
 export const clientRequestIdOf = (qid: string): string | null => records.getRec(qid)?.crid ?? null;
 
-/** The messages whose request id begins so, in whatever state. */
-export const listLabelled = (prefix: string): QueuedMessage[] =>
-  [...records.allRecs()].filter(({ crid }) => (crid ?? '').startsWith(prefix)).map(view.recView);
+/** The messages whose request id begins so, in whatever state they are, or came into it since then. */
+export const listLabelled = (prefix: string, since = 0): QueuedMessage[] =>
+  [...records.allRecs()]
+    .filter(({ crid, stateAt }) => (crid ?? '').startsWith(prefix) && stateAt >= since)
+    .map(view.recView);
 
 const isAgent = (agent: unknown): agent is OutboxAgent => AGENTS.has(agent as string);
 

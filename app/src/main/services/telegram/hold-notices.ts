@@ -37,6 +37,8 @@ export interface CardNotice {
   readonly agent: string;
   readonly sessionId: string;
   readonly text: string;
+  /** What tells it from an earlier notice of the same card or message, where that isn't the text. */
+  readonly about?: string;
 }
 
 export type HoldNotices = ReturnType<typeof createHoldNotices>;
@@ -102,8 +104,8 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
     },
 
     /** Of each message that meets it, the same card is told once. */
-    tellCard({ permId, agent, sessionId, text }: CardNotice, notBefore = 0, qid = ''): void {
-      const deliveryId = `card-${sha256Hex([permId, text, qid].join('\n')).slice(0, 32)}`;
+    tellCard({ permId, agent, sessionId, text, about = text }: CardNotice, notBefore = 0, qid = ''): void {
+      const deliveryId = `card-${sha256Hex([permId, about, qid].join('\n')).slice(0, 32)}`;
       const message = messageOf(agent, sessionId, text, deliveryId);
       cards.set(permId, {
         key: permId,
@@ -138,7 +140,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
 }
 
 function noticeOf(link: PendingOutcome, hold: string, words: string, rec: QueuedMessage) {
-  const what = (uiLang() !== 'ru' || rec.state !== 'queued') && problemLabel(rec);
+  const what = (uiLang() !== 'ru' || rec.state === 'needs_decision') && problemLabel(rec);
   return messageOf(
     workingAgent(link),
     link.sessionId,
@@ -163,9 +165,9 @@ export function problemLabel(rec: QueuedMessage): string | undefined {
   return problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
 }
 
-/** A message that still waits holds up all that follow it. One that was cut off or failed doesn't. */
+/** A message that still waits holds up all that follow it. Work that was cut off goes on with the next one. */
 export const waitsText = ({ state }: QueuedMessage, what: string): string =>
-  t(state === 'queued' ? 'main.telegram.waitsAtDesk' : 'main.telegram.goesOnByWriting', { what });
+  t(state === 'needs_decision' ? 'main.telegram.goesOnByWriting' : 'main.telegram.waitsAtDesk', { what });
 
 const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({
   type: 'enqueue-notification',

@@ -368,3 +368,22 @@ test.each([
   await drained();
   expect(bot.kept.told).toEqual(told.map((key) => expect.stringContaining(`hello\n${t(key)}`)));
 });
+
+test('a failure is told once, also after a restart, and none of long ago', async () => {
+  const { bot, run, drained, start } = await desk();
+  run.outbox.submit('phone-k', { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'hello' }, run.page);
+  await settled();
+  run.end(run.engine.started[0], { clean: false, failure: 'The login has expired.' });
+  await drained();
+  let bridge = run.bridge;
+  for (const days of [1, 30]) {
+    bridge.stop();
+    vi.setSystemTime(Date.now() + days * 24 * 3_600_000);
+    // A bot forgets after some days what it has delivered.
+    if (days > 1) bot.kept.delivered = [];
+    bridge = (await start()).bridge;
+    vi.advanceTimersByTime(15_000);
+    await drained();
+  }
+  expect(bot.kept.told).toEqual([expect.stringContaining('The login has expired.')]);
+});

@@ -1,7 +1,7 @@
 // The workspace's side of the bot's socket. One connection carries both the tasks from Telegram and the phone remote.
 import { type Stats, unwatchFile, watchFile } from 'node:fs';
 import type { Socket } from 'node:net';
-import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
+import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL, STILL_AWAY_MS } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
@@ -141,7 +141,9 @@ export function createTelegramBridge() {
     // The window itself tells how a scheduled task has ended.
     const isTold = state === 'failed' && crid?.startsWith(SCHEDULED_LABEL);
     const label = isTold ? undefined : problemLabel(rec);
-    if (label) holds.tellCard(callOf(qid, rec, waitsText(rec, label)), notBefore);
+    // Why it failed is no longer known after a restart, and would make the same failure another one.
+    const about = [state, rec.hold, rec.reason].join();
+    if (label) holds.tellCard({ ...callOf(qid, rec, waitsText(rec, label)), about }, notBefore);
     else holds.dropCard(qid);
   }
 
@@ -229,9 +231,10 @@ export function createTelegramBridge() {
     refreshRoutes,
     /** Once the queue is loaded. An agent that works by itself goes on as soon as the window opens its chat. */
     tellRestartHolds(): void {
-      const notBefore = Date.now() + CALL_AFTER_MS;
-      tasks.tellRestartHolds(notBefore);
-      for (const rec of AWAY_LABELS.flatMap(deps().outbox.listLabelled)) tellPhoneProblem(rec, notBefore);
+      const [since, notBefore] = [Date.now() - STILL_AWAY_MS, Date.now() + CALL_AFTER_MS];
+      tasks.tellRestartHolds(since, notBefore);
+      for (const label of AWAY_LABELS)
+        for (const rec of deps().outbox.listLabelled(label, since)) tellPhoneProblem(rec, notBefore);
     },
     sendOvrelEvent: remote.sendEvent,
   };

@@ -160,8 +160,8 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
     },
 
     /** Once the queue is loaded. */
-    tellRestartHolds(notBefore: number): void {
-      for (const rec of ports().outbox.listLabelled(TELEGRAM_LABEL))
+    tellRestartHolds(since: number, notBefore: number): void {
+      for (const rec of ports().outbox.listLabelled(TELEGRAM_LABEL, since))
         if (rec.state !== 'canceled' && rec.state !== 'completed') tellRestartHold(rec, notBefore);
     },
 

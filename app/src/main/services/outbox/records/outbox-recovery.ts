@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
-import { isFromAway, TIMED_LABEL } from '../../../../shared/channels/outbox.ts';
+import { isFromAway, STILL_AWAY_MS, TIMED_LABEL } from '../../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { type ChatFacts, factIn } from '../dispatch/chat-facts.ts';
@@ -38,11 +38,8 @@ export interface RecoveryConfig {
 /** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
 const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 
-const HOUR_MS = 60 * 60 * 1000;
-/** Whoever wrote from away so recently, and not at the desk since, is taken to be away still: for a weekend, too. */
-const STILL_AWAY_MS = 72 * HOUR_MS;
 /** Work that was cut off may not have been seen yet, when one restart followed another. */
-const UNSEEN_MS = 12 * HOUR_MS;
+const UNSEEN_MS = 12 * 60 * 60 * 1000;
 
 const reopened = new Map<string, OutboxRecord>();
 /** The place in the queue of the newest message that was written at the desk. */
