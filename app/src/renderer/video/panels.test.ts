@@ -173,6 +173,16 @@ test('the Properties leave a selected caption selected; the Colour tab takes the
   expect(textsOf('.menu-row .cut').join()).toBe('1 s,2 s,3 s,4 s,5 s,6 s,8 s,10 s,15 s');
 });
 
+test('the monitor goes to a title that is added, so that it is seen while it is typed', () => {
+  const { film } = open(binLayouts);
+  const seconds = ['Opening title', 'Closing title'].map((title) => {
+    film.prog.T = 12;
+    press(title);
+    return film.prog.T;
+  });
+  expect(seconds).toEqual([0, 25]);
+});
+
 test('a fix swaps the file of the clip and of its unlinked sound, keeps edits made meanwhile, and runs alone', async () => {
   let finish = (_answer: object) => {};
   const videoFix = vi.fn(() => new Promise((resolve) => (finish = resolve)));

@@ -53,6 +53,8 @@ function addTitle(host: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): vo
     if (!caption) return false;
     cutSelect(film, { track: 't', id: caption.id });
     film.tab = 'text';
+    // Whoever types a title wants to see it.
+    film.prog.T = caption.at;
     return true;
   });
 }
