@@ -21,6 +21,9 @@ const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+)$/;
 /** What belongs to an option of `curl` and is no address: `-o /dev/null -w '%{http_code}' -H 'Accept: text/html'`. */
 const OPTION_WITH_VALUE =
   /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"[^"]*"|[^\s'"]+)(?!\S)/g;
+/** An output that goes into a file: `> a.md`, not `2>&1` or `>/dev/null`. */
+const WRITES_FILE = /(?<![<=-])>{1,2}\|?[ \t]*(?![\s&>(]|\/dev\/)/;
+const QUOTED = /'[^']*'|"(?:\\.|[^\\"])*"/g;
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
 
@@ -193,6 +196,7 @@ export function permStepOf(grouped: string): string {
   }
   if (prog === 'find' && words.includes('-delete')) return t('perm.step.rm', { prog });
   const key = PERM_STEP_KEY.get(prog);
+  if (key === 'cat' && WRITES_FILE.test(link.replace(QUOTED, 'x'))) return t('perm.step.write');
   if (key === 'net' && asksThisComputer(link, prog)) return t('perm.step.local');
   if (key) return t(`perm.step.${key}`, { prog });
   // Alone the name may say nothing, or be read as a word: "go".

@@ -4,6 +4,7 @@ export const permStepsStrings: Strings = {
   'perm.step.cd': { ru: 'перейти в папку {name}', en: 'go to the folder {name}', hy: 'անցնել {name} պանակ' },
   'perm.step.ls': { ru: 'посмотреть список файлов', en: 'list files', hy: 'դիտել ֆայլերի ցանկը' },
   'perm.step.cat': { ru: 'прочитать файл', en: 'read a file', hy: 'կարդալ ֆայլը' },
+  'perm.step.write': { ru: 'записать файл', en: 'write a file', hy: 'գրել ֆայլը' },
   'perm.step.part': { ru: 'взять часть текста', en: 'take part of a text', hy: 'վերցնել տեքստի մի մասը' },
   'perm.step.grep': { ru: 'поискать в тексте', en: 'search in text', hy: 'որոնել տեքստում' },
   'perm.step.find': { ru: 'найти файлы', en: 'find files', hy: 'գտնել ֆայլեր' },
