@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { flashDismiss, flashStatus, markSaved } from './toast.ts';
+import { flashDismiss, flashFailure, flashStatus, markSaved } from './toast.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -16,6 +16,16 @@ test('a notice shows text, in the window it belongs to, and goes by itself', () 
   expect([shown(), shown(other)]).toEqual([['<b>done</b>'], ['there']]);
   vi.advanceTimersByTime(2200);
   expect([shown(), shown(other)]).toEqual([[], []]);
+  flashStatus('x'.repeat(100));
+  vi.advanceTimersByTime(5999);
+  expect(shown()).toHaveLength(1);
+  vi.advanceTimersByTime(1);
+  expect(shown()).toEqual([]);
+});
+
+test('a failure whose reason is known stands there once, however often it is told', () => {
+  for (const _ of [1, 2]) flashFailure('Not saved', 'The disk is full');
+  expect(shown()).toEqual(['Not saved. The disk is full✕']);
 });
 
 test.each([

@@ -2,13 +2,12 @@ import { el } from './el.ts';
 import { t } from './i18n.ts';
 
 const PLAIN_MS = 2200;
+/** For one letter. */
+const READING_MS = 60;
 const WARNING_MS = 30_000;
 const SAVED_MS = 2000;
 
 function toast(text: string, page: Document, variant = ''): HTMLElement {
-  // Said again, it stands there once.
-  for (const old of page.querySelectorAll('body > .toast'))
-    if (old.firstChild?.textContent === text) old.remove();
   const element = page.createElement('div');
   element.className = `toast${variant}`;
   element.setAttribute('role', 'status');
@@ -18,15 +17,19 @@ function toast(text: string, page: Document, variant = ''): HTMLElement {
   return element;
 }
 
-/** Tells something for a moment, in the window of `near` when that is a separate one. */
+/** Tells something for as long as it takes to read, in the window of `near` when that is a separate one. */
 export function flashStatus(text: string, near?: Node | null): void {
   const element = toast(text, near?.ownerDocument ?? document);
-  setTimeout(() => element.remove(), PLAIN_MS);
+  setTimeout(() => element.remove(), Math.max(PLAIN_MS, text.length * READING_MS));
 }
 
 /** A warning to be read, with a button that closes it. */
 export function flashDismiss(text: string, ms?: number, closeLabel?: string, near?: Node): HTMLElement {
-  const element = toast(text, near?.ownerDocument ?? document, ' toast-warn');
+  const page = near?.ownerDocument ?? document;
+  // Said again, it stands there once, and is closed once.
+  for (const old of page.querySelectorAll('.toast-warn'))
+    if (old.firstChild?.textContent === text) old.remove();
+  const element = toast(text, page, ' toast-warn');
   const timer = setTimeout(() => element.remove(), typeof ms === 'number' && ms > 0 ? ms : WARNING_MS);
   const close = el('button', 't-x', '✕');
   close.type = 'button';
