@@ -25,7 +25,11 @@ export function choiceRow(
 }
 
 /** Leads on to another menu and shows what is chosen there. */
-export function leadingRow(label: string, value: string, onOpen: () => void): HTMLButtonElement {
+export function leadingRow(
+  label: string,
+  value: string,
+  onOpen: (event: MouseEvent) => void,
+): HTMLButtonElement {
   const row = el('button', 'menu-row', el('span', '', label), el('small', '', `${value} ›`));
   row.addEventListener('click', onOpen);
   return row;

@@ -1,3 +1,4 @@
+import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -129,10 +130,11 @@ function effortPart(menu: ModelMenu, done: Done): HTMLElement {
     const pick = done(() => menu.pickEffort?.(id));
     levels.append(choiceRow({ name: shown, sub: lim, tip: ru }, id === menu.effort, pick));
   }
-  const row = leadingRow(t('composer.effort.level'), nameIn(efforts, menu.effort), () => {
+  const unfold = () => {
     levels.hidden = !levels.hidden;
     row.ariaExpanded = String(!levels.hidden);
-  });
+  };
+  const row = leadingRow(t('composer.effort.level'), nameIn(efforts, menu.effort), firstPress(unfold));
   row.ariaExpanded = 'false';
   return el('div', '', row, levels);
 }

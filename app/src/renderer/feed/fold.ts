@@ -1,3 +1,4 @@
+import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -109,7 +110,7 @@ function makeFold(kind: ActKind): Fold {
     repaintFoldMore(fold);
   };
   head.setAttribute('aria-expanded', 'false');
-  head.addEventListener('click', toggle);
+  head.addEventListener('click', firstPress(toggle));
   keyActivate(head, toggle);
   return fold;
 }

@@ -1,3 +1,4 @@
+import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 
@@ -13,7 +14,7 @@ export function makeWorksPart(): WorksPart {
   const timeline = el('div', 'timeline');
   const works = el('div', 'works', summary, el('div', 'works-body', timeline));
   const toggle = () => void works.classList.toggle('collapsed');
-  summary.addEventListener('click', toggle);
+  summary.addEventListener('click', firstPress(toggle));
   keyActivate(summary, toggle);
   return { works, summary, timeline };
 }

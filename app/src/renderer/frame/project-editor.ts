@@ -1,5 +1,5 @@
 // A project is a folder. No path can be typed here: the main process approves only one that the person chose or dropped.
-import { button, named } from '../base/buttons.ts';
+import { button, firstPress, named } from '../base/buttons.ts';
 import { type Dialog, openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -127,7 +127,10 @@ function markButton(look: Marked, line: HTMLElement, panel: HTMLElement): HTMLEl
     mark.setAttribute('aria-expanded', String(isShown));
   };
   const mark = named(
-    button('btn proj-ed-mark', () => show(!picker)),
+    button(
+      'btn proj-ed-mark',
+      firstPress(() => show(!picker)),
+    ),
     t('projEd.icon'),
   );
   // At the end of the click: what is pressed must not move away under the pointer.

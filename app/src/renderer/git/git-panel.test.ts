@@ -53,7 +53,8 @@ test('the row shows the open project while it is under git, and its menu follows
   expect(await shownAfter(repo('/a'), repo('/b', { ahead: 1 }))).toBe('b');
   expect(await shownAfter(repo('/b', { ahead: 1 }), repo('/kept', { github: null }))).toBe('kept');
 
-  row.click();
+  // The rest of a double click doesn't close it.
+  for (const detail of [1, 2]) row.dispatchEvent(new MouseEvent('click', { detail }));
   await expect
     .poll(() => texts('button:disabled'))
     .toEqual([`${t('github.pushTitle')} — ${t('versions.noGithub')}`]);

@@ -1,7 +1,7 @@
 // The Versions row of the account menu, and the menu that opens inside it.
 import type { ProjectGitState } from '../../shared/channels/git.ts';
 import { ask } from '../base/ask.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t, tp } from '../base/i18n.ts';
 import { menuSep, menuTitle } from '../base/menu-pop.ts';
@@ -144,7 +144,7 @@ export function wireVersionsRow(row: HTMLElement): void {
     menu.querySelector('button')?.focus();
   }
 
-  row.addEventListener('click', toggle);
+  row.addEventListener('click', firstPress(toggle));
   menu.addEventListener('click', (event) => event.stopPropagation());
   row.addEventListener('focusout', ({ relatedTarget }) => {
     if (relatedTarget && !row.contains(relatedTarget as Node)) setOpen(false);

@@ -101,6 +101,10 @@ export function mediaMenu(
   const onPress = ({ target }: Event) => {
     if (!menu.contains(target as Node) && !anchor.contains(target as Node)) close();
   };
+  // The rest of the double click that opened the menu is not meant to close it.
+  const onClick = (event: MouseEvent) => {
+    if (event.detail > 1 && anchor.contains(event.target as Node)) event.stopPropagation();
+  };
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return stepFocus(focusableIn(menu), event);
     event.preventDefault();
@@ -108,6 +112,7 @@ export function mediaMenu(
     close();
   };
   docOf(menu).addEventListener('pointerdown', onPress, options);
+  docOf(menu).addEventListener('click', onClick, options);
   docOf(menu).addEventListener('keydown', onKey, options);
   studio.mediaMenu = { menu, anchor, around: ancestorsOf(anchor), reopen, off: () => listeners.abort() };
   (menu.querySelector<HTMLElement>('[aria-checked="true"]') ?? focusableIn(menu)[0])?.focus();

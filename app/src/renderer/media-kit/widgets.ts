@@ -41,6 +41,7 @@ export function soundCard(
   head.addEventListener('click', (event) => {
     if ((event.target as Element).closest('button, label, input')) return;
     event.preventDefault();
+    if (event.detail > 1) return;
     ui.open[key] = !isOpen;
     ui.repaint();
   });

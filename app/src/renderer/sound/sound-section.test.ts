@@ -153,6 +153,8 @@ test('an answer that comes late leaves the open menu open, and the press on a bu
   await vi.waitUntil(() => looks.mock.results.length > 0);
   expect(genre.isConnected).toBe(true);
   await vi.waitUntil(() => !genre.isConnected);
+  // The rest of a double click doesn't close it.
+  studio.mediaMenu?.anchor.dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true }));
   expect(studio.mediaMenu?.anchor).toBe(one('[data-focus="pick-song-genre"]'));
   one('.media-menu .menu-row:last-child').click();
   expect([sound.draft.genre, one('.media-menu')]).toEqual([expect.stringMatching(/./), null]);

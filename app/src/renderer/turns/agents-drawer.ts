@@ -1,6 +1,6 @@
 // The helpers of all windows in the right drawer, their number in the top bar and in each window's head.
 import type { TurnEvent } from '../../shared/turn-events.ts';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
@@ -115,7 +115,7 @@ function rowOf(record: AgentRecord, number: number, col: HTMLElement): HTMLEleme
   tickers.push(tick);
   const dot = el('span', subAgentDotClass(record.status), String(number));
   const name = el('span', 'agents-row-name', record.label || t('subagent.label'));
-  const top = button('agents-row-top', toggle, dot, name, model, time);
+  const top = button('agents-row-top', firstPress(toggle), dot, name, model, time);
   top.title = t(`agents.status.${record.status}`);
   top.setAttribute('aria-expanded', String(isOpen));
   if (isOpen) {

@@ -1,5 +1,5 @@
 // The frame of a section: it folds, and shows a live sample. Both are remembered for every page of the window.
-import { button, iconButton } from '../../base/buttons.ts';
+import { button, firstPress, iconButton } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { pressed } from '../controls/parts.ts';
@@ -50,9 +50,9 @@ export function dsSection(ctx: PageContext, key: string, content: Content, ...to
     if (set === tried && tried.has(key)) folded.delete(key);
     paint();
   };
-  const tryOn = button('btn small quiet ds-sec-try', toggle(tried), t('ds.tryThis'));
+  const tryOn = button('btn small quiet ds-sec-try', firstPress(toggle(tried)), t('ds.tryThis'));
   tryOn.title = t('ds.secTryHint');
-  const fold = iconButton('down', t('ds.secFold'), toggle(folded), 'iconbtn ds-fold');
+  const fold = iconButton('down', t('ds.secFold'), firstPress(toggle(folded)), 'iconbtn ds-fold');
   const head = el('div', 'ds-sec-head', el('h2', '', t(`ds.${key}`)), ...tools, draw ? tryOn : '', fold);
   const section: HTMLElement = el('section', 'ds-sec', head, sample, ...content);
   section.dataset.section = key;
