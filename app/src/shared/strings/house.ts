@@ -430,7 +430,7 @@ export const houseStrings: Strings = {
   'arch.elev.section': { ru: 'Разрез А–А', en: 'Section A–A', hy: 'Կտրվածք Ա–Ա' },
   'arch.elev.note': {
     ru: 'Отметки и размеры в метрах; ±0,000 — пол первого этажа. Щелчок выбирает стену или крышу, окна и двери можно двигать. Разрез идёт поперёк конька через середину дома.',
-    en: 'Levels and dimensions are in metres; ±0.000 is the first floor. A click selects a wall or the roof, and windows and doors can be dragged. The section runs across the ridge through the middle of the house.',
+    en: 'Levels and dimensions are in metres; ±0.000 is the lowest floor. A click selects a wall or the roof, and windows and doors can be dragged. The section runs across the ridge through the middle of the house.',
     hy: 'Նիշերն ու չափերը մետրերով են․ ±0,000-ն առաջին հարկի հատակն է։ Սեղմումն ընտրում է պատը կամ տանիքը, պատուհաններն ու դռները կարելի է տեղաշարժել։ Կտրվածքն անցնում է տան մեջտեղով՝ գագաթնագծին ուղղահայաց։',
   },
   'arch.unfold.title': { ru: '{room} · {level}', en: '{room} · {level}', hy: '{room} · {level}' },
@@ -448,7 +448,7 @@ export const houseStrings: Strings = {
   'arch.print.plan': { ru: 'План: {name}', en: 'Plan: {name}', hy: 'Հատակագիծ՝ {name}' },
   'arch.print.siteNote': {
     ru: 'Размеры: {unit}. Расстояния до границ — от наружных граней стен. Отметки земли в метрах от пола первого этажа.',
-    en: 'Dimensions: {unit}. Distances to the boundary are taken at the outer faces of the walls. Ground levels are in metres from the first floor.',
+    en: 'Dimensions: {unit}. Distances to the boundary are taken at the outer faces of the walls. Ground levels are in metres from the lowest floor.',
     hy: 'Չափերը՝ {unit}։ Հեռավորությունները սահմաններից՝ պատերի արտաքին երեսներից։ Գետնի նիշերը մետրերով են՝ առաջին հարկի հատակից։',
   },
   'arch.print.planNote': {
@@ -463,7 +463,7 @@ export const houseStrings: Strings = {
   },
   'arch.print.elevNote': {
     ru: 'Отметки и размеры в метрах; размеры — между осями стен, ±0,000 — пол первого этажа.',
-    en: 'Levels and dimensions are in metres; dimensions are taken between the axes of the walls, and ±0.000 is the first floor.',
+    en: 'Levels and dimensions are in metres; dimensions are taken between the axes of the walls, and ±0.000 is the lowest floor.',
     hy: 'Նիշերն ու չափերը մետրերով են․ չափերը՝ պատերի առանցքների միջև, ±0,000-ն առաջին հարկի հատակն է։',
   },
   'arch.print.unfoldNote': {

@@ -108,6 +108,13 @@ test('every gable shows, also where a slope begins at the same line', () => {
   }
 });
 
+test('a slab above the ground lies on its fill', () => {
+  const house = starter();
+  house.foundation.type = 'slab';
+  const [fill] = looking(archElevSection(house, archElevFrame(house), lettering), 'el-plinth');
+  expect(fill?.points).toBe('-14000,300 -6000,300 -6000,500 -14000,500');
+});
+
 test('the section runs beside a wall, not along inside it', () => {
   const house = twoWings();
   expect(archSectionDepth(house, ARCH_ELEV_VIEWS.right)).toBe(-5400);
@@ -145,6 +152,8 @@ test('an unfolding lays the walls in a row with what stands at them', () => {
     { z0: 0, h: 2100, w: 1200 },
   ]);
   const plain = archUnfold(house, level, room, lettering);
+  const twoFloors = { ...house, levels: [level, { ...level }] };
+  expect(texts(archUnfold(twoFloors, level, room, lettering)).at(-1)).toBe('+2.800');
   expect(texts(plain).join(' ')).toBe(
     '1 · North 3.7 1.3 1.2 1.2 2 · East 3.74 3 · South 3.7 4 · West 3.74 1.54 0.8 1.4 ±0.000 +3.000',
   );

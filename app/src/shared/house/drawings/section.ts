@@ -16,7 +16,7 @@ import {
 } from './elevation.ts';
 import type { Drawing, Figure } from './figure.ts';
 import { roofBeyond, roofCut } from './roof-cut.ts';
-import { type Lettering, panel, strokes } from './upright.ts';
+import { type Lettering, panel, shape, strokes } from './upright.ts';
 
 const GRILLAGE = 400;
 const PILE_LENGTH = 2500;
@@ -157,8 +157,14 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
   const { type, depth, slabT } = house.foundation;
   const spans = indoors(archFirstLevel(house), f, sight);
   const behind = roofBeyond(house, frame, sight, f);
+  // A slab lies on its fill, which is higher where the ground is lower.
+  const filledTo = (u: number) => Math.min(sight.ground(u), -slabT);
+  const fill = (type === 'slab' ? spans : []).map(([from, to]) =>
+    shape('el-plinth', from, -slabT, to, -slabT, to, filledTo(to), from, filledTo(from)),
+  );
   const figures = [
     ...behind.figures,
+    ...fill,
     ...frame.levels.flatMap((storey) => beyond(storey, f, sight)),
     ...frame.levels.flatMap((storey) => cut(house, storey, f, sight)),
     ...spans.map((span) => panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0)),

@@ -14,7 +14,9 @@ import {
   sizeOf,
   sum,
 } from '../geometry.ts';
+import { archTopLevel } from '../layouts.ts';
 import { type HouseModel, type Level, type Pt, type Room, rowOf } from '../model.ts';
+import { ARCH_SLAB } from './elevation.ts';
 import { type Drawing, type Figure, group } from './figure.ts';
 import {
   archElevDim,
@@ -113,7 +115,15 @@ function openingDims(
   });
 }
 
-export function archUnfold(house: HouseModel, level: Level, room: Room, lettering: UnfoldLettering): Drawing {
+export function archUnfold(
+  house: HouseModel,
+  storey: Level,
+  room: Room,
+  lettering: UnfoldLettering,
+): Drawing {
+  // As on the section, the floor above takes its part of a storey's height; the attic's lies on top of the walls.
+  const slab = storey === archTopLevel(house) ? 0 : ARCH_SLAB;
+  const level = { ...storey, height: storey.height - slab };
   // Seen from inside, the next wall stands to the right only where the corners go round clockwise.
   const [first, ...others] = room.pts;
   const isMirrored = first && archSignedArea(room.pts) < 0;
