@@ -64,7 +64,7 @@ test('a word names the files that it is about, and how the command ended', () =>
   expect(answer(failed, { exitCode: 1 })).toBe('The command ended with exit code 1. Its output says why.');
   expect(answer(failed, { exitCode: 1, cageLimit: 'No network.' })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { droppedFiles: ['dist/'] } }, null, true).word).toMatch(
-    /ignores it .*: dist\/\. .* in the same line/,
+    /ignores it, .*: dist\/\. .* in the same line/,
   );
   expect(answer(failed, { doorWord: 'Read a.rs first.', droppedFiles: ['target/'] })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { code: 'TASK_RECOVERY_NOT_REQUIRED' } }, null, true).word).toContain(
