@@ -1,5 +1,6 @@
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { clearRunning, markedTurn } from '../chats/running-turns.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
@@ -58,6 +59,7 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
   feed.append(note, ...waitingRows(feed));
   note.classList.add('cut-work');
   note.append(' ', button);
+  scrollDown(feed);
   const goOn = () => {
     note.remove();
     if (isShown()) void performSend(col, { text: t('cutWork.continueAsk'), atts: [], quotes: [] });

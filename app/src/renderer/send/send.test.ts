@@ -90,8 +90,11 @@ test('a message whose quotes are still being read keeps its place before the nex
   page.type('two');
   await answered();
   expect([rows().length, page.bridge.submitted.length]).toEqual([2, 0]);
+  // The bubble grows by the quote, and the end of the feed stays in sight.
+  Object.defineProperty(page.feed, 'scrollHeight', { configurable: true, value: 5000 });
   read([{ text: 'another chat' }]);
   await answered();
+  expect(page.feed.scrollTop).toBe(5000);
   expect(page.bridge.submitted.map(({ text, quotes }) => [text, quotes])).toEqual([
     ['one', ['another chat']],
     ['two', []],

@@ -56,6 +56,8 @@ export function addQuoteLines(row: HTMLElement, quotes: readonly Quote[]): void 
   const last = [...(bubble?.querySelectorAll(':scope > .bubble-quote') ?? [])].at(-1);
   if (last) last.after(...lines);
   else bubble?.prepend(...lines);
+  // Of a bubble that was drawn before its quotes were read.
+  if (lines.length > 0) scrollDown(row.closest<HTMLElement>('.agent-history'));
 }
 
 function quoteLine(text: string): HTMLElement {
