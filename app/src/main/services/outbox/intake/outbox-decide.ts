@@ -46,18 +46,29 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
   if (r.cancelPending) return refuse('state');
   if (cfg.damaged()) return refuse('damaged');
   if (!['queued', 'failed', 'needs_decision'].includes(r.state)) return refuse('state');
+  const others = cutOffWith(r);
   if (!approve(r)) return refuse('disk');
-  request(r.agent, r.chatId, 'resend');
+  const sent = [r, ...others.filter(approve)];
+  // The first begins a turn, and the others join it when the queue is looked at again.
+  for (const { agent: to, chatId } of sent) request(to, chatId, 'resend');
   return DONE;
 }
+
+/** The other messages of a turn that a restart cut off: it was one piece of work, and goes on as one. */
+const cutOffWith = (r: OutboxRecord): OutboxRecord[] =>
+  cfg
+    .chatRecs(r.agent, r.chatId)
+    .filter((other) => other !== r && isCutOff(other) && isCutOff(r) && other.appTurnId === r.appTurnId);
+
+const isCutOff = ({ state, reason, cancelPending }: OutboxRecord): boolean =>
+  state === 'needs_decision' && reason === 'restart' && !cancelPending;
 
 /** Two lines of one decision: the preparation alone allows nothing, now or after a restart. */
 function approve(r: OutboxRecord): boolean {
   const id = `d${randomBytes(6).toString('hex')}`;
   if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r) })) return false;
   if (r.state === 'queued') return noteSeal(r, id);
-  if ((r.state === 'needs_decision' && r.reason === 'restart') || r.wakeRetried)
-    setFlag(r, 'restartResume', true);
+  if (isCutOff(r) || r.wakeRetried) setFlag(r, 'restartResume', true);
   return transition(r, 'queued', { reason: null, resendSeal: id });
 }
 

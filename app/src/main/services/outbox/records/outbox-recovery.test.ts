@@ -236,7 +236,7 @@ test('a foreign last line closes neither this run nor the next', async () => {
 
 test('with full autonomy the last message of a chat goes on when a window opens it, no other', async () => {
   leave(
-    [{}, attempt, 'sent'],
+    [{}, { ...attempt, appTurnId: 't0' }, 'sent'],
     [{}, attempt, 'sent'],
     [{ chatId: 'c2' }, attempt, 'sent'],
     [{ chatId: 'c2' }, attempt, 'sent', 'accepted', 'completed'],
@@ -255,6 +255,17 @@ test('with full autonomy the last message of a chat goes on when a window opens 
   expect(run.engine.started).toMatchObject([
     { qid: 'q2', text: expect.stringContaining('[App: interrupted]') },
   ]);
+});
+
+test('a message goes on together with those that had joined its turn', async () => {
+  leave([{}, { ...attempt, appTurnId: 't0' }, 'sent'], [{}, attempt, 'sent'], [{}, attempt, 'sent']);
+  await restart();
+  expect(waiting()).toHaveLength(3);
+  run.outbox.decide('claude', 'q3', 'resend');
+  await settled();
+  expect(run.engine.started.map(({ qid }) => qid)).toEqual(['q2']);
+  expect(run.engine.injected).toMatchObject([{ text: expect.stringContaining('q3') }]);
+  expect(run.shown().flatMap(({ text, state }) => (state === 'needs_decision' ? text : []))).toEqual(['q1']);
 });
 
 test('a chat in which work was cut off stands open again, and one written to by whoever is away', async () => {
