@@ -23,9 +23,9 @@ export const phoneStrings: Strings = {
   },
   'ovrel.title': { ru: 'Пульт в телефоне', en: 'Phone remote', hy: 'Հեռակառավարում հեռախոսից' },
   'ovrel.hint': {
-    ru: 'С телефона можно читать чаты, ставить задачи, отвечать на запросы разрешений и останавливать работу. Планы и вопросы агента подтверждаются на компьютере. Для всего этого на компьютере должна работать отдельная программа-бот: в VARNOLT она не входит. Пока телефон привязан, запрос без ответа закрывается через две минуты — и здесь, на компьютере, тоже.',
-    en: 'From a phone you can read chats, send tasks, answer permission cards and stop work. Plans and the questions of an agent are confirmed here, at the desk. All this needs a separate bot process running on this computer; VARNOLT does not include one. While a phone is paired, an unanswered card closes after two minutes, here at the desk too.',
-    hy: 'Հեռախոսից կարելի է կարդալ զրույցները, տալ առաջադրանքներ, պատասխանել թույլտվության հարցումներին և կանգնեցնել աշխատանքը։ Պլաններն ու գործակալի հարցերը հաստատվում են համակարգչում։ Այս ամենի համար համակարգչում պետք է աշխատի առանձին բոտ ծրագիր, որը VARNOLT-ի մեջ չի մտնում։ Քանի դեռ հեռախոսը կցված է, անպատասխան հարցումը փակվում է երկու րոպեից՝ նաև այստեղ՝ համակարգչում։',
+    ru: 'С телефона можно читать чаты, ставить задачи, отвечать на запросы разрешений и останавливать работу. Планы и вопросы агента подтверждаются на компьютере. Для всего этого компьютер не должен спать, и на нём должна работать отдельная программа-бот: в VARNOLT она не входит. Пока телефон привязан, запрос без ответа закрывается через две минуты — и здесь, на компьютере, тоже.',
+    en: 'From a phone you can read chats, send tasks, answer permission cards and stop work. Plans and the questions of an agent are confirmed here, at the desk. All this needs this computer awake, with a separate bot process running on it; VARNOLT does not include one. While a phone is paired, an unanswered card closes after two minutes, here at the desk too.',
+    hy: 'Հեռախոսից կարելի է կարդալ զրույցները, տալ առաջադրանքներ, պատասխանել թույլտվության հարցումներին և կանգնեցնել աշխատանքը։ Պլաններն ու գործակալի հարցերը հաստատվում են համակարգչում։ Այս ամենի համար համակարգիչը չպետք է քնի, և նրանում պետք է աշխատի առանձին բոտ ծրագիր, որը VARNOLT-ի մեջ չի մտնում։ Քանի դեռ հեռախոսը կցված է, անպատասխան հարցումը փակվում է երկու րոպեից՝ նաև այստեղ՝ համակարգչում։',
   },
   'ovrel.switch': { ru: 'Управление с телефона', en: 'Control from a phone', hy: 'Կառավարում հեռախոսից' },
   'ovrel.switchOn': {

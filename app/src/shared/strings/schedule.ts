@@ -3,9 +3,9 @@ import type { Strings } from './entry.ts';
 export const scheduleStrings: Strings = {
   'sched.title': { ru: 'Задачи и напоминания', en: 'Tasks and reminders', hy: 'Առաջադրանքներ և հիշեցումներ' },
   'sched.hint': {
-    ru: 'Задача в назначенное время уходит агенту и каждый раз продолжает свой чат; на запросе разрешения она остановится, как любая другая. Напоминание только показывается. Всё это работает, пока окно VARNOLT открыто; пропущенное сработает в тот же день после запуска.',
-    en: 'At its time a task goes to the agent and continues its own chat; it stops at a permission card like any other. A reminder is only shown. Both work while the VARNOLT window is open; what was missed runs the same day once you open it.',
-    hy: 'Նշանակված ժամին առաջադրանքն ուղարկվում է գործակալին և ամեն անգամ շարունակում է իր զրույցը. թույլտվության հարցման վրա այն կանգ է առնում, ինչպես մյուսները։ Հիշեցումը միայն ցուցադրվում է։ Ամեն ինչ աշխատում է, քանի դեռ VARNOLT-ի պատուհանը բաց է. բաց թողնվածը կկատարվի նույն օրը՝ գործարկումից հետո։',
+    ru: 'Задача в назначенное время уходит агенту и каждый раз продолжает свой чат; на запросе разрешения она остановится, как любая другая. Напоминание только показывается. Всё это работает, пока окно VARNOLT открыто, а компьютер не спит; пропущенное сработает позже в тот же день.',
+    en: 'At its time a task goes to the agent and continues its own chat; it stops at a permission card like any other. A reminder is only shown. Both work while the VARNOLT window is open and the computer awake; what was missed runs the same day, once they are again.',
+    hy: 'Նշանակված ժամին առաջադրանքն ուղարկվում է գործակալին և ամեն անգամ շարունակում է իր զրույցը. թույլտվության հարցման վրա այն կանգ է առնում, ինչպես մյուսները։ Հիշեցումը միայն ցուցադրվում է։ Ամեն ինչ աշխատում է, քանի դեռ VARNOLT-ի պատուհանը բաց է, իսկ համակարգիչը՝ արթուն. բաց թողնվածը կկատարվի ավելի ուշ՝ նույն օրը։',
   },
   'sched.empty': {
     ru: 'Пока ничего не запланировано',

@@ -160,10 +160,8 @@ export const problemIn = (rec: QueuedMessage): string | undefined =>
   rec.failure ? maskedCut(rec.failure, FAILURE_MAX) : problemOf(rec, t)?.text;
 
 /** The task and what it waits for. */
-export function problemLabel(rec: QueuedMessage): string | undefined {
-  const problem = problemIn(rec);
-  return problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
-}
+export const problemLabel = (rec: QueuedMessage, problem = problemIn(rec)): string | undefined =>
+  problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
 
 /** A message that still waits holds up all that follow it. Work that was cut off goes on with the next one. */
 export const waitsText = ({ state }: QueuedMessage, what: string): string =>

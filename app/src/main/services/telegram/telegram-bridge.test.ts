@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { startBot } from '../../../../test/doubles/bot.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { SCHEDULED_LABEL } from '../../../shared/channels/outbox.ts';
+import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { openRun, settled } from '../outbox/testing/outbox-run-fixture.ts';
 import { createTelegramBridge } from './telegram-bridge.ts';
@@ -386,4 +387,16 @@ test('a failure is told once, also after a restart, and none of long ago', async
     await drained();
   }
   expect(bot.kept.told).toEqual([expect.stringContaining('The login has expired.')]);
+});
+
+test('who writes from away while an error of the workspace waits at the desk is told so', async () => {
+  const { bot, run, drained } = await desk();
+  run.engine.isBusy = true;
+  setCrashHold(true);
+  onTestFinished(() => setCrashHold(false));
+  bot.sendTask(ADDRESS, 'hello');
+  await drained();
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  expect(bot.kept.told).toEqual([expect.stringContaining(`hello\n${t('main.errnet.hold')}`)]);
 });

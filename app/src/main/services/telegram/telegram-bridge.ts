@@ -6,6 +6,7 @@ import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { QueuedMessage } from '../../../shared/outbox-events.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
+import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isInFlight } from '../outbox/dispatch/save-hold.ts';
@@ -162,7 +163,10 @@ export function createTelegramBridge() {
   const isOf = (chat: OfChat) => (each: OfChat) => each.agent === chat.agent && each.chatId === chat.chatId;
   const messagesOf = (chat: OfChat) => deps().outbox.listLabelled('').filter(isOf(chat));
 
-  /** Where the agent or an earlier message waits at the desk, a new message waits too, be it the answer. */
+  /**
+   * Where the agent or an earlier message waits at the desk, a new message waits too, be it the answer. After an error of
+   * the workspace itself all do.
+   */
   function tellWhatItMeets(rec: QueuedMessage): void {
     const behind = (qid: string) => `behind-${qid}`;
     if (!problemLabel(rec)) holds.dropCard(behind(rec.qid));
@@ -170,8 +174,10 @@ export function createTelegramBridge() {
     const messages = messagesOf(rec);
     const card = [...atDesk.values()].findLast(isOf(rec));
     if (card && messages.some(isInFlight)) tellDeskCard(card, rec.qid);
-    const first = messages.find(({ state }) => state === 'queued');
-    const what = first && first.qid !== rec.qid && problemLabel(first);
+    const first = messages.find(({ state }) => state === 'queued') ?? rec;
+    const what = crashHold()
+      ? problemLabel(rec, t('main.errnet.hold'))
+      : first.qid !== rec.qid && problemLabel(first);
     if (what)
       holds.tellCard(
         callOf(behind(first.qid), rec, waitsText(first, what)),
