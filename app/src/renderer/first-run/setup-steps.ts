@@ -15,7 +15,8 @@ import { themeAndSizeRows } from '../settings/appearance-tab.ts';
 import { buildAgentLoginRows } from '../settings/connections/agent-login-rows.ts';
 import { buildOllamaRow, keyRowOf } from '../settings/connections/key-rows.ts';
 import { setWelcomeUserName, USER_NAME_MAX, welcomeUserName } from '../state/user-name.ts';
-import { SETUP_FLAG } from './seen.ts';
+import { openAgentWindow } from '../windows/open-window.ts';
+import { SETUP_FLAG, wasSeen } from './seen.ts';
 
 export interface StepView {
   readonly content: HTMLElement;
@@ -101,11 +102,22 @@ function placeCards(state: StorageState, pick: (kind: string, id?: string) => ()
   ];
 }
 
+/** The window that waits behind a first setup is Claude's. Without a login there, another agent takes its place. */
+async function openConnected(): Promise<void> {
+  const logins = await answerOf(() => sundrel().connectionsStatus());
+  if (!logins || logins.claude.ok) return;
+  const keys = ['deepseek', 'gemini'];
+  const known = await Promise.all(keys.map((id) => answerOf(() => sundrel().providerKeyStatus(id))));
+  const agent = logins.codex.ok ? 'codex' : keys[known.findIndex((key) => key?.ok)];
+  if (agent) openAgentWindow(agent);
+}
+
 function aiStep({ overlay }: Setup): StepView {
   const rows = [...buildAgentLoginRows(overlay), keyRowOf('deepseek'), keyRowOf('gemini'), buildOllamaRow()];
   const cards = rows.map((row) => setCard(row));
   cards.at(-1)?.classList.add('wide');
-  return { content: el('div', 'set-grid', ...cards) };
+  const commit = () => void (wasSeen(SETUP_FLAG) || openConnected());
+  return { content: el('div', 'set-grid', ...cards), commit };
 }
 
 export const SETUP_STEPS: readonly { key: string; isRequired: boolean; build(setup: Setup): StepView }[] = [

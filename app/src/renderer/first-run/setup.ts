@@ -5,6 +5,8 @@ import { openModal } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
+import { allGroups, focusInput } from '../windows/lookups.ts';
+import { frontOf } from '../windows/tabs.ts';
 import { SETUP_FLAG } from './seen.ts';
 import { SETUP_STEPS, type StepView } from './setup-steps.ts';
 
@@ -78,6 +80,8 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
     closeOpenSetup = undefined;
     writeStored(SETUP_FLAG, '1');
     writeStored(SETUP_STEP, null);
+    // The field that had the focus may have gone behind another agent's window.
+    if (document.activeElement === document.body) focusInput(frontOf(allGroups()[0]));
   }
 
   go(Number.parseInt(readStored(SETUP_STEP) ?? '', 10) || 0);
