@@ -1,5 +1,6 @@
 // The pieces of a document's head: the tabs of the sections, "‹ N of M ›", the tools and the download menu.
 
+import { mdToPlainPrompt } from '../../shared/md-plain.ts';
 import { studioDocTitle } from '../../shared/studio-docs.ts';
 import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
@@ -117,9 +118,11 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const download = wholeRow(f.kind === 'arch' ? 'studio.dl.arch' : 'studio.dl.file', () =>
     saveAs(exported(), 'chat.planDownloadFail'),
   );
-  const copy = wholeRow('studio.copy', async () =>
-    tell((await copyToClipboard(f.text)) ? 'studio.copied' : 'copy.failed'),
-  );
+  const copy = wholeRow('studio.copy', async () => {
+    // It is pasted into a letter or a voice-over, where the marks of Markdown would be read as words.
+    const text = f.kind === 'doc' ? mdToPlainPrompt(f.text) : f.text;
+    tell((await copyToClipboard(text)) ? 'studio.copied' : 'copy.failed');
+  });
   const own = studioSheets.get(f.kind)?.menuItems?.(studio, f) ?? [];
   return [...(f.kind === 'design' ? [] : [download]), ...own, copy, zip];
 }
