@@ -1,11 +1,11 @@
 import { el } from '../base/el.ts';
 import { setCard } from '../base/setting-row.ts';
 import { addSettingsRows } from '../state/settings.ts';
-import { openStudios } from '../studio/studio-state.ts';
+import { openStudios, type StudioState } from '../studio/studio-state.ts';
 import { addStudioMedia } from '../studio/studio-table.ts';
 import { mediaPricesChanged, mediaSendQuotes, studioTakeAtts, tellPricesChanged } from './chat-quotes.ts';
-import { mediaShows, type SectionName } from './media-state.ts';
-import { addMediaSection } from './section-table.ts';
+import { mediaShows, mediaState, type SectionName } from './media-state.ts';
+import { addMediaSection, loadedSections } from './section-table.ts';
 
 const DOC_SECTIONS = ['docs', 'design', 'arch'] as const;
 
@@ -18,11 +18,20 @@ async function reloadViews(sections?: readonly SectionName[]): Promise<void> {
       void (await view()).mediaReload(studio);
 }
 
+function shownFile(studio: StudioState): string | undefined {
+  const { section, devAt } = mediaState(studio);
+  if (section === 'dev') return devAt;
+  const source = loadedSections.get(section)?.exportSource?.(studio);
+  // Of a film it is only the first clip.
+  return source?.film ? undefined : source?.path;
+}
+
 export function startMedia(): void {
   addStudioMedia({
     load: async () => (await view()).mediaView,
     rules: async (dir) => (await import('./agent-rules.ts')).studioMediaRules(dir),
     sendQuotes: mediaSendQuotes,
+    shownFile,
     takeAtts: studioTakeAtts,
   });
   for (const name of DOC_SECTIONS)

@@ -40,6 +40,14 @@ function takePlaces({ sheet }: StudioState): string[] {
   });
 }
 
+/** "Make this text shorter": the agent is told which one that is. */
+function shownFile(studio: StudioState): string {
+  const path = studio.view === 'docs' ? studio.file?.path : studioMedia.entry?.shownFile(studio);
+  return path
+    ? `The user has \`${path}\` in view beside the chat: words such as "this text" mean that file.`
+    : '';
+}
+
 export function studioSendQuotes(
   col: HTMLElement,
   text: string,
@@ -55,6 +63,7 @@ export function studioSendQuotes(
   const studio = studioOf(col);
   const isOpen = studio?.folder === known;
   const places = isOpen ? takePlaces(studio) : [];
+  const shown = isOpen ? shownFile(studio) : '';
   const gather = async () => {
     const dir = fresh ? await nameStudio(col, known, text) : known;
     studioTold.set(chat, dir);
@@ -66,7 +75,7 @@ export function studioSendQuotes(
         ? `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`
         : '';
     // One quote, since the person's bubble shows a line for each.
-    if (about) texts.push([about, taken].filter(Boolean).join('\n'));
+    if (about) texts.push([about, shown, taken].filter(Boolean).join('\n'));
     return [...texts.map((text) => STUDIO_QUOTE_HEAD + text), ...places].map((text) => ({ text }));
   };
   const quotes = gather().catch(() => {

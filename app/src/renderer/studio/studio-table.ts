@@ -41,6 +41,8 @@ export interface MediaEntry {
   rules(dir: string): Promise<readonly string[]>;
   /** What the chat's agent hasn't heard yet. `fresh`: the whole rules go with this message. */
   sendQuotes(chat: Chat, fresh: boolean): Promise<readonly string[]>;
+  /** The picture, sound, video or page that the Media view shows. */
+  shownFile(studio: StudioState): string | undefined;
   /** Puts a message's attachments into the studio, and tells the agent where they are. */
   takeAtts(dir: string, atts: readonly Attachment[]): Promise<string>;
 }

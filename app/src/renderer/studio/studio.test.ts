@@ -310,13 +310,13 @@ test('the rules go once, and again after a refused send or a move of the project
   expect(paths.map((rest) => studioHas(col, chat.studio + rest))).toEqual([true, false, false, false]);
 });
 
-test('words sent in the chat take along the place that the person points at, and attached photos add no line', async () => {
+test('words sent in the chat take along what is in view and the place pointed at, and attached photos add no line', async () => {
   const { col } = await openPlan('- [ ] Buy clay\n');
   Object.assign(window.sundrel, { mediaImport: async () => ({ ok: true, files: ['/lib/1.png'] }) });
   const photo = { kind: 'image', name: 'a.png', path: '/up/a.png' } as const;
   const sent = async () => (await studioSendQuotes(col, 'Shorter', [photo])?.quotes)?.map(({ text }) => text);
   one('.studio-task-acts button').click();
   const place = t('studio.itemQuote', { doc: 'plan.md', item: 'Buy clay' });
-  expect(await sent()).toEqual([expect.stringContaining('`/lib/1.png`'), place]);
+  expect(await sent()).toEqual([expect.stringMatching(/plan\.md` in view[\s\S]*`\/lib\/1\.png`/), place]);
   expect([await sent(), one('.plan-note-input')]).toEqual([[expect.stringContaining('`/lib/1.png`')], null]);
 });
