@@ -4,6 +4,7 @@ import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import type { ReadMap } from './agent-read-map.ts';
+import { diffPieces } from './diff-pieces.ts';
 import { fileSnapshot } from './disk-snapshots.ts';
 import { looksInto } from './file-looks.ts';
 import { namedFolders, printedPath, shownPieces } from './printed-files.ts';
@@ -59,6 +60,10 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
     for (const [path, piece, isWhole] of shownPieces(line, cwd, output, real)) {
       reader.noteReadOutput(path, piece);
       if (!isWhole) reader.partIsEnough?.(path);
+    }
+    for (const [path, piece] of diffPieces(line, cwd, output)) {
+      reader.noteReadOutput(path, piece);
+      reader.partIsEnough?.(path);
     }
     if (!LISTS.test(line)) return;
     for (const folder of namedFolders(line, cwd, real)) reader.noteListingOutput(folder, output);

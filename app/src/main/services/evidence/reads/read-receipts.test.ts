@@ -176,6 +176,19 @@ test('only what came shorter than it was asked for is read in part', () => {
   ]);
 });
 
+test('a diff shows the lines that came and those around them', () => {
+  const root = projectFolder(TREE);
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: root }).toString();
+  git('init', '-q');
+  git('add', '-A');
+  writeFileSync(join(root, 'a.txt'), '\none\nnew\nthree\n');
+  writeFileSync(join(root, 'src/c.ts'), 'seen');
+  const map = createReadMap();
+  noteCommandOutput(map, 'git diff | head -99', join(root, 'src'), git('diff', '-U1'));
+  expect(counted(map, root)).toEqual(['a.txt~', 'src/c.ts']);
+  expect(map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges).toEqual([[1, 15]]);
+});
+
 test('a part of one file was enough, not of all that the same line printed', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();

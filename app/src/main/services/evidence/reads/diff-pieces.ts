@@ -1,0 +1,40 @@
+// What a diff shows of the files as they are now: the lines that came, and those around them.
+import { dirname, join } from 'node:path';
+import { statOf } from './disk-snapshots.ts';
+
+const PIECES_MAX = 200;
+const PRINTS_DIFF = /(?<![\w./-])git\s[^\n;|&]*\b(?:diff|show|log)\b/;
+
+/** Each piece under the path that the diff gives its file, from the repository's root. */
+function piecesIn(output: string): [name: string, piece: string][] {
+  const pieces: [string, string][] = [];
+  let name: string | undefined;
+  let isInside = false;
+  for (const line of output.split('\n')) {
+    const last = pieces.at(-1);
+    if (line.startsWith('diff --git ')) isInside = false;
+    else if (!isInside && line.startsWith('+++ ')) name = /^\+\+\+ (?:b\/)?(.+)$/.exec(line)?.[1];
+    else if (line.startsWith('@@ ') && name) isInside = pieces.push([name, '']) > 0;
+    else if (isInside && last && /^[+ ]/.test(line)) last[1] += `${line.slice(1)}\n`;
+    else if (isInside && last && line.startsWith('\\')) last[1] = last[1].replace(/\n$/, '');
+    else if (!line.startsWith('-')) isInside = false;
+  }
+  return pieces.filter(([, piece]) => piece.trim());
+}
+
+/** The repository may begin above the command's folder. */
+function fileFrom(folder: string, name: string): string | undefined {
+  const path = join(folder, name);
+  if (statOf(path)?.isFile()) return path;
+  return dirname(folder) === folder ? undefined : fileFrom(dirname(folder), name);
+}
+
+export function diffPieces(command: string, cwd: string, output: string): [path: string, piece: string][] {
+  if (!PRINTS_DIFF.test(command)) return [];
+  return piecesIn(output)
+    .slice(0, PIECES_MAX)
+    .flatMap(([name, piece]) => {
+      const path = fileFrom(cwd, name);
+      return path ? [[path, piece]] : [];
+    });
+}
