@@ -42,7 +42,6 @@ async function outcomeOf(
     'msound.spliceFail',
   );
   if (saved.ok) return { ...answer, file: saved.file, files: [saved.file] };
-  if (!studioLive(studio)) mediaWarn(studio, saved.error);
   return { ok: false, error: saved.error, spend: answer.spend };
 }
 
@@ -90,7 +89,10 @@ export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOption
   mediaJobNote(studio, opts, answer);
   if (!answer.ok) mediaAwaitKey(sound, opts, answer);
   reloadOthers(studio);
-  if (!studioLive(studio)) return;
+  if (!studioLive(studio)) {
+    if (!answer.ok && !answer.needConfirm) showOutcome(host, job, opts, answer);
+    return;
+  }
   mediaState(studio).spend = mediaNoteSpend(answer.spend) ?? mediaState(studio).spend;
   showOutcome(host, job, opts, answer);
   await host.reload();

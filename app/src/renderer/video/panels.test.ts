@@ -21,6 +21,7 @@ import { videoGuideShow } from './guide.ts';
 import { frameDrag } from './monitor/frame-drag.ts';
 import { binFx } from './properties/column.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
+import { videoMontage } from './runs/render.ts';
 import { videoRun, whileRunning } from './runs/run.ts';
 import { videoRunStrip } from './runs/run-views.ts';
 import { videoScenes } from './runs/scenes.ts';
@@ -381,6 +382,21 @@ test('a film that is being built tells how far it is', async () => {
     return textsOf('.job-text span');
   });
   expect(shown).toEqual(['Building the film · 34 %']);
+});
+
+test('who closed the studio while a film was built, or a clip ordered, hears how it ended', async () => {
+  const answers = [
+    { ok: true, file: '/v/film.mp4' },
+    { ok: false, error: 'The disk is full' },
+  ];
+  const { host } = open(() => [], TWO_CLIPS, {
+    videoMontage: async () => answers.shift(),
+    videoRun: async () => ({ ok: false, error: 'The service refused it' }),
+  });
+  Object.assign(host, { live: () => false });
+  for (const order of [videoMontage, videoMontage]) await order(host);
+  await videoRun(host, { kind: 'video' });
+  expect(toasts().join()).toMatch(/The film is built.*The disk is full.*The service refused it/);
 });
 
 test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {

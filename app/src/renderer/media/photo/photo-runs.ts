@@ -127,6 +127,7 @@ export async function mediaRun(
   reloadOthers(studio);
   if (!studioLive(studio)) {
     if (isOwnDraft && !answer.ok && !storedDraft(studio)) storeDraft(studio, draft);
+    if (!answer.ok && !answer.needConfirm) showOutcome(studio, job, options, answer);
     return;
   }
   if (isOwnDraft && photo.draft === draft) setDraft(studio, answer.ok ? '' : draft);

@@ -40,12 +40,15 @@ async function make(
   prompt = '',
 ): Promise<void> {
   const answer = await whileRunning(host, { kind: 'montage', prompt }, 'montage', work);
-  if (!host.live()) return;
   if (!answer.ok) sayFailure(host, answer);
-  else if ('file' in answer) {
-    Object.assign(host.film, { cur: answer.file, source: true, edit: null });
-    say(host, t('mvideo.cut.done'));
-  } else say(host, exportDoneText(answer));
+  else {
+    const done = 'file' in answer ? t('mvideo.cut.done') : exportDoneText(answer);
+    // Whoever closed the studio meanwhile looks elsewhere.
+    if (host.live()) say(host, done);
+    else mediaWarn(host.studio, done);
+  }
+  if (!host.live()) return;
+  if (answer.ok && 'file' in answer) Object.assign(host.film, { cur: answer.file, source: true, edit: null });
   await host.videoReload();
 }
 

@@ -75,7 +75,10 @@ export async function videoRun(
   );
   mediaJobNote(studio, opts, answer);
   if (!answer.ok) mediaAwaitKey(film, opts, answer);
-  if (!host.live()) return undefined;
+  if (!host.live()) {
+    if (!answer.ok && !answer.needConfirm && !answer.taken) sayFailure(host, answer);
+    return undefined;
+  }
   media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
   if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)
     return videoRun(host, job, { ...opts, permit: answer.permit });
