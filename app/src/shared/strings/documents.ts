@@ -32,9 +32,9 @@ export const documentsStrings: Strings = {
     hy: 'տեքստը UTF-8 կոդավորմամբ չէ և չի կարդացվում։ Պահպանեք UTF-8-ով և կրկին կցեք։',
   },
   'main.doc.overLimit': {
-    ru: 'файл больше {mb} МБ.',
-    en: 'the file is larger than {mb} MB.',
-    hy: 'ֆայլը մեծ է {mb} ՄԲ-ից։',
+    ru: 'файл больше {mb} МБ. Положите его в папку проекта и приложите оттуда.',
+    en: "the file is larger than {mb} MB. Put it into the project's folder, and attach it from there.",
+    hy: 'ֆայլը մեծ է {mb} ՄԲ-ից։ Տեղադրեք այն նախագծի պանակում և կցեք այնտեղից։',
   },
   'main.doc.notPicture': {
     ru: 'это не картинка, хотя так названо, или файл повреждён. Откройте его в программе просмотра и сохраните заново.',
