@@ -48,9 +48,9 @@ export const editsStrings: Strings = {
     hy: 'Ֆայլը չափազանց մեծ է խմբագրելու համար։',
   },
   'main.pe.binary': {
-    ru: 'Это не текстовый файл в кодировке UTF-8.',
-    en: 'This is not a text file in UTF-8.',
-    hy: 'Սա UTF-8 կոդավորմամբ տեքստային ֆայլ չէ։',
+    ru: 'Это не текстовый файл в кодировке UTF-8, и никакой инструмент его не изменит. Если это текст в старой кодировке, дайте пользователю команду, которая переведёт его в UTF-8, и продолжите, когда он её выполнит.',
+    en: 'This is not a text file in UTF-8, and no tool can change it. If it is a text in an old encoding, give the user the command that turns it into UTF-8, and go on once they have run it.',
+    hy: 'Սա UTF-8 կոդավորմամբ տեքստային ֆայլ չէ, և ոչ մի գործիք այն չի փոխի։ Եթե սա հին կոդավորմամբ տեքստ է, տվեք օգտատիրոջը այն UTF-8-ի փոխարկող հրամանը և շարունակեք, երբ նա այն կատարի։',
   },
   'main.pe.gone': {
     ru: 'По этой правке уже принято решение.',

@@ -2,6 +2,7 @@ import {
   existsSync,
   mkdirSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   statSync,
@@ -190,6 +191,16 @@ test('a command that names another open project hears that it sees only its own'
     value: { otherProjects: [other] },
   });
   expect(await run('cat', '../greet.txt')).not.toHaveProperty('value.otherProjects');
+});
+
+test('a script in an old encoding stays as it is, and the agent hears what the person can do', async () => {
+  const { run, at } = openCommands('edits');
+  writeFileSync(at('old.py'), Buffer.from('print("Köln")\n', 'latin1'));
+  const toUtf8 = 'iconv -f LATIN1 -t UTF-8 old.py > /tmp/new && cat /tmp/new > old.py';
+  expect(await run('sh', '-c', toUtf8)).toMatchObject({
+    value: { doorWord: expect.stringContaining('the command that turns it into UTF-8') },
+  });
+  expect(readFileSync(at('old.py'), 'latin1')).toBe('print("Köln")\n');
 });
 
 test('a command that misses what a link of the project leads to hears that it is not missing', async () => {

@@ -136,7 +136,8 @@ export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
     if (!belt.ok) return no(belt.error);
     if (typeof content !== 'string' || content.length > wholeTextLimit(belt.real)) return no();
     const current = readCurrent(belt.real);
-    if (!current.ok || current.hash !== beforeRevision || current.content === content) return no();
+    if (!current.ok) return no(current.error);
+    if (current.hash !== beforeRevision || current.content === content) return no();
     const { content: oldText, hash } = current;
     return register({ kind: 'edit', real: belt.real, oldText, newText: content, hash, replaceWhole: true });
   }
