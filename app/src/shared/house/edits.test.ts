@@ -6,6 +6,7 @@ import {
   archAddRadiators,
   archAddSteps,
   archDraftAngle,
+  archDropFlatWalls,
   archHoldOpenings,
   archHouseShift,
   archNewId,
@@ -54,6 +55,31 @@ test('a dragged partition takes along the rooms beside it and what ends in it, b
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
 });
 
+test('a garage is dragged beside the house, and nothing behind their common wall follows', () => {
+  const [level] = starter().levels;
+  const garage = through(15_000, 10_000, 19_000, 10_000, 19_000, 14_000, 15_000, 14_000);
+  level.walls.push(
+    ...wallsAround(garage)
+      .slice(0, 3)
+      .map((wall) => ({ ...wall, id: `g${wall.id}` })),
+  );
+  const [house] = starter().levels;
+  archShift(archWallRefs(level, wallIn(level, 'gw1')), 0, -1000);
+  expect(wallIn(level, 'gw1')).toMatchObject({ a: [15_000, 9000], b: [19_000, 9000] });
+  expect([level.walls.slice(0, 6), level.rooms]).toEqual([house.walls, house.rooms]);
+
+  // The house's own front goes forward: its side wall gets longer, and needs no step beside it.
+  const front = wallIn(level, 'w3');
+  archAddSteps(level, front);
+  archShift(archWallRefs(level, front), 0, 1000);
+  archDropFlatWalls(level);
+  expect([level.walls.length, wallIn(level, 'w2').b, wallIn(level, 'gw3').b]).toEqual([
+    9,
+    [15_000, 15_000],
+    [15_000, 14_000],
+  ]);
+});
+
 test.each([-400, -200, 0, 200, 400])('a wall %i mm off the line of the next one is dragged alone', (step) => {
   const y = 6000 + step;
   const outline = through(0, 0, 9000, 0, 9000, 6000, 5000, 6000, ...(step ? [5000, y] : []), 0, y);
@@ -96,7 +122,7 @@ test('on the plot the house moves with all that is in it, and trees stay', () =>
   expect(ground.rooms.map(({ pts }) => archArea(pts))).toEqual(areas);
 });
 
-test('outer walls carry those that stand exactly on them, and nothing below', () => {
+test('outer walls carry those that stand on them, and nothing below', () => {
   const house = starter();
   for (let n = 0; n < 2; n++) archStackLevel(house, String);
   const [ground, upper, top] = house.levels as [Level, Level, Level];
@@ -114,16 +140,45 @@ test('outer walls carry those that stand exactly on them, and nothing below', ()
 test('a typed length stretches the house, and even a very short wall', () => {
   const [level] = starter().levels;
   const before = onGround(level);
-  archStretch(level, wallIn(level, 'w1'), 12_000);
+  archStretch([level], wallIn(level, 'w1'), 12_000);
   expect(level.walls.map(archLen)).toEqual([12_000, 8000, 12_000, 8000, 8000, 6000]);
   expect(onGround(level)).toEqual({ ...before, o4: [17_000, 12_000] });
   const stub: Wall = { id: 'w9', a: [0, 0], b: [0, -150], t: 100, ext: false };
   level.walls.push(stub);
-  archStretch(level, stub, 900);
+  archStretch([level], stub, 900);
   expect([stub.a, stub.b]).toEqual([
     [0, 0],
     [0, -900],
   ]);
+});
+
+test('a typed length leaves no upper floor behind, whichever wall of the house or its garage it is typed for', () => {
+  const corners = (x0: number) => through(x0, 0, 10_000, 0, 10_000, 8000, x0, 8000);
+  const garage = wallsAround(through(10_000, 2000, 14_000, 2000, 14_000, 8000, 10_000, 8000));
+  for (const [id, by] of [
+    ['w1', [1000, 0]],
+    ['gw2', [0, 1000]],
+    ['gw3', [-1000, 0]],
+  ] as const) {
+    const { levels } = houseOf({
+      levels: [
+        {
+          walls: [
+            ...wallsAround(corners(0)),
+            ...garage.slice(0, 3).map((wall) => ({ ...wall, id: `g${wall.id}` })),
+          ],
+        },
+        { walls: wallsAround(corners(3000)), items: [{ id: 'f1', kind: 'bed', x: 9900, y: 7900 }] },
+      ],
+    });
+    const wall = wallIn(levels[0], id);
+    archStretch(levels, wall, archLen(wall) + 1000);
+    const { walls, items } = levels[1] as Level;
+    expect([walls[1]?.b, [items[0]?.x, items[0]?.y]], id).toEqual([
+      [10_000 + by[0], 8000 + by[1]],
+      [9900 + by[0], 7900 + by[1]],
+    ]);
+  }
 });
 
 test('the rooms beside a wall give way when it gets thicker', () => {
@@ -142,7 +197,7 @@ test('a slanted wall that is made longer or is dragged leaves the others square'
   const slanted = wallIn(level, 'w3');
   const slides = [slanted.a, slanted.b].map((end) => archSlideOf(level, slanted, end));
   expect(slides.map((slide) => roundTo(slide, 6))).toEqual([-1, 1]);
-  archStretch(level, slanted, 3000 * Math.SQRT2);
+  archStretch([level], slanted, 3000 * Math.SQRT2);
   expect(level.walls.map(({ a }) => a)).toEqual(
     through(-1000, 0, 8000, 0, 8000, 4000, 5000, 7000, -1000, 7000),
   );
@@ -291,7 +346,7 @@ test('storeys are stacked and layouts change places', () => {
     4,
     'o2,o3,o4,o5',
   ]);
-  archStretch(upper, wallIn(upper, 'w1'), 7000);
+  archStretch(house.levels, wallIn(upper, 'w1'), 7000);
   expect(house.levels[0]).toEqual(starter().levels[0]);
   upper.id = 'l3';
   archStackLevel(house, named);

@@ -19,7 +19,6 @@ import {
   placedOpenings,
   roundTo,
   sum,
-  wallOf,
 } from './geometry.ts';
 import {
   ARCH_LISTS,
@@ -29,6 +28,7 @@ import {
   type Level,
   type Opening,
   type Pt,
+  type Stair,
   type Wall,
 } from './model.ts';
 
@@ -86,9 +86,14 @@ export function archRemove(level: Level, type: ElementType, id: string): void {
   if (type === 'wall') level.openings = level.openings.filter(({ wall }) => wall !== id);
 }
 
-/** A wall that was dragged together shows nowhere, so nobody could remove it any more. */
+/** A wall that was dragged together, or into the one beside it, shows nowhere, so nobody could remove it any more. */
 export function archDropFlatWalls(level: Level): void {
-  for (const { id } of level.walls.filter((wall) => archLen(wall) < 1)) archRemove(level, 'wall', id);
+  for (const wall of level.walls) {
+    const isWithin = (other: Wall) =>
+      other !== wall && other.ext && [wall.a, wall.b].every((end) => archNearWall(other, end).d < 1);
+    const isHidden = wall.ext && openingsOf(level, wall).length === 0 && level.walls.some(isWithin);
+    if (archLen(wall) < 1 || isHidden) archRemove(level, 'wall', wall.id);
+  }
 }
 
 /** A wall's end or a room's corner, and where it was when the pointer went down. */
@@ -107,33 +112,43 @@ export function archShift(refs: readonly EndRef[], dx: number, dy: number): void
   }
 }
 
-/** Moves the house as one thing: all its floors, what stands in them, and its terrace. The rest of the plot stays. */
+/** What stands in a floor, and its terrace, but not the rest of the plot. */
+const thingsIn = ({ stairs, items }: Level): (Stair | Item)[] => [
+  ...stairs,
+  ...items.filter(({ kind }) => kind === 'terrace' || archKindOf(kind)?.group !== 'site'),
+];
+
+/** Moves the house as one thing: all its floors, and what stands in them. The rest of the plot stays. */
 export function archHouseShift(levels: readonly Level[]): (dx: number, dy: number) => void {
   const corners = levels.flatMap(({ walls, rooms }) => [
     ...walls.flatMap(({ a, b }) => [a, b]),
     ...rooms.flatMap(({ pts }) => pts),
   ]);
   const refs = archRefs(corners);
-  const inside = levels.flatMap(({ stairs, items }) => [
-    ...stairs,
-    ...items.filter(({ kind }) => kind === 'terrace' || archKindOf(kind)?.group !== 'site'),
-  ]);
-  const things = inside.map((thing) => ({ thing, x: thing.x, y: thing.y }));
+  const things = levels.flatMap(thingsIn).map((thing) => ({ thing, x: thing.x, y: thing.y }));
   return (dx, dy) => {
     archShift(refs, dx, dy);
     for (const { thing, x, y } of things) Object.assign(thing, { x: x + dx, y: y + dy });
   };
 }
 
-/** Everything that meets at a corner: the wall ends there, and the room corners within those walls. */
-export function archEndsAt(level: Level, corner: Pt): EndRef[] {
-  const walls = level.walls.filter(({ a, b }) => archSame(a, corner) || archSame(b, corner));
+/**
+ * Everything that meets the wall at its corner: the wall ends there, and the room corners within those walls. Where it
+ * ends in the middle of another wall, what is behind that one stays.
+ */
+export function archEndsAt(level: Level, corner: Pt, wall: Wall): EndRef[] {
+  const endsHere = ({ a, b }: Wall) => archSame(a, corner) || archSame(b, corner);
+  const between = level.walls.find((other) => !endsHere(other) && archNearWall(other, corner).d < 1);
+  const sideOf = (p: Pt) => (between ? Math.sign(Math.round(dot(minus(p, corner), archNormal(between)))) : 0);
+  const farEnd = ({ a, b }: Wall) => (archSame(a, corner) ? b : a);
+  const isBeside = (p: Pt) => sideOf(p) === sideOf(farEnd(wall));
+  const walls = level.walls.filter((other) => endsHere(other) && isBeside(farEnd(other)));
   if (walls.length === 0) return [];
   const reach = Math.max(...walls.map(({ t }) => t)) / 2 + 1;
   const isInCorner = ([x, y]: Pt) => Math.abs(x - corner[0]) <= reach && Math.abs(y - corner[1]) <= reach;
   return archRefs([
     ...walls.flatMap(({ a, b }) => [a, b]).filter((end) => archSame(end, corner)),
-    ...level.rooms.flatMap(({ pts }) => pts).filter(isInCorner),
+    ...level.rooms.flatMap(({ pts }) => pts).filter((p) => isInCorner(p) && isBeside(p)),
   ]);
 }
 
@@ -157,7 +172,9 @@ export function archAddSteps(level: Level, wall: Wall): void {
  */
 export function archWallRefs(level: Level, wall: Wall): EndRef[] {
   const ends = [wall.a, wall.b];
-  const corners = wall.ext ? ends.flatMap((end) => archEndsAt(level, end)).map(({ point }) => point) : [];
+  const corners = wall.ext
+    ? ends.flatMap((end) => archEndsAt(level, end, wall)).map(({ point }) => point)
+    : [];
   const isAcross = (other: Wall) => Math.abs(dot(archDir(other), archNormal(wall))) > 0.5;
   const away = (point: Pt) => archNearWall(wall, point).d;
   const isNear = (point: Pt) => away(point) <= wall.t / 2 + 1;
@@ -219,18 +236,19 @@ export function archThicken(level: Level, wall: Wall, t: number): void {
   wall.t = t;
 }
 
-/** The wall, and the outer walls that stand exactly on it on the floors above: a house without them would be open to the sky. */
+/** A floor and those above it. */
+const upFrom = (levels: readonly Level[], wall: Wall): readonly Level[] =>
+  levels.slice(levels.findIndex(({ walls }) => walls.includes(wall)));
+
+/** The wall, and the outer walls that stand on it on the floors above: a house without them would be open to the sky. */
 export function archStackOn(levels: readonly Level[], wall: Wall): { level: Level; wall: Wall }[] {
-  const lv = levels.findIndex(({ walls }) => walls.includes(wall));
   const stack: { level: Level; wall: Wall }[] = [];
-  for (const level of levels.slice(lv)) {
-    const over = level.walls.find(
-      (other) =>
-        other === wall ||
-        (stack.length > 0 && wall.ext && other.ext && archSame(other.a, wall.a) && archSame(other.b, wall.b)),
-    );
-    if (!over) break;
-    stack.push({ level, wall: over });
+  for (const level of upFrom(levels, wall)) {
+    const standsOn = (other: Wall) =>
+      wall.ext && other.ext && [other.a, other.b].every((end) => archNearWall(wall, end).d < 1);
+    const over = level.walls.includes(wall) ? [wall] : level.walls.filter(standsOn);
+    if (over.length === 0) break;
+    stack.push(...over.map((own) => ({ level, wall: own })));
   }
   return stack;
 }
@@ -270,6 +288,9 @@ function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, push: numb
   }
   const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
   archShift(archRefs(points.filter(isBeyond)), ...by);
+  for (const thing of thingsIn(level).filter(({ x, y }) => isBeyond([x, y]))) {
+    Object.assign(thing, { x: thing.x + by[0], y: thing.y + by[1] });
+  }
 }
 
 /** Whether two directions are parallel or at a right angle, within a degree. */
@@ -283,24 +304,25 @@ function mainDir(walls: readonly Wall[]): Pt {
 }
 
 /**
- * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one. A slanted wall
- * pushes the house along its other walls, which else would slant, too.
+ * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one, and its upper
+ * floors stay above it. A slanted wall pushes the house along its other walls, which else would slant, too.
  */
-export function archStretch(level: Level, wall: Wall, length: number): void {
+export function archStretch(levels: readonly Level[], wall: Wall, length: number): void {
   const before = archLen(wall);
   if (before === 0) return;
   const u = archDir(wall);
-  const main = mainDir(level.walls);
+  const storeys = upFrom(levels, wall);
+  const main = mainDir(storeys[0]?.walls ?? []);
   const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
   const start = [...wall.a] as Pt;
   for (const way of ways) {
     const share = dot(u, way);
     const ahead = moved([0, 0], way, Math.sign(share));
-    pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
+    for (const level of storeys)
+      pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
   }
-  for (const opening of level.openings) {
-    opening.at = archClampAt(wallOf(level, opening) ?? wall, opening, opening.at);
-  }
+  for (const { opening, wall: own } of storeys.flatMap(placedOpenings))
+    opening.at = archClampAt(own, opening, opening.at);
 }
 
 /** From a wall's face to a radiator's centre: a gap of 50 mm and half its depth. */

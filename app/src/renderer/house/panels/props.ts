@@ -1,11 +1,5 @@
 // The exact values of what is selected. The plan, the 3D view and the facades all show this panel.
-import {
-  archClampAt,
-  archRemove,
-  archStackOn,
-  archStretch,
-  archThicken,
-} from '../../../shared/house/edits.ts';
+import { archClampAt, archRemove, archStretch, archThicken } from '../../../shared/house/edits.ts';
 import { archArea, archLen, wallOf } from '../../../shared/house/geometry.ts';
 import {
   ARCH_ROOM_FIN,
@@ -73,9 +67,7 @@ const turnField = (sheet: ArchSheetState, element: { rot: Turn }) =>
   );
 
 function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
-  const stretch = (length: number) => {
-    for (const storey of archStackOn(sheet.m.levels, wall)) archStretch(storey.level, storey.wall, length);
-  };
+  const stretch = (length: number) => archStretch(sheet.m.levels, wall, length);
   return [
     panelTitle('arch.prop.wall'),
     numberField(sheet, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, { unit: 'm', scale: 1000 }),

@@ -40,8 +40,11 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
   const wall = archSelected(sheet, 'wall', level.walls);
   if (!wall) return undefined;
   const was: Pt = [...wall[end]];
-  const storeys = archStackOn(sheet.m.levels, wall).map((storey) => storey.level);
-  const refs = wall.ext ? storeys.flatMap((storey) => archEndsAt(storey, was)) : archRefs([wall[end]]);
+  const stack = archStackOn(sheet.m.levels, wall);
+  const storeys = stack.map((storey) => storey.level);
+  const refs = wall.ext
+    ? stack.flatMap((storey) => archEndsAt(storey.level, was, storey.wall))
+    : archRefs([wall[end]]);
   // An end that snapped to itself would stick until the pointer tore it loose.
   const others = archEnds(level.walls).filter((other) => !refs.some(({ point }) => point === other));
   const settles = storeys.map((storey) => archHoldOpenings(storey, refs));
