@@ -38,6 +38,8 @@ export function messageLine() {
   const say = (text = '', isError = false) => {
     line.textContent = text;
     line.classList.toggle('field-error', isError);
+    // On a small screen it may stand below the edge, and nobody would know of the failure.
+    if (isError && text) line.scrollIntoView({ block: 'nearest' });
   };
   return { line, say, fail: (text: string) => say(text, true) };
 }
