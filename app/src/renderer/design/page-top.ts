@@ -6,7 +6,7 @@ import { dsExportDocs } from '../../shared/design/export-docs.ts';
 import { dsExportJson, dsExportTailwind } from '../../shared/design/export-tokens.ts';
 import { dsAddTheme, dsIsDark } from '../../shared/design/roles.ts';
 import { ask } from '../base/ask.ts';
-import { button, iconButton } from '../base/buttons.ts';
+import { button, firstPress, iconButton } from '../base/buttons.ts';
 import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -119,7 +119,7 @@ export const dsTopTools = (ctx: PageContext): HTMLElement[] => [
     pressed(
       button(
         'btn small quiet ds-try-toggle',
-        () => Object.assign(ctx, { tryOpen: !ctx.tryOpen }).rebuild(),
+        firstPress(() => Object.assign(ctx, { tryOpen: !ctx.tryOpen }).rebuild()),
         t('ds.try'),
       ),
       ctx.tryOpen,
