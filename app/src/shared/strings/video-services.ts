@@ -38,6 +38,11 @@ export const videoServicesStrings: Strings = {
     en: "This file can't be used: it is damaged, too large, or no MP4, MOV or MTS.",
     hy: 'Ֆայլը հարմար չէ․ այն վնասված է, չափազանց մեծ է կամ MP4, MOV կամ MTS չէ։',
   },
+  'main.mvideo.folder': {
+    ru: 'Папку целиком добавить нельзя. Откройте её и перетащите сами видео.',
+    en: "A whole folder can't be added. Open it, and drop the videos that are in it.",
+    hy: 'Ամբողջ պանակը հնարավոր չէ ավելացնել։ Բացեք այն և քաշեք հենց տեսանյութերը։',
+  },
   'main.mvideo.gone': {
     ru: 'Исходных файлов больше нет на месте. Подключите телефон или карту и добавьте их снова.',
     en: 'The original files are no longer there. Connect the phone or card, and add them again.',

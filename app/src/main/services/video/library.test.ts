@@ -89,10 +89,12 @@ test('only real videos are imported, twenty at most, and trashed only from their
   const s = openVideoStudio(service);
   const real = join(outside, 'Holiday.mov');
   const fake = put(join(outside, 'fake.mp4'), 'no video, only some text');
-  expect(await s.videoImport(s.dir, [fake, outside, 'Holiday.mov'])).toEqual({
-    ok: false,
-    error: t('main.mvideo.badFile'),
-  });
+  for (const [file, why] of [
+    [fake, 'badFile'],
+    [outside, 'folder'],
+    ['Holiday.mov', 'badFile'],
+  ] as const)
+    expect(await s.videoImport(s.dir, [file])).toEqual({ ok: false, error: t(`main.mvideo.${why}`) });
   expect(await s.videoImport(s.dir)).toEqual({ ok: false, canceled: true });
   const [named = ''] = (await okOf(s.videoImport(s.dir, [real], ' My trip.mov'))).files;
   const { files } = await okOf(s.videoImport(s.dir, Array(25).fill(real), 'ignored'));

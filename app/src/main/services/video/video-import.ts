@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
 import {
   type FfResult,
@@ -79,6 +80,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         const take = await wayOf(source);
         const file = take && newName(d);
         if (!file) {
+          if (isFolder(source)) failed = t('main.mvideo.folder');
           if (!existsSync(source)) failed = t('main.mvideo.gone');
           continue;
         }
