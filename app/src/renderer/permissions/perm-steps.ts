@@ -13,7 +13,10 @@ const PERM_STEP_PIECE =
   /<<<|<<(?<dash>-?)[ \t]*\\?(?<quote>["']?)(?<endWord>[\w.-]+)\k<quote>|\\.|\$\$|\$'(?:\\.|[^\\'])*'?|'[^']*'?|"(?:\\.|[^\\"])*"?|[<>]&|&>|[^\\$'"<>&;|()#\s]+|./sy;
 const RUNS_ITS_INPUT = /(?<![.\w])[a-z]*sh\b/;
 const PERM_SHELL_LEAD = new Set(['do', 'then', 'else', 'elif', 'if', 'while', 'until', '!', '{', '(']);
-const PERM_SHELL_END = new Set(['done', 'fi', 'esac', '}', ')']);
+/** These do nothing by themselves. */
+const PERM_SHELL_END = new Set(['done', 'fi', 'esac', '}', ')', 'set']);
+/** The blanks in `P='my site/a.html'` part no words. One that runs a command is left alone. */
+const ASSIGNED = /(?<=(?:^|\s)[A-Za-z_]\w*=)(?:'[^']*'|"(?:\\.|[^\\"$`])*")/g;
 const THIS_COMPUTER =
   /^(?<quote>["']?)(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?][^"']*)?\k<quote>$/;
 /** Not `-xPROXY` and `-KFILE`, which may lead elsewhere. */
@@ -163,7 +166,7 @@ function readDocument(text: string, start: number, { endWord, isIndented }: Here
 }
 
 const isLead = (word: string) =>
-  /^[A-Za-z_]\w*=/.test(word) || word === 'sudo' || word === 'env' || PERM_SHELL_LEAD.has(word);
+  /^[A-Za-z_]\w*(?:=|\(\)$)/.test(word) || word === 'sudo' || word === 'env' || PERM_SHELL_LEAD.has(word);
 
 /** `curl -s localhost:8080/health`. Any other word may be a second address. */
 function asksThisComputer(link: string, prog: string): boolean {
@@ -178,7 +181,7 @@ function asksThisComputer(link: string, prog: string): boolean {
 /** The step word of one link; empty when it does nothing by itself. */
 export function permStepOf(grouped: string): string {
   const link = grouped.replace(/^[\s(]+|[\s)]+$/g, '');
-  const words = wordsOf(link);
+  const words = wordsOf(link.replace(ASSIGNED, 'x'));
   if (words[0] === 'for') return t('perm.step.loop');
   const at = words.findIndex((word) => !isLead(word));
   const [first, second = '', ...rest] = at < 0 ? [] : words.slice(at);
