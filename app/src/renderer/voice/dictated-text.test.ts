@@ -69,7 +69,7 @@ test.each([
     'Пушкин писал: «Унылая пора».',
   ],
   ['ru', 'Добавь в конец ещё один новый абзац о маяке, а реплики начинай с новой строки.', AS_HEARD],
-  ['ru', 'Замени дефисы на тире и убери двоеточие. Точка в названиях не нужна.', AS_HEARD],
+  ['ru', 'Замени в первой строке дефис на тире и убери двоеточие. Точка в названиях не нужна.', AS_HEARD],
   ['en', 'Add a new paragraph about the harbour, and replace the hyphen with a dash.', AS_HEARD],
 ])('in %s «%s»', (lang, heard, wanted) => {
   const said = heard.split(' / ').map((chunk) => postprocessVoiceText(chunk, lang));
