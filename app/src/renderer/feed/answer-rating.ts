@@ -54,8 +54,9 @@ export function ratingControls(msg: ChatMessage, raw: string, persist: Persist) 
 
   const ratings = ['up', 'down'] as const;
   const buttons = ratings.map((rating) => {
-    const rate = (event: Event) => {
+    const rate = (event: MouseEvent) => {
       event.stopPropagation();
+      if (event.detail > 1) return;
       // A second press takes the rating back.
       msg.rating = msg.rating === rating ? null : rating;
       save();
