@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { flashDismiss, flashFailure, flashStatus, markSaved } from './toast.ts';
+import { flashDismiss, flashFailure, flashStatus, markSaved, toastWhile } from './toast.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -20,6 +20,19 @@ test('a notice shows text, in the window it belongs to, and goes by itself', () 
   vi.advanceTimersByTime(5999);
   expect(shown()).toHaveLength(1);
   vi.advanceTimersByTime(1);
+  expect(shown()).toEqual([]);
+});
+
+test('what takes long is told until it is done', async () => {
+  let end = () => {};
+  const saved = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const work = toastWhile('Saving…', saved);
+  vi.advanceTimersByTime(60_000);
+  expect(shown()).toEqual(['Saving…']);
+  end();
+  await work;
   expect(shown()).toEqual([]);
 });
 

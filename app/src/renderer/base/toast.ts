@@ -23,6 +23,12 @@ export function flashStatus(text: string, near?: Node | null): void {
   setTimeout(() => element.remove(), Math.max(PLAIN_MS, text.length * READING_MS));
 }
 
+/** Tells what is being done, until it is. */
+export function toastWhile<Answer>(text: string, work: Promise<Answer>): Promise<Answer> {
+  const element = toast(text, document);
+  return work.finally(() => element.remove());
+}
+
 /** A warning to be read, with a button that closes it. */
 export function flashDismiss(text: string, ms?: number, closeLabel?: string, near?: Node): HTMLElement {
   const page = near?.ownerDocument ?? document;

@@ -5,7 +5,7 @@ import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
 import { textField } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { flashDismiss, flashStatus, toastWhile } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
 
 /** A failure carries git's or a hook's own words, and stays long enough to be read. */
@@ -53,8 +53,9 @@ export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLEl
   if (words === undefined) return;
   const stamp = new Date().toLocaleString(uiLocale());
   const message = t('versions.commitMsg', { desc: words || t('versions.commitDefault'), stamp });
-  flashStatus(t('common.saving'));
-  const saved = await ask(() => sundrel().gitCommit(message, dir));
+  // A first version with much data takes its time.
+  const saving = ask(() => sundrel().gitCommit(message, dir));
+  const saved = await toastWhile(t('common.saving'), saving);
   refusedWords.set(dir, saved.ok ? '' : words);
   if (!saved.ok) return tellFailure('versions.saveFailed', saved.error);
   await refreshGit();
