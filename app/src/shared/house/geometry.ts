@@ -154,7 +154,7 @@ export const archJoints = (level: Level, wall: Wall): number[] =>
     .filter((other) => other.ext && other !== wall)
     .flatMap(({ a, b }) => [a, b])
     .map((end) => archNearWall(wall, end))
-    .filter(({ d, s }) => d < 1 && s > 1 && s < archLen(wall) - 1)
+    .filter(({ d, s }) => d <= wall.t / 2 && s > wall.t / 2 && s < archLen(wall) - wall.t / 2)
     .map(({ s }) => s);
 
 /** Every opening with its wall, unless that has no length. */

@@ -30,6 +30,19 @@ function crossing(one: Side, other: Side): number[] {
   return share > 0 && share < 1 ? [one.a[1] + share * uy] : [];
 }
 
+/** Walls by their axes. One that ends anywhere in the thickness of another one looks closed, and is. */
+function sidesOf(outer: readonly Wall[]): Side[] {
+  const onAxis = (wall: Wall, end: Pt): Pt => {
+    const [near] = outer
+      .filter((other) => other !== wall)
+      .map((other) => ({ other, ...archNearWall(other, end) }))
+      .filter(({ other, d }) => d <= other.t / 2)
+      .sort((one, other) => one.d - other.d);
+    return near && near.d >= 1 ? archAlong(near.other, near.s) : end;
+  };
+  return outer.map((wall) => ({ a: onAxis(wall, wall.a), b: onAxis(wall, wall.b) }));
+}
+
 /** What lies between neighbouring sides, in strips from one corner's height to the next. */
 function stripsOf(sides: readonly Side[], crossings: readonly number[] = []): Cell[][] {
   const corners = sides.flatMap(({ a, b }) => [a[1], b[1]]);
@@ -72,10 +85,12 @@ function wallsBetween([, , right, left]: Cell, [belowLeft, belowRight]: Cell, le
  * The ground that the outer walls enclose, in pieces; none where they don't close yet. Who comes from outside passes one
  * wall into the house or its garage, and a second one into a yard in its middle.
  */
-export function archIndoors(outer: readonly Side[]): Pt[][] {
+export function archIndoors(walls: readonly Wall[]): Pt[][] {
+  if (walls.length === 0 || walls.length > MOST_WALLS) return [];
+  const outer = sidesOf(walls);
   const ends = outer.flatMap(({ a, b }) => [a, b]);
   const isMet = (end: Pt) => outer.filter((wall) => archNearWall(wall, end).d < 1).length > 1;
-  if (outer.length === 0 || outer.length > MOST_WALLS || !ends.every(isMet)) return [];
+  if (!ends.every(isMet)) return [];
   const { x0, y0, x1, y1 } = grown(boxAround(ends), 1000);
   const edges = [x0, x1].map((x): Side => ({ a: [x, y0], b: [x, y1] }));
   const levelWalls = outer.filter(({ a, b }) => a[1] === b[1]);
@@ -109,8 +124,10 @@ export const archIsIn = (pieces: readonly Pt[][], p: Pt): boolean =>
   pieces.some((piece) => archInPoly(piece, p));
 
 /** The stretches of the outer walls that part indoors from outdoors: not those between a house and its garage. */
-export function archOutline(outer: readonly Side[]): Side[] {
-  const pieces = archIndoors(outer);
+export function archOutline(walls: readonly Wall[]): Side[] {
+  const pieces = archIndoors(walls);
+  if (pieces.length === 0) return [];
+  const outer = sidesOf(walls);
   const ends = outer.flatMap(({ a, b }) => [a, b]);
   return outer.flatMap((wall) => {
     const joints = ends.map((end) => archNearWall(wall, end)).filter(({ d }) => d < 1);
@@ -128,8 +145,9 @@ export function archOutline(outer: readonly Side[]): Side[] {
 }
 
 /** What the upper outline leaves free of the lower one. */
-export function archUncovered(lower: readonly Side[], upper: readonly Side[]): Pt[][] {
-  const [below, above] = [archIndoors(lower), archIndoors(upper)];
+export function archUncovered(lowerWalls: readonly Wall[], upperWalls: readonly Wall[]): Pt[][] {
+  const [below, above] = [archIndoors(lowerWalls), archIndoors(upperWalls)];
+  const [lower, upper] = [sidesOf(lowerWalls), sidesOf(upperWalls)];
   const crossings = lower.flatMap((one) => upper.flatMap((other) => crossing(one, other)));
   return stripsOf([...lower, ...upper], crossings)
     .flat()

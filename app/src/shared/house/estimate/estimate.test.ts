@@ -3,7 +3,7 @@ import { through } from '../drawings/figure.ts';
 import { archAddItem, archAddRadiators } from '../edits.ts';
 import { parseArch } from '../file.ts';
 import { archStackLevel } from '../layouts.ts';
-import type { HouseModel } from '../model.ts';
+import type { HouseModel, Pt } from '../model.ts';
 import { archFields } from '../setup.ts';
 import { hostileText, houseOf, starter, uShaped, wallsAround } from '../testing/houses.ts';
 import { archChoose } from '../variants.ts';
@@ -61,7 +61,14 @@ test('a garage beside a house of two floors has its own flat roof, also where it
   const outline = wallsAround(
     through(0, 0, 10_000, 0, 10_000, 2000, 14_000, 2000, 14_000, 8000, 10_000, 8000, 0, 8000),
   );
-  const added = [...upper, ...outline.slice(2, 5).map((wall) => ({ ...wall, id: `g${wall.id}` }))];
+  // Drawn by hand, they may end anywhere in its thickness.
+  const inWall = ([x, y]: Pt): Pt => [x === 10_000 ? 10_150 : x, y];
+  const added = [
+    ...upper,
+    ...outline
+      .slice(2, 5)
+      .map(({ a, b, ...wall }) => ({ ...wall, id: `g${wall.id}`, a: inWall(a), b: inWall(b) })),
+  ];
   const [plain, ...wide] = [upper, outline, added].map((walls) =>
     archQuantities(houseOf({ levels: [{ walls }, { walls: upper }], foundation: { type: 'slab' } })),
   );
