@@ -205,6 +205,24 @@ test('a fix swaps the file of the clip and of its unlinked sound, keeps edits ma
   ]);
 });
 
+test('what was asked for a clip reaches it also when the studio was closed and opened again meanwhile', async () => {
+  let finish = (_answer: object) => {};
+  const videoFix = () => new Promise((resolve) => (finish = resolve));
+  const { host } = open(binFx, TWO_CLIPS, { videoFix });
+  press('Stabilise');
+  const film = Object.assign(anotherView(host), { cut: cutNormalize(TWO_CLIPS) });
+  const again = new Proxy(
+    { ...host, film, live: () => true },
+    {
+      get: (target, name) => Reflect.get(target, name) ?? (() => undefined),
+    },
+  );
+  Object.assign(host, { live: () => false, windows: () => [host, again] });
+  finish({ ok: true, name: 'new.mp4' });
+  await vi.waitFor(() => expect(toasts()).toEqual(['The clip is stabilised']));
+  expect(film.cut.clips[0]?.name).toBe('new.mp4');
+});
+
 test.each([
   [`LUT_3D_SIZE 2\n${'0 0 0\n'.repeat(8)}`, 'new.cube', []],
   ['LUT_1D_SIZE 2\n0 0 0\n1 1 1', '', [expect.stringContaining('could not be added')]],

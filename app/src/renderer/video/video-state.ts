@@ -111,6 +111,10 @@ export interface VideoHost extends TimelineHost {
   readonly progShow: () => void;
 }
 
+/** Where the film is open now: during a long wait its studio may have been closed, and opened again. */
+export const openHost = (host: VideoHost): VideoHost | undefined =>
+  host.windows().find((each) => each.live());
+
 declare module '../media/media-state.ts' {
   interface MediaState {
     vid?: VideoState;

@@ -9,7 +9,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { vtlEdit, vtlSilenceBtn } from '../../timeline/index.ts';
 import { newEdit, videoShowSource } from '../source-clip.ts';
-import type { VideoHost } from '../video-state.ts';
+import { openHost, type VideoHost } from '../video-state.ts';
 import { binActs, binButton, binSec, refuseLocked, say } from './rows.ts';
 
 declare module '../video-state.ts' {
@@ -21,28 +21,29 @@ declare module '../video-state.ts' {
 
 /** Edits made meanwhile stay: the item is looked up again, and left alone when it has another file by now. */
 async function vtlFix(
-  host: VideoHost,
+  asked: VideoHost,
   sel: Selection,
   { id, name }: Stretch,
   mode: FixMode,
   isSoundFile: boolean,
 ) {
-  const { film } = host;
-  if (film.fixing || refuseLocked(host, sel.track)) return;
+  const { film } = asked;
+  if (film.fixing || refuseLocked(asked, sel.track)) return;
   film.fixing = id + mode;
-  host.videoPaintSide();
+  asked.videoPaintSide();
   const call = isSoundFile
     ? sundrel().videoCleanSound(film.studio, name)
     : sundrel().videoFix(film.studio, name, mode);
   const copy = await call.catch((): Repaired => ({ ok: false }));
   film.fixing = '';
-  if (!host.live()) return;
+  const host = openHost(asked);
+  if (!host) return;
   host.videoPaintSide();
   if (!copy.ok) return say(host, copy.busy ? t('mvideo.fix.busy') : copy.error || t('mvideo.fix.fail'));
   await host.videoReload();
-  const item = cutFind(film, sel);
+  const item = cutFind(host.film, sel);
   if (!host.live() || !item || isCaption(item) || item.name !== name) return;
-  if (copy.name === name || vtlEdit(host, () => cutSwapFile(film.cut, item, copy.name)))
+  if (copy.name === name || vtlEdit(host, () => cutSwapFile(host.film.cut, item, copy.name)))
     say(host, t(`mvideo.fix.done.${mode}`));
 }
 

@@ -13,7 +13,7 @@ import { mediaNoteSpend } from '../../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
-import type { VideoHost, VideoOrder } from '../video-state.ts';
+import { openHost, type VideoHost, type VideoOrder } from '../video-state.ts';
 import { videoSubsToCut, vtlNobgToCut } from './results.ts';
 import { videoRunText } from './run-views.ts';
 
@@ -58,6 +58,15 @@ export function sayFailure(host: VideoHost, { stopped, error }: WorkFailure): vo
   if (!stopped) mediaWarn(host.studio, error || t('improve.failed'));
 }
 
+/** What was ordered for the film itself goes into it. */
+async function toFilm(asked: VideoHost, job: VideoOrder, answer: VideoRunResult & { ok: true }) {
+  const host = openHost(asked);
+  if (!host) return;
+  if (host !== asked) await host.videoReload();
+  if (answer.subs) videoSubsToCut(host, answer.file, answer.subs);
+  if (job.kind === 'nobg' && job.clip) vtlNobgToCut(host, job.clip, answer.file);
+}
+
 /** Gives nothing when the studio was closed meanwhile. Up to the price `agreed`, the person isn't asked again. */
 export async function videoRun(
   host: VideoHost,
@@ -76,7 +85,8 @@ export async function videoRun(
   mediaJobNote(studio, opts, answer);
   if (!answer.ok) mediaAwaitKey(film, opts, answer);
   if (!host.live()) {
-    if (!answer.ok && !answer.needConfirm && !answer.taken) sayFailure(host, answer);
+    if (answer.ok) await toFilm(host, job, answer);
+    else if (!answer.needConfirm && !answer.taken) sayFailure(host, answer);
     return undefined;
   }
   media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
@@ -90,8 +100,6 @@ export async function videoRun(
     host.videoPaintMain();
   } else if (!answer.taken) sayFailure(host, answer);
   await host.videoReload();
-  if (!host.live()) return undefined;
-  if (answer.ok && answer.subs) videoSubsToCut(host, answer.file, answer.subs);
-  if (answer.ok && job.kind === 'nobg' && job.clip) vtlNobgToCut(host, job.clip, answer.file);
-  return answer;
+  if (answer.ok) await toFilm(host, job, answer);
+  return host.live() ? answer : undefined;
 }
