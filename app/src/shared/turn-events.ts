@@ -53,6 +53,8 @@ type CommonEvent =
       /** Missing when a command proved neither success nor failure. */
       readonly ok?: boolean;
       readonly agentId?: string;
+      /** So many files of the project were changed by a command. */
+      readonly changed?: number;
       /** A model by key read a file: how many of its characters it has had by now. */
       readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
     }

@@ -46,8 +46,12 @@ test('the report names a file that was held, whatever the answer says of it, and
   closeQuestionAnchor(plan, true);
   page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
   page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false });
+  page.event({ type: 'tool', toolId: 'b', label: 'Command: sed', actKind: 'cmd', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true, changed: 28 });
   page.event({ type: 'done', text: 'I have written a.md.' });
-  await expect.poll(() => texts('.turn-report')).toEqual(["Didn't workWrites a.md"]);
+  await expect
+    .poll(() => texts('.turn-report'))
+    .toEqual(["DoneCommand: sed (changed files: 28)Didn't workWrites a.md"]);
 });
 
 test.each([

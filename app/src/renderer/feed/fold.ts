@@ -31,6 +31,8 @@ export interface ToolDoneEvent {
   readonly toolId?: string;
   readonly outcome?: Outcome;
   readonly ok?: boolean;
+  /** So many files of the project were changed by a command. */
+  readonly changed?: number;
 }
 
 /** Draws an action of the agent and answers its row. */
@@ -68,6 +70,7 @@ function addRow(fold: Fold, kind: ActKind, base: string): StepRow {
 export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
   if (!row || !data.toolId) return false;
+  row._changed = (row._changed ?? 0) + (data.changed ?? 0);
   const first = closeStep(row, data.toolId, data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED'));
   const fold = row.closest<Fold>('.fold');
   if (fold) repaintFold(fold);

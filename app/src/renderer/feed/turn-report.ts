@@ -15,6 +15,8 @@ export interface ReportStep {
   readonly label: string;
   readonly done: boolean;
   readonly failed: boolean;
+  /** So many files were changed by a command. */
+  readonly changed?: number;
 }
 
 interface Section {
@@ -38,19 +40,24 @@ export function turnReportSections(
     .filter(({ text }) => text)
     .map(({ text, state }) => `${text} — ${t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`);
   return [
-    {
-      key: 'done',
-      items: labelsOf(steps.filter((step) => ['edit', 'write'].includes(step.act) && succeeded(step))),
-    },
+    { key: 'done', items: labelsOf(steps.filter(succeeded).flatMap(workOf)) },
     { key: 'failed', items: labelsOf(steps.filter(staysFailed)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
+}
+
+/** A command counts by what it changed. */
+function workOf(step: ReportStep): ReportStep[] {
+  const { act, label, changed: n } = step;
+  if (n) return [{ ...step, label: t('turnReport.changed', { label, n }) }];
+  return ['edit', 'write'].includes(act) ? [step] : [];
 }
 
 const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
   done: row.classList.contains('done'),
+  changed: row._changed ?? 0,
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:
     row._lastOutcome === 'DECLINED' || (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),

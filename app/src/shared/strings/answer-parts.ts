@@ -101,6 +101,11 @@ export const answerPartsStrings: Strings = {
     hy: 'Չհաջողվեց պահպանել՝ {err}',
   },
   'turnReport.done': { ru: 'Сделано', en: 'Done', hy: 'Արված է' },
+  'turnReport.changed': {
+    ru: '{label} (изменено файлов: {n})',
+    en: '{label} (changed files: {n})',
+    hy: '{label} (փոխված ֆայլեր՝ {n})',
+  },
   'turnReport.failed': { ru: 'Не получилось', en: "Didn't work", hy: 'Չստացվեց' },
   'turnReport.questions': { ru: 'Вопросы', en: 'Questions', hy: 'Հարցեր' },
   'turnReport.more': { ru: 'и ещё {n}', en: 'and {n} more', hy: 'և ևս {n}' },

@@ -1,6 +1,8 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { SAFE_ARG } from '../../../core/safe/index.ts';
 import { missingNotes } from '../../engines/tool-labels.ts';
+import { soleTextOf } from '../../evidence/reads/claude-blocks.ts';
+import { filesChangedIn } from '../../evidence/turn/claude-task-actions.ts';
 import { SHOT_TOOL, shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { blocksOf, type Frame, writerOf } from '../claude-types.ts';
 import { answerToolQuestion, withdrawQuestion } from '../run/claude-permission.ts';
@@ -150,7 +152,9 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
 function handleToolResults(run: ClaudeRun, frame: Frame): void {
   for (const block of blocksOf(frame)) {
     if (block.type !== 'tool_result') continue;
-    const done = toolDoneMsg(block, shownOutcome(run, block));
+    const isOwn = run.appToolIds.has(textOf(block.tool_use_id));
+    const changes = isOwn ? filesChangedIn(soleTextOf(block) ?? '') : {};
+    const done = { ...toolDoneMsg(block, shownOutcome(run, block)), ...changes };
     run.openToolIds.delete(done.toolId);
     if (!wasStopped(run, done)) send(run, done);
     const shot = run.shotToolIds.delete(done.toolId) && shotEvent(block.content);

@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { appAnswerOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import { appAnswerOutcome, filesChangedIn } from '../../evidence/turn/claude-task-actions.ts';
 import { hidesFailedTests } from '../../evidence/turn/hidden-failure.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
@@ -70,14 +70,20 @@ export function itemStep(item: Frame): TraceStep | null {
   return name ? { name, argsJson: JSON.stringify(args), paths: pathsOfCall(name, args) } : null;
 }
 
-/** One of the workspace's own tools says in its answer how it ended. */
-export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | undefined {
+/** What one of the workspace's own tools has answered. */
+function workspaceAnswer(item: Frame): string | undefined {
   if (!isWorkspaceTool(toolNameOf(item))) return undefined;
   const [part] = listOf(item.contentItems ?? recordOf(item.result).content);
-  return (
-    appAnswerOutcome(textOf(recordOf(part).text), item.arguments) ??
-    (item.success === false ? 'FAILED' : outcomeOf(item))
-  );
+  return textOf(recordOf(part).text);
+}
+
+export const workspaceChanges = (item: Frame) => filesChangedIn(workspaceAnswer(item) ?? '');
+
+/** It says in its answer how it ended. */
+export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | undefined {
+  const answer = workspaceAnswer(item);
+  if (answer === undefined) return undefined;
+  return appAnswerOutcome(answer, item.arguments) ?? (item.success === false ? 'FAILED' : outcomeOf(item));
 }
 
 export const mcpCallName = (server: string, tool: string): string => `mcp__${server}__${tool}`;

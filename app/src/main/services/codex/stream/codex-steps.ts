@@ -11,7 +11,12 @@ import { armTurnIdle } from '../turn/codex-idle.ts';
 import type { Caller } from '../turn/codex-registry.ts';
 import { type CallTurn, type CodexTurn, isStopWanted, send } from '../turn/codex-turn.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec, webQuery } from './codex-feed-items.ts';
-import { commandOutcome, fileChangeOutcome, workspaceToolOutcome } from './codex-item-outcomes.ts';
+import {
+  commandOutcome,
+  fileChangeOutcome,
+  workspaceChanges,
+  workspaceToolOutcome,
+} from './codex-item-outcomes.ts';
 
 const usesScreen = (item: Frame) => item.type === 'mcpToolCall' && item.server === COMPUTER_SERVER;
 
@@ -92,7 +97,11 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const told = isCommand ? outcome : own === 'HELD_BY_DOOR' ? held : own;
   const isProven = told === 'SUCCEEDED' || told === 'FAILED';
   if (told)
-    send(turn, { type: 'tool_done', toolId, outcome: told, ...(isProven && { ok: told === 'SUCCEEDED' }) });
+    send(turn, {
+      ...{ type: 'tool_done', toolId, outcome: told },
+      ...(isProven && { ok: told === 'SUCCEEDED' }),
+      ...workspaceChanges(item),
+    });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
   const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);
   if (shot) send(turn, shot);

@@ -1,7 +1,7 @@
 // How Claude's tool calls ended, and their entries in the journal of the task that the turn works under.
 import { isWordList } from '../../../../control-core/commands/command-input.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
@@ -63,6 +63,12 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   if (isPublicationHeld(value)) return 'HELD_BY_DOOR';
   if (outcome === 'SUCCEEDED' || outcome === 'FAILED' || outcome === 'UNKNOWN') return outcome;
   return ok ? 'SUCCEEDED' : 'FAILED';
+}
+
+/** For the end of a step: how many files the workspace's own command changed, as its answer says. */
+export function filesChangedIn(answer: string): { readonly changed?: number } {
+  const changed = countOf(recordOf(parseRecord(answer)?.value).appliedFiles);
+  return changed > 0 ? { changed } : {};
 }
 
 /** `callArgs`: the arguments of the call that this block ends. */

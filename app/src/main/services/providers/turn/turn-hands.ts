@@ -5,6 +5,7 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
+import { filesChangedIn } from '../../evidence/turn/claude-task-actions.ts';
 import type { ReadImage } from '../chat-messages.ts';
 import { type ProviderRecord, pictureKinds, takesPicture } from '../contract.ts';
 import type { ToolCallSlot } from '../provider-net.ts';
@@ -67,6 +68,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
     send({ type: 'tool', toolId, ...own, label, ...(outside?.screen?.(name) && { screen: true }) });
     let ok = false;
     let progress: ToolResult['progress'];
+    let changes = {};
     idle.suspend();
     try {
       const call = execute(name, args).catch(
@@ -75,6 +77,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       running = call;
       const result = await untilStopped(call, signal);
       ({ ok, progress } = result);
+      if (name === 'varnolt_command') changes = filesChangedIn(result.text);
       if (ok) {
         trackReadProgress(unread, progress);
         trackCommand(unread, name, args);
@@ -89,6 +92,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
           type: 'tool_done',
           toolId,
           ok,
+          ...changes,
           ...(ok && total > 0 && { read: { current, total, fullFile } }),
         });
     }
