@@ -115,6 +115,7 @@ git ls-files -o --exclude-standard
 git rev-parse --show-toplevel
 git --version
 node --version
+pnpm --version
 node -v
 npm ls
 python3 --version

@@ -5,6 +5,7 @@ import {
   spawn as spawnChild,
 } from 'node:child_process';
 import { existsSync, mkdirSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { hasDiskDied, noticingDeadDisks } from '../../core/patient-looks.ts';
 import { buildEnv, isWithin } from '../../core/safe/index.ts';
@@ -54,6 +55,7 @@ const PASSED_ON = [
   'npm_config_cache',
   'UV_CACHE_DIR',
   'PIP_CACHE_DIR',
+  'COREPACK_HOME',
   'CLAUDE_CODE_TMPDIR',
   'MCP_TIMEOUT',
 ];
@@ -170,5 +172,7 @@ const workEnv = (work: string, engine: string): Env => ({
   npm_config_cache: join(work, 'npm-cache'),
   UV_CACHE_DIR: join(work, 'uv-cache'),
   PIP_CACHE_DIR: join(work, 'pip-cache'),
+  // Not a cache that fills itself: without the network no `pnpm` or `yarn` would run.
+  COREPACK_HOME: process.env.COREPACK_HOME || join(homedir(), '.cache/node/corepack'),
   ...(engine === 'claude' ? { CLAUDE_CODE_TMPDIR: work } : {}),
 });
