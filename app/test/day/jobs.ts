@@ -64,7 +64,10 @@ export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>):
   };
   function* demand(tool: string, input: object): Work<boolean> {
     const told = yield* hands.call(tool, input);
-    if (recordIn(told).ok === true) return true;
+    const { ok, next } = recordIn(told);
+    // Nobody answered the card: the description says to end the turn.
+    if (next === 'PENDING') throw new Stuck(told);
+    if (ok === true) return true;
     if (told.includes('no plan and no acceptance are needed')) return false;
     hands.holds.push({ action: tool, word: told, isWrong: true });
     throw new Stuck(told);
