@@ -63,8 +63,11 @@ const UNFINISHED = 'unfinished';
 /** The studios whose last publishing began and did not come to its end. */
 export const unfinishedSites = (): string[] => Object.keys(recordOf(sent.read()[UNFINISHED]));
 
-export const noteSending = (studio: string): void =>
-  sent.change((stored) => ({ ...stored, [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: true } }));
+export const noteUnfinished = (studio: string, isSo: boolean): void =>
+  sent.change((stored) => ({
+    ...stored,
+    [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: isSo || undefined },
+  }));
 
 export const noteSent = (
   cfg: OwnServerConfig,

@@ -166,6 +166,8 @@ test.runIf(sshdMayRun())(
     start();
     expect(await call('status')).toMatchObject({ unfinished: [join(project, 'Site')] });
     expect(await publish('Site', 'a.html')).toMatchObject({ ok: true });
+    server.changeHostKey();
+    expect(await publish('Site', 'a.html')).toMatchObject({ error: 'hostkey' });
     expect(await call('status')).toMatchObject({ unfinished: [] });
   },
 );

@@ -14,8 +14,8 @@ import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import {
   cleanCfg,
-  noteSending,
   noteSent,
+  noteUnfinished,
   readCfg,
   removeCfg,
   startPageAt,
@@ -30,6 +30,8 @@ import { listDocs } from './studio-folder.ts';
 
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const START_PAGE = 'index.html';
+/** Nothing was sent. */
+const NOT_LET_IN: readonly OwnServerReason[] = ['host', 'hostkey', 'key'];
 /** What can't stand in the quotes of a command line. */
 const UNQUOTABLE = /["\\\r\n]/;
 
@@ -127,9 +129,15 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const names = files.map(({ rel }) => rel);
     const other = names.map((name) => studios.get(name) ?? studio).find((each) => each !== studio);
     if (other && !mayReplace) return { ...refuse('taken'), studio: basename(other) };
-    attempt('[own-server] the publishing was not noted', () => noteSending(studio));
+    const wasUnfinished = unfinishedSites().includes(studio);
+    const note = (isSo: boolean) =>
+      attempt('[own-server] the publishing was not noted', () => noteUnfinished(studio, isSo));
+    note(true);
     const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
-    if (!answer.ok) return answer;
+    if (!answer.ok) {
+      if (answer.error && NOT_LET_IN.includes(answer.error)) note(wasUnfinished);
+      return answer;
+    }
     attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));
     const shown = files.some(isStart) ? '' : basename(page);
     return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown };
