@@ -176,7 +176,7 @@ export function followFileChange(
     authorize,
     word: () => (hold ? hold.word + hold.listing : null),
     hold: () => hold,
-    knownAfter: () => (kind === 'EDIT' ? knownAfterCommand(readMap, path, newText) : () => undefined),
+    knownAfter: () => knownAfterCommand(readMap, path, kind, newText),
     needsImpactProof: () => expectedImpact !== undefined,
     verifyImpactResult: () =>
       orElse(() => !expectedImpact || turn.taskResultForMutation?.(expectedImpact) === true, false),

@@ -101,7 +101,6 @@ test('a command sees the whole project at its own path; new folders and files ar
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt')).toMatchObject({ ok: true });
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
-  readMap.noteListingOutput(at('a/b'), 'welcome.txt');
   expect(await run('mkdir', '-m', '7777', 'a/b/c')).toMatchObject({ ok: true });
   expect((statSync(at('a/b/c')).mode & 0o7777).toString(8)).toBe('755');
   expect(existsSync(at('a/b/c'))).toBe(true);

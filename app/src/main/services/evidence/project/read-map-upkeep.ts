@@ -44,9 +44,17 @@ export function noteVerdict(
   });
 }
 
-/** What the turn will know of a file that its command changes. To be asked before the write, and noted after it. */
-export function knownAfterCommand(readMap: ReadMap, target: string, newText: string): () => void {
+const entryOf = (real: string, kind: string) => basename(real) + (kind === 'CREATE_DIRECTORY' ? '/' : '');
+
+/** What the turn will know of what its command changes or makes. To be asked before the write, and noted after it. */
+export function knownAfterCommand(
+  readMap: ReadMap,
+  target: string,
+  kind: string,
+  newText: string,
+): () => void {
   const real = resolveSafe(target);
+  if (kind !== 'EDIT') return readMap.ownEntry(real, entryOf(real, kind));
   const change = { kind: 'EDIT', format: 'WHOLE_FILE', newText, oldTexts: null, isUnseen: true } as const;
   const file = orElse(() => fileAfter(readMap, real, change), null);
   return () => readMap.expectOwnWrite(real, { file, entry: null, directory: false });
@@ -54,9 +62,12 @@ export function knownAfterCommand(readMap: ReadMap, target: string, newText: str
 
 function expectOwnWrite(readMap: ReadMap, real: string, change: OwnChange): void {
   const directory = change.kind === 'CREATE_DIRECTORY';
-  const name = basename(real) + (directory ? '/' : '');
   const file = directory ? null : fileAfter(readMap, real, change);
-  readMap.expectOwnWrite(real, { file, entry: change.kind === 'EDIT' ? null : name, directory });
+  readMap.expectOwnWrite(real, {
+    file,
+    entry: change.kind === 'EDIT' ? null : entryOf(real, change.kind),
+    directory,
+  });
 }
 
 function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {

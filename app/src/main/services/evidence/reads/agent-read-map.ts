@@ -298,6 +298,13 @@ export function createReadMap() {
       const names = freshListing(dirname(real))?.filter((name) => name !== basename(real));
       if (names) listed.set(dirname(real), names);
     },
+    /** To be asked before the turn's own command makes this real path, and noted after it: the same for what it adds. */
+    ownEntry(real: string, entry: string): () => void {
+      settle();
+      const dir = dirname(real);
+      if (!freshListing(dir) && folderNames(dir)) return () => {};
+      return () => void listed.set(dir, grownNames(listed.get(dir) ?? [], entry));
+    },
     /** A turn starts knowing nothing; only the count of compactions goes on. */
     markTurn(): number {
       empty([]);
