@@ -1,4 +1,5 @@
 // What the Media view sends along with a chat's messages. It loads no section.
+import { AUDIO_RE, IMG_RE, RECORDED } from '../../shared/media/names.ts';
 import { ask } from '../base/ask.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { takeJobNotes } from '../media-kit/job-notes.ts';
@@ -35,9 +36,10 @@ export async function mediaSendQuotes(chat: Chat, fresh: boolean): Promise<strin
 }
 
 function importerOf(dir: string, path: string, name: string) {
-  if (/\.(png|jpe?g|webp)$/i.test(path)) return () => sundrel().mediaImport(dir, [path]);
-  if (/\.(mp3|wav|flac)$/i.test(path)) return () => sundrel().soundImport(dir, [path], name);
-  return /\.(mp4|mov|m4v)$/i.test(path) ? () => sundrel().videoImport(dir, [path], name) : undefined;
+  if (IMG_RE.test(path)) return () => sundrel().mediaImport(dir, [path]);
+  if (AUDIO_RE.test(path)) return () => sundrel().soundImport(dir, [path], name);
+  const isVideo = RECORDED.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
+  return isVideo ? () => sundrel().videoImport(dir, [path], name) : undefined;
 }
 
 /** Puts a message's pictures, sounds and videos into the library. What can't be taken is skipped. */

@@ -322,6 +322,10 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
     mediaGuide: async () => guide,
     mediaImport: take('/lib/1.png'),
     soundImport: take('/lib/2.mp3'),
+    videoImport: async (_dir: string, [path = '']: string[]) => ({
+      ok: !path.includes('refused'),
+      files: ['/lib/3.mp4'],
+    }),
   });
   expect(await mediaSendQuotes(chat, true)).toEqual([]);
   for (let n = 0; n <= 10; n += 1)
@@ -338,11 +342,15 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
     [],
   ]);
 
-  const atts = ['a.PNG', 'b.pdf', 'c.mp3', 'refused.mp4'].map(
+  const atts = ['a.PNG', 'b.pdf', 'memo.m4a', 'refused.mp4', '00001.MTS'].map(
     (name) => ({ name, kind: 'file', path: `/up/${name}` }) as const,
   );
   const told = await studioTakeAtts(STUDIO, [...atts, { name: 'd.png', kind: 'text', content: '' } as never]);
-  expect(told.split('\n').slice(1)).toEqual(['- «a.PNG» → `/lib/1.png`', '- «c.mp3» → `/lib/2.mp3`']);
+  expect(told.split('\n').slice(1)).toEqual([
+    '- «a.PNG» → `/lib/1.png`',
+    '- «memo.m4a» → `/lib/2.mp3`',
+    '- «00001.MTS» → `/lib/3.mp4`',
+  ]);
 });
 
 test("the owner's table prices by the provider that serves, and only an accepted markup counts", async () => {

@@ -3,6 +3,7 @@ import { constants, createReadStream, createWriteStream, existsSync } from 'node
 import { copyFile, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { RECORDED } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -117,8 +118,8 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
   return {
     /** `joins` is the chat at whose film's end they are to stand. */
     async take(d: VideoDirs, dropped: unknown, shownName: unknown, joins: string): Promise<Imported> {
-      const extensions = ['mp4', 'mov', 'm4v', 'mts', 'm2ts'];
-      const sources = await desk.droppedOrChosen(dropped, { name: t('main.mvideo.videoFiles'), extensions });
+      const filter = { name: t('main.mvideo.videoFiles'), extensions: RECORDED };
+      const sources = await desk.droppedOrChosen(dropped, filter);
       const title = stemOf(textOf(shownName).trim());
       return sources ? takeIn({ dir: d.video, title, sources, joins }, d) : CANCELED;
     },
