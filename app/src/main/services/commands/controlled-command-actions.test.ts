@@ -223,7 +223,9 @@ test('what a command leaves in /tmp and under a hidden name stays away from the 
   });
   expect(text('.env')).toBe('KEY=mine\n');
   expect(await run('cat', '/tmp/log')).toMatchObject({ value: { stdout: 'helo\n' } });
-  expect(await run('sh', '-c', 'mkdir -p ~/.config/app && echo 1 > ~/.config/app/x')).toMatchObject({
+  // The second folder is made by node and pnpm for themselves.
+  const line = 'mkdir -p ~/.config/app /tmp/"v8"-compile-cache-0 && echo 1 > ~/.config/app/x';
+  expect(await run('sh', '-c', line)).toMatchObject({
     value: { temporaryFiles: ['~/.config/'] },
   });
 });

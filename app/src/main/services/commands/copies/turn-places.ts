@@ -1,13 +1,5 @@
 // The /tmp and the HOME that the commands of one turn share. They are private: nothing of the person is in them.
-import {
-  type Dirent,
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -91,7 +83,7 @@ export function turnPlaces(root: string): TurnPlaces {
 }
 
 const NAMED_MAX = 10;
-const isToolFolder = (entry: Dirent) => entry.isDirectory() && entry.name.startsWith('.');
+const TOOL_FOLDERS = { '/tmp': /^(?:v8|node)-compile-cache/, '~': /^\./ };
 
 /**
  * What a command has written outside the project. Folders that only hold something shown there don't count, nor do the
@@ -103,11 +95,13 @@ export function writtenSince(
   shown: readonly string[],
   line: string,
 ): string[] {
-  const changed = (folder: string, at: string, as: string) =>
+  const changed = (folder: string, at: string, as: keyof typeof TOOL_FOLDERS) =>
     readdirSync(folder, { withFileTypes: true })
       .filter(({ name }) => lstatSync(join(folder, name)).ctimeMs >= startedMs)
       .filter(({ name }) => !shown.some((path) => isWithin(path, join(at, name))))
-      .filter((entry) => as === '/tmp' || !isToolFolder(entry) || line.includes(entry.name))
+      .filter(
+        (entry) => !(entry.isDirectory() && TOOL_FOLDERS[as].test(entry.name)) || line.includes(entry.name),
+      )
       .map((entry) => `${as}/${entry.name}${entry.isDirectory() ? '/' : ''}`);
   return [...changed(tmp, '/tmp', '/tmp'), ...changed(home, homeAt, '~')].slice(0, NAMED_MAX);
 }
