@@ -148,14 +148,16 @@ const GARAGE_DOOR = 2300;
 export const isGarageDoor = ({ kind, w }: Pick<Opening, 'kind' | 'w'>): boolean =>
   kind === 'door' && w >= GARAGE_DOOR;
 
-/** Where along an outer wall those of a garage or a wing end in it. */
-export const archJoints = (level: Level, wall: Wall): number[] =>
-  level.walls
+/** Where along an outer wall those of a garage or a wing end in it, other than at its corners and in its openings. */
+export function archJoints(level: Level, wall: Wall): number[] {
+  const isSolid = (s: number) => openingsOf(level, wall).every(({ at, w }) => Math.abs(at - s) > w / 2);
+  return level.walls
     .filter((other) => other.ext && other !== wall)
     .flatMap(({ a, b }) => [a, b])
     .map((end) => archNearWall(wall, end))
-    .filter(({ d, s }) => d <= wall.t / 2 && s > wall.t / 2 && s < archLen(wall) - wall.t / 2)
+    .filter(({ d, s }) => d <= wall.t / 2 && s > wall.t / 2 && s < archLen(wall) - wall.t / 2 && isSolid(s))
     .map(({ s }) => s);
+}
 
 /** Every opening with its wall, unless that has no length. */
 export const placedOpenings = (level: Level): { opening: Opening; wall: Wall }[] =>

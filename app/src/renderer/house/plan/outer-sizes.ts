@@ -3,6 +3,7 @@
 import {
   archAlong,
   archBand,
+  archDir,
   archInward,
   archLen,
   archNormal,
@@ -99,7 +100,9 @@ export function outerPlaces(
     const isShort = !hasRow(wall) && middle <= HALF_TEXT * fs;
     const outdoors = (off: number) => {
       const spot = spotAt(usual, off);
-      const isClear = isFree(spot) && (!isShort || isClearOfWalls(spot.words, others));
+      // A porch may stand there: its name and its front wall stay free.
+      const walls = isShort ? others : others.filter((other) => Math.abs(dot(archDir(other), n)) < 0.02);
+      const isClear = isFree(spot) && isClearOf(spot.words, words) && isClearOfWalls(spot.words, walls);
       return isClear ? { side: usual, off } : undefined;
     };
     const indoors = (boxes: readonly Box[]) => {
