@@ -258,6 +258,14 @@ test.each([
   expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
 });
 
+test('a No with more words refuses a command, and the agent reads them', () => {
+  ask('make', { kind: 'command' });
+  const input = one<HTMLTextAreaElement>('.input');
+  expect([answerOpenQuestion(col(), 'No idea', input), replies]).toEqual([false, []]);
+  answerOpenQuestion(col(), 'No, wait. I read it first.', input);
+  expect(replies).toMatchObject([{ decision: 'deny', message: 'No, wait. I read it first.' }]);
+});
+
 test('thanks are no consent to an order that costs money', () => {
   ask('/p/order.json', { kind: 'edit', creates: 'order' });
   const input = one<HTMLTextAreaElement>('.input');

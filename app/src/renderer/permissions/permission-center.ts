@@ -182,13 +182,18 @@ export function nameAskingChat(instanceId: string): void {
  * The yes or no to a change or a command, said in place of its buttons. A mere "yes" may be meant for something that the
  * agent has written, so it lets no command run and places no order.
  */
-function allowedInWords({ kind, creates }: PermissionCard, text: string): boolean | undefined {
+function decidedInWords({ kind, creates }: PermissionCard, text: string): Decision | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
   const allow = t('perm.card.allow.said');
   const isYes = saysOnly(text, `${allow}, ${t('ep.accept.said')}`);
   const isChange = kind === 'edit' && creates !== 'order';
-  if (isYes && (isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word)))) return true;
-  return saysOnly(text, `${t('perm.card.deny.said')}, ${t('ep.reject.said')}`) ? false : undefined;
+  if (isYes && (isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word))))
+    return { allow: true };
+  const deny = `${t('perm.card.deny.said')}, ${t('ep.reject.said')}`;
+  if (saysOnly(text, deny)) return { allow: false };
+  // "No, wait. First I read it through."
+  const [start = ''] = text.split(/[,.!։]/);
+  return saysOnly(start, deny) ? { allow: false, message: text } : undefined;
 }
 
 /** What was begun before the card came, or goes with a quote, is about something else. */
@@ -204,12 +209,12 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
   const card = shownIn(col);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
-  const allow = isAboutCard(card, col, text) ? allowedInWords(head, text) : undefined;
-  if (head.kind !== 'question' && allow === undefined) return false;
+  const decision = isAboutCard(card, col, text) ? decidedInWords(head, text) : undefined;
+  if (head.kind !== 'question' && !decision) return false;
   input.value = '';
   input.dispatchEvent(new Event('input', { bubbles: true }));
-  if (allow !== undefined) {
-    decidePerm(head, { allow });
+  if (decision) {
+    decidePerm(head, decision);
     return true;
   }
   const option = card.querySelectorAll<HTMLElement>('.perm-option')[placeOfNamed(head, text)];
