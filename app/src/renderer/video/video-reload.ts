@@ -143,6 +143,7 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
   if (photo) settle(host, cutAddClip(film, photo, 'image'));
   if (!listing.ok) return;
   await videoJoin(host);
+  if (!host.live()) return;
   videoCheckJobs(host, listing.jobs);
   if (listing.rest) void videoImportRest(host);
 }

@@ -134,6 +134,15 @@ test('videos whose copying a restart cut off come in after it, and those of a ph
   expect([await s.videoJoining(s.dir), await s.videoJoining(s.dir)]).toEqual([names, []]);
 });
 
+test('a clip that had just been copied in for a film at a restart joins it, without a complaint', async () => {
+  const s = openVideoStudio(service);
+  put(join(s.d.video, 'a.mp4'), CLIP);
+  const order = { dir: s.d.video, title: '', sources: [], joins: basename(s.dir), arrived: ['a.mp4'] };
+  put(join(s.data, 'cut-off-films', 'order.json'), order);
+  expect(await s.videoImportRest(s.dir)).toEqual({ ok: true, files: [] });
+  expect(await s.videoJoining(s.dir)).toEqual(['a.mp4']);
+});
+
 test("a camcorder's recording comes in whole, what doesn't is named, and no film shows its half pictures", async () => {
   const s = openVideoStudio(service);
   const camcorder = join(outside, '00001.MTS');

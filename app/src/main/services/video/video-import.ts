@@ -107,7 +107,8 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         note({ ...order, arrived: [], sources: sources.filter((other) => !taken.includes(other)) });
         setMeta(d, Object.fromEntries(arrived.map((name) => [name, { joins }])));
       }
-      if (files.length === 0) return { ok: false, error: failed || t('main.mvideo.badFile') };
+      if (files.length === 0 && !order.arrived?.length)
+        return { ok: false, error: failed || t('main.mvideo.badFile') };
       return {
         ok: true,
         files,
