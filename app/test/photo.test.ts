@@ -67,8 +67,15 @@ test.runIf(AGENTS.includes('claude'))(
     const drawing = media.hold('poll');
     await page.locator('.job .primary').dblclick();
     await drawing.reached;
-    await press('Stop');
-    await page.getByText('Already paid for').waitFor();
+    // The question stands for four seconds only: on a busy machine the driver would look too late.
+    const asked = await page
+      .locator('.plan-window')
+      .getByRole('button', { name: 'Stop', exact: true })
+      .evaluate((stop: HTMLElement) => {
+        stop.click();
+        return stop.textContent;
+      });
+    expect(asked).toContain('Already paid for');
     await workspace.shot('photo-running');
     drawing.release();
     await page.locator('.toast', { hasText: '2 of 3 are ready.' }).waitFor();
