@@ -14,12 +14,15 @@ const ESCAPES: Readonly<Record<string, string>> = {
   r: '\r',
 };
 
-function unquoted(name: string): string {
+/** A letter of another alphabet may be quoted byte by byte. */
+export function unquoted(name: string): string {
   if (!name.startsWith('"')) return name;
   return name
     .slice(1, -1)
-    .replace(/\\([0-7]{3}|.)/g, (_all, sign: string) =>
-      sign.length === 3 ? String.fromCharCode(Number.parseInt(sign, 8)) : (ESCAPES[sign] ?? sign),
+    .replace(/((?:\\[0-7]{3})+)|\\(.)/g, (_all, bytes: string | undefined, sign: string) =>
+      bytes
+        ? Buffer.from((bytes.match(/\d+/g) ?? []).map((byte) => Number.parseInt(byte, 8))).toString()
+        : (ESCAPES[sign] ?? sign),
     );
 }
 

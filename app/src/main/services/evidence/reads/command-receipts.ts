@@ -1,5 +1,5 @@
 // Which file or folder the output of a finished command is a receipt of. The read map compares each once more.
-import { dirname, isAbsolute } from 'node:path';
+import { basename, dirname, isAbsolute } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { asOnDisk } from '../../../core/disk-names.ts';
 import { resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
@@ -37,12 +37,14 @@ export function claudeReadPath(value: unknown, cwd: unknown): string | null {
 export function noteListedPaths(reader: OutputReader, output: string, cwd: string): void {
   const lines = output.split('\n').filter((line) => line.includes('/') && line.length <= PATH_MAX_CHARS);
   const paths = lines.map((line) => toAbsolute(line, cwd));
-  const shown = new Set(paths);
-  for (const path of paths)
-    for (let folder = dirname(path); !shown.has(folder); folder = dirname(folder)) shown.add(folder);
-  const listing = [...shown].join('\n');
+  const namesOf = new Map<string, Set<string>>();
+  for (let path of paths)
+    for (let folder = dirname(path); !namesOf.get(folder)?.has(basename(path)); folder = dirname(path)) {
+      namesOf.set(folder, (namesOf.get(folder) ?? new Set()).add(basename(path)));
+      path = folder;
+    }
   for (const folder of [...new Set(paths.map(dirname))].slice(0, LISTED_FOLDERS_MAX))
-    reader.noteListingOutput(folder, listing);
+    reader.noteListingOutput(folder, [...(namesOf.get(folder) ?? [])].join('\n'));
 }
 
 /** Never raises: what can't be proven is not counted. */
@@ -61,7 +63,7 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
       reader.noteReadOutput(path, piece);
       if (!isWhole) reader.partIsEnough?.(path);
     }
-    for (const [path, piece] of diffPieces(line, cwd, output)) {
+    for (const [path, piece] of diffPieces(cwd, output)) {
       reader.noteReadOutput(path, piece);
       reader.partIsEnough?.(path);
     }

@@ -1,9 +1,12 @@
 // What a diff shows of the files as they are now: the lines that came, and those around them.
 import { dirname, join } from 'node:path';
+import { unquoted } from '../../git/changed-paths.ts';
 import { statOf } from './disk-snapshots.ts';
 
 const PIECES_MAX = 200;
-const PRINTS_DIFF = /(?<![\w./-])git\s[^\n;|&]*\b(?:diff|show|log)\b/;
+
+/** Git ends a name with blanks by a tab, and quotes one in another alphabet. */
+const nameIn = (shown: string) => unquoted(shown.replace(/\t$/, '')).replace(/^b\//, '');
 
 /** Each piece under the path that the diff gives its file, from the repository's root. */
 function piecesIn(output: string): [name: string, piece: string][] {
@@ -13,7 +16,7 @@ function piecesIn(output: string): [name: string, piece: string][] {
   for (const line of output.split('\n')) {
     const last = pieces.at(-1);
     if (line.startsWith('diff --git ')) isInside = false;
-    else if (!isInside && line.startsWith('+++ ')) name = /^\+\+\+ (?:b\/)?(.+)$/.exec(line)?.[1];
+    else if (!isInside && line.startsWith('+++ ')) name = nameIn(line.slice(4));
     else if (line.startsWith('@@ ') && name) isInside = pieces.push([name, '']) > 0;
     else if (isInside && last && /^[+ ]/.test(line)) last[1] += `${line.slice(1)}\n`;
     else if (isInside && last && line.startsWith('\\')) last[1] = last[1].replace(/\n$/, '');
@@ -29,8 +32,7 @@ function fileFrom(folder: string, name: string): string | undefined {
   return dirname(folder) === folder ? undefined : fileFrom(dirname(folder), name);
 }
 
-export function diffPieces(command: string, cwd: string, output: string): [path: string, piece: string][] {
-  if (!PRINTS_DIFF.test(command)) return [];
+export function diffPieces(cwd: string, output: string): [path: string, piece: string][] {
   return piecesIn(output)
     .slice(0, PIECES_MAX)
     .flatMap(([name, piece]) => {

@@ -77,7 +77,7 @@ test('an output proves of each file what is still in it', () => {
   expect(counted(map, root)).toEqual(['src/c.ts']);
 });
 
-test.each(['; for x in ', 'for x in a; do ', 'cat a; ', 'ls/', '"', ' ', '{a,', '{a,b}', '*/'])(
+test.each(['; for x in ', 'for x in a; do ', 'cat a; ', 'ls/', 'git ', '"', ' ', '{a,', '{a,b}', '*/'])(
   'a megabyte of %j is read at once',
   (piece) => {
     const map = createReadMap();
@@ -177,15 +177,15 @@ test('only what came shorter than it was asked for is read in part', () => {
 });
 
 test('a diff shows the lines that came and those around them', () => {
-  const root = projectFolder(TREE);
+  const root = projectFolder({ ...TREE, 'ё.md': '' });
   const git = (...args: string[]) => execFileSync('git', args, { cwd: root }).toString();
   git('init', '-q');
   git('add', '-A');
   writeFileSync(join(root, 'a.txt'), '\none\nnew\nthree\n');
-  writeFileSync(join(root, 'src/c.ts'), 'seen');
+  for (const name of ['b  b.txt', 'src/c.ts', 'ё.md']) writeFileSync(join(root, name), 'seen');
   const map = createReadMap();
   noteCommandOutput(map, 'git diff | head -99', join(root, 'src'), git('diff', '-U1'));
-  expect(counted(map, root)).toEqual(['a.txt~', 'src/c.ts']);
+  expect(counted(map, root)).toEqual(['a.txt~', 'b  b.txt', 'src/c.ts', 'ё.md']);
   expect(map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges).toEqual([[1, 15]]);
 });
 
