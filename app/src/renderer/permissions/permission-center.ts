@@ -185,7 +185,7 @@ export function nameAskingChat(instanceId: string): void {
 function decidedInWords({ kind, creates }: PermissionCard, text: string): Decision | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
   const allow = t('perm.card.allow.said');
-  const isYes = saysOnly(text, `${allow}, ${t('ep.accept.said')}`);
+  const isYes = saysOnly(text, `${allow}, ${t('ep.accept.said')}, ${t('ep.goOn.said')}`);
   const isChange = kind === 'edit' && creates !== 'order';
   if (isYes && (isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word))))
     return { allow: true };

@@ -105,9 +105,15 @@ export const projectEvidenceStrings: Strings = {
   'ep.reject': { ru: 'Отклонить', en: 'Reject', hy: 'Մերժել' },
   // What people say in place of the buttons' names, one after the other or alone.
   'ep.accept.said': {
-    ru: 'принять, принимаю, да, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, годится, подходит, всё подходит, спасибо, большое спасибо, ок, окей, ладно, давай, давайте, делай, делайте, продолжай, продолжайте, начинай, начинайте, пожалуйста',
-    en: "accept, i accept, yes, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, thanks, thank you, sure, sounds good, go on, go ahead, do it, continue, proceed, please",
-    hy: 'ընդունել, ընդունում եմ, այո, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, շնորհակալություն, շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, խնդրում եմ',
+    ru: 'принять, принимаю, да, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, годится, подходит, всё подходит, спасибо, большое спасибо, ок, окей, ладно, пожалуйста',
+    en: "accept, i accept, yes, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, thanks, thank you, sure, sounds good, please",
+    hy: 'ընդունել, ընդունում եմ, այո, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, շնորհակալություն, խնդրում եմ',
+  },
+  // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
+  'ep.goOn.said': {
+    ru: 'давай, давайте, делай, делайте, продолжай, продолжайте, начинай, начинайте',
+    en: 'go on, go ahead, do it, continue, proceed',
+    hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք',
   },
   'ep.reject.said': {
     ru: 'отклонить, отклоняю, нет, не принимаю, не согласен, не согласна',

@@ -244,8 +244,8 @@ export const { request, hearPerson, cancelFor, cancelForWc, replyFromRemote, clo
   createPermissions();
 
 /** The two options of a question that the workspace itself asks; the answer names one by its id. */
-export const acceptOrReject = (accept = t('ep.accept')) => [
-  { id: 'accept', label: accept, said: t('ep.accept.said') },
+export const acceptOrReject = (accept = t('ep.accept'), said = t('ep.accept.said')) => [
+  { id: 'accept', label: accept, said },
   { id: 'reject', label: t('ep.reject'), said: t('ep.reject.said') },
 ];
 

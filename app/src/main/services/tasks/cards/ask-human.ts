@@ -39,10 +39,10 @@ export async function raiseChoice(
   { agent, principal, instanceId, wc, signal }: TaskPresentation,
   label: string,
   { text: reviewText, parts }: Piece,
+  qOptions: ReturnType<typeof acceptOrReject>,
   checklist?: Checklist,
 ): Promise<(PermissionAnswer & { readonly chosen: HumanAnswer['outcome'] }) | undefined> {
   const card = { kind: 'question', label, detail: '', reviewText, parts, checklist } as const;
-  const qOptions = acceptOrReject(checklist && t('ep.acceptMarked'));
   const reply = await request({ agent, principal, instanceId, wc, signal, ...card, qOptions });
   if (reply.closedReason || reply.remote || !reply.allow) return undefined;
   return { ...reply, chosen: OUTCOMES[reply.choice ?? ''] ?? null };
@@ -55,7 +55,8 @@ export async function askHuman(
   review: Piece,
   checklist?: Checklist,
 ): Promise<HumanAnswer | undefined> {
-  const reply = await raiseChoice(presentation, label, review, checklist);
+  const options = acceptOrReject(checklist && t('ep.acceptMarked'));
+  const reply = await raiseChoice(presentation, label, review, options, checklist);
   if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };
   if (!reply?.chosen) return undefined;
   const marks = checklist?.map(({ id }) => [id, reply.chosen === 'PASS' && reply.marks?.[id] === true]);

@@ -1,6 +1,7 @@
 import { providerAgent } from '../../../../shared/provider-agent.ts';
 import { t } from '../../../core/i18n.ts';
 import { editsAllowed, getPolicy } from '../../access/perm-policy.ts';
+import { acceptOrReject } from '../../permissions/permissions.ts';
 import { fail, type TaskAggregate, type TaskPresentation } from '../contract/task-contract.ts';
 import { assertOwnContext, raiseChoice } from './ask-human.ts';
 import { type LedgerView, taskCardText } from './task-card-text.ts';
@@ -34,6 +35,7 @@ export async function requestTaskConfirmation(
     presentation,
     t('guard.G01_INTENT_TASK_STATE.name'),
     taskCardText(task, facts),
+    acceptOrReject(t('ep.accept'), `${t('ep.accept.said')}, ${t('ep.goOn.said')}`),
   );
   if (reply?.message !== undefined)
     return reply.message.trim() && !reply.choice ? { type: 'CLARIFICATION', text: reply.message } : CANCELLED;

@@ -117,7 +117,7 @@ test('words on the acceptance card reach the agent masked, and a change under th
 });
 
 test('a block is decided by the person, for one version of the plan', async () => {
-  const { store, taskId, on, presentation, statuses, confirm, reopen } = await confirmed();
+  const { store, taskId, on, person, presentation, statuses, confirm, reopen } = await confirmed();
   const block = async (reaction: Reaction) =>
     (
       await on(reaction, () =>
@@ -128,6 +128,8 @@ test('a block is decided by the person, for one version of the plan', async () =
     outcome: 'NOT_RECORDED',
     userWords: 'Draw one',
   });
+  // Who says "Do it" wants it done, not left.
+  expect(person.cards[0]?.qOptions?.[0]?.said).not.toContain('do it');
   expect([(await block({ option: 1 })).outcome, (await block({ option: 0 })).outcome]).toEqual([
     'DECLINED',
     'BLOCKED',
