@@ -81,7 +81,8 @@ test.runIf(realClaudeMayRun())(
     await second.kill9();
     installRealClaude(at.home, service.url);
     const third = await at.start();
-    await expect.poll(() => bot.kept.told.at(-1)).toContain('computer: Still waiting');
+    // The kill may have come before the program's start or after it.
+    await expect.poll(() => bot.kept.told.at(-1)).toMatch(/decision.*: Still waiting/);
     await third.page.locator('.queue-btns .btn').first().click();
     await expect.poll(() => bot.kept.results.two, SLOWLY).toMatchObject({ ok: true, result: 'All is well.' });
     expect(bot.kept.told).toHaveLength(3);
