@@ -16,7 +16,22 @@ const TITLE_MAX = 60;
 const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
 
 /** Told to what has the focus when its page is about to be printed. */
-export const TO_PAPER = 'topaper';
+const TO_PAPER = 'topaper';
+
+/** Who prints from an editor gets its text as it reads: `draw` gives one of TEXTS, which stands beside it meanwhile. */
+export function printAsRead(editor: HTMLElement, draw: () => HTMLElement): void {
+  editor.addEventListener(TO_PAPER, () => {
+    const text = draw();
+    text.tabIndex = -1;
+    editor.after(text);
+    text.focus({ preventScroll: true });
+    const goOn = () => {
+      text.remove();
+      editor.focus({ preventScroll: true });
+    };
+    editor.ownerDocument.defaultView?.addEventListener('afterprint', goOn, { once: true });
+  });
+}
 
 const elementAt = (node: Node | null | undefined): Element | null | undefined =>
   node && 'closest' in node ? (node as Element) : node?.parentElement;

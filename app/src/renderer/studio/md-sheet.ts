@@ -5,6 +5,7 @@ import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
+import { printAsRead } from '../base/open-text.ts';
 import { setMd } from '../base/set-md.ts';
 import { docOf } from '../base/size-watch.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
@@ -26,14 +27,18 @@ function studioEmpty(studio: StudioState): HTMLElement {
   return el('div', 'empty-state', svgIcon(STUDIO_ICON.studio), ...words);
 }
 
-function studioMdView(studio: StudioState, f: StudioFile): HTMLElement {
+function pageOf(studio: StudioState, words: string): HTMLElement {
   const text = el('div', 'answer');
-  setMd(text, f.text, null, studio.folder);
-  const page = el('div', 'plan-sheet-page studio-md', text);
+  setMd(text, words, null, studio.folder);
+  return el('div', 'plan-sheet-page studio-md', text);
+}
+
+function studioMdView(studio: StudioState, f: StudioFile): HTMLElement {
+  const page = pageOf(studio, f.text);
   page.append(f.truncated ? el('p', 'side-note', t('files.viewerCut')) : studioAddItem(studio, f));
   const lines = f.text.split('\n');
   const tasks = studioTaskLines(lines);
-  const rows = text.querySelectorAll<HTMLElement>('.md-task');
+  const rows = page.querySelectorAll<HTMLElement>('.md-task');
   // Where the two differ, a row could stand for another line than its own.
   if (!f.truncated && tasks.length === rows.length)
     for (const [k, at] of tasks.entries())
@@ -96,6 +101,7 @@ function studioMdEdit(studio: StudioState, f: StudioFile): HTMLElement {
   area.ariaLabel = f.name;
   const save = saveTyping(studio, f, text);
   area.addEventListener('input', () => save(withLineEndsOf(text, area.value)));
+  printAsRead(area, () => pageOf(studio, area.value));
   // Whoever writes to the agent by now goes on there.
   const isElsewhere = docOf(studio.sheet).activeElement?.matches('textarea:not(.studio-edit), input');
   if (!isElsewhere) queueMicrotask(() => area.focus({ preventScroll: true }));

@@ -4,7 +4,7 @@ import { button, firstPress } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { saveBeforeLeaving } from '../../base/last-edits.ts';
-import { TO_PAPER } from '../../base/open-text.ts';
+import { printAsRead } from '../../base/open-text.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { setMd } from '../../base/set-md.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
@@ -119,18 +119,6 @@ export function showText(
     renderNotes();
   }
 
-  /** Paper takes a text as it reads, also from the editor. */
-  function readForPrint(): void {
-    body.replaceChildren(renderView(path, file.name, editor.value));
-    body.hidden = false;
-    body.focus();
-    const goOn = () => {
-      render();
-      editor.focus();
-    };
-    win.ownerDocument.defaultView?.addEventListener('afterprint', goOn, { once: true, signal: life.signal });
-  }
-
   const follow = oneAtATime(async () => {
     if (await buffer.follow(() => !isEditing && !isSaving)) render();
   });
@@ -169,7 +157,7 @@ export function showText(
   viewerRefreshers.add(liveRefresh);
   editor.setSelectionRange(0, 0);
   editor.addEventListener('input', onTyped);
-  editor.addEventListener(TO_PAPER, readForPrint);
+  printAsRead(editor, () => el('div', 'viewer-body', renderView(path, file.name, editor.value)));
   editor.addEventListener('keydown', (event) => {
     if (event.key !== 'Tab' || event.shiftKey || event.ctrlKey) return;
     event.preventDefault();
