@@ -196,6 +196,11 @@ test('going back keeps the history and what was unsaved', async () => {
 
   expect(await page.gitRestoreVersion(first, root)).toEqual({ ok: true, note: t('main.git.alreadyThere') });
   expect(git('status')).not.toMatch(/revert/i);
+
+  const tree = join(tempFolder(), 'tree');
+  git('worktree', 'add', '-qb', 'aside', tree, second);
+  rmSync(join(tree, 'a.md'));
+  expect(await gitWindow([tree]).gitRestoreVersion(first)).toEqual({ ok: true });
 });
 
 test('a refused safety version or a merge on the way leaves the files as they were', async () => {

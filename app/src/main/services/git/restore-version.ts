@@ -1,6 +1,6 @@
 // Going back keeps the history: what is unsaved becomes a version, and the way back is one more.
 import { existsSync, lstatSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done } from '../../../shared/channels/git.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -64,7 +64,7 @@ async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | und
 /** A project's hooks may check the files, but have nobody whom they could tell how to word this. */
 async function saveInOwnWords(message: string, dir: string): Promise<GitRunResult> {
   const { stdout } = await runGit(['rev-parse', '--git-path', 'COMMIT_EDITMSG'], dir);
-  const written = join(dir, stdout.trimEnd());
+  const written = resolve(dir, stdout.trimEnd());
   rmSync(written, { force: true });
   const saved = await commit(message, dir);
   // Git writes the message down once the files have passed.
