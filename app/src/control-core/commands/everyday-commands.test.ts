@@ -292,6 +292,8 @@ cat "a
 cat x | sh
 for f in "a b"; do cat $f; done
 for f in ~/x; do cat "$f"; done
+yarn --version
+cargo -V
 npm test
 constructor
 `;
