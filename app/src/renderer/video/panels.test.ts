@@ -20,6 +20,7 @@ import { videoCreateForm } from './create/create-tab.ts';
 import { videoGuideShow } from './guide.ts';
 import { frameDrag } from './monitor/frame-drag.ts';
 import { binFx } from './properties/column.ts';
+import { videoImport } from './runs/import.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
 import { videoMontage } from './runs/render.ts';
 import { videoRun, whileRunning } from './runs/run.ts';
@@ -402,7 +403,7 @@ test('a film that is being built tells how far it is', async () => {
   expect(shown).toEqual(['Building the film · 34 %']);
 });
 
-test('who closed the studio while a film was built, or a clip ordered, hears how it ended', async () => {
+test('who closed the studio while a film was built, a clip ordered or videos copied in, hears how it ended', async () => {
   const answers = [
     { ok: true, file: '/v/film.mp4' },
     { ok: false, error: 'The disk is full' },
@@ -410,11 +411,15 @@ test('who closed the studio while a film was built, or a clip ordered, hears how
   const { host } = open(() => [], TWO_CLIPS, {
     videoMontage: async () => answers.shift(),
     videoRun: async () => ({ ok: false, error: 'The service refused it' }),
+    videoImport: async () => ({ ok: false, error: 'The card is gone' }),
   });
   Object.assign(host, { live: () => false });
   for (const order of [videoMontage, videoMontage]) await order(host);
   await videoRun(host, { kind: 'video' });
-  expect(toasts().join()).toMatch(/The film is built.*The disk is full.*The service refused it/);
+  await videoImport(host, null, false);
+  expect(toasts().join()).toMatch(
+    /The film is built.*The disk is full.*The service refused it.*The card is gone/,
+  );
 });
 
 test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {

@@ -6,7 +6,7 @@ import { type BinItem, cutPut } from '../../../shared/montage/put.ts';
 import type { VideoListItem } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { warnNotTaken } from '../../media-kit/warn.ts';
+import { mediaWarn, warnNotTaken } from '../../media-kit/warn.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
@@ -17,8 +17,11 @@ const LOOK_MS = 3000;
 /** The paths of the files that came, once the lists hold them. */
 export async function imported(host: VideoHost, call: Promise<Imported>): Promise<readonly string[]> {
   const answer = await call;
-  if (!host.live()) return [];
   warnNotTaken(host.studio, answer);
+  if (!host.live()) {
+    if (!answer.ok && answer.error) mediaWarn(host.studio, answer.error);
+    return [];
+  }
   if (answer.ok) await host.videoReload();
   else if (answer.error) say(host, answer.error);
   return answer.ok && host.live() ? answer.files : [];
