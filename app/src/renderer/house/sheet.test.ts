@@ -12,6 +12,7 @@ import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
 import { archDraftClick } from './plan/tools.ts';
 import { archPrintMount } from './print/print.ts';
+import { houseSheet } from './sheet.ts';
 import { ARCH_VIEWS, archEditSelect, archSave, archSet, archState } from './sheet-state.ts';
 import { startHouse } from './start.ts';
 
@@ -153,6 +154,13 @@ test("the first edit adds the undo button and leaves the head's other buttons, o
   const wide = one('.studio-wide-btn');
   typePrice('block', '5200');
   expect([textsOf('.studio-undo-btn').length, one('.studio-wide-btn') === wide]).toEqual([1, true]);
+});
+
+test('no new house in a project that is off, and words that say so', async () => {
+  const { studio } = await openHouse(archSerialize(starter()));
+  Object.assign(window.sundrel, { studioList: async () => ({ ok: false, error: 'projectOff' }) });
+  await houseSheet.create?.(studio, studio.sheet);
+  expect(textsOf('.toast')).toEqual([expect.stringMatching(/^Access to the project is off/)]);
 });
 
 const POINT_WALL = { id: 'w1', a: [5, 5], b: [5, 5], ext: true };

@@ -14,7 +14,7 @@ import { pressOver } from '../base/press-over.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure } from '../base/toast.ts';
+import { flashFailure, flashStatus } from '../base/toast.ts';
 import { reopenStudio } from '../studio/own-chat.ts';
 import { studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo } from '../studio/studio-save.ts';
@@ -213,13 +213,12 @@ export function renderArchSheet(studio: StudioState, file: StudioFile): void {
 /** The folder is listed afresh: a file that an agent has just written is never written over. */
 async function archNew(studio: StudioState): Promise<void> {
   const listing = await ask(() => sundrel().studioList(studio.folder));
-  const taken = new Set(listing.ok ? listing.docs.map(({ name }) => name.toLowerCase()) : []);
+  if (!listing.ok) return flashStatus(t('studio.projectOff'), studio.sheet);
+  const taken = new Set(listing.docs.map(({ name }) => name.toLowerCase()));
   let name = t('arch.newName');
   for (let n = 2; taken.has(`${name}.arch.json`.toLowerCase()); n++) name = `${t('arch.newName')} ${n}`;
   const path = `${studio.folder}/${name}.arch.json`;
-  const written = listing.ok
-    ? await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))))
-    : listing;
+  const written = await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))));
   if (written.ok) await reopenStudio(studio, path);
   else flashFailure(t('arch.newFail'), written.error, studio.sheet);
 }
