@@ -35,7 +35,7 @@ export function claudeReadPath(value: unknown, cwd: unknown): string | null {
 
 /** A search for file names lists each folder of which it gave every name. */
 export function noteListedPaths(reader: OutputReader, output: string, cwd: string): void {
-  const lines = output.split('\n').filter((line) => line.includes('/') && line.length <= PATH_MAX_CHARS);
+  const lines = output.split('\n').filter((line) => line && line.length <= PATH_MAX_CHARS);
   const paths = lines.map((line) => toAbsolute(line, cwd));
   const namesOf = new Map<string, Set<string>>();
   for (let path of paths)
@@ -68,8 +68,11 @@ export function noteCommandOutput(reader: OutputReader, command: Command, cwd: s
       reader.partIsEnough?.(path);
     }
     if (!LISTS.test(line)) return;
-    for (const folder of namedFolders(line, cwd, real)) reader.noteListingOutput(folder, output);
-    noteListedPaths(reader, output, cwd);
+    // The line may have gone into one of them first.
+    for (const folder of namedFolders(line, cwd, real)) {
+      reader.noteListingOutput(folder, output);
+      noteListedPaths(reader, output, folder);
+    }
   } catch {
     // The folder of a mask is gone.
   }

@@ -63,6 +63,8 @@ test.each([
   ['cd src; cd ..; cat src/c.ts', ['src/c.ts']],
   ['find . -type f', ['.']],
   ['find . -name "*.txt"', []],
+  ['cd src; cd ..; find * -type f', ['.']],
+  ['cd src; find .. -type f', ['.']],
 ])('the real output of `%s` proves %j', (line, reads) => {
   const root = projectFolder(TREE);
   const map = createReadMap();
