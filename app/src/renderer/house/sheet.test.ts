@@ -156,11 +156,16 @@ test("the first edit adds the undo button and leaves the head's other buttons, o
   expect([textsOf('.studio-undo-btn').length, one('.studio-wide-btn') === wide]).toEqual([1, true]);
 });
 
-test('no new house in a project that is off, and words that say so', async () => {
+test('a new house that can not be made says why', async () => {
   const { studio } = await openHouse(archSerialize(starter()));
+  Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
+  await houseSheet.create?.(studio, studio.sheet);
   Object.assign(window.sundrel, { studioList: async () => ({ ok: false, error: 'projectOff' }) });
   await houseSheet.create?.(studio, studio.sheet);
-  expect(textsOf('.toast')).toEqual([expect.stringMatching(/^Access to the project is off/)]);
+  expect(textsOf('.toast')).toEqual([
+    'Could not create the house file. The disk is full✕',
+    expect.stringMatching(/^Access to the project is off/),
+  ]);
 });
 
 const POINT_WALL = { id: 'w1', a: [5, 5], b: [5, 5], ext: true };

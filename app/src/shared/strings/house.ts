@@ -3,9 +3,9 @@ import type { Strings } from './entry.ts';
 export const houseStrings: Strings = {
   'arch.newName': { ru: 'Новый дом', en: 'New house', hy: 'Նոր տուն' },
   'arch.newFail': {
-    ru: 'Не удалось создать файл дома.',
-    en: 'Could not create the house file.',
-    hy: 'Չհաջողվեց ստեղծել տան ֆայլը։',
+    ru: 'Не удалось создать файл дома',
+    en: 'Could not create the house file',
+    hy: 'Չհաջողվեց ստեղծել տան ֆայլը',
   },
   'arch.broken': {
     ru: 'Файл дома не читается: в нём испорчен JSON или это не дом. Отмените последнее изменение или попросите ИИ починить файл.',
