@@ -1,6 +1,5 @@
 // The system's dialogs and trash, as the media sections use them.
-import { copyFile } from 'node:fs/promises';
-import { extname, isAbsolute, join, parse } from 'node:path';
+import { dirname, extname, isAbsolute, join, parse } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
 import { choosePaths } from '../../core/choose-paths.ts';
@@ -9,6 +8,7 @@ import { whyNotSaved } from '../../core/not-saved.ts';
 import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
 import { safeBaseName } from '../../core/text.ts';
 import { writeDenyReason } from '../files/index.ts';
+import { copyWhole, sweepLeftovers } from './media-ffmpeg.ts';
 
 export interface DeskPorts {
   readonly dialog: Pick<Dialogs, 'showOpenDialog' | 'showSaveDialog'>;
@@ -72,7 +72,12 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     /** Under its title, as the person knows it. */
     saveCopy: async (file: string, title = parse(file).name): Promise<MediaAnswer<{ path: string }>> => {
       const defaultPath = join(getPath('downloads'), safeBaseName(title) + extname(file));
-      return writeDenyReason(file) ? { ok: false } : saveAs({ defaultPath }, (path) => copyFile(file, path));
+      if (writeDenyReason(file)) return { ok: false };
+      return saveAs({ defaultPath }, async (path) => {
+        sweepLeftovers(dirname(path));
+        const copied = await copyWhole(file, path);
+        if (!copied.ok) throw new Error(copied.error);
+      });
     },
     trash: (file: string): Promise<MediaAnswer> => answered(() => trashItem(file).then(() => ({}))),
   };

@@ -12,4 +12,4 @@ export {
 } from './ffmpeg/file-heads.ts';
 export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
 export { type FfResult, has, PROBE_MS, RUN_MS, run } from './ffmpeg/runner.ts';
-export { endAll, inWorkFolder, sweepLeftovers, whenComplete } from './ffmpeg/work-files.ts';
+export { copyWhole, endAll, inWorkFolder, sweepLeftovers, whenComplete } from './ffmpeg/work-files.ts';

@@ -1,8 +1,7 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
-import { constants, createReadStream, createWriteStream, existsSync } from 'node:fs';
-import { copyFile, stat } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { RECORDED } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
@@ -10,6 +9,7 @@ import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
 import {
+  copyWhole,
   type FfResult,
   firstBytes,
   has,
@@ -17,7 +17,6 @@ import {
   isCutOff,
   mp4Seconds,
   probe,
-  whenComplete,
   write,
 } from '../media/media-ffmpeg.ts';
 import { str } from '../media/media-util.ts';
@@ -28,7 +27,6 @@ import { NO, newName, sniffVideo, stemOf, type VideoDirs } from './video-folders
 import { enter, setMeta } from './video-index.ts';
 
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
-const PIECE = 16 * 2 ** 20;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
 
 /** What is on its way into the library, by the path that it will have. Gigabytes take minutes. */
@@ -38,15 +36,6 @@ export const titlesComing = (d: VideoDirs): string[] =>
   [...coming].filter(([file]) => dirname(file) === d.video).map(([, title]) => title);
 
 type Take = (source: string, file: string, stop: AbortSignal) => Promise<FfResult>;
-
-/** Many file systems copy without moving a byte. Where that fails, `copyFile` would hold up a quit to its end. */
-const copy: Take = (source, file, signal) =>
-  whenComplete(file, async (partial) => {
-    await copyFile(source, partial, constants.COPYFILE_FICLONE_FORCE).catch(() =>
-      pipeline(createReadStream(source, { highWaterMark: PIECE }), createWriteStream(partial), { signal }),
-    );
-    return { ok: true };
-  });
 
 /** The picture stays as it was recorded. Its sound, AC-3 or PCM, becomes one that browsers play. */
 const unpack: Take = (source, file, stop) => {
@@ -65,7 +54,7 @@ async function wayOf(source: string): Promise<Take | undefined> {
   // What is there of one that was cut off later comes in alone: a film would stand still in place of the rest.
   if (sniffVideo(head) && isCutOff(source)) return (await probe(source)) ? unpack : undefined;
   const isWhole = !!sniffVideo(head) && (mp4Seconds(source) > 0 || !has() || !!(await probe(source)));
-  return isWhole ? copy : undefined;
+  return isWhole ? copyWhole : undefined;
 }
 
 export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) {

@@ -1,7 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
@@ -89,6 +89,22 @@ test('a run fails when it falls silent, passes its time, meets a full disk, or t
   ];
   expect(runs).toMatchObject(Array(4).fill({ ok: false, stopped: false }));
   expect(runs[2]?.error).toBe(t('main.files.diskFull'));
+});
+
+test('a quit ends the copying of a file however long it is, and leaves the one that had its name', async () => {
+  const into = tempFolder();
+  const film = join(into, 'film.mp4');
+  writeFileSync(film, 'of last week');
+  const copying = ff.copyWhole('/dev/zero', film);
+  const sizeOf = (name: string) => statSync(join(into, name), { throwIfNoEntry: false })?.size;
+  const hasBegun = () => readdirSync(into).some((name) => name !== 'film.mp4' && sizeOf(name));
+  await vi.waitUntil(hasBegun, { interval: 1, timeout: 60_000 });
+  ff.endAll();
+  expect([(await copying).ok, readdirSync(into), readFileSync(film, 'utf8')]).toEqual([
+    false,
+    ['film.mp4'],
+    'of last week',
+  ]);
 });
 
 test('what a crashed workspace left unfinished is removed, a running one keeps its work', () => {

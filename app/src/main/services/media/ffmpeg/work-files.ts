@@ -1,10 +1,19 @@
-// Files that ffmpeg is still working on. Their names hold the workspace's process id, so that what a crash
+// Files that are still being made or copied. Their names hold the workspace's process id, so that what a crash
 // left behind can be told from another run's work.
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import {
+  constants,
+  createReadStream,
+  createWriteStream,
+  mkdirSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+} from 'node:fs';
+import { copyFile, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, extname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
@@ -13,16 +22,21 @@ import { type FfResult, killAll } from './runner.ts';
 
 const WORK_NAME = /^\.?vnt-(?:part|video)-(\d+)-/;
 
+const PIECE = 16 * 2 ** 20;
+
 const inUse = new Set<string>();
+let ending = new AbortController();
 
 function remove(path: string): void {
   inUse.delete(path);
   attempt('[ffmpeg] clean-up', () => rmSync(path, { recursive: true, force: true }));
 }
 
-/** At quit: neither an ffmpeg nor its unfinished work outlives the workspace. */
+/** At quit: no ffmpeg, no copying and no unfinished work outlives the workspace. */
 export function endAll(): void {
   killAll();
+  ending.abort();
+  ending = new AbortController();
   inUse.forEach(remove);
 }
 
@@ -68,6 +82,15 @@ export async function whenComplete(
     remove(partial);
   }
 }
+
+/** Many file systems copy without moving a byte. Where that fails, `copyFile` would hold up a quit to its end. */
+export const copyWhole = (source: string, out: string, signal = ending.signal): Promise<FfResult> =>
+  whenComplete(out, async (partial) => {
+    await copyFile(source, partial, constants.COPYFILE_FICLONE_FORCE).catch(() =>
+      pipeline(createReadStream(source, { highWaterMark: PIECE }), createWriteStream(partial), { signal }),
+    );
+    return { ok: true };
+  });
 
 let hasSwept = false;
 
