@@ -27,6 +27,8 @@ export interface OrderedFilm {
   /** The chat whose film they are for, and those that are there already. */
   readonly joins?: string;
   readonly arrived?: readonly string[];
+  /** The one being copied, and its name in the library. */
+  readonly copying?: { readonly source: string; readonly name: string } | undefined;
 }
 
 interface Outcome {

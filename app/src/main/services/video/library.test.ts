@@ -134,13 +134,15 @@ test('videos whose copying a restart cut off come in after it, and those of a ph
   expect([await s.videoJoining(s.dir), await s.videoJoining(s.dir)]).toEqual([names, []]);
 });
 
-test('a clip that had just been copied in for a film at a restart joins it, without a complaint', async () => {
+test('clips that had just been copied in for a film at a restart join it once, without a complaint', async () => {
   const s = openVideoStudio(service);
-  put(join(s.d.video, 'a.mp4'), CLIP);
-  const order = { dir: s.d.video, title: '', sources: [], joins: basename(s.dir), arrived: ['a.mp4'] };
-  put(join(s.data, 'cut-off-films', 'order.json'), order);
-  expect(await s.videoImportRest(s.dir)).toEqual({ ok: true, files: [] });
-  expect(await s.videoJoining(s.dir)).toEqual(['a.mp4']);
+  for (const name of ['a.mp4', 'b.mp4']) put(join(s.d.video, name), CLIP);
+  put(s.d.index, { items: { 'a.mp4': { kind: 'import' } } });
+  const source = join(outside, 'Holiday.mov');
+  const order = { dir: s.d.video, title: '', joins: basename(s.dir), arrived: ['a.mp4'], sources: [source] };
+  put(join(s.data, 'cut-off-films', 'order.json'), { ...order, copying: { source, name: 'b.mp4' } });
+  expect(await s.videoImportRest(s.dir)).toEqual({ ok: true, files: [join(s.d.video, 'b.mp4')] });
+  expect(await s.videoJoining(s.dir)).toEqual(['a.mp4', 'b.mp4']);
 });
 
 test("a camcorder's recording comes in whole, what doesn't is named, and no film shows its half pictures", async () => {

@@ -1,7 +1,7 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { RECORDED } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
@@ -57,25 +57,34 @@ async function wayOf(source: string): Promise<Take | undefined> {
   return isWhole ? copyWhole : undefined;
 }
 
+/** For a video that is in the library already. */
+const leave: Take = async () => ({ ok: true });
+
 export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) {
   const takeIn = (order: OrderedFilm, d: VideoDirs): Promise<Imported> =>
     films.noted(order, async (note) => {
-      const { sources = [], title, joins } = order;
+      const { sources = [], title, joins, copying } = order;
+      const last = copying ? join(d.video, basename(copying.name)) : '';
       const arrived = [...(order.arrived ?? [])];
       const files: string[] = [];
       const taken: string[] = [];
       let failed = '';
+      const noteRest = (now?: OrderedFilm['copying']) =>
+        note({ ...order, arrived, copying: now, sources: sources.filter((other) => !taken.includes(other)) });
       for (const source of sources.slice(0, IMPORT_MAX)) {
         if (stop.aborted) return NO;
-        const take = await wayOf(source);
-        const file = take && newName(d);
-        if (!file) {
+        // The workspace may have ended right after this one was copied.
+        const isThere = source === copying?.source && existsSync(last);
+        const take = isThere ? leave : await wayOf(source);
+        const file = isThere ? last : take && newName(d);
+        if (!take || !file) {
           if (isFolder(source)) failed = t('main.mvideo.folder');
           if (!existsSync(source)) failed = t('main.mvideo.gone');
           continue;
         }
         const name = str((sources.length === 1 && title) || stemOf(source), 80);
         coming.set(file, name);
+        noteRest({ source, name: basename(file) });
         const copied = await take(source, file, stop).finally(() => coming.delete(file));
         if (!copied.ok && stop.aborted) return NO;
         if (!copied.ok) {
@@ -89,7 +98,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         files.push(file);
         taken.push(source);
         arrived.push(basename(file));
-        note({ ...order, arrived, sources: sources.filter((other) => !taken.includes(other)) });
+        noteRest();
       }
       // All at once: an undo meanwhile is to take back what the person did, not a clip that came.
       if (joins) {
