@@ -23,6 +23,8 @@ export interface StepView {
   readonly focus?: HTMLElement;
   /** What Next records, and Later doesn't. */
   commit?(): void;
+  /** Sends what was typed and not sent, which would be gone with the step. Next goes on once nothing is left. */
+  sendTyped?(): boolean;
 }
 
 interface Setup {
@@ -117,7 +119,18 @@ function aiStep({ overlay }: Setup): StepView {
   const cards = rows.map((row) => setCard(row));
   cards.at(-1)?.classList.add('wide');
   const commit = () => void (wasSeen(SETUP_FLAG) || openConnected());
-  return { content: el('div', 'set-grid', ...cards), commit };
+  const content = el('div', 'set-grid', ...cards);
+  function sendTyped(): boolean {
+    const forms = [...content.querySelectorAll('.set-key')].filter((form) =>
+      form.querySelector('input')?.value.trim(),
+    );
+    for (const form of forms) {
+      form.querySelector('button')?.click();
+      form.scrollIntoView({ block: 'nearest' });
+    }
+    return forms.length > 0;
+  }
+  return { content, commit, sendTyped };
 }
 
 export const SETUP_STEPS: readonly { key: string; isRequired: boolean; build(setup: Setup): StepView }[] = [

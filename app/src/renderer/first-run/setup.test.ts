@@ -5,14 +5,19 @@ import { startComposer } from '../composer/start.ts';
 import { startWindows } from '../windows/start.ts';
 import { openFirstSetup } from './setup.ts';
 
-test('whoever connected only a model by key finds its window after the first setup', async () => {
+test('a key that was pasted and not saved is saved by Next, and its window waits after the first setup', async () => {
   localStorage.setItem('ui:lang', 'en');
   const no = { ok: false, detail: '' };
+  const keys: Record<string, string> = {};
   Object.assign(window, {
     sundrel: {
       setUiLang: async () => {},
       connectionsStatus: async () => ({ claude: no, codex: no, gpt: no }),
-      providerKeyStatus: async (id: string) => ({ ok: id === 'gemini' }),
+      providerKeyStatus: async (id: string) => ({ ok: id in keys }),
+      saveProviderKey: async (id: string, key: string) => {
+        keys[id] = key;
+        return { ok: true };
+      },
       ollamaStatus: async () => no,
       onConnectionsChanged() {},
       onClaudeLoginError() {},
@@ -30,6 +35,12 @@ test('whoever connected only a model by key finds its window after the first set
   openFirstSetup({});
   const inFront = () => document.querySelector('.tab.active')?.textContent;
   expect(inFront()).toContain('Claude');
-  document.querySelector<HTMLElement>('.setup .modal-foot .primary')?.click();
+  const next = document.querySelector<HTMLElement>('.setup .modal-foot .primary');
+  const field = document.querySelector<HTMLInputElement>('[data-conn="gemini"] input');
+  Object.assign(field ?? {}, { value: 'AIza-pasted' });
+  next?.click();
+  await vi.waitFor(() => expect([keys, field?.value]).toEqual([{ gemini: 'AIza-pasted' }, '']));
+  expect(inFront()).toContain('Claude');
+  next?.click();
   await vi.waitFor(() => expect(inFront()).toContain('Gemini'));
 });

@@ -53,6 +53,7 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
   closeOpenSetup = close;
 
   function goOn(): void {
+    if (view?.sendTyped?.()) return;
     view?.commit?.();
     if (shown === LAST) close();
     else go(shown + 1);
