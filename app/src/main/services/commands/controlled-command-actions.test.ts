@@ -127,7 +127,7 @@ test('tests that pass have passed, also when the report that they wrote is held'
     at('a.test.js'),
     "require('node:test')('a', () => require('fs').writeFileSync('report.txt', '1'));\n",
   );
-  const held = { publication: 'NOT_APPLIED', note: expect.stringContaining('The run itself succeeded') };
+  const held = { publication: 'NOT_APPLIED', doorWord: expect.stringMatching(/^The run itself succeeded/) };
   expect(await run('node', '--test', 'a.test.js')).toMatchObject({ value: held });
   // Here a change was the aim, and not to be gone on without.
   expect(await run('sh', '-c', 'sed -i s/x/y/ check.js && node --test a.test.js')).not.toMatchObject({

@@ -161,7 +161,10 @@ export async function prepareCopy(
     const isByproduct =
       publish && onlyRuns && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
     return extended(settled, {
-      ...(isByproduct && !result.value?.note && { note: RUN_SUCCEEDED }),
+      // First, since many an agent gives up at a refusal.
+      ...(isByproduct && {
+        doorWord: [RUN_SUCCEEDED, textOf(settled.value?.doorWord)].filter(Boolean).join('\n'),
+      }),
       ...(closed.length > 0 && { closedFiles: closed }),
       ...(others.length > 0 && { otherProjects: others }),
       ...(linkedAway.length > 0 && { linkedAway }),
