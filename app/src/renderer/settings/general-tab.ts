@@ -26,6 +26,7 @@ import { isNotifyDoneOn, setNotifyDone } from '../send/notify-done.ts';
 import { calls } from '../state/calls/index.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 import { setWelcomeUserName, USER_NAME_MAX, welcomeUserName } from '../state/user-name.ts';
+import { saveTypedKeys } from './connections/key-rows.ts';
 import { namedRow } from './named-row.ts';
 
 export function buildSettingsCommonTab(place: SettingsPlace): HTMLElement {
@@ -78,6 +79,8 @@ function languageRow({ overlay, content }: SettingsPlace): HTMLElement {
   const option = (lang: (typeof UI_LANGS)[number]) => {
     const choose = () => {
       list.close();
+      // The page is loaded anew, and a typed key would be gone.
+      void Promise.all(saveTypedKeys(content));
       switchUiLang(lang, true);
     };
     return menuRow(null, t(`settings.lang.${lang}`), choose, { checked: lang === uiLang() });

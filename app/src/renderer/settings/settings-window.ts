@@ -9,6 +9,7 @@ import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { SettingsOptions } from '../state/calls/settings.ts';
 import { SETTINGS_TABS, type SettingsPlace, type SettingsTab, settingsTabs } from '../state/settings.ts';
+import { saveTypedKeys } from './connections/key-rows.ts';
 import { slot } from './slot.ts';
 import { tabIcon } from './tab-icons.ts';
 
@@ -68,17 +69,23 @@ function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => 
   const content = el('div', 'settings-body');
   const back = button(
     'menu-row settings-side-back',
-    () => close(),
+    () => dismiss(),
     tabIcon('back'),
     el('span', 'cut', t('appset.back')),
   );
   const side = el('nav', 'settings-side', back, tabList([...tabs.values()]));
   const panel = el('div', 'modal settings-modal', side, el('div', 'settings-main', title, content));
-  const { overlay, close } = openModal(panel, { labelledByEl: title, initialFocus: back, trigger, onClose });
+  const { overlay, close, dismiss } = openModal(panel, {
+    labelledByEl: title,
+    initialFocus: back,
+    trigger,
+    mayClose,
+    onClose,
+  });
   const place: SettingsPlace = {
     overlay,
     content,
-    close,
+    close: dismiss,
     show,
     onClose: (stop) => (overlay.isConnected ? void stops.push(stop) : stop()),
     onShow: (tab, refresh) => void refreshes.push([tab, refresh]),
@@ -102,6 +109,15 @@ function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => 
   async function askLevel(): Promise<void> {
     admin.hidden = (await answerOf(() => sundrel().adminLevel()))?.level !== 'owner';
     if (admin.hidden && sections.get(ADMIN)?.hidden === false) show([...tabs.keys()][0] ?? 'common');
+  }
+
+  /** Closing saves the keys that were typed. If one is refused, the settings stay with the reason until the next try. */
+  function mayClose(): boolean {
+    const saving = saveTypedKeys(content);
+    if (saving.length === 0) return true;
+    show('connections');
+    void Promise.all(saving).then((saved) => saved.every(Boolean) && close());
+    return false;
   }
 
   function onClose(): void {

@@ -170,6 +170,36 @@ test.each([' sk-a1 ', '"sk-a1"', 'Bearer sk-a1', "'bearer sk-a1'\n", '`sk-a1`'])
   (pasted) => expect(bareKey(pasted)).toBe('sk-a1'),
 );
 
+test('closing saves a key that was typed; a refused one keeps the settings open once, with the reason', async () => {
+  const saved: string[][] = [];
+  let answer: object = { ok: false, error: 'disk is full' };
+  answers.saveProviderKey = (...key) => {
+    saved.push(key);
+    return answer;
+  };
+  const typeKey = (value: string) => {
+    showSettings(null, { tab: 'connections' });
+    type('[data-conn="grok"] input', value);
+    all('[data-conn="grok"] input')[0]?.dispatchEvent(new Event('input'));
+    press('General');
+  };
+  const pressEscape = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  const isOpen = () => all('.settings-modal').length > 0;
+  typeKey('xai-1');
+  pressEscape();
+  await shows('disk is full', '[data-conn="grok"]');
+  expect(isOpen()).toBe(true);
+  pressEscape();
+  expect(isOpen()).toBe(false);
+  answer = { ok: true };
+  for (const close of [pressEscape, () => press('Back to chats')]) {
+    typeKey('xai-2');
+    close();
+    await expect.poll(isOpen).toBe(false);
+  }
+  expect(saved).toEqual([['grok', 'xai-1'], ...Array(2).fill(['grok', 'xai-2'])]);
+});
+
 test("a model's download outlives the window, and only its own news count", async () => {
   const ollamaPull = vi.fn();
   answers = { ollamaPull, ollamaStatus: () => ({ ok: true, count: 0, models: [] }) };

@@ -25,6 +25,13 @@ const PROVIDER_KEY_URLS: Readonly<Record<string, string>> = {
 export const bareKey = (pasted: string): string =>
   pasted.replace(/^[\s"'`]*(?:Bearer\s+)?["'`]*|[\s"'`]+$/gi, '');
 
+/** What saves the key in a field, from when it is typed until the answer to it. */
+const unsent = new WeakMap<Element, () => Promise<boolean>>();
+
+/** Saves the keys that were typed within `place` and not saved. Each answers whether it is stored now. */
+export const saveTypedKeys = (place: Element): Promise<boolean>[] =>
+  [...place.querySelectorAll('.set-key input')].flatMap((input) => unsent.get(input)?.() ?? []);
+
 /** The key goes to the main process and never comes back: the row knows only its mask. */
 export function buildProviderKeyRow(
   id: string,
@@ -40,7 +47,11 @@ export function buildProviderKeyRow(
   const save = workButton(t('common.save'), saveKey);
   const remove = workButton(t('common.delete'), removeKey, 'quiet danger');
   remove.hidden = true;
-  input.addEventListener('input', () => save.classList.toggle('primary', input.value !== ''));
+  input.addEventListener('input', () => {
+    save.classList.toggle('primary', input.value !== '');
+    if (bareKey(input.value)) unsent.set(input, saveKey);
+    else unsent.delete(input);
+  });
 
   async function refresh(): Promise<void> {
     const status = await answerOf(() => sundrel().providerKeyStatus(id));
@@ -60,14 +71,17 @@ export function buildProviderKeyRow(
     return answer?.ok === true;
   }
 
-  async function saveKey(): Promise<void> {
+  async function saveKey(): Promise<boolean> {
     const key = bareKey(input.value);
-    if (!key) return input.focus();
+    if (!key) input.focus();
+    const isSaved = key !== '' && (await store(key, t('conn.keySaved', { name }), t('conn.keySaveFailed')));
+    unsent.delete(input);
     // The service may show a key only once: it stays until it is saved.
-    if (!(await store(key, t('conn.keySaved', { name }), t('conn.keySaveFailed')))) return;
+    if (!isSaved) return false;
     input.value = '';
     save.classList.remove('primary');
     markSaved(save);
+    return true;
   }
 
   async function removeKey(): Promise<void> {
