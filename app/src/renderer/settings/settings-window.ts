@@ -113,10 +113,12 @@ function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => 
 
   /** Closing saves the keys that were typed. If one is refused, the settings stay with the reason until the next try. */
   function mayClose(): boolean {
-    const saving = saveTypedKeys(content);
-    if (saving.length === 0) return true;
-    show('connections');
-    void Promise.all(saving).then((saved) => saved.every(Boolean) && close());
+    const typed = [...sections].flatMap(([id, section]) =>
+      saveTypedKeys(section).map((saving) => ({ id, saving })),
+    );
+    if (!typed[0]) return true;
+    show(typed[0].id);
+    void Promise.all(typed.map(({ saving }) => saving)).then((saved) => saved.every(Boolean) && close());
     return false;
   }
 

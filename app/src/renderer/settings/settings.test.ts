@@ -6,7 +6,7 @@ import { addSettingsTab } from '../state/settings.ts';
 import { buildAiTab } from './ai/ai-tab.ts';
 import { customForm, customNameFromFile } from './ai/custom-form.ts';
 import { buildConnectionsTab } from './connections/connections-tab.ts';
-import { bareKey } from './connections/key-rows.ts';
+import { bareKey, buildProviderKeyRow } from './connections/key-rows.ts';
 import { versionText } from './general-tab.ts';
 import { showSettings } from './settings-window.ts';
 
@@ -198,6 +198,37 @@ test('closing saves a key that was typed; a refused one keeps the settings open 
     await expect.poll(isOpen).toBe(false);
   }
   expect(saved).toEqual([['grok', 'xai-1'], ...Array(2).fill(['grok', 'xai-2'])]);
+});
+
+test('closing replaces no stored key by what was typed over it, unless Save was pressed', async () => {
+  const saved: string[] = [];
+  answers.providerKeyStatus = () => ({ ok: true, mask: '…old' });
+  answers.saveProviderKey = (_id, key) => {
+    saved.push(key);
+    return { ok: true };
+  };
+  const keyRow = buildProviderKeyRow('fal', 'fal', '');
+  addSettingsTab('memory', () => keyRow);
+  const pressEscape = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  const isOpen = () => all('.settings-modal').length > 0;
+  const typeKey = async (value: string) => {
+    showSettings(null, { tab: 'memory' });
+    await shows('…old', '[data-conn="fal"]');
+    type('[data-conn="fal"] input', value);
+    all('[data-conn="fal"] input')[0]?.dispatchEvent(new Event('input'));
+  };
+  await typeKey('half');
+  press('General');
+  pressEscape();
+  await shows('The key was not saved', '[data-conn="fal"]');
+  expect(isOpen()).toBe(true);
+  pressEscape();
+  expect([isOpen(), saved]).toEqual([false, []]);
+  await typeKey('whole');
+  press('Save', '[data-conn="fal"]');
+  pressEscape();
+  await expect.poll(isOpen).toBe(false);
+  expect(new Set(saved)).toEqual(new Set(['whole']));
 });
 
 test("a model's download outlives the window, and only its own news count", async () => {

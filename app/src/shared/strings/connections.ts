@@ -126,6 +126,11 @@ export const connectionsStrings: Strings = {
     hy: '{name}-ի բանալին պահպանված է',
   },
   'conn.keySaveFailed': { ru: 'Ключ не сохранён', en: 'The key was not saved', hy: 'Բանալին չպահպանվեց' },
+  'conn.keyNotReplaced': {
+    ru: 'Ключ не сохранён: уже хранится другой. Чтобы заменить его, нажмите «Сохранить».',
+    en: 'The key was not saved, since another one is stored. Press Save to replace it.',
+    hy: 'Բանալին չպահպանվեց․ արդեն պահպանված է մեկ ուրիշը։ Այն փոխարինելու համար սեղմեք «Պահպանել»։',
+  },
   'conn.keyDeleteConfirm': {
     ru: 'Удалить ключ {name} с этого компьютера?',
     en: 'Delete the {name} key from this computer?',

@@ -49,7 +49,7 @@ export function buildProviderKeyRow(
   remove.hidden = true;
   input.addEventListener('input', () => {
     save.classList.toggle('primary', input.value !== '');
-    if (bareKey(input.value)) unsent.set(input, saveKey);
+    if (bareKey(input.value)) unsent.set(input, saveIfFirst);
     else unsent.delete(input);
   });
 
@@ -71,7 +71,16 @@ export function buildProviderKeyRow(
     return answer?.ok === true;
   }
 
+  /** Whoever closes the settings may have changed their mind, and a stored key that was replaced is gone. */
+  async function saveIfFirst(): Promise<boolean> {
+    if (remove.hidden) return saveKey();
+    unsent.delete(input);
+    message.fail(t('conn.keyNotReplaced'));
+    return false;
+  }
+
   async function saveKey(): Promise<boolean> {
+    unsent.set(input, saveKey);
     const key = bareKey(input.value);
     if (!key) input.focus();
     const isSaved = key !== '' && (await store(key, t('conn.keySaved', { name }), t('conn.keySaveFailed')));
