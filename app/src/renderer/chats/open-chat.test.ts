@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
-import { el } from '../base/el.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, loadProjectsList } from '../state/projects.ts';
-import { xInst } from '../state/windows.ts';
+import { chatIdOfWindow, claudeInstances, xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
+import { openWindowsOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
@@ -118,23 +118,28 @@ test('a new chat beside one that works gets a window of its own, since its first
   expect(fronts).not.toContain('gpt-1');
 });
 
-test('so does one that is begun from the phone, also while another agent is in front', async () => {
-  Object.assign(window.sundrel, { outboxAttach: async () => ({ ok: true }), ovrelNewChatDone() {} });
+test('each chat begun from the phone gets a window of its own, and when there are no more, that of the quietest chat', async () => {
+  let begun: string | undefined;
+  Object.assign(window.sundrel, {
+    outboxAttach: async () => ({ ok: true, rev: 0, records: [] }),
+    ovrelNewChatDone: ({ chatId }: { chatId: string }) => {
+      begun = chatId;
+    },
+  });
+  let now = 1;
+  vi.spyOn(Date, 'now').mockImplementation(() => now++);
+  claudeInstances.clear();
   startWindows();
   openAgentWindow('claude');
-  const fresh = async () => {
+  const places: (string | undefined)[] = [];
+  for (let count = 1; count <= 8; count += 1) {
+    if (count === 7) sendIn('claude-1');
     await ovrelOpenFreshChat({ token: 'nc-1', agent: 'claude' });
-    return inFront();
-  };
-  const fronts = [await fresh()];
-  sendIn('claude-1');
-  fronts.push(await fresh());
-  openAgentWindow('gpt');
-  fronts.push(await fresh());
-  // "A restart cut the work off. Continue?"
-  document.querySelector('[data-instance-id="claude-3"] .agent-history')?.append(el('span', 'queue-btns'));
-  fronts.push(await fresh());
-  expect(fronts).toEqual(['claude-1', 'claude-2', 'claude-3', 'claude-4']);
+    const shown = openWindowsOf('claude').find((col) => chatIdOfWindow(col) === begun);
+    places.push(shown?.dataset.instanceId);
+  }
+  vi.restoreAllMocks();
+  expect(places).toEqual([1, 2, 3, 4, 5, 6, 2, 3].map((number) => `claude-${number}`));
 });
 
 test('what is written stays with its chat, whatever way the window takes to another', async () => {

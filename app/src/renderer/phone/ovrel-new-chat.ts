@@ -6,6 +6,7 @@ import { persistChatReplace } from '../chats/persist-chat.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { outboxAttachChat } from '../send/queue-events.ts';
 import { hasQueue } from '../state/agents.ts';
+import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 
@@ -19,16 +20,21 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
 }
 
 /**
- * Beside another chat's turn the first task would wait without a word. And as long as the agent may have a further
- * window, the chat of a tab that nobody sees stays there, and one in which the person was asked whether it goes on: from
- * away they can only write their answer. After a start most agents have no window.
+ * Whoever is away can only write to a chat that stands in a window. So each new one gets a window without a chat, or a
+ * further one; once the agent has all its windows, that of the chat in which nothing happened for longest.
  */
 function freeWindow(agent: string): HTMLElement | undefined {
   if (!toggleOf(agent)) return undefined;
   const open = openWindowsOf(agent);
   const idle = open.filter((col) => !isAtWork(col));
-  const free = idle.find((col) => !col.classList.contains('is-bg') && !col.querySelector('.queue-btns'));
-  return free ?? openAgentWindow(agent, groupOf(open[0]), open.length > 0) ?? idle[0];
+  const free = idle.find((col) => !col.classList.contains('is-bg') && !chatIdOfWindow(col));
+  const lastUsed = ({ dataset }: HTMLElement) =>
+    knownInst(agent, dataset.instanceId ?? '')?.chat?.updatedAt ?? 0;
+  return (
+    free ??
+    openAgentWindow(agent, groupOf(open[0]), open.length > 0) ??
+    idle.sort((a, b) => lastUsed(a) - lastUsed(b))[0]
+  );
 }
 
 async function open(agent: string): Promise<NewChatOutcome> {
