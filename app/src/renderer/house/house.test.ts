@@ -201,3 +201,11 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
 });
+
+test('no sheet of the estimate ends on the name of a stage', () => {
+  const house = starter();
+  house.build.off = ['walls', 'roof'];
+  const bills = archPrintSheets(house, archShow()).filter(({ scale }) => scale === 0);
+  const rows = bills.map(({ content }) => [...(content[0]?.querySelectorAll('tr') ?? [])]);
+  expect([rows[0]?.length, rows[1]?.[1]?.className]).toEqual([44, 'is-stage']);
+});

@@ -15,8 +15,8 @@ import {
   grown,
   sizeOf,
   sum,
-  times,
 } from '../../../shared/house/geometry.ts';
+import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Item, Level, Stair } from '../../../shared/house/model.ts';
 import { ARCH_SETUP, archGet, type Stage } from '../../../shared/house/setup.ts';
 import { archPlot } from '../../../shared/house/site.ts';
@@ -27,7 +27,7 @@ import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { archChoiceLabel, archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
 import { TEXT } from '../plan/grid-figures.ts';
 import { archStairVoids, levelParts, type PlanScene } from '../plan/level-figures.ts';
-import { archSiteDraw } from '../plan/site-figures.ts';
+import { archSiteDraw, archUtilsDraw } from '../plan/site-figures.ts';
 import { type ArchShow, archFmtLen, archFmtLenU, archLevelName, archMoney, archNumber } from '../show.ts';
 import { drawingSvg, fixed } from '../svg.ts';
 import { captioned, roomTitle, unfolded } from '../views/unfoldings.ts';
@@ -115,7 +115,12 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
   };
   const house = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
   const figures = withSite
-    ? [archSiteDraw(m, k, true), ...house, ...plotSizes(m, show, fs)]
+    ? [
+        archSiteDraw(m, k, true),
+        ...house,
+        ...['water', 'sewer'].flatMap((section) => archUtilsDraw(m, archFirstLevel(m), section, k)),
+        ...plotSizes(m, show, fs),
+      ]
     : [...house, ...(own ? [...partitionSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
   const unit = t(`arch.unit.${show.unit}`);
   const thick = [...new Set(own?.walls.map((wall) => wall.t))].sort((one, other) => other - one);
@@ -181,13 +186,17 @@ function archPrintEstimate(m: HouseModel, show: ArchShow): Sheet[] {
   const sums = [t('arch.est.total', { sum: archMoney(total, m.currency) })];
   if (missing > 0) sums.push(t('arch.est.missing', { n: missing }));
   rows.push(line('is-total', [sums.join(' · '), '', '', '', '']));
-  return times(Math.ceil(rows.length / ARCH_PRINT_ROWS), (page) => {
+  const pages: HTMLElement[][] = [];
+  while (rows.length > 0) {
+    const isHeadingLast = rows.length > ARCH_PRINT_ROWS && rows[ARCH_PRINT_ROWS - 1]?.matches('.is-stage');
+    pages.push(rows.splice(0, ARCH_PRINT_ROWS - (isHeadingLast ? 1 : 0)));
+  }
+  return pages.map((own) => {
     const head = line(
       '',
       ['item', 'unit', 'qty', 'price', 'sum'].map((column) => t(`arch.est.${column}`)),
       'th',
     );
-    const own = rows.slice(page * ARCH_PRINT_ROWS, (page + 1) * ARCH_PRINT_ROWS);
     return { title: t('arch.view.estimate'), scale: 0, content: [el('table', 'arch-bill', head, ...own)] };
   });
 }

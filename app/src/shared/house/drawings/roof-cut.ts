@@ -74,12 +74,12 @@ export function roofCut(house: HouseModel, frame: ElevFrame, sight: Sight, f: Pt
   return joined(roofs.flatMap((roof) => sliceOf(roof, sight, f, house.roof))).flatMap((slices) => {
     const { first, last, top, bends } = topLine(slices, frame, house.roof);
     if (house.roof.type === 'flat') return [panel('el-cut', first, last, eave, eave + ARCH_FLAT_ROOF)];
-    const under = bends.flatMap((u) => [u, top(u)]);
-    const over = bends.toReversed().flatMap((u) => [u, top(u) + ROOF_THICKNESS]);
+    const over = bends.flatMap((u) => [u, top(u)]);
+    const under = bends.toReversed().flatMap((u) => [u, top(u) - ROOF_THICKNESS]);
     const gables = slices.flatMap((slice) => slice.gables);
     return [
       ...gables.map((u) => panel('el-cut', u - half, u + half, eave, top(u))),
-      shape('el-cut', ...under, ...over),
+      shape('el-cut', ...over, ...under),
     ];
   });
 }

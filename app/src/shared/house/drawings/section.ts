@@ -166,9 +166,10 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
     ...behind.figures,
     ...fill,
     ...frame.levels.flatMap((storey) => beyond(storey, f, sight)),
+    // It rests on the walls, which reach into it.
+    ...roofCut(house, frame, sight, f),
     ...frame.levels.flatMap((storey) => cut(house, storey, f, sight)),
     ...spans.map((span) => panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0)),
-    ...roofCut(house, frame, sight, f),
   ];
   const dimAt = sight.lowest - (type === 'strip' ? depth : 600) - 1.6 * sight.size;
   const bottom = type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0;
