@@ -158,7 +158,7 @@ test('a typed length leaves no upper floor behind, whichever wall of the house o
   for (const [id, by] of [
     ['w1', [1000, 0]],
     ['gw2', [0, 1000]],
-    ['gw3', [-1000, 0]],
+    ['gw3', [0, 0]],
   ] as const) {
     const { levels } = houseOf({
       levels: [
@@ -173,6 +173,8 @@ test('a typed length leaves no upper floor behind, whichever wall of the house o
     });
     const wall = wallIn(levels[0], id);
     archStretch(levels, wall, archLen(wall) + 1000);
+    // The front that ends in the house grows away from it.
+    if (id === 'gw3') expect(wallIn(levels[0], 'gw2').a).toEqual([15_000, 2000]);
     const { walls, items } = levels[1] as Level;
     expect([walls[1]?.b, [items[0]?.x, items[0]?.y]], id).toEqual([
       [10_000 + by[0], 8000 + by[1]],
@@ -230,6 +232,18 @@ test.each([
   const [level] = houseOf({ levels: [{ walls: [{ id: 'w1', a: [0, 0], b: [length, 0] }] }] }).levels;
   const added = archAddOpening(level, kind, [...p]);
   expect(typeof added === 'string' ? added : added.at).toBe(expected);
+});
+
+test('a door goes beside the window that is in its place, and nowhere when the wall is full', () => {
+  const walls = [{ id: 'w1', a: [0, 0], b: [4000, 0] }];
+  const openings = [{ id: 'o1', wall: 'w1', kind: 'window', at: 1600, w: 1200 }];
+  const [level] = houseOf({ levels: [{ walls, openings }] }).levels;
+  expect([1300, 1700, 3400, 0].map((x) => archAddOpening(level, 'door', [x, 0]))).toMatchObject([
+    { at: 450 },
+    { at: 2750 },
+    'wallShort',
+    'wallShort',
+  ]);
 });
 
 test('a wall is deleted with its openings, and the highest id is given again', () => {

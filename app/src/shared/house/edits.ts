@@ -54,6 +54,17 @@ export function archSlide(wall: Wall, opening: Opening, s: number): void {
   opening.at = archClampAt(wall, opening, Math.round(s / 10) * 10);
 }
 
+/** The place nearest to `s` at which the opening keeps off the wall's other ones. */
+function archFreeAt(level: Level, wall: Wall, opening: Opening, s: number): number | undefined {
+  const others = openingsOf(level, wall);
+  const gapTo = (other: Opening) => (opening.w + other.w) / 2 + OPENING_MARGIN / 2;
+  const beside = others.flatMap((other) => [other.at - gapTo(other), other.at + gapTo(other)]);
+  return [archClampAt(wall, opening, s), ...beside]
+    .filter((at) => archClampAt(wall, opening, at) === at)
+    .sort((one, other) => Math.abs(one - s) - Math.abs(other - s))
+    .find((at) => others.every((other) => Math.abs(other.at - at) >= (opening.w + other.w) / 2));
+}
+
 /** The new opening in the wall nearest to the point, or why there is none. */
 export function archAddOpening(
   level: Level,
@@ -67,8 +78,9 @@ export function archAddOpening(
   if (!nearest) return 'needWall';
   const opening = { id: archNewId(level, 'open'), wall: nearest.wall.id, kind, at: 0, ...NEW_OPENING[kind] };
   if (archLen(nearest.wall) < opening.w + OPENING_MARGIN) return 'wallShort';
-  archSlide(nearest.wall, opening, nearest.s);
-  level.openings.push(opening);
+  const at = archFreeAt(level, nearest.wall, opening, roundTo(nearest.s, -1));
+  if (at === undefined) return 'wallShort';
+  level.openings.push(Object.assign(opening, { at }));
   return opening;
 }
 
@@ -303,18 +315,30 @@ function mainDir(walls: readonly Wall[]): Pt {
   return dirs[lengths.indexOf(Math.max(...lengths))] ?? [1, 0];
 }
 
+/** Whether most of the house lies beyond the wall's end `b`, as beside a garage whose front ends in the house. */
+function isHouseBeyond({ walls }: Level, wall: Wall): boolean {
+  const outer = walls.filter(({ ext }) => ext);
+  const beyond = outer.filter(({ a, b }) =>
+    [a, b].every((p) => dot(minus(p, wall.b), archDir(wall)) > -wall.t),
+  );
+  return 2 * sum(beyond, archLen) > sum(outer, archLen);
+}
+
 /**
  * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one, and its upper
- * floors stay above it. A slanted wall pushes the house along its other walls, which else would slant, too.
+ * floors stay above it. Where that is most of the house, the other end moves. A slanted wall pushes the house along
+ * its other walls, which else would slant, too.
  */
 export function archStretch(levels: readonly Level[], wall: Wall, length: number): void {
   const before = archLen(wall);
-  if (before === 0) return;
-  const u = archDir(wall);
   const storeys = upFrom(levels, wall);
-  const main = mainDir(storeys[0]?.walls ?? []);
+  const [ground] = storeys;
+  if (before === 0 || !ground) return;
+  const isTurned = isHouseBeyond(ground, wall);
+  const start = [...(isTurned ? wall.b : wall.a)] as Pt;
+  const u = isTurned ? archDir({ a: wall.b, b: wall.a }) : archDir(wall);
+  const main = mainDir(ground.walls);
   const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
-  const start = [...wall.a] as Pt;
   for (const way of ways) {
     const share = dot(u, way);
     const ahead = moved([0, 0], way, Math.sign(share));

@@ -55,9 +55,9 @@ export const houseStrings: Strings = {
     hy: 'Այստեղ պատ չկա։ Սեղմեք այն պատին, որտեղ բացվածք է պետք։',
   },
   'arch.wallShort': {
-    ru: 'Стена слишком коротка для такого проёма.',
-    en: 'The wall is too short for this opening.',
-    hy: 'Պատը չափազանց կարճ է այս բացվածքի համար։',
+    ru: 'В этой стене нет места для такого проёма.',
+    en: 'This wall has no room for the opening.',
+    hy: 'Այս պատում տեղ չկա այս բացվածքի համար։',
   },
   'arch.no3d': {
     ru: '3D-вид недоступен: на этом компьютере не запускается WebGL.',
