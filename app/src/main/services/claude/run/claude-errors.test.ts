@@ -47,6 +47,7 @@ test.each([
   ['Connection closed mid-response', /[Сс]вязь/],
   ["API Error: Can't reach the API server — check your internet or DNS (EAI_AGAIN)", /интернет/],
   ['API Error: Connection refused — a firewall or proxy may be blocking it (ECONNREFUSED)', /интернет/],
+  ['API Error: Connection dropped (ECONNRESET). Check the gateway', /интернет/],
   ['API Error: Connection lost while your computer was asleep', /[Сс]вязь/],
   [
     'API Error: Unable to connect to API: Self-signed certificate detected (DEPTH_ZERO_SELF_SIGNED_CERT)',

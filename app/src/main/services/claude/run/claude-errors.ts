@@ -24,9 +24,10 @@ const CLAUDE_CONN_RE =
 const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
   // The program has tried for minutes by then: "No internet route … (ENETUNREACH)".
   [
-    /^API Error: .*\((?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT)\)$|^Request timed out/,
+    /^API Error: .*\((?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ECONNRESET|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT)\)|^Request timed out/,
     'main.claude.offline',
   ],
+  [CLAUDE_CONN_RE, 'main.claude.connLost'],
   // The sign-in page of a guest network answers in the service's place, or a company's proxy reads along.
   [
     /^API Error: (?:Unable to connect to API.*(?:certificate|EPROTO|SSL)|API returned .*\bHTML page|511 )/is,
@@ -75,7 +76,6 @@ export function friendlyClaudeError(raw: unknown): string {
   if (CLAUDE_LIMIT_RE.test(text))
     return t('main.claude.limitBase') + limitResetText(text, RESET_TIME_RE) + t('main.claude.limitTail');
   if (CLAUDE_AUTH_RE.test(text)) return t('main.claude.reloginNeeded');
-  if (isConnLost(text)) return t('main.claude.connLost');
   const told = TOLD.find(([said]) => said.test(text));
   return redactSecrets(told ? t(told[1], told[0].exec(text)?.groups) : text);
 }
