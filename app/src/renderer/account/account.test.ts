@@ -2,9 +2,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AccountAnswer } from '../../shared/channels/account.ts';
 import { el } from '../base/el.ts';
+import { saveTypedKeys } from '../settings/connections/typed-keys.ts';
 import { buildReleasesPane, releaseDate } from './admin-releases.ts';
 import { buildAgentTokensBlock, refreshAgentTokens } from './cabinet-tokens.ts';
 import { buildSettingsFeedbackTab } from './feedback-tab.ts';
+import { serviceKeyBlocks } from './service-keys.ts';
 import { noteAccountChange } from './varnolt-ask.ts';
 import { buildVarnoltCabinet } from './varnolt-cabinet.ts';
 import { varnoltEnter } from './varnolt-gate.ts';
@@ -176,4 +178,18 @@ test('the form sends once, keeps everything after a failure, and gives its pictu
   expect([field.value, text()]).toEqual([' Words ', expect.stringContaining('The disk is full')]);
   for (const stop of stops) stop();
   expect(removed).toEqual(['b', 'a', 'c']);
+});
+
+test("the owner's typed service keys are saved when the settings close, but replace none", async () => {
+  const act = vi.fn(async () => true);
+  document.body.append(...serviceKeyBlocks({ bot: { set: true, tail: '1234' } }, act));
+  for (const name of ['googleId', 'googleSecret', 'bot']) {
+    const input = document.querySelector(`[data-conn="service-${name}"] input`) as HTMLInputElement;
+    Object.assign(input, { value: ` ${name} ` }).dispatchEvent(new Event('input'));
+  }
+  expect(await Promise.all(saveTypedKeys(document.body))).toEqual([true, true, false]);
+  expect(act.mock.calls).toEqual(
+    ['googleId', 'googleSecret'].map((name) => ['key', { name, value: name }, expect.anything()]),
+  );
+  expect(text()).toContain('The key was not saved');
 });

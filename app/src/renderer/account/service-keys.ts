@@ -4,6 +4,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { setCard, textField } from '../base/setting-row.ts';
 import { connRow } from '../settings/connections/conn-kit.ts';
+import { savedAtClose } from '../settings/connections/typed-keys.ts';
 import { type VadmAct, vadmBlock, vadmBtn } from './vadm.ts';
 
 /** A block's title and hint, and its keys with their names; all texts stand under `vadm.keys.`. */
@@ -25,22 +26,26 @@ const BLOCKS: readonly (readonly [title: string, hint: string, keys: Readonly<Re
 
 function keyRow(name: string, label: string, held: unknown, act: VadmAct): HTMLElement {
   const { set, tail } = recordOf(held);
-  const { row, show } = connRow(`service-${name}`, label, '');
+  const { row, message, show } = connRow(`service-${name}`, label, '');
   if (set) show('on', t('vadm.keys.on', { tail: textOf(tail) }));
   else show('bad', t('vadm.keys.off'));
   const { field, input } = textField(label, t('vadm.keys.new'), () => save.click());
   input.type = 'password';
-  const save = vadmBtn('common.save', (pressed) => {
+  const saveKey = savedAtClose(input, async (isClosing) => {
     const value = input.value.trim();
+    if (isClosing && set) message.fail(t('conn.keyNotReplaced'));
+    else if (!value) input.focus();
     // An empty value would take the key from everybody.
-    return value ? act('key', { name, value }, pressed) : input.focus();
+    else return act('key', { name, value }, save);
+    return false;
   });
+  const save = vadmBtn('common.save', saveKey);
   const form = el('div', 'set-key', field, save);
   if (set)
     form.append(
       vadmBtn('common.delete', (pressed) => act('key', { name, value: '' }, pressed), 'quiet danger'),
     );
-  row.append(form);
+  row.append(form, message.line);
   return row;
 }
 

@@ -50,12 +50,19 @@ export function vadmEditor({ op, errors, prefix, load }: Editing) {
     flashStatus(text, note.line);
   }
 
-  async function vadmAct(what: string, body: object, pressed?: HTMLElement): Promise<void> {
+  /** Answers whether the service took it. */
+  async function vadmAct(what: string, body: object, pressed?: HTMLElement): Promise<boolean> {
     const place = pressed ? buttons().indexOf(pressed) : -1;
     const label = pressed?.textContent;
     note.say(t('gate.wait'));
     const { error } = await varnoltAsk(op, { do: what, body });
-    if (error) return fail(error);
+    if (error) {
+      fail(error);
+      return false;
+    }
+    // It is drawn anew, and keeps what is typed in other fields.
+    const typed = pressed?.parentElement?.querySelector('input');
+    if (typed) typed.value = '';
     await load();
     note.say(t('vadm.done'));
     flashStatus(t('common.savedCheck'), note.line);
@@ -63,6 +70,7 @@ export function vadmEditor({ op, errors, prefix, load }: Editing) {
     const successor = buttons()[place];
     if (document.activeElement === document.body) successor?.focus();
     if (successor?.textContent === label) markSaved(successor);
+    return true;
   }
 
   return { note, vadmAct, fail };

@@ -40,11 +40,20 @@ export async function buildVarnoltAdminPane(
 
   async function draw(): Promise<void> {
     const own = ++draws;
-    if (tab === 'keys') return body.replaceChildren(...keysTab());
+    if (tab === 'keys') return drawKeys();
     if (tab === 'prices') return body.replaceChildren(prices ?? '');
     body.replaceChildren(waitingLine());
     const providers = await buildProvidersPane(() => void prices?.reload());
     if (own === draws) body.replaceChildren(providers, data && !data.error ? modelOrder(data, vadmAct) : '');
+  }
+
+  function drawKeys(): void {
+    const typed = new Map([...body.querySelectorAll('input')].map((input) => [input.ariaLabel, input.value]));
+    body.replaceChildren(...keysTab());
+    for (const input of body.querySelectorAll('input')) {
+      input.value = typed.get(input.ariaLabel) ?? '';
+      input.dispatchEvent(new Event('input'));
+    }
   }
 
   function keysTab(): HTMLElement[] {

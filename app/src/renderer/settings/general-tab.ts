@@ -26,7 +26,6 @@ import { isNotifyDoneOn, setNotifyDone } from '../send/notify-done.ts';
 import { calls } from '../state/calls/index.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 import { setWelcomeUserName, USER_NAME_MAX, welcomeUserName } from '../state/user-name.ts';
-import { saveTypedKeys } from './connections/key-rows.ts';
 import { namedRow } from './named-row.ts';
 
 export function buildSettingsCommonTab(place: SettingsPlace): HTMLElement {
@@ -75,13 +74,12 @@ function nameRow(): HTMLElement {
   return namedRow('name', field);
 }
 
-function languageRow({ overlay, content }: SettingsPlace): HTMLElement {
+function languageRow({ overlay, content, saveTyped }: SettingsPlace): HTMLElement {
   const option = (lang: (typeof UI_LANGS)[number]) => {
-    const choose = () => {
+    const choose = async () => {
       list.close();
       // The page is loaded anew, and a typed key would be gone.
-      void Promise.all(saveTypedKeys(content));
-      switchUiLang(lang, true);
+      if ((await saveTyped()) !== false) switchUiLang(lang, true);
     };
     return menuRow(null, t(`settings.lang.${lang}`), choose, { checked: lang === uiLang() });
   };

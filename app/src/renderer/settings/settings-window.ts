@@ -9,7 +9,7 @@ import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { SettingsOptions } from '../state/calls/settings.ts';
 import { SETTINGS_TABS, type SettingsPlace, type SettingsTab, settingsTabs } from '../state/settings.ts';
-import { saveTypedKeys } from './connections/key-rows.ts';
+import { saveTypedKeys } from './connections/typed-keys.ts';
 import { slot } from './slot.ts';
 import { tabIcon } from './tab-icons.ts';
 
@@ -86,6 +86,7 @@ function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => 
     overlay,
     content,
     close: dismiss,
+    saveTyped,
     show,
     onClose: (stop) => (overlay.isConnected ? void stops.push(stop) : stop()),
     onShow: (tab, refresh) => void refreshes.push([tab, refresh]),
@@ -111,15 +112,20 @@ function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => 
     if (admin.hidden && sections.get(ADMIN)?.hidden === false) show([...tabs.keys()][0] ?? 'common');
   }
 
-  /** Closing saves the keys that were typed. If one is refused, the settings stay with the reason until the next try. */
-  function mayClose(): boolean {
+  /** Saves the keys that were typed. If one is refused, the settings stay with the reason until the next try. */
+  function saveTyped(): Promise<boolean> | undefined {
     const typed = [...sections].flatMap(([id, section]) =>
       saveTypedKeys(section).map((saving) => ({ id, saving })),
     );
-    if (!typed[0]) return true;
+    if (!typed[0]) return undefined;
     show(typed[0].id);
-    void Promise.all(typed.map(({ saving }) => saving)).then((saved) => saved.every(Boolean) && close());
-    return false;
+    return Promise.all(typed.map(({ saving }) => saving)).then((saved) => saved.every(Boolean));
+  }
+
+  function mayClose(): boolean {
+    const saving = saveTyped();
+    void saving?.then((isSaved) => isSaved && close());
+    return !saving;
   }
 
   function onClose(): void {

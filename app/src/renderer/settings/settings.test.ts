@@ -6,8 +6,9 @@ import { addSettingsTab } from '../state/settings.ts';
 import { buildAiTab } from './ai/ai-tab.ts';
 import { customForm, customNameFromFile } from './ai/custom-form.ts';
 import { buildConnectionsTab } from './connections/connections-tab.ts';
-import { bareKey, buildProviderKeyRow } from './connections/key-rows.ts';
-import { versionText } from './general-tab.ts';
+import { buildProviderKeyRow } from './connections/key-rows.ts';
+import { bareKey } from './connections/typed-keys.ts';
+import { buildSettingsCommonTab, versionText } from './general-tab.ts';
 import { showSettings } from './settings-window.ts';
 
 /** Whatever a test doesn't answer fails. */
@@ -170,6 +171,59 @@ test.each([' sk-a1 ', '"sk-a1"', 'Bearer sk-a1', "'bearer sk-a1'\n", '`sk-a1`'])
   (pasted) => expect(bareKey(pasted)).toBe('sk-a1'),
 );
 
+/** Types as a person does, which the field hears. */
+function typeInto(selector: string, value: string): void {
+  type(selector, value);
+  all(selector)[0]?.dispatchEvent(new Event('input'));
+}
+const pressEscape = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+const isOpen = () => all('.settings-modal').length > 0;
+
+test('closing sends a sign-in code that was pasted; a refused one keeps the settings open once, with the reason', async () => {
+  const off = { ok: false, detail: 'Not connected' };
+  const sent: string[] = [];
+  answers = {
+    connectionsStatus: () => ({ claude: off, codex: off, gpt: off }),
+    login: () => ({ ok: true, needsCode: true }),
+    submitClaudeCode: (code: string) => ({ ok: sent.push(code) > 2, error: 'No line' }),
+  };
+  showSettings(null, { tab: 'connections' });
+  press('Sign in', '[data-conn="claude"]');
+  await expect.poll(() => all('.claude-code-form')).toHaveLength(1);
+  typeInto('.claude-code-form input', 'code#1');
+  press('Done');
+  pressEscape();
+  await shows('No line', '[data-conn="claude"]');
+  expect([isOpen(), sent]).toEqual([true, ['code#1']]);
+  pressEscape();
+  expect(isOpen()).toBe(false);
+  showSettings(null, { tab: 'connections' });
+  for (const _ of ['refused', 'taken']) {
+    typeInto('.claude-code-form input', 'code#2');
+    pressEscape();
+    await expect.poll(() => all('.claude-code-form button:disabled')).toEqual([]);
+  }
+  await expect.poll(isOpen).toBe(false);
+  expect(sent).toEqual(['code#1', 'code#2', 'code#2']);
+});
+
+test('a change of language or of the way to GPT loses no typed key that can not be saved', async () => {
+  answers = { providerKeyStatus: () => ({ ok: true, mask: '…old' }), keepStored: () => undefined };
+  localStorage.setItem('gpt:loginMode', 'key');
+  addSettingsTab('common', buildSettingsCommonTab);
+  showSettings(null, { tab: 'connections' });
+  await shows('…old', '[data-conn="grok"]');
+  typeInto('[data-conn="grok"] input', 'new');
+  press('General');
+  press('English');
+  press('Русский');
+  await shows('The key was not saved', '[data-conn="grok"]');
+  expect(localStorage.getItem('ui:lang')).toBe('en');
+  typeInto('[data-conn="openai"] input', 'new');
+  press('By subscription');
+  await shows('The key was not saved', '[data-conn="openai"]');
+});
+
 test('closing saves a key that was typed; a refused one keeps the settings open once, with the reason', async () => {
   const saved: string[][] = [];
   let answer: object = { ok: false, error: 'disk is full' };
@@ -179,12 +233,9 @@ test('closing saves a key that was typed; a refused one keeps the settings open 
   };
   const typeKey = (value: string) => {
     showSettings(null, { tab: 'connections' });
-    type('[data-conn="grok"] input', value);
-    all('[data-conn="grok"] input')[0]?.dispatchEvent(new Event('input'));
+    typeInto('[data-conn="grok"] input', value);
     press('General');
   };
-  const pressEscape = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-  const isOpen = () => all('.settings-modal').length > 0;
   typeKey('xai-1');
   pressEscape();
   await shows('disk is full', '[data-conn="grok"]');
@@ -209,13 +260,10 @@ test('closing replaces no stored key by what was typed over it, unless Save was 
   };
   const keyRow = buildProviderKeyRow('fal', 'fal', '');
   addSettingsTab('memory', () => keyRow);
-  const pressEscape = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-  const isOpen = () => all('.settings-modal').length > 0;
   const typeKey = async (value: string) => {
     showSettings(null, { tab: 'memory' });
     await shows('…old', '[data-conn="fal"]');
-    type('[data-conn="fal"] input', value);
-    all('[data-conn="fal"] input')[0]?.dispatchEvent(new Event('input'));
+    typeInto('[data-conn="fal"] input', value);
   };
   await typeKey('half');
   press('General');

@@ -33,6 +33,8 @@ export interface SettingsPlace {
   /** The agent that the latest opening asked for. It is told once. */
   takeAgent(): string | undefined;
   close(): void;
+  /** For whoever loads the page anew: saves the keys that were typed, and answers whether all are stored now. */
+  saveTyped(): Promise<boolean> | undefined;
   show(tab: SettingsTab): void;
 }
 

@@ -8,6 +8,7 @@ import { openWindowsOf } from '../../windows/lookups.ts';
 import { addAgentLogo, addConnRefresher, connAccountLabel, connRow, connStatusOnce } from './conn-kit.ts';
 import { buildProviderKeyRow } from './key-rows.ts';
 import { createLoginFlow } from './login-flow.ts';
+import { saveTypedKeys } from './typed-keys.ts';
 
 /** GPT works by a key or by Codex's subscription. The switch signs nothing in or out. */
 export function buildHybridProviderRow(overlay: HTMLElement): HTMLElement {
@@ -32,6 +33,10 @@ export function buildHybridProviderRow(overlay: HTMLElement): HTMLElement {
   const pick = buildLookPick(modes, agentLoginMode('gpt'), (mode) => {
     setAgentLoginMode('gpt', mode);
     apply();
+    // A key that was typed first is saved. Where it is refused, its row stays in sight with the reason.
+    void Promise.all(saveTypedKeys(byKey)).then((saved) => {
+      if (saved.includes(false)) byKey.hidden = false;
+    });
     // The next message goes the new way: its windows name the model and the access of that one at once.
     for (const { dataset } of openWindowsOf('gpt')) refreshComposerModel('gpt', dataset.instanceId ?? '');
   });

@@ -7,6 +7,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus, markSaved } from '../../base/toast.ts';
 import { getOllamaServer } from '../../state/ollama-server.ts';
 import { connRow, errorOf, outsideLink } from './conn-kit.ts';
+import { bareKey, savedAtClose } from './typed-keys.ts';
 
 const PROVIDER_KEY_URLS: Readonly<Record<string, string>> = {
   openai: 'https://platform.openai.com/api-keys',
@@ -21,17 +22,6 @@ const PROVIDER_KEY_URLS: Readonly<Record<string, string>> = {
   apimart: 'https://apimart.ai/',
 };
 
-/** Without what surrounded it where it was copied. */
-export const bareKey = (pasted: string): string =>
-  pasted.replace(/^[\s"'`]*(?:Bearer\s+)?["'`]*|[\s"'`]+$/gi, '');
-
-/** What saves the key in a field, from when it is typed until the answer to it. */
-const unsent = new WeakMap<Element, () => Promise<boolean>>();
-
-/** Saves the keys that were typed within `place` and not saved. Each answers whether it is stored now. */
-export const saveTypedKeys = (place: Element): Promise<boolean>[] =>
-  [...place.querySelectorAll('.set-key input')].flatMap((input) => unsent.get(input)?.() ?? []);
-
 /** The key goes to the main process and never comes back: the row knows only its mask. */
 export function buildProviderKeyRow(
   id: string,
@@ -44,14 +34,25 @@ export function buildProviderKeyRow(
   const label = t('conn.keyPlaceholderFallback', { name });
   const { field, input } = textField(label, keyHint ?? label, () => save.click());
   input.type = 'password';
+  const saveKey = savedAtClose(input, async (isClosing) => {
+    // Whoever closes the settings may have changed their mind, and a stored key that was replaced is gone.
+    if (isClosing && !remove.hidden) {
+      message.fail(t('conn.keyNotReplaced'));
+      return false;
+    }
+    const key = bareKey(input.value);
+    if (!key) input.focus();
+    // The service may show a key only once: it stays until it is saved.
+    if (!key || !(await store(key, t('conn.keySaved', { name }), t('conn.keySaveFailed')))) return false;
+    input.value = '';
+    save.classList.remove('primary');
+    markSaved(save);
+    return true;
+  });
   const save = workButton(t('common.save'), saveKey);
   const remove = workButton(t('common.delete'), removeKey, 'quiet danger');
   remove.hidden = true;
-  input.addEventListener('input', () => {
-    save.classList.toggle('primary', input.value !== '');
-    if (bareKey(input.value)) unsent.set(input, saveIfFirst);
-    else unsent.delete(input);
-  });
+  input.addEventListener('input', () => save.classList.toggle('primary', input.value !== ''));
 
   async function refresh(): Promise<void> {
     const status = await answerOf(() => sundrel().providerKeyStatus(id));
@@ -69,28 +70,6 @@ export function buildProviderKeyRow(
     }
     await refresh();
     return answer?.ok === true;
-  }
-
-  /** Whoever closes the settings may have changed their mind, and a stored key that was replaced is gone. */
-  async function saveIfFirst(): Promise<boolean> {
-    if (remove.hidden) return saveKey();
-    unsent.delete(input);
-    message.fail(t('conn.keyNotReplaced'));
-    return false;
-  }
-
-  async function saveKey(): Promise<boolean> {
-    unsent.set(input, saveKey);
-    const key = bareKey(input.value);
-    if (!key) input.focus();
-    const isSaved = key !== '' && (await store(key, t('conn.keySaved', { name }), t('conn.keySaveFailed')));
-    unsent.delete(input);
-    // The service may show a key only once: it stays until it is saved.
-    if (!isSaved) return false;
-    input.value = '';
-    save.classList.remove('primary');
-    markSaved(save);
-    return true;
   }
 
   async function removeKey(): Promise<void> {

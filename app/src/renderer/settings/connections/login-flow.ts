@@ -8,6 +8,7 @@ import { answerOf, type messageLine, textField, workButton } from '../../base/se
 import { sundrel } from '../../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../../base/toast.ts';
 import { errorOf, outsideLink } from './conn-kit.ts';
+import { savedAtClose } from './typed-keys.ts';
 
 /** Where a login is shown: its address and the field for its code stand in `floor`. */
 interface Place {
@@ -87,10 +88,10 @@ export function createLoginFlow(engine: ConnectionEngine, message: Place['messag
     const { field, input } = textField(t('conn.codePlaceholder'), t('conn.codePlaceholder'), () =>
       done.click(),
     );
-    const done = workButton(t('common.done'), submit, 'primary');
-    async function submit(): Promise<void> {
+    const submit = savedAtClose(input, async () => {
       const code = input.value.trim();
-      if (!code) return input.focus();
+      if (!code) input.focus();
+      if (!code) return false;
       done.textContent = t('settings.checking');
       const answer = await answerOf(() => sundrel().submitClaudeCode(code));
       done.textContent = t('common.done');
@@ -98,12 +99,15 @@ export function createLoginFlow(engine: ConnectionEngine, message: Place['messag
       const shown = running?.engine === engine ? running.place : undefined;
       if (answer?.ok) {
         clear(shown ?? place);
-        return flashStatus(t('conn.codeAccepted'));
+        flashStatus(t('conn.codeAccepted'));
+        return true;
       }
       const why = errorOf(answer);
       if (shown && answer?.loginDead) clear(shown, why);
       else shown?.message.fail(why);
-    }
+      return false;
+    });
+    const done = workButton(t('common.done'), submit, 'primary');
     return el('div', 'set-key claude-code-form', field, done);
   }
 
