@@ -62,6 +62,8 @@ for (const form of document.forms) form.onsubmit = async (event) => {
   form.inert = false;
   if (!reply) $('reply').textContent = 'No connection. Press again to send it.';
   if (!reply || reply.ok === false || reply.error) return;
+  // The next message is for the chat that was just begun.
+  if (form.id === 'fresh') $('chats').value = picked.chats = reply.agent + ' ' + reply.chatId;
   form.dataset.key = '';
   for (const sent of form.querySelectorAll('[name=text], [type=file]')) sent.value = '';
 };

@@ -348,6 +348,28 @@ test.each([
   },
 );
 
+test('who writes on where a restart cut a task off has it continued, and nothing asks for it at the desk', async () => {
+  const { bot, run, drained, start } = await desk();
+  bot.sendTask(ADDRESS, 'Count the bikes', 'first');
+  await drained();
+  run.bridge.stop();
+  const next = await start();
+  bot.sendTask(ADDRESS, 'Go on', 'second');
+  await drained();
+  const [turn] = next.engine.started;
+  const joined = next.engine.injected;
+  expect(turn?.text).toContain('Count the bikes');
+  expect(joined).toMatchObject([{ text: 'Go on' }]);
+  const answeredAttempts = joined.map(({ attemptId }) => attemptId);
+  next.end(turn, { clean: true, answer: 'I look. There are 27.', stepsAt: [7], answeredAttempts });
+  await drained();
+  expect(['first', 'second'].map((key) => bot.kept.results[key]?.result)).toEqual([
+    'There are 27.',
+    'There are 27.',
+  ]);
+  expect(next.shown(CHAT)).toEqual([]);
+});
+
 // The window itself tells that a scheduled task has failed.
 test.each([
   ['phone-', ['queue.failedNoAnswer', 'queue.restartCut']],

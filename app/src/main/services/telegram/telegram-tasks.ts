@@ -153,10 +153,13 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
       const { msg, before, told = msg.text } = event;
       // The workspace ended in mid-answer: the person is asked whether it goes on, and its end is the result.
       if (msg.cut === 'died') return;
-      const first = (msg.sourceQids ?? []).map((qid) => pendingFor(qid, event)).find(Boolean);
-      if (!first) return;
-      const text = [before?.[first.qid], told].filter(Boolean).join('\n\n');
-      finish(first, () => ({ answer: { ...msg, text } }));
+      const answered = (msg.sourceQids ?? []).flatMap((qid) => pendingFor(qid, event) ?? []);
+      for (const [at, pending] of answered.entries()) {
+        // One that joined later has only a part of the answer, which is read from the chat when it is done.
+        if (at > 0 && shownText(msg, pending.qid) !== shownText(msg)) continue;
+        const text = [before?.[pending.qid], told].filter(Boolean).join('\n\n');
+        finish(pending, () => ({ answer: { ...msg, text } }));
+      }
     },
 
     /** Once the queue is loaded. */

@@ -54,6 +54,12 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
   return DONE;
 }
 
+/** Whoever is away has no button to press: their next message in the chat says that the work goes on. */
+export function continueCutOff(agent: string, chatId: string): void {
+  const cutOff = cfg.chatRecs(agent, chatId).findLast(isCutOff);
+  if (cutOff) decide(agent, cutOff.qid, 'resend');
+}
+
 /** The other messages of a turn that a restart cut off: it was one piece of work, and goes on as one. */
 const cutOffWith = (r: OutboxRecord): OutboxRecord[] =>
   cfg

@@ -1,8 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto';
 import {
+  PHONE_LABEL,
   type PlaceInTurn,
   QUOTES_MAX,
   type SubmitAnswer,
+  TELEGRAM_LABEL,
   TEXT_MAX,
 } from '../../../../shared/channels/outbox.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
@@ -13,6 +15,7 @@ import type { JournaledRecord, ModeNow, ModeSnap, OutboxRecord, TurnSettings } f
 import { getCrid, hasCrid, hasRec, put, rebindCrid } from '../records/outbox-record.ts';
 import { quoteText } from '../turn-text/compose-ask.ts';
 import { cleanSpool, intakeAtts } from './outbox-atts.ts';
+import { continueCutOff } from './outbox-decide.ts';
 
 export interface SubmitConfig {
   load(): void;
@@ -117,6 +120,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
   // The first message of a fresh window must not wait until the window opens the chat.
   cfg.watch(instanceId, { agent, chatId, modeNow });
   cfg.announce(rec);
+  if (crid.startsWith(PHONE_LABEL) || crid.startsWith(TELEGRAM_LABEL)) continueCutOff(agent, chatId);
   request(agent, chatId, 'submit');
   return { ok: true, qid, ...(cfg.damaged() && { damaged: true }) };
 }
