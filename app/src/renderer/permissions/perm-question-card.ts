@@ -21,10 +21,16 @@ const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array
 
 const plain = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
 
-/** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on." */
+const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
+  new RegExp(`^(?:(?:${phrases.join('|')})(?:[\\s.,!։]+|$))+$`).test(text);
+
+/** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
-  const phrase = plain(known).replaceAll(', ', '|');
-  return new RegExp(`^(?:(?:${phrase})(?:[\\s.,!։]+|$))+$`).test(plain(text.trim()));
+  const said = plain(text.trim());
+  const phrases = plain(known).split(', ');
+  const polite = plain(`${t('ep.please.said')}, ${t('ep.thanks.said')}`).split(', ');
+  const besides = polite.filter((phrase) => !phrases.includes(phrase));
+  return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides);
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */

@@ -55,6 +55,7 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
+  localStorage.setItem('ui:lang', 'en');
   for (let at = 1; at <= raised; at++) close(`p${at}`, 'stop');
 });
 
@@ -256,6 +257,32 @@ test.each([
   ask('/p/a.md', { kind });
   const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
+});
+
+test.each([
+  ['en', 'Please.', undefined],
+  ['en', 'Yes, write it, please.', 'allow'],
+  ['ru', 'Пожалуйста.', undefined],
+  ['ru', 'Спасибо, пожалуйста.', undefined],
+  ['ru', 'Да, создавай, пожалуйста.', 'allow'],
+  ['ru', 'Нет, спасибо.', 'deny'],
+  ['hy', 'Խնդրում եմ։', undefined],
+  ['hy', 'Այո, խնդրում եմ։', 'allow'],
+])('a polite word alone decides nothing, in %s: %j', (lang, words, decision) => {
+  localStorage.setItem('ui:lang', lang);
+  ask('/p/a.md', { kind: 'edit' });
+  answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  expect(replies).toEqual(decision ? [expect.objectContaining({ decision })] : []);
+});
+
+test('thanks accept a result, and no plan', () => {
+  localStorage.setItem('ui:lang', 'ru');
+  const accepted = [t('ep.accept.said'), `${t('ep.accept.said')}, ${t('ep.thanks.said')}`].map((said) => {
+    ask('Готово?', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
+    answerOpenQuestion(col(), 'Спасибо большое!', one<HTMLTextAreaElement>('.input'));
+    return replies.pop()?.choice;
+  });
+  expect(accepted).toEqual([undefined, '0']);
 });
 
 test('a No with more words refuses a command, and the agent reads them', () => {

@@ -105,15 +105,22 @@ export const projectEvidenceStrings: Strings = {
   'ep.reject': { ru: 'Отклонить', en: 'Reject', hy: 'Մերժել' },
   // What people say in place of the buttons' names, one after the other or alone.
   'ep.accept.said': {
-    ru: 'принять, принимаю, да, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, годится, подходит, всё подходит, спасибо, большое спасибо, ок, окей, ладно, пожалуйста',
-    en: "accept, i accept, yes, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, thanks, thank you, sure, sounds good, please",
-    hy: 'ընդունել, ընդունում եմ, այո, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, շնորհակալություն, խնդրում եմ',
+    ru: 'принять, принимаю, да, ага, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, годится, подходит, всё подходит, всё так, конечно, ок, окей, ладно',
+    en: "accept, i accept, yes, yeah, yep, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, sure, of course, sounds good",
+    hy: 'ընդունել, ընդունում եմ, այո, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, իհարկե',
   },
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   'ep.goOn.said': {
-    ru: 'давай, давайте, делай, делайте, продолжай, продолжайте, начинай, начинайте',
-    en: 'go on, go ahead, do it, continue, proceed',
-    hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք',
+    ru: 'давай, давайте, делай, делайте, сделай, сделайте, продолжай, продолжайте, начинай, начинайте, приступай, приступайте, действуй, действуйте, создавай, создавайте, создай, создайте, пиши, пишите, записывай, записывайте, сохраняй, сохраняйте, сохрани, сохраните, меняй, меняйте, правь, правьте, можно',
+    en: 'go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, change it',
+    hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, փոխիր, փոխեք',
+  },
+  // These go along with an answer, and alone are none. Only a result is accepted by thanks.
+  'ep.please.said': { ru: 'пожалуйста', en: 'please', hy: 'խնդրում եմ' },
+  'ep.thanks.said': {
+    ru: 'спасибо, большое спасибо, спасибо большое, огромное спасибо, спасибо огромное, благодарю',
+    en: 'thanks, thanks a lot, many thanks, thank you, thank you very much',
+    hy: 'շնորհակալություն, շատ շնորհակալություն, շնորհակալ եմ',
   },
   'ep.reject.said': {
     ru: 'отклонить, отклоняю, нет, не принимаю, не согласен, не согласна',

@@ -55,7 +55,9 @@ export async function askHuman(
   review: Piece,
   checklist?: Checklist,
 ): Promise<HumanAnswer | undefined> {
-  const options = acceptOrReject(checklist && t('ep.acceptMarked'));
+  const options = checklist
+    ? acceptOrReject(t('ep.acceptMarked'), `${t('ep.accept.said')}, ${t('ep.thanks.said')}`)
+    : acceptOrReject();
   const reply = await raiseChoice(presentation, label, review, options, checklist);
   if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };
   if (!reply?.chosen) return undefined;
