@@ -1,5 +1,6 @@
 // A plan or a text: drawn as a page whose task items can be worked on, or edited as it is written.
 import { mergeText } from '../../shared/merge-text.ts';
+import { textOf } from '../../shared/values.ts';
 import { firstPress, iconButton, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { keyActivate } from '../base/elements.ts';
@@ -8,6 +9,7 @@ import { svgIcon } from '../base/icons.ts';
 import { printAsRead } from '../base/open-text.ts';
 import { setMd } from '../base/set-md.ts';
 import { docOf } from '../base/size-watch.ts';
+import { readStoredRecord, writeStored } from '../base/stored.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
@@ -74,20 +76,25 @@ function studioTaskWire(
   row.append(el('span', 'studio-task-acts', noteButton, focusKey(dropButton, `drop-${at}`)));
 }
 
-/** An item that isn't added yet, by its document. */
-const items = new Map<string, string>();
+/** The items that aren't added yet, by their documents. */
+const ITEMS = 'vnt.studioItems';
+
+function keepItem(path: string, words: string): void {
+  const { [path]: _, ...others } = readStoredRecord(ITEMS);
+  writeStored(ITEMS, JSON.stringify({ ...others, ...(words && { [path]: words }) }));
+}
 
 function studioAddItem(studio: StudioState, f: StudioFile): HTMLElement {
   const field = el('input', '');
   field.placeholder = t('studio.addItem');
   field.dataset.focus = 'add';
-  field.value = items.get(f.path) ?? '';
-  field.addEventListener('input', () => items.set(f.path, field.value));
+  field.value = textOf(readStoredRecord(ITEMS)[f.path]);
+  field.addEventListener('input', () => keepItem(f.path, field.value));
   field.addEventListener('keydown', (event) => {
     const item = field.value.trim().replace(/\s+/g, ' ');
     if (event.key !== 'Enter' || event.isComposing || !item) return;
     field.value = '';
-    items.delete(f.path);
+    keepItem(f.path, '');
     void studioSave(studio, f, addTask(f.text, item), true);
   });
   return el('label', 'field studio-add', field);

@@ -158,6 +158,8 @@ test('the keyboard keeps its place when an item is deleted or the first document
   one('.studio-prev-btn').click();
   await expect.poll(focused).toBe('studio-next');
   expect(newItem().value).toBe('half');
+  // It waits there after a quit, too.
+  expect(Object.values(localStorage).join()).toContain('half');
 });
 
 test('a burst of typing is one step, and is written when a plan takes the window', async () => {
