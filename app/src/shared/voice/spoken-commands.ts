@@ -102,18 +102,34 @@ const ASKED_FOR =
   '|(?:на|через|без|вместо|перед)\\s+' +
   '|(?:an?|the|each|every)\\s+(?!period)';
 
+/** Where the engine sets its own marks, a name that stands without one among such words is spoken about, not ordered. */
+const SPOKEN_OF =
+  '(?:не|или|где|нуж(?:ен|н[аоы])|пропущен[аоы]?|забыт[аоы]?|лишн(?:яя|ий|ее)|между\\s+(?:ними|словами))\\s+' +
+  '|(?:там|тут|здесь)\\s+(?:стоит|будет)\\s+' +
+  '|должна\\s+быть\\s+|должно\\s+быть\\s+(?=тире|двоеточие|многоточие)|должен\\s+быть\\s+' +
+  '|в\\s+(?:конце|начале)\\s+(?:(?:каждого\\s+)?(?:предложения|абзаца|заголовка|строки|текста|фразы|пункта|раздела)\\s+|(?!запятая))(?:будет\\s+)?' +
+  '|после\\s+слова\\s+[а-яё]+\\s+' +
+  '|(?:каждый|это\\s+уже)\\s+(?=новый)' +
+  '|(?:пиш|напиш|запиш|постав|став|сдела|перенес)[а-яё]+\\s+(?:[а-яё]+\\s+){0,2}(?=с\\s+новой)' +
+  '|(?:no|missing|extra|another)\\s+';
+const SPOKEN_OF_AFTER =
+  '(?![\\s-]+(?:невозврата|сборки|на\\s+карте|вместо|(?:[а-яё-]+\\s+){0,3}(?:нуж|обязательн|убер|пропущ|забыт)[а-яё]+)(?![а-яёa-z]))';
+
 /** The same, by the word before: "отправная точка", "это важная точка", "a trial period". */
-const ORDINARY_AFTER =
+const ordinaryAfter = (spokenOf: string): string =>
   '(?<!(?<![а-яёa-z])(?:(?:отправная|исходная|опорная|болевая|торговая|м[её]ртвая|узловая' +
   '|это\\s+(?:(?:не|уже|самая|очень|наша|моя|ваша|была)\\s+)*[а-яё]+[ая]я)\\s+(?=точка)' +
-  `|(?:trial|grace|billing|retention)\\s+(?=period)|${ASKED_FOR}))`;
+  `|(?:trial|grace|billing|retention)\\s+(?=period)|${ASKED_FOR}${spokenOf}))`;
 
 /** "весло точка ру" */
 const SITE_ENDING = /^(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
 
 /** Replaces the names of signs, each with the marks that the engine set around it. */
-function replaceNames(text: string, commands: Commands, write: Write): string {
-  const names = ORDINARY_AFTER + wholeWords(commands.map(([phrase]) => phrase).join('|')) + ORDINARY;
+function replaceNames(text: string, commands: Commands, isPunctuated: boolean, write: Write): string {
+  const phrases = wholeWords(commands.map(([phrase]) => phrase).join('|'));
+  const names = isPunctuated
+    ? ordinaryAfter(`|${SPOKEN_OF}`) + phrases + ORDINARY + SPOKEN_OF_AFTER
+    : ordinaryAfter('') + phrases + ORDINARY;
   const replace = (all: string, before: string, name: string, after: string, at: number) => {
     const phrase = name.toLowerCase().replace(/\s+/g, ' ');
     const sign = commands.find(([known]) => known === phrase)?.[1] ?? name;
@@ -153,16 +169,19 @@ const inDialogue = (text: string): string =>
   );
 
 /** The engine heard no new sentence there. A Latin word may be a command or an address. */
-const BEGINNING = /(?<=(?:\n\n|[.!?…]\n)(?:— )?)[а-яё]/g;
+const BEGINNING = /(?<=(?:\n\n|[.!?…]\n)(?:— )?|: «)[а-яё]/g;
 
 export function applyVoiceCommands(text: string, lang: string, uiFallback?: string): string {
   if (!text) return text;
   const commands = voiceCommandLang(lang, text, uiFallback) === 'en' ? VOICE_COMMANDS_EN : VOICE_COMMANDS;
   const standsBeside = ([, sign]: Commands[number]) => /[\n()[\]«»“”]/.test(sign);
-  const laidOut = replaceNames(text, commands.filter(standsBeside), writeBeside);
+  const isPunctuated = /[.,!?]/.test(text);
+  const laidOut = replaceNames(text, commands.filter(standsBeside), isPunctuated, writeBeside);
   const marks = commands.filter((command) => !standsBeside(command));
-  const written = tidySpaces(replaceNames(laidOut, marks, writeMark));
-  return inDialogue(written.replace(BEGINNING, (letter) => letter.toUpperCase()));
+  const written = tidySpaces(replaceNames(laidOut, marks, isPunctuated, writeMark))
+    .replace(/(?<=[,;:] )\p{Lu}\p{Ll}+/gu, (word) => (JOINING.test(word) ? uncapitalized(word) : word))
+    .replace(BEGINNING, (letter) => letter.toUpperCase());
+  return inDialogue(written);
 }
 
 /** The engine begins each phrase with a capital. These words are no names: within a sentence they lose it. */
@@ -173,7 +192,7 @@ const JOINING = new RegExp(
   )}`,
   'i',
 );
-const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;)»”]$/u.test(before);
+const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;:)»”]$/u.test(before);
 export const uncapitalized = (text: string): string => text.slice(0, 1).toLowerCase() + text.slice(1);
 
 /** Puts what was said after a pause behind the text before it, whose words stay as they are. */
