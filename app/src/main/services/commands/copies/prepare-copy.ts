@@ -77,6 +77,8 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
 
 /** With `sed -i … && cargo test` the tests pass on a change that goes with the copy. A lock file is a by-product. */
 const isLockFile = ({ relative }: { relative: string }) => /[.-]lock\b/.test(basename(relative));
+/** What these tools write at the first run of a project that has none, whatever they were asked for. */
+const FIRST_LOCK = /^(?:Cargo|deno|uv)\.lock$/;
 const isLostEdit = (change: { operation: string; relative: string }) =>
   change.operation === 'edit_file' && !isLockFile(change);
 
@@ -205,8 +207,14 @@ export async function prepareCopy(
     }
     if ('code' in found) return pending(found.code, 'NOT_APPLIED', found.files);
     const folder = { operation: 'create_directory', beforeRevision: null, content: null } as const;
-    const changes = [...found.directories.map((made) => ({ ...folder, ...made })), ...found.changes].map(
+    const made = [...found.directories.map((one) => ({ ...folder, ...one })), ...found.changes].map(
       ({ relative, ...change }): CopyChange => ({ path: join(root, relative), ...change }),
+    );
+    const isAskedFor = (path: string) =>
+      named?.includes(path) || input.argv.some((word) => /\block/.test(word));
+    const changes = made.filter(
+      ({ path, operation }) =>
+        operation !== 'create_file' || !FIRST_LOCK.test(basename(path)) || isAskedFor(path),
     );
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishChanges(changes, publish, pending, alive);

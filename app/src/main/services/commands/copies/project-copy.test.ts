@@ -225,6 +225,15 @@ test('what the plan names reaches the project though git ignores it, and nothing
   });
 });
 
+test('the lock file that cargo writes unasked holds nothing up, and comes only if the plan names it', async () => {
+  await useRoad('OVERLAY');
+  const root = project();
+  writeFileSync(join(root, 'src/cargo'), 'echo 4 > Cargo.lock; echo new > src/a.js\n');
+  const test = (...named: string[]) => runIn(root, 'sh src/cargo', root, named);
+  expect(await test()).toMatchObject({ outcome: 'SUCCEEDED', changed: ['src/a.js'] });
+  expect(await test(join(root, 'Cargo.lock'))).toMatchObject({ changed: ['Cargo.lock'] });
+});
+
 test('in a linked work tree a command reads the history of its repository', async () => {
   const root = project();
   const tree = join(realpathSync(tempFolder()), 'tree');
