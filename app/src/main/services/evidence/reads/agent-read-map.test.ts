@@ -106,7 +106,8 @@ test('its own write is known to the turn once exactly that stands on disk', () =
       entry: name,
       file: { revision: sha256Hex('new'), total: 3, ranges: [[0, 3]], fullFile: true },
     });
-  map.noteListingOutput(root, '');
+  // An empty folder needs no listing first.
+  expect(state('a').parentListed).toBe(true);
   expectFile('a');
   expect(state('a').read).toBeNull();
   writeTree(root, { a: 'new' });

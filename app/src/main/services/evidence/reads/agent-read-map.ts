@@ -106,10 +106,10 @@ export function createReadMap() {
   let tick = 0;
   let compactionCount = 0;
 
-  /** The names of a listing that nobody has made stale by adding or removing one. */
+  /** The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss. */
   function freshListing(dir: string): readonly string[] | null {
-    const names = listed.get(dir);
-    return names && sameNames(names, folderNames(dir)) ? names : null;
+    const names = folderNames(dir);
+    return names?.length === 0 || sameNames(listed.get(dir) ?? [], names) ? names : null;
   }
 
   /** An own write counts as known only when exactly what was expected stands on disk. */

@@ -39,12 +39,13 @@ export function noteListedPaths(reader: OutputReader, output: string, cwd: strin
   const paths = lines.map((line) => toAbsolute(line, cwd));
   const namesOf = new Map<string, Set<string>>();
   for (let path of paths)
-    for (let folder = dirname(path); !namesOf.get(folder)?.has(basename(path)); folder = dirname(path)) {
+    while (path !== cwd && !namesOf.get(dirname(path))?.has(basename(path))) {
+      const folder = dirname(path);
       namesOf.set(folder, (namesOf.get(folder) ?? new Set()).add(basename(path)));
       path = folder;
     }
-  for (const folder of [...new Set(paths.map(dirname))].slice(0, LISTED_FOLDERS_MAX))
-    reader.noteListingOutput(folder, [...(namesOf.get(folder) ?? [])].join('\n'));
+  for (const [folder, names] of [...namesOf].slice(0, LISTED_FOLDERS_MAX))
+    reader.noteListingOutput(folder, [...names].join('\n'));
 }
 
 /** Never raises: what can't be proven is not counted. */

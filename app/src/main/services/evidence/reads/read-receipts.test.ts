@@ -234,6 +234,8 @@ test.each([
   ['*.md', 'No files found', 'src', false],
   ['src/**/*.ts', 'c.ts\nd.ts\n(shop)', 'src', false],
   ['**/*', 'src/c.ts\nsrc/d.ts\nsrc/(shop)/[id]/page.ts', 'src', true],
+  // It holds nothing but a folder, so no path that came stands right in it.
+  ['**/*.ts', 'src/c.ts\nsrc/(shop)/[id]/$e.ts', 'src/(shop)', true],
 ])('a search for %j that gives %j has listed the folder %s: %s', (pattern, content, folder, isListed) => {
   const root = projectFolder(TREE);
   mkdirSync(join(root, 'empty'));
