@@ -112,7 +112,7 @@ test.each([
   ['cat a.md', ''],
   ["cat >> a.md <<'E'\nx\nE\ncat '> a' 2>/dev/null 2>&1", 'Step by step: write a file → read a file'],
   ['go test ./...', ''],
-  ['cd app && go test ./...', 'Step by step: go to the folder app → go test'],
+  ['cd app && time go test ./...', 'Step by step: go to the folder app → go test'],
   ["bash <<EOF\nrm x # it's old\nEOF\nls", 'Step by step: bash → delete files or folders → list files'],
   ['find . -name a -delete', 'Delete files or folders'],
   ['find . | xargs rm', `Step by step: find files → xargs rm ${NESTED}`],

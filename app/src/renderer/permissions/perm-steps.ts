@@ -166,7 +166,9 @@ function readDocument(text: string, start: number, { endWord, isIndented }: Here
 }
 
 const isLead = (word: string) =>
-  /^[A-Za-z_]\w*(?:=|\(\)$)/.test(word) || word === 'sudo' || word === 'env' || PERM_SHELL_LEAD.has(word);
+  /^[A-Za-z_]\w*(?:=|\(\)$)/.test(word) ||
+  ['sudo', 'env', 'time'].includes(word) ||
+  PERM_SHELL_LEAD.has(word);
 
 /** `curl -s localhost:8080/health`. Any other word may be a second address. */
 function asksThisComputer(link: string, prog: string): boolean {

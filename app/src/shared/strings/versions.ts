@@ -71,9 +71,9 @@ export const versionsStrings: Strings = {
   },
   'versions.projectFallback': { ru: 'проект', en: 'project', hy: 'նախագիծ' },
   'versions.saveConfirm': {
-    ru: 'Сохранить версию проекта «{project}»? Изменённых файлов: {count}. Версия останется на этом компьютере.',
-    en: 'Save a version of “{project}”? Changed files: {count}. The version stays on this computer.',
-    hy: 'Պահպանե՞լ «{project}» նախագծի տարբերակը։ Փոխված ֆայլեր՝ {count}։ Տարբերակը կմնա այս համակարգչում։',
+    ru: 'Сохранить версию проекта «{project}»? Изменений: {count}. Версия останется на этом компьютере.',
+    en: 'Save a version of “{project}”? Changes: {count}. The version stays on this computer.',
+    hy: 'Պահպանե՞լ «{project}» նախագծի տարբերակը։ Փոփոխություններ՝ {count}։ Տարբերակը կմնա այս համակարգչում։',
   },
   'versions.descLabel': {
     ru: 'Что изменилось (можно не писать)',
