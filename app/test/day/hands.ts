@@ -41,6 +41,12 @@ export const recordIn = (told: string) =>
 export const wordIn = (told: string): string =>
   String(recordIn(told).text ?? /The workspace held[^"]*/.exec(told)?.[0] ?? told);
 
+/** A change that landed, or a run that went well though what it wrote besides was held: a model goes on from both. */
+function isDone(told: string): boolean {
+  const { ok, value } = recordIn(told);
+  return ok === true || String(recordOf(value).doorWord).startsWith('The run itself succeeded.');
+}
+
 export function createHands(root: string, offered: readonly OfferedTool[]) {
   const holds: Hold[] = [];
   const calls: Call[] = [];
@@ -169,7 +175,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   function* change(file: string, action: () => Work<string>, otherWay?: OtherWay): Work<boolean> {
     function* attempt(): Work<string | undefined> {
       const told = yield* action();
-      return recordIn(told).ok === true ? undefined : wordIn(told);
+      return isDone(told) ? undefined : wordIn(told);
     }
     const word = yield* attempt();
     if (word === undefined) return true;
