@@ -154,6 +154,8 @@ export function binText(host: VideoHost): Node[] {
   return [
     binSec(caption ? 'mvideo.text.edit' : 'mvideo.text.new'),
     area,
+    // Here it is in sight on a small screen, too, where the settings need scrolling.
+    binActs(...(caption ? captionButtons(host, caption.id) : [add])),
     binLine('mvideo.text.pos', binPlaces(form, set), 'mvideo.text.dragHint'),
     binSize(host, form, set),
     binLine(
@@ -168,6 +170,5 @@ export function binText(host: VideoHost): Node[] {
       'mvideo.text.dur',
       soundPick(studio, durations, form.dur, seconds, (dur) => set({ dur })),
     ),
-    binActs(...(caption ? captionButtons(host, caption.id) : [add])),
   ];
 }
