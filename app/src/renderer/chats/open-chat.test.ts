@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { openProjectEditor } from '../frame/project-editor.ts';
 import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
-import { birthProjects, loadProjectsList } from '../state/projects.ts';
+import { birthProjects, loadProjectsList, projects } from '../state/projects.ts';
 import { chatIdOfWindow, claudeInstances, xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
 import { openWindowsOf } from '../windows/lookups.ts';
@@ -193,4 +194,15 @@ test('what is written stays with its chat, whatever way the window takes to anot
   writeUnsent();
   expect(localStorage.getItem('composer:unsent')).not.toContain('Anna');
   expect(localStorage.getItem('composer:unsent')).toContain('An order');
+});
+
+test('a new chat without a word begins in the project that was made after it', () => {
+  startWindows();
+  projects.length = 0;
+  for (const agent of ['claude', 'gpt']) newChatInProject(agent, { path: '/shop', enabled: true });
+  Object.assign(document.querySelector('[data-instance-id="gpt-1"] .input') ?? {}, { value: 'For the shop' });
+  openProjectEditor({ folder: '/canoe' });
+  document.querySelector<HTMLElement>('.proj-ed .primary')?.click();
+  const places = ['claude', 'gpt'].map((agent) => ensureChat(agent, `${agent}-1`).project);
+  expect(places).toEqual(['/canoe', '/shop']);
 });

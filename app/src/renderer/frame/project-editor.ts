@@ -7,6 +7,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { iconMark, type Marked } from '../chats/icon-mark.ts';
 import { buildIconPicker } from '../chats/icon-picker.ts';
+import { leaveFormerProject } from '../send/unsent-text.ts';
 import { DRAG_PATH_TYPE } from '../state/drag-types.ts';
 import {
   changeProjects,
@@ -84,6 +85,7 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
     if (!project) {
       projects.unshift(target);
       selectFoldersProject(path);
+      if (target.enabled) leaveFormerProject();
     }
     dialog.close();
     changeProjects();

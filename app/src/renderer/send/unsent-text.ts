@@ -171,6 +171,11 @@ export function moveUnsent(from: string, project?: string): void {
   keepUnsent();
 }
 
+/** A project was just made, and is the open one. A new chat that is still without a word begins there. */
+export function leaveFormerProject(): void {
+  for (const col of windows()) if (!wordsIn(col)) birthProjects.delete(col.dataset.instanceId ?? '');
+}
+
 /** The chat is deleted. */
 export function dropUnsent(agent: string, chatId: string): void {
   while (take((each) => each.agent === agent && each.chatId === chatId));
