@@ -5,17 +5,17 @@ import { type Segment, segmentsOf } from './main-lane.ts';
 import { isFaded, isPlaced } from './place.ts';
 import type { RenderPicture, RenderSource } from './render-spec.ts';
 
-/** Counted in plain pieces of a 1080p film, each of which takes about 25 MB. */
-const STRETCH_WEIGHT = 50;
+/** Counted in plain pieces of a 1080p film. The encoder takes as much again as all of them. */
+const STRETCH_WEIGHT = 20;
 const FULL_HD = 1920 * 1080;
-const PIECE_BYTES = 25e6;
+const PIECE_BYTES = 35e6;
 const REVERSED_BYTES = 500e6;
 
 type Load = Span & { readonly weight: number; readonly alone?: boolean };
 
-/** A phone's 4K video takes four times as much as its 1080p. */
+/** A phone's 4K video takes four times as much as its 1080p, and HDR, with its finer colours, twice as much again. */
 const sourceWeight = ({ video }: RenderSource) =>
-  video ? Math.max(1, (video.width * video.height) / FULL_HD) : 1;
+  video ? Math.max(1, (video.width * video.height) / FULL_HD) * (video.matrix === 'bt2020' ? 2 : 1) : 1;
 
 const pieceWeight = (piece: RenderPicture) => {
   const { fx } = piece;

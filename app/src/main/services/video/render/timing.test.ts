@@ -122,13 +122,14 @@ test('a long reversed piece is made in stretches, and runs on across their joint
   );
 });
 
-test('a stretch has fewer pieces of a 4K video, which take more memory', () => {
+test('a stretch has fewer pieces of a 4K video, and of one in HDR, which take more memory', () => {
   const piece = clip(counted, { to: 1 });
-  const video = piece.video && { ...piece.video, width: 3840, height: 2160 };
-  const stretches = [piece, { ...piece, video }].map((each) =>
-    stretchesOf(filmOf({ ...TINY, clips: Array(40).fill(each) })),
+  const large = piece.video && { ...piece.video, width: 3840, height: 2160 };
+  const hdr = large && { ...large, matrix: 'bt2020' as const };
+  const stretches = [piece.video, large, hdr].map((video) =>
+    stretchesOf(filmOf({ ...TINY, clips: Array(16).fill({ ...piece, video }) })),
   );
-  expect(stretches.map(({ length }) => length)).toEqual([1, 4]);
+  expect(stretches.map(({ length }) => length)).toEqual([1, 4, 8]);
 });
 
 test('behind many cuts and all transitions a flash and its beep stand at their place', async () => {
