@@ -67,16 +67,18 @@ export function createCutOffFilms() {
     ): Promise<Answer> {
       cutOff();
       const id = randomUUID();
+      let isDone = false;
       // On a full disk the film is made all the same.
       const note = (rest: OrderedFilm) =>
         orElse(() => {
+          isDone = rest.sources?.length === 0;
           mkdirSync(folder, { recursive: true, mode: 0o700 });
           writeFileAtomic(pathOf(id), JSON.stringify(rest), { mode: 0o600 });
         }, undefined);
       note(order);
       const answer = await make(note);
       const end = () => !isQuitting && forget(id);
-      if (answer.ok && !answer.notTaken) forget(id);
+      if (isDone || (answer.ok && !answer.notTaken)) forget(id);
       else if (answer.stopped) end();
       else setTimeout(end, SHUTDOWN_MS).unref();
       return answer;

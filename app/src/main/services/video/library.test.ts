@@ -95,6 +95,8 @@ test('only real videos are imported, twenty at most, and trashed only from their
     ['Holiday.mov', 'badFile'],
   ] as const)
     expect(await s.videoImport(s.dir, [file])).toEqual({ ok: false, error: t(`main.mvideo.${why}`) });
+  // After a restart nobody hears of them again.
+  expect(readdirSync(join(s.data, 'cut-off-films'))).toEqual([]);
   expect(await s.videoImport(s.dir)).toEqual({ ok: false, canceled: true });
   const [named = ''] = (await okOf(s.videoImport(s.dir, [real], ' My trip.mov'))).files;
   const { files } = await okOf(s.videoImport(s.dir, Array(25).fill(real), 'ignored'));

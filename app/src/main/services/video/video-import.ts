@@ -43,17 +43,22 @@ const unpack: Take = (source, file, stop) => {
   return write([...input(source), ...streams, ...FAST_START], file, { stop, onTime: () => {} });
 };
 
-/** How a video comes into the library; nothing for a file that is none. */
-async function wayOf(source: string): Promise<Take | undefined> {
+/** Whether a file begins as a video does. Of one that doesn't, no second look will say more. */
+async function isVideo(source: string): Promise<boolean> {
   const facts = await stat(source).catch(() => undefined);
-  if (!facts?.isFile() || facts.size > IMPORT_MAX_BYTES) return undefined;
+  if (!facts?.isFile() || facts.size > IMPORT_MAX_BYTES) return false;
   const head = firstBytes(source);
   // A camcorder's packets begin with this byte, mostly behind four of their time.
-  if (CAMCORDER_RE.test(source)) return head[0] === 0x47 || head[4] === 0x47 ? unpack : undefined;
+  return CAMCORDER_RE.test(source) ? head[0] === 0x47 || head[4] === 0x47 : !!sniffVideo(head);
+}
+
+/** How a video comes into the library; nothing for one of which too little is there. */
+async function wayOf(source: string): Promise<Take | undefined> {
+  if (CAMCORDER_RE.test(source)) return unpack;
   // A phone that went off while it recorded leaves a file that tells nothing of what is in it.
   // What is there of one that was cut off later comes in alone: a film would stand still in place of the rest.
-  if (sniffVideo(head) && isCutOff(source)) return (await probe(source)) ? unpack : undefined;
-  const isWhole = !!sniffVideo(head) && (mp4Seconds(source) > 0 || !has() || !!(await probe(source)));
+  if (isCutOff(source)) return (await probe(source)) ? unpack : undefined;
+  const isWhole = mp4Seconds(source) > 0 || !has() || !!(await probe(source));
   return isWhole ? copyWhole : undefined;
 }
 
@@ -68,15 +73,19 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
       const arrived = [...(order.arrived ?? [])];
       const files: string[] = [];
       const taken: string[] = [];
+      const refused: string[] = [];
       let failed = '';
+      const left = () => sources.filter((source) => !taken.includes(source) && !refused.includes(source));
       const noteRest = (now?: OrderedFilm['copying']) =>
-        note({ ...order, arrived, copying: now, sources: sources.filter((other) => !taken.includes(other)) });
+        note({ ...order, arrived, copying: now, sources: left() });
       for (const source of sources.slice(0, IMPORT_MAX)) {
         if (stop.aborted) return NO;
         // The workspace may have ended right after this one was copied.
         const isThere = source === copying?.source && existsSync(last);
-        const take = isThere ? leave : await wayOf(source);
+        const isFit = isThere || (await isVideo(source));
+        const take = isThere ? leave : isFit && (await wayOf(source));
         const file = isThere ? last : take && newName(d);
+        if (!isFit) refused.push(source);
         if (!take || !file) {
           if (isFolder(source)) failed = t('main.mvideo.folder');
           if (!existsSync(source)) failed = t('main.mvideo.gone');
@@ -100,9 +109,10 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         arrived.push(basename(file));
         noteRest();
       }
+      if (refused.length > 0) noteRest();
       // All at once: an undo meanwhile is to take back what the person did, not a clip that came.
       if (joins) {
-        note({ ...order, arrived: [], sources: sources.filter((other) => !taken.includes(other)) });
+        note({ ...order, arrived: [], sources: left() });
         setMeta(d, Object.fromEntries(arrived.map((name) => [name, { joins }])));
       }
       if (files.length === 0 && !order.arrived?.length)
