@@ -18,16 +18,14 @@ const KEYED = [
 
 /** Runs in the page, so it may use nothing of this module. */
 function visit(project: string, key: string, keyed: readonly string[]): void {
-  if (!localStorage.getItem('sundrel.projects')) {
-    localStorage.setItem('sundrel.projects', JSON.stringify([{ path: project, enabled: true }]));
-    // The slides and the setup stay within reach, under Help.
-    for (const flag of ['onb:seen2', 'setup:done']) localStorage.setItem(flag, '1');
-    // An intro card would cover the document that has just come; the studio's question mark shows it.
-    localStorage.setItem('varnolt.intro.seen3', '["docs","design","arch","photo","video","sound","dev"]');
-    for (const provider of keyed) void window.sundrel.saveProviderKey(provider, key);
-  }
-  if (sessionStorage.getItem('demo:visited')) return;
-  sessionStorage.setItem('demo:visited', '1');
+  // From then on all is as the person left it.
+  if (localStorage.getItem('sundrel.projects')) return;
+  localStorage.setItem('sundrel.projects', JSON.stringify([{ path: project, enabled: true }]));
+  // The slides and the setup stay within reach, under Help.
+  for (const flag of ['onb:seen2', 'setup:done']) localStorage.setItem(flag, '1');
+  // An intro card would cover the document that has just come; the studio's question mark shows it.
+  localStorage.setItem('varnolt.intro.seen3', '["docs","design","arch","photo","video","sound","dev"]');
+  for (const provider of keyed) void window.sundrel.saveProviderKey(provider, key);
   // Only a chat of a project can have a studio.
   const waiting = setInterval(() => {
     const newChat = document.querySelector<HTMLElement>('.proj-row button:has([href="#newchat"])');
