@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { botSocketPath } from '../core/bot-socket.ts';
 import { t } from '../core/i18n.ts';
 import { noticingDeadDisks } from '../core/patient-looks.ts';
 import { userDataDir } from '../core/user-data.ts';
@@ -51,6 +53,7 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
     isInUploads: files.isInUploads,
     isReadable: (path) => files.isInUploads(path) || files.isAllowedPath(path),
     giveToChat: files.giveToChat,
+    isBotThere: () => existsSync(botSocketPath()),
     fileNote(name, path) {
       const text = files.textOfUpload(path);
       return text ? t('main.outbox.docAtt', { name, path, text }) : t('main.outbox.fileAtt', { name, path });

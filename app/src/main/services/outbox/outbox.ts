@@ -67,6 +67,7 @@ export interface OutboxDeps {
   isReadable(path: string): boolean;
   /** Puts an attached file where its chat's agent sees it, and says where that is. */
   giveToChat(path: string, agent: string, chatId: string, name?: string): string;
+  isBotThere?(): boolean;
   /** What stands for an attached file that is neither text nor picture. */
   fileNote(name: string, path: string): string;
   onEvent?(event: OutboxEvent): void;
@@ -189,6 +190,7 @@ export function configure(given: OutboxDeps): void {
       lastSeq = Math.max(lastSeq, seq);
     },
     fateRetry,
+    isBotThere: () => given.isBotThere?.() ?? false,
   });
   turnDraft.init({
     draftsDir: () => join(given.dataDir(), 'outbox', 'drafts'),

@@ -304,6 +304,20 @@ test('a chat in which work was cut off stands open again, and one written to by 
   expect([stateOf('cut-off'), stateOf('cut-off-again')]).toEqual([['dispatching'], ['needs_decision']]);
 });
 
+test.each([
+  [false, []],
+  [true, ['typed-since']],
+])('where somebody was at the desk since, only a bot (%s) has a chat opened', async (isThere, ids) => {
+  const at = Date.now() - 3_600_000;
+  leave(
+    [{ chatId: 'cut-off' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
+    [{ chatId: 'typed-since' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
+  );
+  vi.resetModules();
+  run = await openRun(dir, { isBotThere: () => isThere });
+  expect(run.outbox.takeReopened().map(({ chatId }) => chatId)).toEqual(ids);
+});
+
 test('a window that asks with bad addresses is refused, and told of what happens all the same', () => {
   expect(run.outbox.attach(run.page, 'claude', 'c'.repeat(65), 'w1', {})).toEqual({
     ok: false,

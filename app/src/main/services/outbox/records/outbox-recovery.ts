@@ -33,6 +33,8 @@ export interface RecoveryConfig {
   /** Raises the queue's counter. */
   seqFloor(seq: number): void;
   fateRetry(r: OutboxRecord, next: OutboxState, extra: TransitionExtra): void;
+  /** Somebody may write from Telegram, where only open chats are known. */
+  isBotThere(): boolean;
 }
 
 /** What a message left in its chat is gone by then. To look each time would cost the reading of all chats there ever were. */
@@ -44,6 +46,8 @@ const UNSEEN_MS = 12 * 60 * 60 * 1000;
 const reopened = new Map<string, OutboxRecord>();
 /** The place in the queue of the newest message that was written at the desk. */
 let lastTyped = 0;
+/** When somebody was last seen at the desk. */
+let lastAtDesk = 0;
 let cfg: RecoveryConfig;
 
 export function init(config: RecoveryConfig): void {
@@ -56,8 +60,12 @@ export function run(): void {
   reopened.clear();
   const chats = new Map<string, ChatFacts | undefined>();
   const newest = [...allRecs()].reduce((latest, { stateAt }) => Math.max(latest, stateAt), 0);
-  lastTyped = [...allRecs()].findLast(isTyped)?.seq ?? 0;
+  const typed = [...allRecs()].filter(isTyped);
+  lastTyped = typed.at(-1)?.seq ?? 0;
+  lastAtDesk = typed.reduce((latest, r) => (asks(r) ? latest : Math.max(latest, r.stateAt)), 0);
   for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
+  const last = [...allRecs()].at(-1);
+  if (last && reopened.size === 0 && cfg.isBotThere()) reopened.set(last.chatId, last);
   sweepSpool();
   if (cfg.damaged()) {
     cfg.log('карантин: причина recovery не запрашивается, планировщик закрыт');
@@ -133,7 +141,8 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   const chat = `${r.agent}|${r.chatId}`;
   const age = Date.now() - r.stateAt;
   const isStillAway = r.seq > lastTyped && isFromAway(r.crid) && age < STILL_AWAY_MS;
-  const isCutOff = asks(r) && (!hadAsked || age < UNSEEN_MS);
+  const isUnseen = age < UNSEEN_MS && r.stateAt > lastAtDesk;
+  const isCutOff = asks(r) && (!hadAsked || isUnseen);
   if (!isCutOff && !isStillAway) return;
   // The newest comes last.
   reopened.delete(chat);
@@ -147,8 +156,8 @@ const asks = (r: OutboxRecord) =>
   r.hold === 'restart' || (r.state === 'needs_decision' && r.reason === 'restart');
 
 /**
- * The chats in which the last end of the workspace cut work off, and those written to by whoever is away. Told once: a mere
- * reload has its windows.
+ * The chats in which the last end of the workspace cut work off, and those written to by whoever is away; with a bot the
+ * latest one at least. Told once: a mere reload has its windows.
  */
 export function takeReopened(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
   const chats = [...reopened.values()].map(({ agent, chatId }) => ({ agent, chatId }));
