@@ -142,9 +142,9 @@ export const claudeStrings: Strings = {
     hy: 'Claude-ն աշխատում է միայն պաշտպանության ներքո, իսկ համակարգը թույլ չի տալիս ստեղծել այն։ Գործարկեք VARNOLT-ը տերմինալում npm start հրամանով. այն կասի, թե ինչպես թույլատրել։ ({err})',
   },
   'main.claude.settingsFail': {
-    ru: 'Не удалось записать правила защиты для Claude, поэтому он не запущен. Проверьте, есть ли место на диске.',
-    en: 'The protection rules for Claude could not be written, so it was not started. Check that there is space on the disk.',
-    hy: 'Չհաջողվեց գրել Claude-ի պաշտպանության կանոնները, ուստի այն չի գործարկվել։ Ստուգեք՝ սկավառակում տեղ կա՞։',
+    ru: 'Не удалось записать правила защиты и вход для Claude, поэтому он не запущен. Проверьте, есть ли место на диске.',
+    en: 'The protection rules and the login for Claude could not be written, so it was not started. Check that there is space on the disk.',
+    hy: 'Չհաջողվեց գրել Claude-ի պաշտպանության կանոններն ու մուտքը, ուստի այն չի գործարկվել։ Ստուգեք՝ սկավառակում տեղ կա՞։',
   },
   'main.claude.endless': {
     ru: 'Ответ Claude не кончался, и ход остановлен. Конец показанного сохранён.',

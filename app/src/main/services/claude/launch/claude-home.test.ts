@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -65,6 +65,10 @@ test('the login travels in a closed file, never in the environment, and goes wit
   expect(() => execFileSync('codex', { env, stdio: 'pipe' })).toThrow('запрещён');
   claudeRunEnv('', () => null);
   expect(existsSync(creds)).toBe(false);
+  // No program starts without it, as on a full disk: it would blame the login.
+  mkdirSync(join(creds, 'in the way'), { recursive: true });
+  expect(() => claudeRunEnv('', () => bundle)).toThrow('место на диске');
+  rmSync(creds, { recursive: true });
 });
 
 test('on macOS no keychain entry of the program stands before the login file, and no other entry is touched', () => {

@@ -1,9 +1,11 @@
 import { mkdirSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { buildEnv, redactSecrets } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { claudeConfigDir, claudeSealedDir } from '../../engines/engine-homes.ts';
+import { LaunchRefused } from '../claude-core.ts';
 import { type ClaudeBundle, writeCredsFile } from '../login/claude-creds-file.ts';
 import { claudeAutoCompactWindow } from '../stream/claude-usage-ctx.ts';
 import { keepOwnFile } from './own-file.ts';
@@ -46,7 +48,8 @@ export function claudeRunEnv(
   try {
     writeCredsFile(loadClaudeBundle());
   } catch {
-    // The program then says by itself that nobody is logged in.
+    // The program would say that nobody is logged in.
+    throw new LaunchRefused('settings', t('main.claude.settingsFail'));
   }
   return {
     ...env,
