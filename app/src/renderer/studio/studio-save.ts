@@ -7,7 +7,7 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
-import { type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
+import { type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
 import { isTypingIn, studioReload, studioRender } from './studio-window.ts';
 
@@ -66,6 +66,7 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
     while (answer?.ok === false && answer.conflict && (await takeIn(studio, f))) answer = await put(f);
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
+      unwritten.delete(f.path);
       if (redraw) studioRender(studio);
       return;
     }
@@ -74,6 +75,7 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
     else flashDismiss(t('studio.undoBrings', { why }), undefined, t('common.close'), studio.sheet);
     // The disk wins; undo brings the person's text back.
     studioRemember(studio, f.path, f.text);
+    unwritten.set(f.path, f.text);
     const { path, name, kind } = f;
     studio.lost.set(path, { path, name, kind, born: 0, mtimeMs: 0, size: 0 });
     // The window stays on the document, or goes back to it: undo works on the one that is shown.

@@ -59,6 +59,9 @@ export interface StudioState {
   pick: boolean;
 }
 
+/** Texts that could not be written, by document path. They outlive their studio, so that undo brings them back in the next. */
+export const unwritten = new Map<string, string>();
+
 export const studioLive = (studio: StudioState): boolean =>
   studio.stage.isConnected && studio.stage._owner === studio;
 

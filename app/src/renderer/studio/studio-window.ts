@@ -21,6 +21,7 @@ import {
   studioLive,
   studioOf,
   studioRemember,
+  unwritten,
 } from './studio-state.ts';
 import { loadStudioSheet, type StudioSheet, studioMedia, studioSheets } from './studio-table.ts';
 
@@ -72,7 +73,8 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   const life = new AbortController();
   const { signal } = life;
   // Windows on one studio undo each other's steps, in the order in which they were made.
-  const { history = new Map(), redo = new Map() } =
+  const failed = [...unwritten].map(([path, text]) => [path, [text]] as const);
+  const { history = new Map(failed), redo = new Map() } =
     openStudios().find((other) => other.folder === folder) ?? {};
   const studio: StudioState = {
     ...{

@@ -200,15 +200,16 @@ test.each([
   await expect.poll(() => read('plan.md')).toBe('old and new');
 });
 
-test('who edits on a full disk is told so, and undo brings the words back once there is room', async () => {
-  const { studio, file, read } = await openPlan('old');
+test('who edits on a full disk is told so, and undo brings the words back once there is room, in the next studio too', async () => {
+  const { studio, file, read, col } = await openPlan('old');
   const { writeFile } = window.sundrel;
   Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
   await studioSave(studio, file, 'new', true);
   await expect.poll(() => studio.file?.text).toBe('old');
   expect(textsOf('.toast')).toEqual(['The disk is full. Undo brings your edit back✕']);
   Object.assign(window.sundrel, { writeFile });
-  studioUndo(studio);
+  openPlanWindow(col);
+  studioUndo((await openStudio(col)) as StudioState);
   await expect.poll(() => read('plan.md')).toBe('new');
 });
 
