@@ -117,7 +117,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await hands.choose('16:9 · 1080p · 30');
   await hands.drop(tile('red'), 'v', 0);
   await tile('blue').hover();
-  await tile('blue').locator('[data-act="add"]').click();
+  await tile('blue').locator('[data-act="add"]').dblclick();
   expect(await lane('v')).toBe('0-3 3-6');
   await tile('blue').locator('[data-act="trash"]').click();
   await told('The film uses this file');
@@ -172,7 +172,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await page.locator('.vid-pane textarea').fill(CAPTION);
   await page.locator('.bin-size input').last().fill('');
   await page.keyboard.type('5,5');
-  await page.getByRole('button', { name: 'Add the caption' }).click({ delay: 150 });
+  await page.getByRole('button', { name: 'Add the caption' }).dblclick({ delay: 150 });
   await page.locator('.vid-pane textarea').pressSequentially('typed');
   await workspace.shot('video-text');
   await press('Done');

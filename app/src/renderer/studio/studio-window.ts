@@ -73,8 +73,8 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   const life = new AbortController();
   const { signal } = life;
   // Windows on one studio undo each other's steps, in the order in which they were made.
-  const failed = [...unwritten].map(([path, text]) => [path, [text]] as const);
-  const { history = new Map(failed), redo = new Map() } =
+  const failed = () => new Map([...unwritten].map(([path, text]) => [path, [text]]));
+  const { history = failed(), redo = new Map() } =
     openStudios().find((other) => other.folder === folder) ?? {};
   const studio: StudioState = {
     ...{

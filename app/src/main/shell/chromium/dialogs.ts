@@ -13,6 +13,9 @@ interface Parts {
 
 const NO_OWNER = { look: {} };
 
+/** The windows that wait for a file dialog: a double click is faster than the hold, and asks twice. */
+const choosing = new Set<ChromiumWindow>();
+
 export function createDialogs({ openBox, env }: Parts): Dialogs {
   const showMessageBox = async (owner: ChromiumWindow | undefined, options: MessageBoxOptions) => {
     const { title = 'VARNOLT', message, detail = '', buttons = ['OK'], defaultId = 0 } = options;
@@ -38,7 +41,9 @@ export function createDialogs({ openBox, env }: Parts): Dialogs {
     <Answer>(choose: (options: object, env: NodeJS.ProcessEnv) => Promise<Answer>, closed: Answer) =>
     async (...args: unknown[]): Promise<Answer> => {
       const owner = args.length > 1 ? (args[0] as ChromiumWindow) : undefined;
+      if (owner && choosing.has(owner)) return closed;
       const release = owner?.hold();
+      if (owner) choosing.add(owner);
       try {
         return await choose(args.at(-1) as object, env);
       } catch (error) {
@@ -46,6 +51,7 @@ export function createDialogs({ openBox, env }: Parts): Dialogs {
         return closed;
       } finally {
         release?.();
+        if (owner) choosing.delete(owner);
       }
     };
 

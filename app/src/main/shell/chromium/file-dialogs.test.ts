@@ -2,6 +2,8 @@ import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { Window } from '../../core/shell-types.ts';
+import { createDialogs } from './dialogs.ts';
 import { pickFiles, pickTarget } from './file-dialogs.ts';
 
 const folder = tempFolder();
@@ -39,6 +41,19 @@ test('closing the dialog is no choice; a dialog that could not open is an error'
   const closed = answering('', 1, 'cannot open display: :9');
   await expect(pickFiles({}, closed)).rejects.toThrow('cannot open display');
   await expect(pickFiles({}, { PATH: '/nowhere' })).rejects.toThrow('zenity');
+});
+
+test('a double click opens one dialog', async () => {
+  const { showOpenDialog } = createDialogs({
+    env: answering('/x'),
+    openBox() {
+      throw new Error('No box is needed');
+    },
+  });
+  const window = { hold: () => () => undefined } as unknown as Window;
+  const [first, second] = await Promise.all([showOpenDialog(window, {}), showOpenDialog(window, {})]);
+  expect([first.filePaths, second]).toEqual([['/x'], { canceled: true, filePaths: [] }]);
+  expect((await showOpenDialog(window, {})).filePaths).toEqual(['/x']);
 });
 
 test('a filter finds both letter cases', async () => {

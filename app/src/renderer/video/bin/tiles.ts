@@ -2,7 +2,7 @@
 import type { BinItem } from '../../../shared/montage/put.ts';
 import type { PhotoFile, SoundFile, VideoFile } from '../../../shared/montage/record.ts';
 import { videoVoiceKind } from '../../../shared/montage/used-files.ts';
-import { iconButton } from '../../base/buttons.ts';
+import { firstPress, iconButton } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -25,9 +25,10 @@ function binEntry(host: VideoHost, entry: HTMLElement, item: PhotoFile, src: Bin
     if (dataTransfer) dataTransfer.effectAllowed = 'copy';
   });
   const act = (sign: string, key: string, action: () => unknown) => {
-    const press = (event: Event) => {
+    const once = firstPress(action);
+    const press = (event: MouseEvent) => {
       event.stopPropagation();
-      action();
+      once(event);
     };
     const made = iconButton(sign, t(key), press, src.kind === 'audio' ? 'row-btn on-hover' : 'row-btn');
     made.dataset.act = sign === 'plus' ? 'add' : 'trash';
@@ -41,7 +42,7 @@ function binEntry(host: VideoHost, entry: HTMLElement, item: PhotoFile, src: Bin
 
 function binTile(picture: HTMLElement, hint: string, open: () => unknown): HTMLElement {
   const tile = Object.assign(el('div', 'thumb', picture), { title: hint });
-  tile.addEventListener('click', open);
+  tile.addEventListener('click', firstPress(open));
   tile.addEventListener('keydown', (event) => event.key === 'Enter' && event.target === tile && open());
   return tile;
 }

@@ -3,7 +3,7 @@ import { cutHold, LOCKED } from '../../../shared/montage/history.ts';
 import { cutLocked } from '../../../shared/montage/lanes.ts';
 import type { Params } from '../../../shared/strings/entry.ts';
 import { clamp } from '../../../shared/video/numbers.ts';
-import { button, named } from '../../base/buttons.ts';
+import { button, firstPress, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { numberInput } from '../../base/number-input.ts';
@@ -59,7 +59,7 @@ export const binHint = (text: string): HTMLElement => el('p', 'side-note bin-hin
 export const binActs = (...buttons: (Node | string)[]): HTMLElement => el('div', 'pane-acts', ...buttons);
 
 export function binButton(key: string, onPress: () => unknown, hint = ''): HTMLButtonElement {
-  const made = focusKey(button('btn small', onPress, t(key)), key);
+  const made = focusKey(button('btn small', firstPress(onPress), t(key)), key);
   if (hint) made.title = t(hint);
   return made;
 }
