@@ -126,6 +126,8 @@ test.runIf(AGENTS.length === 2)(
     await page.keyboard.press('Shift+ArrowUp');
     await expect.poll(() => systemAt(file).components.tokens.at(-1).props.radius).toBe('18px');
     await workspace.shot('design-try');
+    // It leaves the page's own buttons free.
+    await page.getByRole('button', { name: 'Export', exact: true }).click({ trial: true });
     await page.locator('.ds-grip').dragTo(page.locator('.ds-themes'), { targetPosition: { x: 8, y: 8 } });
     const [separate] = await Promise.all([
       page.context().waitForEvent('page'),

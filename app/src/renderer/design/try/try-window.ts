@@ -57,13 +57,19 @@ function followPage(panel: HTMLElement, ctx: PageContext): void {
   else panel.hidden = ctx.page.getClientRects().length === 0;
 }
 
+/** To the right, and in a small window below the page's own buttons. */
+function firstPlace({ page }: PageContext): Place {
+  const { w, h } = roomOf(page);
+  const left = Math.max(8, w - WIDTH - 24);
+  const zoom = appZoom(page.ownerDocument);
+  const tools = page.querySelector('.ds-tools')?.getBoundingClientRect();
+  const top = tools && tools.right > left * zoom ? Math.ceil(tools.bottom / zoom) + 8 : 64;
+  return { left, top, width: WIDTH, height: Math.min(Math.round(h * 0.7), h - top - 8) };
+}
+
 function dsTryMount(panel: HTMLElement, ctx: PageContext): void {
-  const { w, h } = roomOf(ctx.page);
   ctx.page.ownerDocument.body.append(panel);
-  put(
-    panel,
-    remembered ?? { left: Math.max(8, w - WIDTH - 24), top: 64, width: WIDTH, height: Math.round(h * 0.7) },
-  );
+  put(panel, remembered ?? firstPlace(ctx));
   let start = placeOf(panel);
   const onStart = () => {
     start = placeOf(panel);
