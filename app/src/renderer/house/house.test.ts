@@ -110,7 +110,22 @@ test("a room's name and a partition's length keep off stairs, furniture and door
   expect(Math.abs(y - 10_000)).toBeGreaterThan(400);
   expect(Math.abs(x - 8050)).toBeLessThan(600);
   archAddItem(level, 'lawn', [8000, 10_000]).d = 9000;
-  expect(placeOf(0)[0]).toEqual([8050, 10_000]);
+  // With grass all over the room, they still keep off the table.
+  expect(placeOf(0)[0]).toEqual([expect.closeTo(9800, -2), 10_000]);
+});
+
+test("a small room's name is written smaller beside its door, not under its sizes", () => {
+  const house = starter();
+  const [level] = house.levels;
+  const show = archShow({ unit: 'm' });
+  const room = { id: 'r9', name: 'Wardrobe', pts: through(0, 0, 2080, 0, 2080, 1940, 0, 1940) };
+  const swing = { x0: 1180, y0: 500, x1: 2080, y1: 1400 };
+  const { fs, box } = roomWords(room, show, 300, [swing], true);
+  expect([fs < 300, box.x1 <= swing.x0]).toEqual([true, true]);
+  // Where nothing is free, the words cover as little as they can.
+  const bed = { x0: 0, y0: 0, x1: 2080, y1: 1000 };
+  expect(roomWords(room, show, 300, [swing, bed], true).box.y0).toBeGreaterThan(600);
+  expect(level.rooms.map((own) => roomWords(own, show, 300, []).fs)).toEqual([300, 300, 300]);
 });
 
 test('in a corner that points inwards the sizes of the shorter wall give way', () => {

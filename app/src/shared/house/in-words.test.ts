@@ -48,9 +48,11 @@ test.each([
       for (const kind of ['bed', 'chair', 'chair']) archAddItem(level, kind, [12_000, 8000]);
       archRemove(level, 'open', 'o6');
       Object.assign(level.openings[1] ?? {}, { at: 3500 });
+      Object.assign(level.openings[3] ?? {}, { kind: 'door' });
     },
     [
       'Window (Living room, north wall): moves 0.50 m east',
+      'Window (Bathroom, east wall): kind Window → Door',
       'New: Window 1.20 × 1.40 m (Bathroom, south wall)',
       'New: Bed, 2 × Chair (Bedroom)',
       'Removed: Door 0.80 × 2.10 m between Living room and Bedroom',

@@ -95,6 +95,7 @@ export function levelThings(level: Level): HouseThing[] {
       // Along the wall only: it goes with a wall that moves.
       at: moved([0, 0], archDir(wall), dot(archAlong(wall, at), archDir(wall))),
       facts: {
+        [t('arch.prop.kind')]: t(`arch.tool.${kind}`),
         [t('arch.prop.width')]: long(w),
         [t('arch.prop.height')]: long(h),
         [t('arch.prop.sill')]: long(sill),

@@ -25,6 +25,7 @@ import {
   overlaps,
   placedOpenings,
   sizeOf,
+  sum,
   times,
 } from '../../../shared/house/geometry.ts';
 import type { Box, Item, Level, Opening, Pt, Room, Wall } from '../../../shared/house/model.ts';
@@ -59,50 +60,73 @@ export function thingsOn(level: Level, items: readonly Item[], below: Level | un
   ];
 }
 
-/** A plan is drawn anew at every move of the pointer, and few rooms change by it. */
-const found = new WeakMap<Room, { readonly inputs: string; readonly place: Pt }>();
+interface WordPlace {
+  readonly at: Pt;
+  /** The first of the spaces that is free there. */
+  readonly space: number;
+}
 
-function placeIn(room: Room, words: Box, things: readonly Box[]): Pt {
+/** A plan is drawn anew at every move of the pointer, and few rooms change by it. */
+const found = new WeakMap<Room, { readonly inputs: string; readonly place: WordPlace }>();
+
+function placeIn(room: Room, spaces: readonly Box[], things: readonly Box[]): WordPlace {
   const around = boxAround(room.pts);
   const near = things.filter((thing) => overlaps(thing, around));
-  const inputs = JSON.stringify([room.pts, words, near]);
+  const inputs = JSON.stringify([room.pts, spaces, near]);
   const known = found.get(room);
   if (known?.inputs === inputs) return known.place;
-  const place = freePlace(room, around, words, near);
+  const place = bestPlace(room, around, spaces, near);
   found.set(room, { inputs, place });
   return place;
 }
 
-/** The free place nearest to the middle of the corners, or that middle where the room is full. */
-function freePlace({ pts }: Room, around: Box, words: Box, near: readonly Box[]): Pt {
+const movedBox = (box: Box, [x, y]: Pt): Box => ({
+  x0: x + box.x0,
+  y0: y + box.y0,
+  x1: x + box.x1,
+  y1: y + box.y1,
+});
+
+const covered = (one: Box, other: Box) =>
+  Math.max(0, Math.min(one.x1, other.x1) - Math.max(one.x0, other.x0)) *
+  Math.max(0, Math.min(one.y1, other.y1) - Math.max(one.y0, other.y0));
+
+/** The free place nearest to the middle of the corners. In a full room, the one where the last space covers least. */
+function bestPlace({ pts }: Room, around: Box, spaces: readonly Box[], near: readonly Box[]): WordPlace {
   const middle = archCentroid(pts);
-  const isFree =
-    (space: Box) =>
-    ([x, y]: Pt) => {
-      const box = { x0: x + space.x0, y0: y + space.y0, x1: x + space.x1, y1: y + space.y1 };
-      return !near.some((thing) => overlaps(thing, box)) && cornersOf(box).every((p) => archInPoly(pts, p));
-    };
-  if (isFree(words)(middle)) return middle;
+  const isInside = (space: Box) => (at: Pt) =>
+    cornersOf(movedBox(space, at)).every((p) => archInPoly(pts, p));
+  const isFree = (space: Box) => (at: Pt) =>
+    !near.some((thing) => overlaps(thing, movedBox(space, at))) && isInside(space)(at);
   /** Evenly over the room, and close beside each thing: a free strip may be just as wide as the words. */
-  const search = (space: Box) => {
+  function placesFor(space: Box): Pt[] {
     const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') => [
       ...times(TRIES, (i) => around[from] + ((i + 0.5) * (around[to] - around[from])) / TRIES),
       ...near.flatMap((thing) => [thing[from] - space[to], thing[to] - space[from]]),
     ];
     const downs = spots('y0', 'y1');
     const places = [middle, ...spots('x0', 'x1').flatMap((x) => downs.map((y): Pt => [x, y]))];
-    places.sort((one, other) => distance(one, middle) - distance(other, middle));
-    return places.find(isFree(space));
-  };
-  // Most words are narrower than the room that is kept for them, which has a margin all around.
-  const tight = { x0: 0.85 * words.x0, y0: 0.85 * words.y0, x1: 0.85 * words.x1, y1: 0.85 * words.y1 };
-  return search(words) ?? search(tight) ?? middle;
+    return places.sort((one, other) => distance(one, middle) - distance(other, middle));
+  }
+  for (const [space, words] of spaces.entries()) {
+    if (isFree(words)(middle)) return { at: middle, space };
+    // Most words are narrower than the room that is kept for them, which has a margin all around.
+    const tight = { x0: 0.85 * words.x0, y0: 0.85 * words.y0, x1: 0.85 * words.x1, y1: 0.85 * words.y1 };
+    const at = placesFor(words).find(isFree(words)) ?? placesFor(tight).find(isFree(tight));
+    if (at) return { at, space };
+  }
+  const last = spaces.at(-1) as Box;
+  const costs = placesFor(last)
+    .filter(isInside(last))
+    .map((at) => ({ at, cost: sum(near, (thing) => covered(thing, movedBox(last, at))) }));
+  const least = Math.min(...costs.map(({ cost }) => cost));
+  return { at: costs.find(({ cost }) => cost === least)?.at ?? middle, space: spaces.length - 1 };
 }
 
 /** How many lines of its name's size a room's words need. */
 const LINES = [1, 3, 5, 6.5];
 
-/** Words that would spill out of their room are written smaller, and not at all where that can't be read. */
+/** Words that would spill out of their room or over things are written smaller, and not at all where that can't be read. */
 export function roomWords(
   room: Room,
   show: ArchShow,
@@ -129,13 +153,19 @@ export function roomWords(
   const all = fit([size, finish].filter(Boolean));
   const { under, letters, fitting } =
     all.fitting < SMALLEST_LABEL * usual ? fit([finish].filter(Boolean)) : all;
-  const fs = clamp(fitting, SMALLEST_LABEL * usual, usual);
-  const half = (LETTER_WIDTH * letters * fs) / 2;
-  const [above, below] = [1.2 * fs, (1.3 + 1.2 * under.length) * fs];
-  const space = { x0: -half - fs / 2, y0: -above - fs / 4, x1: half + fs / 2, y1: below + fs / 4 };
-  const [x, y] = placeIn(room, space, things);
-  const box: Box = { x0: x - half, y0: y - above, x1: x + half, y1: y + below };
-  return { name, area, under, at: [x, y] as Pt, fs, box, isCramped: fitting < 0.6 * fs };
+  const largest = clamp(fitting, SMALLEST_LABEL * usual, usual);
+  const sizes = [largest, ...[0.85, SMALLEST_LABEL].map((part) => part * usual).filter((fs) => fs < largest)];
+  const boxOf = (fs: number): Box => {
+    const half = (LETTER_WIDTH * letters * fs) / 2;
+    return { x0: -half, y0: -1.2 * fs, x1: half, y1: (1.3 + 1.2 * under.length) * fs };
+  };
+  const spaces = sizes.map((fs) => {
+    const { x0, y0, x1, y1 } = boxOf(fs);
+    return { x0: x0 - fs / 2, y0: y0 - fs / 4, x1: x1 + fs / 2, y1: y1 + fs / 4 };
+  });
+  const { at, space } = placeIn(room, spaces, things);
+  const fs = sizes[space] ?? largest;
+  return { name, area, under, at, fs, box: movedBox(boxOf(fs), at), isCramped: fitting < 0.6 * fs };
 }
 
 /** Which side of a partition its length is written on: away from the house's middle. */
