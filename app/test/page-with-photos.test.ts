@@ -1,4 +1,4 @@
-// A real agent puts four photos into a page, changes its words, and the page reaches the person's server whole.
+// A real agent puts four photos and a recording into a page, changes its words, and the page reaches the person's server whole.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -14,7 +14,9 @@ const BUILD = `{ echo '<!doctype html><title>Fair</title><h1>Fair</h1>'
 for n in 1 2 3 4; do
   echo "<h2>Vase $n</h2>"; printf '<img width="300" src="data:image/jpeg;base64,'
   base64 photos/$n.jpg | tr -d '\\n'; echo '">'; echo "<p>Price $n euro</p>"
-done; } > '${PAGE}'`;
+done
+printf '<audio controls src="data:audio/mpeg;base64,'; base64 photos/bell.mp3 | tr -d '\\n'; echo '"></audio>'
+} > '${PAGE}'`;
 
 test.runIf(AGENTS.includes('claude') && sshdMayRun())(
   'a page with four photos is made, read, edited and published whole',
@@ -27,6 +29,7 @@ test.runIf(AGENTS.includes('claude') && sshdMayRun())(
       makeMedia(at(`photos/${n}.jpg`), {
         picture: `nullsrc=s=1100x800,geq=r='random(${n})*255':g='X/5':b='Y/4'`,
       });
+    makeMedia(at('photos/bell.mp3'), { sound: 'sine=440', seconds: 2 });
     const { page } = workspace;
     await setMode('auto');
     const col = page.locator('.agent-col[data-instance-id="claude-1"]');
@@ -67,6 +70,8 @@ test.runIf(AGENTS.includes('claude') && sshdMayRun())(
     const widths = () =>
       frame.locator('img').evaluateAll((all) => all.map((img) => (img as HTMLImageElement).naturalWidth));
     await expect.poll(widths).toEqual([1100, 1100, 1100, 1100]);
+    const length = () => frame.locator('audio').evaluate((bell) => (bell as HTMLAudioElement).duration);
+    await expect.poll(length).toBeCloseTo(2, 0);
     await workspace.shot('page-with-photos');
 
     const press = (name: string) => studio.getByRole('button', { name, exact: true }).click();

@@ -30,7 +30,7 @@ test.each([
 );
 
 test('a self-contained page stays as it is', () => {
-  const page = `<style>p{color:red}</style><settings-card><img src="data:image/png;base64,AA=="><a href="https://a.test">a</a>`;
+  const page = `<style>p{color:red}</style><settings-card><img src="data:image/png;base64,AA=="><audio src="data:audio/mpeg;base64,AA=="></audio><a href="https://a.test">a</a>`;
   expect(sanitizeHtmlDoc(page)).toBe(page);
 });
 

@@ -23,7 +23,7 @@ const LOOKS_LIKE_URL_ATTR = new RegExp(String.raw`(?<=[\s/"'])(?:${URL_NAME})\s*
 const PASSES_MAX = 20;
 
 const POLICY =
-  "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; form-action 'none'";
+  "default-src 'none'; style-src 'unsafe-inline'; img-src data:; media-src data:; font-src data:; form-action 'none'";
 /** The workspace's own variables don't reach into a frame. */
 const BASE_LOOK: Readonly<Record<Theme, { ground: string; ink: string }>> = {
   dark: { ground: '#17181b', ink: '#e8e9ec' },
@@ -32,7 +32,7 @@ const BASE_LOOK: Readonly<Record<Theme, { ground: string; ink: string }>> = {
 
 function isRunnable(value: string): boolean {
   const address = value.replace(/^["']|[\s\p{Cc}]/gu, '').toLowerCase();
-  return /^(javascript|vbscript|data):/.test(address) && !address.startsWith('data:image/');
+  return /^(?:(?:java|vb)script:|data:(?!(?:image|audio|video)\/))/.test(address);
 }
 
 const cutAttributes = (startTag: string) =>
