@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { readReview } from '../../../shared/card-review.ts';
 import type { AgentChange } from '../evidence/changes/agent-change-facts.ts';
 import * as throat from './control-action-throat.ts';
 import { lastRecord, NO_TASK, openTurn } from './testing/turn.ts';
@@ -109,6 +110,7 @@ test('a read outside the folders needs the exact yes, which serves once and only
 
   const once = throat.prepareStepPermission(asked);
   expect(once.requiresPermission).toBe(true);
+  expect(readReview(once)?.action).toBe(path);
   fields.steps.note('Grep', '{}', 'SUCCEEDED');
   expect([once(), once()]).toEqual([null, BY_A_GUARD]);
   const stale = throat.prepareStepPermission(asked);
