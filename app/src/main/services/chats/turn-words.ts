@@ -28,13 +28,13 @@ export function answeredBefore(qids: readonly string[], { earlier, joined }: Sai
 /** Code or a table: most likely the very thing that the person asked for. */
 const CONTENT = /^ *(?:```|~~~|\|.*\|\s*$)/m;
 
-/** The answer alone, out of all that was said in the turn. What a message of the person cut off was one, too. */
+/** The answer alone, out of all that was said in the turn. What a message of the person or a door cut off was one, too. */
 export function withoutAsides(
   text: string,
   stepsAt: readonly number[],
-  joined: readonly Pick<JoinedAt, 'at'>[] = [],
+  answersAt: readonly number[] = [],
 ): string {
-  const answersEnd = new Set([...joined.map(({ at }) => at), text.length]);
+  const answersEnd = new Set([...answersAt, text.length]);
   const ends = [...new Set([...stepsAt, ...answersEnd])].sort((a, b) => a - b);
   const parts = ends.map((end, index) => ({ end, words: text.slice(ends[index - 1] ?? 0, end).trim() }));
   const answers = parts.filter(({ end, words }) => words && (answersEnd.has(end) || CONTENT.test(words)));

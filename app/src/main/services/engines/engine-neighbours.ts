@@ -5,6 +5,8 @@ export interface TurnEndReport<Native> {
   readonly answer: string;
   /** Where in it a step began, if it also holds what was said on the way. */
   readonly stepsAt?: readonly number[];
+  /** Where an answer ended that the agent then took further steps to correct. */
+  readonly answersAt?: readonly number[];
   readonly answeredAttempts: readonly string[];
   /** Why it failed, as the person reads it. */
   readonly failure?: string | undefined;

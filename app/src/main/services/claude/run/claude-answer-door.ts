@@ -6,6 +6,13 @@ import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
 
+/** Before a step that corrects a held answer: the correction won't repeat it, so it stays in sight. */
+export function keepHeldAnswer(run: ClaudeRun): void {
+  if (run.judgedTo <= (run.stepsAt.at(-1) ?? 0)) return;
+  run.answersAt.push(run.shown.length);
+  send(run, { type: 'phase', phase: 'answered' });
+}
+
 /**
  * The answer door judges once, and once more what answers a later message. True when the agent got its word and writes
  * on. A failing door changes nothing.

@@ -62,6 +62,7 @@ function report(run: ClaudeRun): void {
     stopped: isStopped(run) && !clean,
     answer: shown,
     stepsAt: run.stepsAt,
+    answersAt: run.answersAt,
     answeredAttempts: answeredAttempts(run),
     failure: run.failure,
     native: { claudeSessionId: sessionId },

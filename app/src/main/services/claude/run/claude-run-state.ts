@@ -103,6 +103,8 @@ export interface ClaudeRun {
   shown: string;
   /** Where in it a step began. */
   readonly stepsAt: number[];
+  /** Where a held answer ended, when the agent took further steps to correct it. */
+  readonly answersAt: number[];
   /** The same before it was masked, as far as this run wrote it. */
   said: string;
   /** Where in it each block of the streamed message begins. */
@@ -193,6 +195,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     streamedId: undefined,
     shown,
     stepsAt: [...stepsAt],
+    answersAt: [],
     said: '',
     blockStarts: [],
     abandonedFrom: undefined,

@@ -80,6 +80,36 @@ test('what answers a second message is judged, too, when the answer before it wa
   expect(judged).toEqual(['There are 26.', ' No, 25. And 3 apps.']);
 });
 
+test('a held answer stays in sight when the agent takes another step to correct it', async () => {
+  const step = (id: string): SceneStep => ({
+    say: {
+      type: 'assistant',
+      message: { content: [{ type: 'tool_use', id, name: 'Read', input: { file_path: '/a.md' } }] },
+    },
+  });
+  const engine = await play(
+    [
+      [
+        ...[{ until: 'first' }, says.text('Let me see.'), step('one'), says.text('There are 26.')],
+        ...[says.result(), { until: 'Count again' }, step('two'), step('three'), says.text('No, 25.')],
+        says.result(),
+      ],
+    ],
+    {
+      holdWordForAnswer({ text, handToAgent }) {
+        if (text.includes('26')) handToAgent?.('Count again');
+        return null;
+      },
+    },
+  );
+  engine.submit('first');
+  await ends(engine);
+  const told = engine.stream().map((event) => (event.type === 'phase' ? event.phase : event.type));
+  expect(told.filter((kind) => /^(tool|answered)$/.test(kind))).toEqual(['tool', 'answered', 'tool', 'tool']);
+  const saved = expect.objectContaining({ kind: 'answerSaved', told: 'There are 26.\n\nNo, 25.' });
+  await expect.poll(() => engine.events).toContainEqual(saved);
+});
+
 test('a second message that the agent took and never answered goes again, as a turn of its own', async () => {
   fakeTime();
   const engine = await play([

@@ -43,6 +43,8 @@ export interface TurnEndReport {
   readonly answer?: string;
   /** Where in it a step began, if it also holds what was said on the way. */
   readonly stepsAt?: readonly number[];
+  /** Where an answer ended that the agent then took further steps to correct. */
+  readonly answersAt?: readonly number[];
   /** The joined messages that this answer provably covers. */
   readonly answeredAttempts?: readonly string[];
   /** Why it failed, as the person reads it. */
@@ -237,7 +239,8 @@ function saveAnswer(
   const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
   if (cfg.isLost(appTurnId)) msg.rescued = true;
   const before = said && msg.work ? { before: answeredBefore(sourceQids, said) } : {};
-  const told = info.stepsAt?.length ? { told: withoutAsides(text, info.stepsAt, said?.joined) } : {};
+  const answersAt = [...(said?.joined.map(({ at }) => at) ?? []), ...(info.answersAt ?? [])];
+  const told = info.stepsAt?.length ? { told: withoutAsides(text, info.stepsAt, answersAt) } : {};
   const confirmed = () => {
     cfg.clearDraft(agent, appTurnId);
     cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg, ...before, ...told });
