@@ -1,5 +1,5 @@
 // What the real agent programs ask of their own tools reaches the person as cards, and the answers reach the models.
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
@@ -58,6 +58,20 @@ test.runIf(AGENTS.includes('claude'))(
           !JSON.stringify(request).includes('@@tools') && JSON.stringify(request).includes('Say hello.'),
       );
     await expect.poll(ofHelper).toMatchObject([{ model: expect.stringContaining('fable') }]);
+  },
+);
+
+test.runIf(AGENTS.includes('claude'))(
+  "a yes opens one of the person's own folders from the next message on, and the agent hears that",
+  async () => {
+    const { turn, person, home } = await agentAtWork('claude', TREE);
+    mkdirSync(join(home, 'Documents'));
+    const file_path = join(home, 'Documents', 'rules.md');
+    writeFileSync(file_path, 'Ten or more\n');
+    const read = { name: 'Read', input: { file_path } };
+    const waits = expect.stringContaining('next message');
+    expect(await turn('folder', read, read)).toEqual([waits, waits]);
+    expect(person.cards).toHaveLength(1);
   },
 );
 

@@ -87,6 +87,16 @@ export const accessStrings: Strings = {
     en: 'The action holds something that looks like a secret (or is too large to show whole), so it was never shown to the person and was not carried out. They did not refuse. Do not ask for it again as it is: leave the secret out, or tell the person what to do by hand.',
     hy: 'Գործողությունը գաղտնիքի նման բան է պարունակում կամ չափազանց մեծ է, ուստի մարդուն ցույց չի տրվել և չի կատարվել։',
   },
+  'main.perm.opensNext': {
+    ru: 'Человек разрешил это, но папка откроется только со следующим его сообщением.',
+    en: 'The user allowed this, and the folder is open from their next message on: until then it is hidden from you. Do what you can without it, say that you have not read it yet, and ask the user to write "go on".',
+    hy: 'Մարդը թույլատրեց սա, բայց պանակը կբացվի միայն նրա հաջորդ հաղորդագրությունից։',
+  },
+  'main.perm.opensAtDesk': {
+    ru: 'Эту папку можно открыть только на карточке в самом окне.',
+    en: 'The user allowed this, but such a folder opens only by a yes on the card in the window at the desk. Go on without it, or ask the user to paste the text.',
+    hy: 'Այս պանակը կարելի է բացել միայն պատուհանի քարտից։',
+  },
   'main.perm.userDenied': {
     ru: 'Человек не разрешил этот шаг.',
     en: 'The person did not allow this step. Do not try it another way; go on without it, or ask what they would like instead.',

@@ -4,6 +4,7 @@ import { userDataDir } from '../../core/user-data.ts';
 import { isAllowedPath, isChatAttachment, isInUploads } from '../files/index.ts';
 import { chatFiles } from './chat-files.ts';
 import { chatRoots } from './chat-grants.ts';
+import { personalDirs } from './closed-places.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
 /**
@@ -24,3 +25,20 @@ export const turnBelt =
       isChatAttachment(path, agent, chatId)
     );
   };
+
+/** By chat: what its running program's cage opened beside the projects. */
+const openedAtStart = new Map<string, readonly string[]>();
+
+/** For the cage of a program that starts now. */
+export function chatReadRoots(agent: string, chatId: string): readonly string[] {
+  const roots = [...chatRoots(chatId), ...chatFiles(agent, chatId)];
+  openedAtStart.set(chatId, roots);
+  return roots;
+}
+
+/** The person's own folders, such as Documents, are hidden in the cage: one that a yes opens is there from the next turn on. */
+export function isHiddenInTurn(chatId: string, path: string): boolean {
+  const real = resolveSafe(path);
+  const isIn = (folder: string) => isWithin(real, resolveSafe(folder));
+  return personalDirs().some(isIn) && !isAllowedPath(path) && !openedAtStart.get(chatId)?.some(isIn);
+}

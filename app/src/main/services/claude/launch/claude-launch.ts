@@ -5,10 +5,9 @@ import { t } from '../../../core/i18n.ts';
 import { findBin } from '../../../core/safe/index.ts';
 import { claudeModeFor } from '../../access/access-levels.ts';
 import { autonomyRule, readAnywhereRule } from '../../access/conduct.ts';
-import { chatFiles } from '../../engines/chat-files.ts';
-import { chatRoots } from '../../engines/claude-cage.ts';
 import { claudeSealedDir } from '../../engines/engine-homes.ts';
 import { type LaunchOptions, spawnEngine } from '../../engines/engine-process-cage.ts';
+import { chatReadRoots } from '../../engines/turn-belt.ts';
 import { removeQuietly } from '../../files/durable.ts';
 import { type LaunchedClaude, LaunchRefused, type TaskBridge, type TurnPrompt } from '../claude-core.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
@@ -80,7 +79,7 @@ export function launchClaude(
     {
       cwd: claudeWorkDir(),
       env: { ...claudeRunEnv(opts.model, deps.loadClaudeBundle), ...(!ownServers && PATIENT) },
-      chatReadRoots: [...chatRoots(opts.chatId), ...chatFiles('claude', opts.chatId ?? '')],
+      chatReadRoots: chatReadRoots('claude', opts.chatId ?? ''),
       secretFiles: args.filter((_, at) => args[at - 1] === '--mcp-config'),
       readAnywhere,
     },

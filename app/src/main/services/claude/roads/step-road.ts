@@ -2,6 +2,7 @@
 import { isAbsolute } from 'node:path';
 import { cmdParse } from '../../../../shared/cmd-parse.ts';
 import { textOf } from '../../../../shared/values.ts';
+import { agent } from '../../../core/i18n.ts';
 import { isSecretFile, toAbsolute } from '../../../core/safe/index.ts';
 import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandPlaces, commandTargetTaken } from '../../access/bulk-safe.ts';
@@ -20,7 +21,7 @@ import {
   outsideReadable,
 } from '../../engines/claude-cage.ts';
 import { toolLabel } from '../../engines/tool-labels.ts';
-import { turnBelt } from '../../engines/turn-belt.ts';
+import { isHiddenInTurn, turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import { callInputOf } from '../../evidence/turn/call-fingerprint.ts';
 import { isWritablePath } from '../../files/index.ts';
@@ -116,8 +117,11 @@ async function decideStep(question: ToolQuestion, fields: StepFields): Promise<T
   const isFree =
     !check.requiresPermission &&
     (fields.readOnlyTool || (getPolicy('claude') === 'auto' && !isAlwaysAsked(question, fields)));
+  const isHidden = (path: string) => !fields.readAnywhere && isHiddenInTurn(question.chatId, path);
   const word = isFree ? holdWordForStep(fields) : check.holdBeforeCard?.();
   if (word) return hold(question, word);
+  if (isFree && fields.readOnlyTool && targetsOf(question).some(isHidden))
+    return hold(question, agent('main.perm.opensNext'));
   if (isFree) return ALLOW;
 
   const grantPath = outsideGrantPath(question.tool, question.input, {
@@ -131,8 +135,10 @@ async function decideStep(question: ToolQuestion, fields: StepFields): Promise<T
   };
   function allow({ remote, byClass }: PermissionAnswer): ToolVerdict {
     // Only the window's own button shows which folder a yes opens.
-    if (outsideGrantDir && !remote && !byClass) grantChatRoot(question.chatId, outsideGrantDir);
-    return ALLOW;
+    const opens = Boolean(outsideGrantDir) && !remote && !byClass;
+    if (opens) grantChatRoot(question.chatId, outsideGrantDir);
+    if (!grantPath || !isHidden(grantPath)) return ALLOW;
+    return hold(question, agent(opens ? 'main.perm.opensNext' : 'main.perm.opensAtDesk'));
   }
   return askPerson(question, { card, check, stepFields: fields, allow });
 }
