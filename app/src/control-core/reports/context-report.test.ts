@@ -142,6 +142,11 @@ test.each<[string, object, object]>([
     },
   ],
   [
+    "a document's own chart",
+    create({ targetName: 'sales.md', siblings: scanned({ names: ['sales.svg', 'sales.txt'] }) }),
+    { similarNameSiblings: 1 },
+  ],
+  [
     'a folder named like a document',
     create({
       proposalKind: 'CREATE_DIRECTORY',

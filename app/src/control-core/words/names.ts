@@ -32,9 +32,15 @@ export function nameStem(name: string): string {
   }
 }
 
+/** A picture belongs to the text or program of its name, as a chart to its report, and can't stand in for it. */
+const isPicture = (name: string): boolean => /^\.(?:svg|png|jpe?g|gif|webp)$/.test(nameKind(name));
+
 /** The names that look like the target's without being the same. Of a long series (`v1` to `v40`) the first ones stand for all. */
 export function lookAlikesOf(target: string, names: readonly string[]): string[] {
   const folded = foldName(target);
   const stem = nameStem(target);
-  return names.filter((name) => foldName(name) !== folded && nameStem(name) === stem).slice(0, MOST_NAMED);
+  return names
+    .filter((name) => foldName(name) !== folded && nameStem(name) === stem)
+    .filter((name) => isPicture(name) === isPicture(target))
+    .slice(0, MOST_NAMED);
 }
