@@ -11,6 +11,11 @@ export const phoneStrings: Strings = {
     en: 'Your task waits for your decision at the computer: {what}\nIt is not canceled and goes on once you decide.',
     hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը համակարգչում՝ {what}\nԱշխատանքը չեղարկված չէ. այն կշարունակվի, երբ որոշեք։',
   },
+  'main.telegram.answeredAbove': {
+    ru: 'Ответ выше — и на это сообщение.',
+    en: 'The answer above is for this message, too.',
+    hy: 'Վերևի պատասխանը նաև այս հաղորդագրության համար է։',
+  },
   'main.telegram.goesOnByWriting': {
     ru: 'Ваше задание ждёт решения: {what}\nНапишите агенту, чтобы он продолжил, или решите на компьютере.',
     en: 'Your task waits for your decision: {what}\nWrite to the agent to go on, or decide at the computer.',

@@ -365,7 +365,7 @@ test('who writes on where a restart cut a task off has it continued, and nothing
   await drained();
   expect(['first', 'second'].map((key) => bot.kept.results[key]?.result)).toEqual([
     'There are 27.',
-    'There are 27.',
+    t('main.telegram.answeredAbove'),
   ]);
   expect(next.shown(CHAT)).toEqual([]);
 });

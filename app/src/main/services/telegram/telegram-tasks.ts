@@ -158,7 +158,8 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
         // One that joined later has only a part of the answer, which is read from the chat when it is done.
         if (at > 0 && shownText(msg, pending.qid) !== shownText(msg)) continue;
         const text = [before?.[pending.qid], told].filter(Boolean).join('\n\n');
-        finish(pending, () => ({ answer: { ...msg, text } }));
+        const answer = at > 0 ? { role: msg.role, text: t('main.telegram.answeredAbove') } : { ...msg, text };
+        finish(pending, () => ({ answer }));
       }
     },
 
