@@ -8,6 +8,7 @@ import { whyNotSaved } from '../../core/not-saved.ts';
 import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
 import { safeBaseName } from '../../core/text.ts';
 import { writeDenyReason } from '../files/index.ts';
+import { copyInto } from './copies-under-way.ts';
 import { copyWhole, sweepLeftovers } from './media-ffmpeg.ts';
 
 export interface DeskPorts {
@@ -75,7 +76,7 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
       if (writeDenyReason(file)) return { ok: false };
       return saveAs({ defaultPath }, async (path) => {
         sweepLeftovers(dirname(path));
-        const copied = await copyWhole(file, path);
+        const copied = await copyInto(dirname(path), () => copyWhole(file, path));
         if (!copied.ok) throw new Error(copied.error);
       });
     },

@@ -1,9 +1,10 @@
-import { readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
+import { clearCutOffCopies, copyInto } from '../copies-under-way.ts';
 import { pictureSize } from '../media-picture.ts';
 import { okOf, openStudio, put, useMediaService } from '../testing/studio.ts';
 
@@ -89,4 +90,13 @@ test("only a library's picture is shown, copied or trashed", async () => {
   expect(person.showSaveDialog).toHaveBeenCalledWith({ defaultPath: join(data, 'downloads', 'a.png') });
   person.trashItem.mockRejectedValue(new Error('No trash here'));
   expect(await mediaTrash(dir, file)).toEqual({ ok: false, error: 'No trash here' });
+});
+
+test('what a hard end left of a copy goes at the next start, also from a folder of the person', async () => {
+  openStudio(service);
+  const stick = tempFolder();
+  for (const name of ['.vnt-part-999999999-ab.mp4', 'mine.mp4']) put(join(stick, name), 'half');
+  void copyInto(stick, () => new Promise(() => {}));
+  await clearCutOffCopies();
+  expect(readdirSync(stick)).toEqual(['mine.mp4']);
 });
