@@ -209,7 +209,8 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
     ],
     over: [layer(video(flat([9, 9, 9]), 1, 'sine=700:r=48000'), { at: 3, audio: true, vol: 50 })],
     voice: [piece(tone(1000), 1, 1), piece(tone(1000), 1.5, 1, { vol: 0 })],
-    music: [piece(tone(2000, 'mp3'), 0, 6)],
+    // It is longer than the film, and fades at the film's end.
+    music: [piece(tone(2000, 'mp3'), 0, 8)],
     extra: [piece(tone(3000), 2, 5, { from: 1, vol: 150, fi: 2 })],
     duck: true,
   };
