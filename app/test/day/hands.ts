@@ -200,7 +200,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
    * nothing of what the guards like. Gives what the line printed.
    */
   function* type(line: string): Work<string> {
-    const whole = `cd ${root} && ${line}`;
+    const whole = `cd ${/\s/.test(root) ? `'${root}'` : root} && ${line}`;
     if (has('Bash') || has('exec_command')) {
       const told = yield* shell(whole);
       if (!isRefused(told)) return told;
