@@ -187,6 +187,16 @@ test('where a garage joins the house its sizes stop, and no height lies across t
   expect([heights.length, Math.max(...ends) <= 20_000]).toEqual([18, true]);
 });
 
+test('no height of the ground lies under the pipe from the well', () => {
+  const house = starter();
+  Object.assign(house.site, { fall: 900, fallDir: 's' });
+  const [plot] = archPrintSheets(house, archShow());
+  const texts = [...(plot?.content[0]?.querySelectorAll('text') ?? [])].map((text) => text.textContent);
+  expect(
+    [/^−0.500$/, /^−0.600$/].map((height) => texts.filter((text) => height.test(text ?? '')).length),
+  ).toEqual([1, 2]);
+});
+
 test('the printed set picks its scales and cuts the estimate into sheets', () => {
   const scaleOf = ([x1 = 0, y1 = 0]: number[]) =>
     archPrintScale({ x0: 0, y0: 0, x1: x1 * 1000, y1: y1 * 1000 });

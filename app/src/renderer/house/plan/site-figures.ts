@@ -18,6 +18,7 @@ import {
   archDir,
   archInward,
   archLen,
+  boxAround,
   grown,
   moved,
   overlaps,
@@ -46,12 +47,18 @@ const DIMENSIONS = 30;
 /** The size of a height, and how far it moves at a time to find a free place. */
 const MARK = { w: 36, h: 10, step: 12 };
 
+/** The well and the septic tank, each with its pipe. */
+const networkBoxes = (house: HouseModel, frame: Box): Box[] =>
+  (['well', 'septic'] as const)
+    .filter((kind) => kind === house.build.util.water || kind === house.build.util.sewer)
+    .map((kind) => grown(boxAround(archUtilPipe(archUtilAt(house, kind, frame), frame)), 1000));
+
 /** What the heights of the ground keep off: the house with its dimensions, what stands on the plot, and the arrow. */
 function thingsOnPlot(house: HouseModel, k: number): Box[] {
   const { w } = house.site;
   const frame = archBox(archFirstLevel(house));
   return [
-    ...(frame ? [grown(frame, DIMENSIONS * k)] : []),
+    ...(frame ? [grown(frame, DIMENSIONS * k), ...networkBoxes(house, frame)] : []),
     ...archFirstLevel(house).items.map(archItemRect),
     { x0: w - ARROW_CORNER.w * k, y0: 0, x1: w, y1: ARROW_CORNER.h * k },
   ];
