@@ -75,6 +75,8 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
     else flashDismiss(t('studio.undoBrings', { why }), undefined, t('common.close'), studio.sheet);
     // The disk wins; undo brings the person's text back.
     studioRemember(studio, f.path, f.text);
+    // The newest stands last.
+    unwritten.delete(f.path);
     unwritten.set(f.path, f.text);
     const { path, name, kind } = f;
     studio.lost.set(path, { path, name, kind, born: 0, mtimeMs: 0, size: 0 });

@@ -86,7 +86,9 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
       history,
       redo,
     },
-    ...{ view: 'docs', docs: [], lost: new Map(), at: null, file: null, seen: null, shown: 0, stale: false },
+    ...{ view: 'docs', docs: [], lost: new Map(), file: null, seen: null, shown: 0, stale: false },
+    // Undo works on the document that is shown.
+    at: [...unwritten.keys()].findLast((path) => path.startsWith(folder)) ?? null,
     ...{ edit: false, wide: false, phone: false, pick: false },
   };
   stage._owner = studio;

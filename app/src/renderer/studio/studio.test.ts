@@ -4,6 +4,7 @@ import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
+import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
 import { chatsOf } from '../state/chats.ts';
@@ -201,14 +202,15 @@ test.each([
 });
 
 test('who edits on a full disk is told so, and undo brings the words back once there is room, in the next studio too', async () => {
-  const { studio, file, read, col } = await openPlan('old');
+  const { studio, file, read, write, col } = await openPlan('old');
   const { writeFile } = window.sundrel;
   Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
   await studioSave(studio, file, 'new', true);
   await expect.poll(() => studio.file?.text).toBe('old');
   expect(textsOf('.toast')).toEqual(['The disk is full. Undo brings your edit back✕']);
   Object.assign(window.sundrel, { writeFile });
-  openPlanWindow(col);
+  planStages().forEach(closePlanWindow);
+  write('second.md', 'another');
   studioUndo((await openStudio(col)) as StudioState);
   await expect.poll(() => read('plan.md')).toBe('new');
 });
