@@ -48,7 +48,8 @@ function draw(id, items, nodesOf) {
   drawn[id] = JSON.stringify(items);
   const chosen = (picked[id] = $(id).value || picked[id]);
   $(id).replaceChildren(...items.flatMap(nodesOf));
-  if (items.some(([value] = []) => chosen && value === chosen)) $(id).value = chosen;
+  // A chat that isn't there yet, or no more, leaves the choice empty: the next message would reach another one.
+  if (chosen) $(id).value = chosen;
 }
 const option = ([value, label]) => make('option', label, { value });
 for (const form of document.forms) form.onsubmit = async (event) => {
