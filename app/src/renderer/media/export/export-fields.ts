@@ -34,7 +34,10 @@ export function exportPlatforms({ preset: chosen, info, cw, ch }: ExportRecord, 
     const k = SHAPE_PX / Math.max(w, h, 1);
     Object.assign(shape.style, { width: `${(w || 1) * k}px`, height: `${(h || 1) * k}px` });
     const words = [el('span', 'cut', t(`mexport.p.${preset}`)), el('span', 'side-note cut', line)];
-    const row = button('tool export-platform', () => set({ preset }), shape, ...words);
+    // The file has the size that its platform names, until another resolution is chosen.
+    const own = ratio && Object.keys(EXPORT_RES).find((res) => EXPORT_RES[res] === Math.min(w, h));
+    const choose = () => set({ preset, ...(own && { res: own }) });
+    const row = button('tool export-platform', choose, shape, ...words);
     row.ariaPressed = String(preset === chosen);
     return focusKey(row, preset);
   });

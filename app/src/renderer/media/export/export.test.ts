@@ -13,7 +13,10 @@ import {
   exportMb,
   exportPrefs,
   exportSize,
+  PLATFORMS,
 } from './export-choices.ts';
+import { exportPlatforms } from './export-fields.ts';
+import type { ExportRecord } from './export-record.ts';
 import { mediaExportOpen } from './export-window.ts';
 
 const INFO = {
@@ -42,6 +45,17 @@ test.each<[Partial<ExportPlan>, number[]]>([
   [{ preset: 'custom', cw: customSide(1081), ch: customSide(15) }, [1082, 16]],
 ])('the promised frame is one that the exporter makes: %j', (change, size) => {
   expect(exportSize(planOf(change))).toEqual(size);
+});
+
+test('a platform gives the frame that its button names, whatever was chosen before', () => {
+  const plan = planOf({ res: '4k' }) as ExportRecord;
+  const list = exportPlatforms(plan, (change) => Object.assign(plan, change));
+  const found = Object.keys(PLATFORMS).map((name) => {
+    const row = list.querySelector<HTMLElement>(`[data-focus="${name}"]`);
+    row?.click();
+    return row?.textContent?.endsWith(` · ${exportSize(plan).join('×')}`);
+  });
+  expect(found).toEqual(Object.keys(PLATFORMS).map(() => true));
 });
 
 test('stored choices outside the lists fall back, and the estimate follows from them', () => {
