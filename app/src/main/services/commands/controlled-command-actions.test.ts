@@ -214,6 +214,15 @@ test('a command that misses what a link of the project leads to hears that it is
   });
 });
 
+test("a command whose Python misses a package hears of the project's own Python", async () => {
+  const { run, at } = openCommands('edits');
+  mkdirSync(at('.venv'));
+  writeFileSync(at('.venv/pyvenv.cfg'), 'home = /usr/bin\n');
+  const missing = 'echo "ModuleNotFoundError: No module named \'pandas\'" >&2; exit 1';
+  expect(await run('sh', '-c', missing)).toMatchObject({ value: { ownPython: ['.venv/bin/python'] } });
+  expect(await run('sh', '-c', `: .venv/bin/python; ${missing}`)).not.toHaveProperty('value.ownPython');
+});
+
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {
   const { run, at, text } = openCommands('edits');
   writeFileSync(at('.env'), 'KEY=mine\n');

@@ -47,3 +47,15 @@ export function linkedAwayIn(said: string, root: string, cwd: string, shown: rea
   }
   return [...found];
 }
+
+/** In the folder of Python's libraries, whatever its name. */
+export const PYTHON_LIBRARIES = 'pyvenv.cfg';
+
+/** The project's own Python, when another one missed a package. A list of the project's files may not show it. */
+export function ownPythonFor(said: string, root: string): string[] {
+  if (!said.includes('No module named')) return [];
+  return namesIn(root)
+    .filter((name) => isThere(join(root, name, PYTHON_LIBRARIES)))
+    .map((name) => `${name}/bin/python`)
+    .filter((python) => !said.includes(python));
+}

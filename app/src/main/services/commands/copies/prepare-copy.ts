@@ -18,7 +18,13 @@ import {
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
 import { openCopiedProject } from './copied-project.ts';
-import { linkedAwayIn, otherProjectsIn, wordOfFolderAbove } from './folder-above.ts';
+import {
+  linkedAwayIn,
+  otherProjectsIn,
+  ownPythonFor,
+  PYTHON_LIBRARIES,
+  wordOfFolderAbove,
+} from './folder-above.ts';
 import { bringBuild, isCargoOutput, keepBuild } from './kept-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
@@ -39,8 +45,6 @@ const DROPPED_MAX = 30;
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
-/** In the folder of Python's libraries, whatever its name. */
-const PYTHON_LIBRARIES = 'pyvenv.cfg';
 
 interface CommandRun {
   /** Nothing in the line is meant to change the project: the files that it leaves behind are by-products. */
@@ -159,6 +163,7 @@ export async function prepareCopy(
     const closed = closedFiles(said);
     const others = otherProjectsIn(said, root);
     const linkedAway = linkedAwayIn(said, root, command.cwd, [...shown, ...SYSTEM_READ_ROOTS]);
+    const ownPython = ownPythonFor(`${input.executable} ${said}`, root);
     const settled = await settle(result, found, missed.length);
     const isByproduct =
       publish && onlyRuns && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
@@ -170,6 +175,7 @@ export async function prepareCopy(
       ...(closed.length > 0 && { closedFiles: closed }),
       ...(others.length > 0 && { otherProjects: others }),
       ...(linkedAway.length > 0 && { linkedAway }),
+      ...(ownPython.length > 0 && { ownPython }),
       ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
       ...(temporary.length > 0 && { temporaryFiles: temporary }),
     });

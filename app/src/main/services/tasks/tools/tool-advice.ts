@@ -68,6 +68,7 @@ const goneFiles = ({
   closedFiles,
   otherProjects,
   linkedAway,
+  ownPython,
   droppedFiles,
   temporaryFiles,
 }: Value): string[] =>
@@ -76,6 +77,7 @@ const goneFiles = ({
       [texts.words.closedFiles, closedFiles],
       [texts.words.otherProjects, otherProjects],
       [texts.words.linkedAway, linkedAway],
+      [texts.words.ownPython, ownPython],
       [texts.words.droppedFiles, doorWord ? [] : droppedFiles],
       [texts.words.temporaryFiles, temporaryFiles],
     ] as const
