@@ -16,16 +16,25 @@ const plain = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim();
 
-/** Matplotlib draws its letters as shapes, and names each text in a remark. */
-const TEXTS = /<(text|title|desc)\b[^>]*>(?<written>.*?)<\/\1>|<g id="text_\d+">\s*<!--(?<drawn>.*?)-->/gs;
+const WRITTEN = /<(text|title|desc)\b[^>]*>(?<words>.*?)<\/\1>/gs;
+/** Matplotlib draws its letters as shapes, and names each text in a remark. Nobody sees that in the picture. */
+const REMARKS = /<g id="text_\d+">\s*<!--(?<words>.*?)-->/gs;
+
+function textsIn(svg: string, kind: RegExp): string[] {
+  const texts = [...svg.matchAll(kind)].map(({ groups }) => plain(groups?.words ?? ''));
+  return [...new Set(texts.filter(Boolean))];
+}
 
 /** None for a drawing without words, such as an icon. */
 export function svgInWords(svg: string): string[] {
   if (DOES_MORE.test(svg)) return [];
-  const texts = [...svg.matchAll(TEXTS)].map(({ groups }) => plain(groups?.written ?? groups?.drawn ?? ''));
-  const words = [...new Set(texts.filter(Boolean))];
-  if (words.length === 0) return [];
+  const [written, remarks] = [textsIn(svg, WRITTEN), textsIn(svg, REMARKS)];
+  if (written.length + remarks.length === 0) return [];
   const [, w, h] = /viewBox\s*=\s*["'][-\d.]+[\s,]+[-\d.]+[\s,]+([\d.]+)[\s,]+([\d.]+)/.exec(svg) ?? [];
   const size = w && h ? ` ${Math.round(Number(w))} × ${Math.round(Number(h))}` : '';
-  return [t('media.order.photo') + size, t('change.written', { text: words.join(' · ') })];
+  return [
+    t('media.order.photo') + size,
+    ...(written.length > 0 ? [t('change.written', { text: written.join(' · ') })] : []),
+    ...(remarks.length > 0 ? [t('change.drawn', { text: remarks.join(' · ') })] : []),
+  ];
 }

@@ -10,6 +10,11 @@ export const changesStrings: Strings = {
     en: 'Written in it: {text}',
     hy: 'Մեջը գրված է՝ {text}',
   },
+  'change.drawn': {
+    ru: 'Буквы на ней нарисованы. В файле сказано, что там: {text}',
+    en: 'Its letters are drawn. The file says they read: {text}',
+    hy: 'Տառերը գծված են։ Ֆայլում ասված է, որ այնտեղ է՝ {text}',
+  },
   'media.order.photo': { ru: 'Картинка', en: 'Picture', hy: 'Նկար' },
   'media.order.film': { ru: 'Весь фильм заново', en: 'The whole film anew', hy: 'Ամբողջ ֆիլմը նորից' },
   'media.order.song': { ru: 'Песня', en: 'Song', hy: 'Երգ' },
