@@ -1,5 +1,6 @@
 // The timeline keeps its elements between paints and changes only what differs. So a drag stays cheap,
 // and the focus and an open menu's button outlive an edit.
+import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { svgIcon } from '../base/icons.ts';
 
@@ -76,6 +77,8 @@ export interface Control {
   disabled?: boolean;
   /** The second of the timeline at which it stands. */
   at?: number;
+  /** Quick presses count one by one, as those of Undo do. Of a double click elsewhere only the first counts. */
+  repeats?: boolean;
   press(button: HTMLButtonElement): unknown;
 }
 
@@ -90,6 +93,7 @@ export const control = ({
   expanded,
   disabled,
   at,
+  repeats,
   press,
 }: Control): Drawn =>
   drawn({
@@ -109,7 +113,8 @@ export const control = ({
         disabled: disabled ? '' : undefined,
       });
       if (at !== undefined) setVars(button, { at });
-      button.onclick = () => press(button);
+      const once = () => void press(button);
+      button.onclick = repeats ? once : firstPress(once);
     },
   });
 

@@ -222,6 +222,19 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
   ]);
 });
 
+test('a double click on a tool counts once, but undoes two steps', () => {
+  const { film, find } = open({});
+  const doubleClick = (act: string) => {
+    for (const detail of [1, 2])
+      find(`[data-act="${act}"]`)[0]?.dispatchEvent(new MouseEvent('click', { detail }));
+  };
+  doubleClick('mark');
+  expect(film.cut.marks).toHaveLength(1);
+  cutStep(film, () => film.cut.vn++);
+  doubleClick('undo');
+  expect([film.cut.marks, film.cut.vn]).toEqual([[], 1]);
+});
+
 test('edits that come while a caption is typed can be undone to the old words', () => {
   const { host, film, find } = open({ texts: [caption('old', 0, 3)] });
   find('[data-sel="t:old"]')[0]?.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));

@@ -65,9 +65,13 @@ function editTools(host: TimelineHost): Drawn[] {
     toggle('link'),
     plain('sep1', 'tool-sep'),
     iconed(play, withKey(t(`mvideo.prog.${play}`), keyOf('play')), () => vtlToggle(host), { key: 'play' }),
-    iconed('undo', hint('undo', 'undo'), () => vtlUndo(host), { disabled: film.hist.length === 0 }),
+    iconed('undo', hint('undo', 'undo'), () => vtlUndo(host), {
+      disabled: film.hist.length === 0,
+      repeats: true,
+    }),
     iconed('redo', hint('redo', 'redo'), () => vtlUndo(host, true), {
       disabled: film.redo.length === 0,
+      repeats: true,
     }),
     iconed('cut', hint('split', 'split'), () => settle(host, cutSplit(film, film.prog.T)), {
       disabled: film.cut.clips.length === 0,
