@@ -62,10 +62,16 @@ function studioTaskWire(
   box.ariaChecked = String(box.matches('.done'));
   box.dataset.focus = `task-${at}`;
   box.addEventListener('click', tick);
+  const open = () => studio.sheet.querySelector<HTMLTextAreaElement>('.plan-note-input');
+  // The page is drawn anew, as after a tick, and the note goes over to it.
+  const about = `${f.path}\n${item}`;
+  const begun = open();
+  if (begun?.value && begun.dataset.about === about) row.after(begun);
   const note = () => {
-    studio.sheet.querySelector('.plan-note-input')?.remove();
+    open()?.remove();
     const quote = t('studio.itemQuote', { doc: f.name, item });
     const field = studioCommentField(studio, 'plan-note-input', t('chat.planNotePh'), quote);
+    field.dataset.about = about;
     row.after(field);
     field.focus();
   };

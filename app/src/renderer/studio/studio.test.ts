@@ -163,6 +163,17 @@ test('the keyboard keeps its place when an item is deleted or the first document
   expect(Object.values(localStorage).join()).toContain('half');
 });
 
+test('a note that was begun on an item stays there when another item is ticked', async () => {
+  const { file } = await openPlan('- [ ] a\n- [ ] b\n');
+  one('.studio-task-acts button').click();
+  one<HTMLTextAreaElement>('.plan-note-input').value = 'half';
+  document.querySelectorAll<HTMLElement>('.md-task-box')[1]?.click();
+  await file.flush?.();
+  expect(document.querySelectorAll('.md-task-box.done')).toHaveLength(1);
+  const note = one<HTMLTextAreaElement>('.plan-note-input');
+  expect([note?.value, note?.previousElementSibling?.textContent]).toEqual(['half', 'a']);
+});
+
 test('a burst of typing is one step, and is written when a plan takes the window', async () => {
   const { studio, file, read, col, listeners } = await openPlan('old');
   for (const text of ['n', 'ne', 'new']) void studioSave(studio, file, text);
