@@ -105,7 +105,7 @@ export const projectEvidenceStrings: Strings = {
   'ep.reject': { ru: 'Отклонить', en: 'Reject', hy: 'Մերժել' },
   // What people say in place of the buttons' names, one after the other or alone.
   'ep.accept.said': {
-    ru: 'принять, принимаю, да, ага, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, годится, подходит, всё подходит, всё так, конечно, ок, окей, ладно',
+    ru: 'принять, принимаю, да, ага, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, всё отлично, замечательно, прекрасно, супер, принято, одобряю, нравится, мне нравится, годится, пойдёт, подходит, всё подходит, всё так, конечно, ок, окей, ладно',
     en: "accept, i accept, yes, yeah, yep, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, sure, of course, sounds good",
     hy: 'ընդունել, ընդունում եմ, այո, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, իհարկե',
   },
@@ -116,7 +116,7 @@ export const projectEvidenceStrings: Strings = {
     hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, փոխիր, փոխեք',
   },
   // These go along with an answer, and alone are none. Only a result is accepted by thanks.
-  'ep.please.said': { ru: 'пожалуйста', en: 'please', hy: 'խնդրում եմ' },
+  'ep.please.said': { ru: 'пожалуйста, ну', en: 'please', hy: 'խնդրում եմ' },
   'ep.thanks.said': {
     ru: 'спасибо, большое спасибо, спасибо большое, огромное спасибо, спасибо огромное, благодарю',
     en: 'thanks, thanks a lot, many thanks, thank you, thank you very much',
