@@ -1,5 +1,5 @@
-// What cargo compiles for an agent outlives its command: else each run of the tests would begin with all that has changed
-// since the person's own last build, or with every library. Until the next command it waits where none can reach it.
+// What cargo or turbo builds for an agent outlives its command: else each run of the tests would begin with all that has
+// changed since the person's own last build, or with every library. Until the next command it waits where none can reach it.
 import { execFile } from 'node:child_process';
 import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
@@ -12,10 +12,17 @@ import { isThere, redactSecrets } from '../../../core/safe/index.ts';
 import { removeFolder } from '../../evidence/runs/native-run-check.ts';
 import { showAs } from './masks.ts';
 
-const KEPT = 'cargo-target-';
+const KEPT = 'kept-build-';
+/** The tools' folders, each with the file that stands beside it. */
+const STORES = new Map([
+  ['target', 'Cargo.toml'],
+  ['.turbo', 'turbo.json'],
+]);
 
-export const isCargoOutput = (root: string, name: string): boolean =>
-  basename(name) === 'target' && isThere(join(root, dirname(name), 'Cargo.toml'));
+export function isBuildStore(root: string, name: string): boolean {
+  const beside = STORES.get(basename(name));
+  return beside !== undefined && isThere(join(root, dirname(name), beside));
+}
 
 /** Lays it where the command will look for it. It is moved, so two commands at the same time never share one. */
 export function bringBuild(root: string, builds: string, changes: string): void {
@@ -28,7 +35,7 @@ export function bringBuild(root: string, builds: string, changes: string): void 
   attempt('[commands] an earlier build stays unused', () => {
     for (const name of namesIn(kept)) {
       const target = decodeURIComponent(name);
-      if (!isCargoOutput(root, target)) continue;
+      if (!isBuildStore(root, target)) continue;
       makeWay(root, changes, dirname(target));
       renameSync(join(kept, name), join(changes, target));
     }

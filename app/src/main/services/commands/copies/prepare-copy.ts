@@ -25,7 +25,7 @@ import {
   PYTHON_LIBRARIES,
   wordOfFolderAbove,
 } from './folder-above.ts';
-import { bringBuild, isCargoOutput, keepBuild } from './kept-build.ts';
+import { bringBuild, isBuildStore, keepBuild } from './kept-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
 
@@ -136,7 +136,7 @@ export async function prepareCopy(
     const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
     const builds = found.dropped
       .map((name) => name.replace(/\/$/, ''))
-      .filter((name) => isCargoOutput(root, name));
+      .filter((name) => isBuildStore(root, name));
     const isAsInProject = onlyRuns && !('code' in found) && found.changes.every(isLockFile);
     await keepBuild(changesAt, own.builds, builds, isAsInProject ? undefined : startedMs);
     return { ...found, dropped: found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, ''))) };

@@ -194,11 +194,20 @@ describe.each(roads)('on the road %s', (road) => {
     expect(readdirSync(join(root, 'gate/target'))).toEqual(['own']);
   });
 
+  test("turbo finds what it built in an earlier command, and the person's own store stays as it is", async () => {
+    const root = project();
+    writeTree(root, { 'turbo.json': '{}', '.gitignore': '.turbo\n', '.turbo/cache/own': 'own' });
+    const built = await runIn(root, 'mkdir -p .turbo/cache; echo built > .turbo/cache/hash');
+    expect(built.droppedFiles).toBeUndefined();
+    expect(await runIn(root, 'cat .turbo/cache/hash')).toMatchObject({ stdout: 'built\n', changed: [] });
+    expect(readdirSync(join(root, '.turbo/cache'))).toEqual(['own']);
+  });
+
   test('no command can have a build put down in the project itself', async () => {
     const root = project();
     writeTree(root, { 'Cargo.toml': '' });
     const outside = encodeURIComponent(`${'../'.repeat(12)}${root.slice(1)}/target`);
-    await runIn(root, `mkdir -p ~/.cache/cargo-target-9/${outside}/debug`);
+    await runIn(root, `mkdir -p ~/.cache/kept-build-9/${outside}/debug`);
     await runIn(root, 'true');
     expect(readdirSync(root)).not.toContain('target');
   });
