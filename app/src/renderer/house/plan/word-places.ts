@@ -94,10 +94,11 @@ const covered = (one: Box, other: Box) =>
 /** The free place nearest to the middle of the corners. In a full room, the one where the last space covers least. */
 function bestPlace({ pts }: Room, around: Box, spaces: readonly Box[], near: readonly Box[]): WordPlace {
   const middle = archCentroid(pts);
-  const isInside = (space: Box) => (at: Pt) =>
-    cornersOf(movedBox(space, at)).every((p) => archInPoly(pts, p));
-  const isFree = (space: Box) => (at: Pt) =>
-    !near.some((thing) => overlaps(thing, movedBox(space, at))) && isInside(space)(at);
+  const isInside = (box: Box) => cornersOf(box).every((p) => archInPoly(pts, p));
+  const isFree = (space: Box, at: Pt) => {
+    const box = movedBox(space, at);
+    return !near.some((thing) => overlaps(thing, box)) && isInside(box);
+  };
   /** Evenly over the room, and close beside each thing: a free strip may be just as wide as the words. */
   function placesFor(space: Box): Pt[] {
     const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') => [
@@ -105,22 +106,34 @@ function bestPlace({ pts }: Room, around: Box, spaces: readonly Box[], near: rea
       ...near.flatMap((thing) => [thing[from] - space[to], thing[to] - space[from]]),
     ];
     const downs = spots('y0', 'y1');
-    const places = [middle, ...spots('x0', 'x1').flatMap((x) => downs.map((y): Pt => [x, y]))];
-    return places.sort((one, other) => distance(one, middle) - distance(other, middle));
+    return [middle, ...spots('x0', 'x1').flatMap((x) => downs.map((y): Pt => [x, y]))];
+  }
+  function nearestFree(space: Box): Pt | undefined {
+    let best: Pt | undefined;
+    let least = Infinity;
+    for (const at of placesFor(space)) {
+      const away = distance(at, middle);
+      if (away < least && isFree(space, at)) [best, least] = [at, away];
+    }
+    return best;
   }
   for (const [space, words] of spaces.entries()) {
-    if (isFree(words)(middle)) return { at: middle, space };
+    if (isFree(words, middle)) return { at: middle, space };
     // Most words are narrower than the room that is kept for them, which has a margin all around.
     const tight = { x0: 0.85 * words.x0, y0: 0.85 * words.y0, x1: 0.85 * words.x1, y1: 0.85 * words.y1 };
-    const at = placesFor(words).find(isFree(words)) ?? placesFor(tight).find(isFree(tight));
+    const at = nearestFree(words) ?? nearestFree(tight);
     if (at) return { at, space };
   }
   const last = spaces.at(-1) as Box;
-  const costs = placesFor(last)
-    .filter(isInside(last))
-    .map((at) => ({ at, cost: sum(near, (thing) => covered(thing, movedBox(last, at))) }));
-  const least = Math.min(...costs.map(({ cost }) => cost));
-  return { at: costs.find(({ cost }) => cost === least)?.at ?? middle, space: spaces.length - 1 };
+  let place = middle;
+  let least: Pt = [Infinity, Infinity];
+  for (const at of placesFor(last)) {
+    const box = movedBox(last, at);
+    const cost: Pt = [sum(near, (thing) => covered(thing, box)), distance(at, middle)];
+    const isBetter = cost[0] < least[0] || (cost[0] === least[0] && cost[1] < least[1]);
+    if (isBetter && isInside(box)) [place, least] = [at, cost];
+  }
+  return { at: place, space: spaces.length - 1 };
 }
 
 /** How many lines of its name's size a room's words need. */
