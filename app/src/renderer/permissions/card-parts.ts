@@ -4,6 +4,7 @@ import { textOf } from '../../shared/values.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { fileRef } from '../base/render-md/file-chips.ts';
 
 export interface Decision {
   readonly allow: boolean;
@@ -42,12 +43,20 @@ export const shortened = (text: string): string =>
 export const cardLine = (className: string, text: string): HTMLElement =>
   el('div', className, shortened(text));
 
+/** A file that opens at a press, as in an answer: a chart can be seen before it is accepted. */
+function fileLink(name: string): HTMLElement {
+  const link = Object.assign(el('code', 'md-file', name), { title: name, tabIndex: 0 });
+  link.setAttribute('role', 'link');
+  return link;
+}
+
 /** Draws what stands in backticks as code. No other mark of an agent gives its words a look. */
-export function withCode(box: HTMLElement): HTMLElement {
+export function withCode(box: HTMLElement, opensFiles = false): HTMLElement {
   const portions = box.querySelectorAll('.perm-portion');
+  const codeOf = (piece: string) => (opensFiles && fileRef(piece) ? fileLink(piece) : el('code', '', piece));
   for (const portion of portions.length > 0 ? portions : [box]) {
     const pieces = (portion.textContent ?? '').split(/(?<!`)`([^`\n]+)`(?!`)/);
-    portion.replaceChildren(...pieces.map((piece, at) => (at % 2 === 1 ? el('code', '', piece) : piece)));
+    portion.replaceChildren(...pieces.map((piece, at) => (at % 2 === 1 ? codeOf(piece) : piece)));
   }
   return box;
 }

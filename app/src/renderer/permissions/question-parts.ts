@@ -33,7 +33,7 @@ function cellsOf({ name = '', values = [], mark, look, warns, isInner }: CardPar
   const value =
     look === 'files'
       ? el('div', '', ...values.map((file) => detailBlock(file, 'perm-file')))
-      : withCode(detailBlock(values.join(', '), ''));
+      : withCode(detailBlock(values.join(', '), ''), look === 'prose');
   value.className = `perm-value ${looks}`;
   if (!name) value.append(...sign);
   return [
