@@ -21,6 +21,7 @@ import {
 import { cutPlaceClip } from './place.ts';
 import type { Clip, ClipFx, CutState } from './record.ts';
 import { cutRelink, cutReplace, cutTrackNew, cutTrackRemove, cutUnlink } from './tracks.ts';
+import { cutJoin } from './transitions.ts';
 import { cutPrune } from './used-files.ts';
 
 export type TimelineOp = Readonly<Record<string, unknown>>;
@@ -104,8 +105,8 @@ const OPERATIONS: Readonly<Record<string, Operation>> = {
   set: onClip((_, c, o) =>
     Object.assign(c, newClip({ ...c, ...given(o, 'speed ramp vol gap'), ...mergedFx(c, o) })),
   ),
-  transition: onClip((_, c, o) =>
-    Object.assign(c, newClip({ ...c, tr: { type: o.type ?? '', dur: o.dur || 0.5 } })),
+  transition: onClip((film, c, o) =>
+    cutJoin(film, [c], newClip({ ...c, tr: { type: o.type ?? '', dur: o.dur || 0.5 } }).tr),
   ),
   add(film, o) {
     if (typeof o.name !== 'string') return false;

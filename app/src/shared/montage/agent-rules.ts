@@ -25,7 +25,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   ],
   [
     { op: 'transition', clip: 'clip-id', type: 'dissolve', dur: 0.5 },
-    `leads from this clip into the next, if no gap parts them. dur is 0.2 to 2 s, and the later clips move up by it. Types: ${words(CUT_TRANS)}; without a type it is a plain cut again.`,
+    `leads from this clip into the next, if no gap parts them. dur is 0.2 to 2 s, and the later clips move up by it, with what begins over them on the other lanes. Types: ${words(CUT_TRANS)}; without a type it is a plain cut again.`,
   ],
   [
     { op: 'add', name: 'beach.mp4', from: 0, to: 4 },

@@ -16,6 +16,7 @@ import {
   type Selection,
 } from './record.ts';
 import { insertAfter, splitClip, splitPiece } from './split.ts';
+import { cutJoin } from './transitions.ts';
 
 export function cutLaneMax(key: string): number {
   if (key.startsWith('v')) return key === 'v' ? CUT_MAX.clips : CUT_MAX.over;
@@ -98,10 +99,7 @@ export function cutRemove(film: CutState, sel: Selection, ripple = false, push =
   const list = cutListOf(film, sel.track);
   const item = cutFind(film, sel);
   if (!item) return false;
-  if (isClip(item) && sel.track === 'tr') {
-    item.tr.type = '';
-    return true;
-  }
+  if (isClip(item) && sel.track === 'tr') return cutJoin(film, [item], { type: '' });
   const index = list.indexOf(item);
   list.splice(index, 1);
   const next = list[index];

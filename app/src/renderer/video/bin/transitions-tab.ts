@@ -2,6 +2,7 @@
 import { CUT_TRANS, CUT_TRANS_DURS } from '../../../shared/montage/limits.ts';
 import type { Clip } from '../../../shared/montage/record.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
+import { cutJoin } from '../../../shared/montage/transitions.ts';
 import { oneOf } from '../../../shared/video/numbers.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -20,9 +21,7 @@ export function binTrans(host: VideoHost): Node[] {
   const chosen = film.sel?.track === 'tr' ? joints.find(({ id }) => id === film.sel?.id) : undefined;
   const targets = chosen ? [chosen] : joints;
   const set = (clips: readonly Clip[], fields: Partial<Clip['tr']>) =>
-    changeOf(host)(() => {
-      for (const clip of clips) Object.assign(clip.tr, fields);
-    });
+    changeOf(host)(() => cutJoin(film, clips, fields));
   const toAll = () => {
     set(joints, { ...chosen?.tr });
     cutSelect(film);
