@@ -26,6 +26,11 @@ export const viewerStrings: Strings = {
     en: "This file seems to hold a key or a token. Don't publish it.",
     hy: 'Ֆայլում կարծես բանալի կամ տոկեն կա։ Մի հրապարակեք այն։',
   },
+  'files.viewerPagePart': {
+    ru: 'Скрипты, файлы стилей и картинки страницы здесь не показаны. Откройте её в браузере, чтобы увидеть целиком.',
+    en: "Shown without the page's scripts, style files and pictures. Open it in your browser to see it whole.",
+    hy: 'Էջի սկրիպտները, ոճերի ֆայլերն ու նկարներն այստեղ չեն ցուցադրվում։ Ամբողջությամբ տեսնելու համար բացեք այն դիտարկչում։',
+  },
   'files.saveRetry': { ru: 'Повторить', en: 'Try again', hy: 'Կրկնել' },
   'files.conflictOverwrite': {
     ru: 'Файл на диске изменился или исчез, пока вы его правили. Записать вашу версию поверх?',

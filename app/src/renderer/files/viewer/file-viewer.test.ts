@@ -133,6 +133,19 @@ test('a text whose letters can not be shown is not offered for editing', async (
   pressEscape();
 });
 
+test.each([
+  ['<h1>Recipes</h1><script src="show.js"></script>', 'files.viewerPagePart'],
+  ['<link rel="stylesheet" href="style.css"><h1>Recipes</h1>', 'files.viewerPagePart'],
+  ['<h1>Recipes</h1><img src="data:image/gif;base64,R0lGODlh">', undefined],
+])('a page that its frame shows only in part says so: %s', async (content, note) => {
+  Object.assign(disk, { name: 'index.html', content });
+  await open();
+  expect(last('.viewer-notes').textContent).toBe(note ? t(note) : '');
+  await press('files.viewerEdit');
+  expect(last('.viewer-notes').textContent).toBe('');
+  pressEscape();
+});
+
 test('a viewer follows its own folder only; one at most is docked, and Escape closes the last touched', async () => {
   await open();
   const first = last('.file-viewer');

@@ -24,9 +24,13 @@ export interface TextView {
   stop(): void;
 }
 
+const isPage = (name: string) => /\.html?$/i.test(name);
+/** What the frame of a page leaves out. */
+const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!["']?data:)/i;
+
 function renderView(path: string, name: string, text: string): HTMLElement {
   if (!text.trim()) return el('p', 'viewer-note', t('files.viewerEmpty'));
-  if (/\.html?$/i.test(name)) return pageFrame(text, name);
+  if (isPage(name)) return pageFrame(text, name);
   if (!/\.(md|markdown)$/i.test(name)) return buildCodeView(text);
   const block = el('div', 'answer');
   setMd(block, text, null, path.replace(/[/\\][^/\\]*$/, ''));
@@ -89,10 +93,12 @@ export function showText(
 
   function renderNotes(): void {
     const closedBy = buffer.closedBy();
+    const isInPart = !isEditing && isPage(file.name) && NEEDS_BROWSER.test(editor.value);
     notes.replaceChildren(
       ...(failure ? [el('div', 'is-failure', failure)] : []),
       ...(isFound ? [el('div', '', t('files.viewerFound'))] : []),
       ...(closedBy ? [el('div', '', t(closedBy))] : []),
+      ...(isInPart ? [el('div', '', t('files.viewerPagePart'))] : []),
       ...(looksLikeSecret(editor.value) ? [el('div', '', t('files.viewerSecret'))] : []),
     );
   }
