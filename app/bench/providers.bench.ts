@@ -29,6 +29,7 @@ createProviders({
   power: { setBusy() {} },
   seal: (_agent, _event, ask) => ({ ...ask, opts: { skills: '' } }),
   createTurnTools: () => undefined as never,
+  isQuitting: () => false,
 }).register({
   handle() {},
   on: (channel, listen) => handlers.set(channel, listen as never),

@@ -12,7 +12,7 @@ import type { Workspace } from './workspace.ts';
 
 /** Areas that add to a turn (memory, media, design) hand their part to `connect` in their own wiring. */
 export function wireProviders(
-  { registry }: Workspace,
+  { registry, isQuitting }: Workspace,
   { createTurnTools }: TaskRuntime,
   { checkOn }: Brain,
   { outsideTools }: Tools,
@@ -21,7 +21,7 @@ export function wireProviders(
   configureAnswerWire({ featureAvailability });
   // A model by key gets the person's memory at the end of its system text, so the rules come without it.
   const seal: ProviderPorts['seal'] = (...turn) => sealPayload(...turn, { withMemory: false });
-  const providers = createProviders({ power, seal, createTurnTools });
+  const providers = createProviders({ power, seal, createTurnTools, isQuitting });
   providers.connect({ checkOn, outsideTools });
   providers.register(registry);
   return providers;

@@ -32,6 +32,7 @@ export interface ProviderPorts extends Partial<ProviderAdditions> {
   /** Nothing when it refuses; it has then told the window itself. */
   seal(agent: string, event: PageEvent, ask: ProviderAsk, channel: string): SealedAsk | null | undefined;
   createTurnTools(binding: TurnBinding): TurnTools;
+  isQuitting(): boolean;
   /** Tests wait less. */
   readonly retryDelays?: readonly number[];
   readonly idleMs?: number;

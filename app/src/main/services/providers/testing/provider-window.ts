@@ -28,13 +28,19 @@ interface Setting {
   readonly tree?: Record<string, string>;
   readonly mode?: PermMode;
   readonly idleMs?: number;
+  readonly isQuitting?: boolean;
 }
 
 // One for a whole test file: the secret box and the chat store keep the folder that they saw first.
 const data = tempFolder();
 
 /** The providers with the real guards, task memory and cards, in front of the double. The test plays the window. */
-export async function openProviderWindow({ tree, mode = 'ask', idleMs = 60_000 }: Setting = {}) {
+export async function openProviderWindow({
+  tree,
+  mode = 'ask',
+  idleMs = 60_000,
+  isQuitting = false,
+}: Setting = {}) {
   vi.stubEnv('VARNOLT_USER_DATA', data);
   setUiLang('en');
   openStore({ data });
@@ -68,6 +74,7 @@ export async function openProviderWindow({ tree, mode = 'ask', idleMs = 60_000 }
     power,
     seal: sealPayload,
     createTurnTools,
+    isQuitting: () => isQuitting,
     retryDelays: [1, 1],
     idleMs,
   });

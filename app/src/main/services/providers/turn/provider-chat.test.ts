@@ -155,7 +155,7 @@ test('a silent provider ends the turn as a timeout, not as a Stop', async () => 
   expect((await ask('deepseek', '@@hang')).error).toMatch(/silent for too long/);
 });
 
-test.each(['request', 'window', 'page', 'quit'])('a turn is stopped by its %s', async (by) => {
+test.each(['request', 'window', 'page', 'crash'])('a turn is stopped by its %s', async (by) => {
   const { ask, call, providers, page, service } = await openProviderWindow();
   const turn = ask('deepseek', '@@hang', { id: 'p1' });
   await vi.waitFor(() => expect(service.requests).toHaveLength(1));
@@ -164,13 +164,21 @@ test.each(['request', 'window', 'page', 'quit'])('a turn is stopped by its %s', 
   if (by === 'request') call('provider:stop', 'p1');
   if (by === 'window') call('provider:stopWin', { instanceId: 'deepseek-1' });
   if (by === 'page') providers.stopTurnsForWc(page);
-  if (by === 'quit') providers.abortAll();
+  if (by === 'crash') providers.abortAll();
   const { kinds, answer } = await turn;
   expect([kinds, answer.endsWith(STOP_MARK), providers.busyForWc(page)]).toEqual([
     ['answer', 'done'],
     true,
     false,
   ]);
+});
+
+test('at a quit the window hears of no end, so the work can go on after the next start', async () => {
+  const { ask, providers, service } = await openProviderWindow({ isQuitting: true });
+  const turn = ask('deepseek', '@@hang');
+  await vi.waitFor(() => expect(service.requests).toHaveLength(1));
+  providers.abortAll();
+  expect((await turn).kinds).toEqual(['answer']);
 });
 
 test('a Stop while Ollama lists its models is not lost', async () => {

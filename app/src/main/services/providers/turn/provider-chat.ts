@@ -85,8 +85,13 @@ export async function runProviderChat(
   streams.releaseAbort(streams.gptAbort, id, controller);
   // A turn of rounds has shown no text that the mark could follow: its window draws one itself.
   const interrupted = outcome === 'STOPPED' && (road.phase === 'TOOL_FINAL' || road.phase === 'AGENT_FINAL');
-  if (outcome === 'STOPPED' && !interrupted) send({ type: 'answer', text: STOP_MARK });
-  send({ type: 'done', ...(usage && { usage }), ...(interrupted && { interrupted }) });
+  if (outcome === 'STOPPED' && ports.isQuitting()) {
+    // The page hears of no end, as in a crash: else it would send what waits, and the work would count as over.
+    if (usage) send({ type: 'billing', usage });
+  } else {
+    if (outcome === 'STOPPED' && !interrupted) send({ type: 'answer', text: STOP_MARK });
+    send({ type: 'done', ...(usage && { usage }), ...(interrupted && { interrupted }) });
+  }
   if (turn) observeControlShadowProviderRoute(providerId, road.phase, turn.loopbackDefault, outcome);
 }
 
