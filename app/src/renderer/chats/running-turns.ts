@@ -25,13 +25,29 @@ export function markedTurn(chatId: string) {
 
 /** The chats in which the last end of the workspace cut an answer off. */
 export const chatsCutByRestart = (): string[] =>
-  Object.keys(read()).filter((chatId) => !markedTurn(chatId)?.isSameRun);
+  Object.entries(read()).flatMap(([chatId, mark]) => (mark.endsWith(`${RUN}${runMark()}`) ? [] : chatId));
 
-/** Answers the turn whose mark it took. With a turn id, a newer turn of the chat keeps its mark. */
+/** The person is asked whether the work goes on. Until they answer or write something, the chat counts as cut off. */
+export const markAsked = (chatId: string): void => write({ ...read(), [chatId]: `${RUN}${runMark()}` });
+
+/** They went on with something else, and have seen the questions. */
+export function forgetAsked(): void {
+  const marks = Object.entries(read());
+  const others = marks.filter(([, mark]) => !mark.startsWith(RUN));
+  if (others.length < marks.length) write(Object.fromEntries(others));
+}
+
+const write = (marks: Readonly<Record<string, string>>): void =>
+  writeStored(KEY, Object.keys(marks).length > 0 ? JSON.stringify(marks) : null);
+
+/**
+ * Answers the turn whose mark it took, or an empty text where the person was asked before. With a turn id, a newer turn of
+ * the chat keeps its mark.
+ */
 export function clearRunning(chatId: string, turnId?: string): string | undefined {
   const { [chatId]: mark, ...others } = read();
   const marked = mark?.split(RUN)[0];
-  if (!marked || (turnId && marked !== turnId)) return undefined;
-  writeStored(KEY, Object.keys(others).length > 0 ? JSON.stringify(others) : null);
+  if (marked === undefined || (turnId && marked !== turnId)) return undefined;
+  write(others);
   return marked;
 }

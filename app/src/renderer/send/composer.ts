@@ -1,6 +1,7 @@
 import { autoGrow } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
+import { forgetAsked } from '../chats/running-turns.ts';
 import { calls } from '../state/calls/index.ts';
 import { instOf } from '../state/windows.ts';
 import { enterShouldSend } from './enter-sends.ts';
@@ -72,13 +73,18 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   inst.attachments = [];
   inst.quotes = [];
   repaint(col);
+  forgetAsked();
   // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
   const { write } = visitOf(col);
-  const onRefused = () =>
+  const onRefused = (isStop = false) =>
     write((words) =>
-      words.text || words.attachments.length + words.quotes.length > 0
+      !isStop && (words.text || words.attachments.length + words.quotes.length > 0)
         ? words
-        : { text, attachments: atts, quotes },
+        : {
+            text: [words.text, text].filter(Boolean).join('\n\n'),
+            attachments: [...words.attachments, ...atts],
+            quotes: [...words.quotes, ...quotes],
+          },
     );
   const message = { text, atts, quotes, extraProfiles: options?.extraProfiles ?? [] };
   void performSend(col, message, { onRefused });

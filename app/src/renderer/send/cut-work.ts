@@ -2,7 +2,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { clearRunning, markedTurn } from '../chats/running-turns.ts';
+import { clearRunning, markAsked, markedTurn } from '../chats/running-turns.ts';
 import { getAgentLevel } from '../composer/provider-settings.ts';
 import { runsOnCodex } from '../state/agents.ts';
 import type { Chat } from '../state/chats.ts';
@@ -52,6 +52,7 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
   if (!lastIsUnanswered(chat)) return;
   // Nobody sees the end of a turn that outlived its page, but it is paid for.
   if (cutTurn) stopUnseen(agent, cutTurn);
+  if (cutTurn !== undefined) markAsked(chat.id);
   const button = el('button', 'btn', t('queue.continue'));
   button.type = 'button';
   const note = addSysNote(feed, t('cutWork.note'));

@@ -1,7 +1,7 @@
 import { newCid } from '../state/chat-record.ts';
 import { codexInstances, type FollowUp, xInst } from '../state/windows.ts';
 import { dropWaiting, keepWaiting } from './follow-up-store.ts';
-import { cancelQueueTagOnRow } from './queue-row.ts';
+import { cancelQueueTagOnRow, cancelUnsent } from './queue-row.ts';
 
 // Windows that run their turns themselves keep the messages written meanwhile: each is sent by itself, in order.
 
@@ -19,10 +19,11 @@ export function queueFollowup(instanceId: string, { payload, row, chat }: Follow
   keepWaiting({ cid, chatId: chat.id, text, quotes: quoted, atts, extraProfiles });
 }
 
-/** These are never sent. */
-export function cancelJobs(jobs: readonly FollowUp[], key: string): void {
+/** These are never sent. Without a reason it was the person's Stop. */
+export function cancelJobs(jobs: readonly FollowUp[], key?: string): void {
   for (const { row, payload } of jobs) {
-    cancelQueueTagOnRow(row, key);
+    if (key) cancelQueueTagOnRow(row, key);
+    else cancelUnsent(row);
     payload.onEnd?.(false);
   }
   if (jobs.length > 0) dropWaiting(({ cid }) => jobs.some(({ payload }) => payload.cid === cid));
@@ -30,4 +31,4 @@ export function cancelJobs(jobs: readonly FollowUp[], key: string): void {
 
 /** Stop was pressed: nothing that waits is sent. */
 export const cancelFollowups = (instanceId: string): void =>
-  cancelJobs(codexInstances.get(instanceId)?.followups?.splice(0) ?? [], 'queue.canceledUnsent');
+  cancelJobs(codexInstances.get(instanceId)?.followups?.splice(0) ?? []);

@@ -20,10 +20,10 @@ export async function performSend(col: HTMLElement, message: Message, options?: 
   const plans = calls.planSendQuotes(col, text);
   const studio = calls.studioSendQuotes(col, text, message.atts);
   const late = [calls.chatSendQuotes(text).catch(() => []), studio?.quotes];
-  const onRefused = () => {
+  const onRefused = (isStop?: boolean) => {
     studio?.onRefused();
     for (const plan of plans) plan.onRefused?.();
-    options?.onRefused?.();
+    options?.onRefused?.(isStop);
   };
   await send(
     col,

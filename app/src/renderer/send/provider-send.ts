@@ -18,7 +18,7 @@ import { dropWaiting } from './follow-up-store.ts';
 import { queueFollowup } from './follow-ups.ts';
 import { nameChat } from './name-chat.ts';
 import { askModel } from './provider-request.ts';
-import { waitingRows } from './queue-row.ts';
+import { waitingRows, whenUnsent } from './queue-row.ts';
 import { cancelSendIfStale } from './stale-send.ts';
 import { type Message, refuseSend, type SendOptions } from './submit.ts';
 
@@ -30,6 +30,7 @@ export function waitsForTurn(col: HTMLElement, message: Message, options?: SendO
   // Unlike a queue's message it never joins the running turn: it stands below it.
   const { text, atts, quotes } = message;
   const row = options?.skipBubble ? null : addUserBubble(feed, text, atts, quotes, { queued: true });
+  whenUnsent(row, options?.onRefused);
   // Also a new chat is there from now on: the person may open another one before the message goes.
   const chat = ensureProviderChat(agent, instanceId);
   queueFollowup(instanceId, { payload: message, row, chat });

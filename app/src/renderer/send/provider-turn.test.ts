@@ -5,6 +5,7 @@ import type { ProviderAsk } from '../../shared/channels/providers.ts';
 import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetStores } from '../chats/agent-store.ts';
 import { openProviderChat, startNewProviderChat } from '../chats/provider-chats.ts';
+import { chatsCutByRestart } from '../chats/running-turns.ts';
 import { startChats } from '../chats/start.ts';
 import { startComposer } from '../composer/start.ts';
 import { startFeed } from '../feed/start.ts';
@@ -209,6 +210,24 @@ test('what the person had read of an answer that a reload cut off stays, and the
   expect(Object.keys(localStorage).filter((key) => key.includes('Words'))).toEqual([]);
 });
 
+test('a cut-off chat opens after each start, until the person goes on with it or with something else', async () => {
+  await say('one');
+  const [chat] = chatsOf(AGENT);
+  for (const start of ['first', 'second']) {
+    sessionStorage.clear();
+    expect([start, chatsCutByRestart()]).toEqual([start, [chat?.id]]);
+    loadPage();
+    openProviderChat(AGENT, ID, chat as never);
+    // A mere reload has its windows.
+    expect([start, notes().length, chatsCutByRestart()]).toEqual([start, 1, []]);
+  }
+  startNewProviderChat(AGENT, ID);
+  await say('Something else');
+  await answer('A');
+  sessionStorage.clear();
+  expect(chatsCutByRestart()).toEqual([]);
+});
+
 test('what is sent while the chat is still being read waits for it, and keeps its place', async () => {
   const messages = ['one', 'A1'].map((text, n) => ({ role: n ? 'bot' : 'user', cid: text, text }));
   let arrive = () => {};
@@ -234,12 +253,15 @@ test('what is sent while the chat is still being read waits for it, and keeps it
 test('Stop ends the answer, what waits, and any going on by itself', async () => {
   await say('one');
   await say('two');
+  await say('three');
   await events({ type: 'answer', text: 'Half' });
   stopColumn(col);
   await events({ type: 'answer', text: '\n\n⏹ Остановлено' }, { type: 'done' });
   expect(stopped).toEqual([asked[0]?.id, { instanceId: ID }]);
   expect(lines()).toEqual(['one', ['Half', 'stopped']]);
-  expect(rows()).toEqual(['one', expect.stringMatching(/^HalfStopped/), 'twoNot sent']);
+  expect(rows()).toEqual(['one', expect.stringMatching(/^HalfStopped/), 'twoNot sent', 'threeNot sent']);
+  // The words are the person's: they can be sent again, also after a restart.
+  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('two\n\nthree');
   expect([asked.length, localStorage.getItem('sundrel.providerTurns')]).toEqual([1, null]);
 });
 

@@ -56,7 +56,7 @@ function showState(rec: QueuedMessage, row: HTMLElement): void {
   row.toggleAttribute(HELD, rec.state === 'queued' && Boolean(problem));
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))
-    cancelQueueTagOnRow(row, 'queue.canceledUnsent');
+    cancelUnsent(row, rec.reason === 'stopped');
   else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
   else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'));
   else clearQueueTag(row, rec.state === 'queued' || isStarting);
@@ -173,6 +173,21 @@ export function cancelQueueTagOnRow(row: HTMLElement | null, key: string): void 
   if (!row) return;
   labelRow(row, t(key)).classList.add('canceled');
   delete row.dataset.queued;
+}
+
+/** What the sender of a message does when it never leaves, by its bubble. */
+const unsentHooks = new WeakMap<HTMLElement, (isStop: boolean) => void>();
+
+export function whenUnsent(row: HTMLElement | null, hook?: (isStop: boolean) => void): void {
+  if (row && hook) unsentHooks.set(row, hook);
+}
+
+/** The message had not left. By a Stop the person ended the work, not the words that they wrote meanwhile. */
+export function cancelUnsent(row: HTMLElement | null, isStop = true): void {
+  cancelQueueTagOnRow(row, 'queue.canceledUnsent');
+  if (!row) return;
+  if (isStop) unsentHooks.get(row)?.(true);
+  unsentHooks.delete(row);
 }
 
 export function clearQueueTag(row: HTMLElement, isWaiting = false): void {

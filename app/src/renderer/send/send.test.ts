@@ -231,6 +231,22 @@ test('a message that was with the agent was stopped, not kept back; its turn say
   expect(page.tags()).toEqual([]);
 });
 
+test.each([
+  ['stopped', 'half a word\n\nhello'],
+  ['user', 'half a word'],
+])(
+  'the words of a message that waited are in the composer again after a Stop (%s)',
+  async (reason, words) => {
+    page.type('hello');
+    await answered();
+    page.input.value = 'half a word';
+    const crid = page.bridge.submitted[0]?.crid ?? '';
+    for (let twice = 0; twice < 2; twice++)
+      page.event({ kind: 'state', rec: queued({ crid, state: 'canceled', reason }) });
+    expect([page.tags(), page.input.value]).toEqual([['Not sent'], words]);
+  },
+);
+
 test('a message behind one that waits for a decision says so, until that is made', () => {
   const next = queued({ qid: 'q2', crid: 'r2' });
   const tell = (more: Partial<QueuedMessage>) => page.event({ kind: 'state', rec: queued(more) });

@@ -12,7 +12,7 @@ import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
 import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
-import { cancelQueueTagOnRow, waitingRows } from './queue-row.ts';
+import { cancelQueueTagOnRow, waitingRows, whenUnsent } from './queue-row.ts';
 
 export interface Message {
   /** Of one that has waited: the id for its question. */
@@ -32,8 +32,8 @@ export interface Message {
 export interface SendOptions {
   /** The message stands in the feed already. */
   readonly skipBubble?: boolean;
-  /** The queue did not take the message. */
-  readonly onRefused?: () => void;
+  /** The message never left: the queue did not take it, or the person pressed Stop while it waited. */
+  readonly onRefused?: (isStop?: boolean) => void;
 }
 
 const REFUSED: Readonly<Record<string, string>> = {
@@ -69,6 +69,7 @@ export async function submitToOutbox(
   const row = options?.skipBubble ? null : drawWaiting(agent, instanceId, feed, message);
   // An event about the message may arrive before the answer to the call.
   if (row) row.dataset.crid = requestId;
+  whenUnsent(row, options?.onRefused);
   if (message.onEnd) messageEnds.set(requestId, message.onEnd);
   const place = row ? placeInTurn(agent, instanceId, row) : undefined;
 
