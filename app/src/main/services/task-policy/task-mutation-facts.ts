@@ -24,6 +24,12 @@ const NO_COUNTS = {
   unclearRequirementCount: 0,
 };
 
+/** The messages that no requirement serves. A note is the engine's own addition and demands nothing. */
+export function unservedSources({ requirements }: TaskPlan, sources: readonly TaskSource[]): TaskSource[] {
+  const cited = new Set(requirements.flatMap(({ sourceRefs }) => sourceRefs));
+  return sources.filter(({ relation, sourceId }) => relation !== 'NOTE' && !cited.has(sourceId));
+}
+
 export interface TaskMutationFacts extends Readonly<typeof NO_COUNTS> {
   readonly taskIdHash: string | null;
   readonly contractHash: string | null;
@@ -140,7 +146,6 @@ function ledgerFacts(
   locate: Locate,
   partialRefs: readonly string[],
 ) {
-  const cited = new Set(plan.requirements.flatMap(({ sourceRefs }) => sourceRefs));
   const served = new Set(plan.impact.flatMap(({ requirementIds }) => requirementIds));
   const idsOf = (holds: (source: TaskSource) => boolean) =>
     new Set(sources.filter(holds).map(({ sourceId }) => sourceId));
@@ -153,10 +158,7 @@ function ledgerFacts(
       sourceRefs.some((ref) => partlyRead.has(ref)),
   );
   return {
-    // A note is the engine's own addition and demands nothing.
-    uncoveredSourceCount: sources.filter(
-      ({ relation, sourceId }) => relation !== 'NOTE' && !cited.has(sourceId),
-    ).length,
+    uncoveredSourceCount: unservedSources(plan, sources).length,
     uncoveredRequirementCount: plan.requirements.filter(({ id }) => !served.has(id)).length,
     hiddenConflictCount: clashingCriteria(plan) + forbiddenImpact(plan, locate),
     unclearRequirementCount: unclear.length,

@@ -2,8 +2,9 @@
 
 import { fail } from '../../core/task-values.ts';
 import { doorText } from '../control/words/sentences.ts';
-import type { TaskPlan } from '../tasks/contract/task-plan-types.ts';
+import type { TaskPlan, TaskSource } from '../tasks/contract/task-contract.ts';
 import { type GuardRefusal, guardIsOn, guardRefusal, NAMED_LIMIT } from './guard-refusal.ts';
+import { unservedSources } from './task-mutation-facts.ts';
 import { type ConfirmedPlan, requirementChanges } from './task-plan-diff.ts';
 
 const GUARD = 'G02_REQUIREMENTS';
@@ -37,6 +38,16 @@ export function assertRequirementNotes(confirmedPlan: ConfirmedPlan, plan: TaskP
   fail('TASK_REQUIREMENT_CHANGED_WITHOUT_NOTE', {
     at: 'plan.requirements',
     rule: `Changed or removed without a note: ${silent.slice(0, NAMED_LIMIT).join(', ')}. Keep the user's confirmed word as it is, or give each changed requirement a new note (why, and what you propose instead) and list each removed one in plan.removedRequirements with a note; then propose again.`,
+  });
+}
+
+/** Else the person would agree to a plan under which the door of changes holds every step. */
+export function assertMessagesServed(plan: TaskPlan, sources: readonly TaskSource[]): void {
+  const unserved = unservedSources(plan, sources).map(({ sourceId }) => sourceId);
+  if (unserved.length === 0 || !guardIsOn(GUARD)) return;
+  fail('TASK_REQUIREMENT_SOURCE', {
+    at: 'plan.requirements',
+    rule: `Messages of the user that no requirement serves: ${unserved.slice(0, NAMED_LIMIT).join(', ')}. Name each in the sourceRefs of a requirement.`,
   });
 }
 

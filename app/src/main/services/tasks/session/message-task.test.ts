@@ -2,7 +2,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import type { ActionRecorder } from '../contract/task-contract.ts';
+import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, statusLine } from '../testing/turn.ts';
 
 const YES = { option: 0 };
@@ -12,10 +12,14 @@ test('the plan that was made of a message is none that the person confirmed', as
   await chat.startTurn().edit('Old', 'New');
   chat.setMode('ask');
   const turn = chat.startTurn('Call it Bakery.');
-  const { taskId, revision: expectedRevision } = (await turn.read()).selectedTask ?? {};
-  chat.person.reactions.push(YES);
-  expect(await turn.propose(undefined, { taskId, expectedRevision })).toMatchObject({ ok: true });
+  const { taskId, revision: expectedRevision, sources = [] } = (await turn.read()).selectedTask ?? {};
+  chat.person.reactions.push(YES, YES);
+  function serveAll({ requirements: [one] }: TaskPlan) {
+    return { requirements: [{ ...one, sourceRefs: sources.map(({ sourceId }) => sourceId) }] };
+  }
+  expect(await turn.propose(serveAll, { taskId, expectedRevision })).toMatchObject({ ok: true });
   expect(chat.person.cards[0]?.reviewText).not.toContain('AUTONOMY');
+  expect(await turn.edit('New', 'Bakery')).toMatchObject({ ok: true });
 });
 
 test('in the mode edits the message is the task: no card and no status, also after a second message or an answer', async () => {

@@ -1,7 +1,7 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
 import { resolve } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
-import { assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
+import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
 import { assertExpansionPriced, assertNotRejectedOption } from '../../task-policy/task-scope-policy.ts';
 import { holdsSecret } from '../contract/exact-text.ts';
 import {
@@ -91,11 +91,13 @@ export function proposalRoad(core: SessionCore) {
     const task = taskOf(given);
     const known = task?.sources.find((held) => sameAddress(held, source));
     if (known && !sameSource(known, source)) fail('TASK_SOURCE_CONFLICT');
-    const plan = checkedPlan(given.plan, task ? [...task.sources, ...(known ? [] : [asNote])] : [source]);
+    const sources = task ? [...task.sources, ...(known ? [] : [asNote])] : [source];
+    const plan = checkedPlan(given.plan, sources);
     checkAgentPlan(plan);
     assertFilesNamed(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
+    assertMessagesServed(plan, sources);
     const confirmed = task && store.requirementLedger(task.taskId).confirmedPlan;
     assertRequirementNotes(confirmed, plan);
     assertExpansionPriced(confirmed, plan, context.projectRef);

@@ -127,6 +127,17 @@ test('a message that is sent again goes on under the plan that the person confir
   expect(chat.person.cards).toHaveLength(2);
 });
 
+test('the person is not asked to confirm a plan that serves only the newest of their messages', async () => {
+  const chat = await confirmedTurn();
+  const next = chat.startTurn('Make it shorter.');
+  const { taskId, revision: expectedRevision } = (await next.read()).selectedTask ?? {};
+  expect(await next.propose(undefined, { taskId, expectedRevision })).toMatchObject({
+    code: 'TASK_REQUIREMENT_SOURCE',
+    fields: { rule: expect.stringMatching(/no requirement serves: user:\w+\./) },
+  });
+  expect(chat.person.cards).toHaveLength(1);
+});
+
 test('a confirmed plan changes only by name, with its reasons', async () => {
   const turn = await confirmedTurn();
   const { taskId, revision: expectedRevision } = (await turn.read()).selectedTask ?? {};
