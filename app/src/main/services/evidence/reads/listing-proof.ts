@@ -18,22 +18,13 @@ function underRealParent(line: string, parents: Map<string, string>): string {
   return join(real, basename(line));
 }
 
-/** An empty folder among other outputs: after `ls -la` its last line is "..", after `ls` with several folders its heading. */
-const endsEmpty = (dir: string) => (line: string, at: number, lines: readonly string[]) =>
-  longFormName(line) === '..'
-    ? longFormName(lines[at + 1] ?? '') === undefined
-    : line.endsWith(`${basename(dir)}:`) && !lines[at + 1];
-
 export function outputListsFolder(dir: string, names: readonly string[], output: string): boolean {
   const lines = linesOf(output);
   // The text of an error must not pass for the listing of an empty folder.
   if (names.length === 0)
-    return (
-      lines.some(endsEmpty(dir)) ||
-      lines
-        .map((line) => longFormName(line) ?? line.trim())
-        .every((name) => EMPTY_LINE.test(name) || isUncounted(bareName(name)))
-    );
+    return lines
+      .map((line) => longFormName(line) ?? line.trim())
+      .every((name) => EMPTY_LINE.test(name) || isUncounted(bareName(name)));
   const parents = new Map<string, string>();
   const shown = new Set(
     lines.flatMap((line) => [line, isAbsolute(line) ? underRealParent(line, parents) : longFormName(line)]),

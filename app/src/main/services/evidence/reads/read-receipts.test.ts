@@ -72,21 +72,6 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
-test.each([
-  ['ls -la empty', true],
-  ['ls -la src empty; cat src/c.ts', true],
-  ['ls -la empty; cat src/c.ts', true],
-  ['ls src empty', true],
-  ['ls -la src; ls -d empty', false],
-  ['ls -la src; cat empty/c.ts 2>&1 || true', false],
-])('the real output of `%s` shows that a folder is empty: %s', (line, isShown) => {
-  const root = projectFolder(TREE);
-  mkdirSync(join(root, 'empty'));
-  const map = createReadMap();
-  noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
-  expect(map.readStateOf(join(root, 'empty/new')).parentListed).toBe(isShown);
-});
-
 test('an output proves of each file what is still in it', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();
