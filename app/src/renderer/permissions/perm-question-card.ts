@@ -26,7 +26,8 @@ const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
-  const said = plain(text.trim());
+  // "Ну, давай" is a yes, "Да ну" is none.
+  const said = plain(text.trim()).replace(/^ну[\s,]+/, '');
   const phrases = plain(known).split(', ');
   const polite = plain(`${t('ep.please.said')}, ${t('ep.thanks.said')}`).split(', ');
   const besides = polite.filter((phrase) => !phrases.includes(phrase));

@@ -269,6 +269,9 @@ test.each([
 test.each([
   ['en', 'Please.', undefined],
   ['en', 'Yes, write it, please.', 'allow'],
+  ['en', 'Change it.', undefined],
+  ['ru', 'Да ну!', undefined],
+  ['ru', 'Ну, давай.', 'allow'],
   ['ru', 'Пожалуйста.', undefined],
   ['ru', 'Спасибо, пожалуйста.', undefined],
   ['ru', 'Да, создавай, пожалуйста.', 'allow'],
@@ -282,14 +285,18 @@ test.each([
   expect(replies).toEqual(decision ? [expect.objectContaining({ decision })] : []);
 });
 
-test('thanks accept a result, and no plan', () => {
+test('thanks accept a result and no plan, and praise takes nothing back', () => {
   localStorage.setItem('ui:lang', 'ru');
-  const accepted = [t('ep.accept.said'), `${t('ep.accept.said')}, ${t('ep.thanks.said')}`].map((said) => {
+  const choice = (said: string, words: string) => {
     ask('Готово?', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
-    answerOpenQuestion(col(), 'Спасибо большое!', one<HTMLTextAreaElement>('.input'));
+    answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
     return replies.pop()?.choice;
-  });
-  expect(accepted).toEqual([undefined, '0']);
+  };
+  const [accept, thanks, undo] = [t('ep.accept.said'), t('ep.thanks.said'), t('ep.undo.said')];
+  expect(choice(accept, 'Спасибо большое!')).toBeUndefined();
+  expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
+  expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
+  expect(choice(undo, 'Да, откати.')).toBe('0');
 });
 
 test('a No with more words refuses a command, and the agent reads them', () => {

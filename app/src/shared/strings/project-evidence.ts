@@ -112,11 +112,17 @@ export const projectEvidenceStrings: Strings = {
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   'ep.goOn.said': {
     ru: 'давай, давайте, делай, делайте, сделай, сделайте, продолжай, продолжайте, начинай, начинайте, приступай, приступайте, действуй, действуйте, создавай, создавайте, создай, создайте, пиши, пишите, записывай, записывайте, сохраняй, сохраняйте, сохрани, сохраните, меняй, меняйте, правь, правьте, можно',
-    en: 'go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, change it',
-    hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, փոխիր, փոխեք',
+    en: 'go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it',
+    hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք',
+  },
+  // Where a yes takes back what was done: "Looks good" would mean the opposite.
+  'ep.undo.said': {
+    ru: 'принять, принимаю, да, ага, откатить, откати, откатите, откатывай, откатывайте, верни, верните',
+    en: 'accept, i accept, yes, yeah, yep, revert, revert it, revert them, undo, undo it, restore, restore it',
+    hy: 'ընդունել, ընդունում եմ, այո, հետ բեր, հետ բերեք',
   },
   // These go along with an answer, and alone are none. Only a result is accepted by thanks.
-  'ep.please.said': { ru: 'пожалуйста, ну', en: 'please', hy: 'խնդրում եմ' },
+  'ep.please.said': { ru: 'пожалуйста', en: 'please', hy: 'խնդրում եմ' },
   'ep.thanks.said': {
     ru: 'спасибо, большое спасибо, спасибо большое, огромное спасибо, спасибо огромное, благодарю',
     en: 'thanks, thanks a lot, many thanks, thank you, thank you very much',

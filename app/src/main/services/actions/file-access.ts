@@ -102,7 +102,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           kind: 'question',
           label: t('main.perm.restoreFile'),
           reviewText: `${names}\n\n${t(together ? 'main.perm.restoreMany' : restored)}`,
-          qOptions: acceptOrReject(),
+          qOptions: acceptOrReject(t('ep.accept'), t('ep.undo.said')),
         } as const)
       : ({
           kind: 'edit',

@@ -55,7 +55,7 @@ async function askPerson(
     label: t('main.perm.runChanged'),
     detail: names.length === 1 ? names.join() : String(names.length),
     reviewText: [...names, '', t('main.perm.runChangedReview')].join('\n'),
-    qOptions: acceptOrReject(),
+    qOptions: acceptOrReject(t('ep.accept'), t('ep.undo.said')),
     keepAfterTurn: true,
   });
   if (!allow || closedReason || message || remote) return null;
