@@ -370,6 +370,22 @@ test('who writes on where a restart cut a task off has it continued, and nothing
   expect(next.shown(CHAT)).toEqual([]);
 });
 
+test('what waited behind the cut-off task goes on, too, when its sender writes again', async () => {
+  const { bot, run, drained, start } = await desk();
+  bot.sendTask(ADDRESS, 'Count the bikes', 'first');
+  await drained();
+  run.engine.inject = () => ({ ok: false, reason: 'notReady' });
+  bot.sendTask(ADDRESS, 'And the helmets', 'second');
+  await drained();
+  run.bridge.stop();
+  const next = await start();
+  bot.sendTask(ADDRESS, 'Go on', 'third');
+  await drained();
+  next.end(next.engine.started[0], { clean: true, answer: '27', answeredAttempts: [] });
+  await drained();
+  expect(next.engine.injected.map(({ text }) => text)).toEqual(['And the helmets', 'Go on']);
+});
+
 // The window itself tells that a scheduled task has failed.
 test.each([
   ['phone-', ['queue.failedNoAnswer', 'queue.restartCut']],

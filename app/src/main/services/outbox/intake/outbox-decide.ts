@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { isFromAway } from '../../../../shared/channels/outbox.ts';
 import { request } from '../dispatch/outbox-pump.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import { isAnswered } from '../dispatch/save-hold.ts';
@@ -56,8 +57,12 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
 
 /** Whoever is away has no button to press: their next message in the chat says that the work goes on. */
 export function continueCutOff(agent: string, chatId: string): void {
-  const cutOff = cfg.chatRecs(agent, chatId).findLast(isCutOff);
-  if (cutOff) decide(agent, cutOff.qid, 'resend');
+  const all = cfg.chatRecs(agent, chatId);
+  // What they sent before the restart and no agent had yet would keep this message waiting behind it.
+  const unsent = all.filter(
+    ({ state, hold, crid }) => state === 'queued' && hold === 'restart' && isFromAway(crid),
+  );
+  for (const r of [all.findLast(isCutOff), ...unsent]) if (r) decide(agent, r.qid, 'resend');
 }
 
 /** The other messages of a turn that a restart cut off: it was one piece of work, and goes on as one. */
