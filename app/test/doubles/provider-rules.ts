@@ -46,6 +46,9 @@ export function faultOfChat(provider: string, body: Body): string | undefined {
   if (provider === 'openai' && hasTools && (body.reasoning_effort !== 'none' || body.model === 'gpt-6-astra'))
     return `Function tools with reasoning_effort are not supported for ${body.model} in /v1/chat/completions.`;
   if (provider !== 'openai' && 'reasoning_effort' in body) return 'Unknown parameter: reasoning_effort.';
+  const roles = listOf(body.messages).map((message) => recordOf(message).role);
+  if (provider === 'perplexity' && roles.some((role, at) => role === roles[at - 1]))
+    return 'After the system message, user messages must alternate with assistant messages.';
   if (provider === 'perplexity' && hasTools) return 'Tool calling is not supported for this model.';
   if (provider === 'ollama' && hasTools && String(body.model).startsWith('gemma'))
     return `registry.ollama.ai/library/${body.model} does not support tools`;

@@ -41,6 +41,23 @@ export function contentWith(text: string, images: readonly ReadImage[]): Message
   return parts.length > 0 ? [{ type: 'text', text }, ...parts] : text;
 }
 
+const partsOf = (content: Message['content']): readonly ContentPart[] =>
+  typeof content === 'string' ? [{ type: 'text', text: content }] : content;
+
+/** What somebody said in several messages without an answer between them, as one. */
+export function joinNeighbours(messages: readonly Message[]): Message[] {
+  const joined: Message[] = [];
+  for (const message of messages) {
+    const before = joined.at(-1)?.role === message.role ? joined.pop() : undefined;
+    const [first, second] = [before?.content, message.content];
+    if (first === undefined) joined.push(message);
+    else if (typeof first === 'string' && typeof second === 'string')
+      joined.push({ ...message, content: `${first}\n\n${second}` });
+    else joined.push({ ...message, content: [...partsOf(first), ...partsOf(second)] });
+  }
+  return joined;
+}
+
 export const toolCallOf = ({ id, name, args, thoughtSignature }: ToolCallSlot): ToolCall => ({
   id,
   type: 'function',

@@ -9,7 +9,7 @@ import { chatProject } from '../../chats/chat-project.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { enabledRoots, settleProjects } from '../../files/index.ts';
-import { contentWith } from '../chat-messages.ts';
+import { contentWith, joinNeighbours, type Message } from '../chat-messages.ts';
 import type { Capabilities, FileMode, ProviderRecord } from '../contract.ts';
 import { ollamaAddress } from '../ollama-service.ts';
 import { loadProviderKey } from '../provider-keys.ts';
@@ -76,9 +76,12 @@ export async function prepareTurn(
     messages: [],
     bill: newBill(),
   };
-  turn.messages.push({ role: 'system', content: buildSystem(ports, turn, opts, turn.mode) }, ...history, {
-    role: 'user',
-    content: contentWith(carryInto(providerId, turn.instanceId, turn.prompt), images),
-  });
+  const question = contentWith(carryInto(providerId, turn.instanceId, turn.prompt), images);
+  const said: Message[] = [...history, { role: 'user', content: question }];
+  turn.messages.push(
+    { role: 'system', content: buildSystem(ports, turn, opts, turn.mode) },
+    // Perplexity refuses a question that follows one without an answer.
+    ...(providerId === 'perplexity' ? joinNeighbours(said) : said),
+  );
   return turn;
 }

@@ -324,6 +324,16 @@ test.each([
   },
 );
 
+test('Perplexity takes a question after one that got no answer', async () => {
+  const { ask, service } = await openProviderWindow();
+  const history = ['Who?', 'Where?'].map((content) => ({ role: 'user', content }) as const);
+  const { error } = await ask('perplexity', 'When?', { history, opts: { readFs: false } });
+  expect([error, JSON.stringify(service.requests)]).toEqual([
+    '',
+    expect.stringContaining('Who?\\n\\nWhere?\\n\\nWhen?'),
+  ]);
+});
+
 test('one question for the text buttons', async () => {
   await openProviderWindow();
   expect(await runDeepseekOnce(say(` Better ${DOUBLE_KEY} `))).toEqual({ ok: true, text: 'Better [key]***' });
