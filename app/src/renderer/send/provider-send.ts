@@ -10,8 +10,9 @@ import { runsOnCodex } from '../state/agents.ts';
 import { calls } from '../state/calls/index.ts';
 import { codexPending, nextReqId, type PendingClaude } from '../state/turns.ts';
 import { xInst } from '../state/windows.ts';
-import { feedOf } from '../windows/lookups.ts';
+import { feedOf, groupOf } from '../windows/lookups.ts';
 import { newTurn } from '../windows/new-turn.ts';
+import { renderTabs } from '../windows/tabs.ts';
 import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { isSendBusy, setCodexBusy } from './busy.ts';
 import { dropWaiting } from './follow-up-store.ts';
@@ -85,6 +86,8 @@ export async function startProviderTurn(
     atts,
     message.cid,
   );
+  // A new chat has got its name.
+  renderTabs(groupOf(col));
   // By this the bubble finds its message, to keep a reaction with it.
   if (row) row.dataset.qid = chat.messages[index]?.cid ?? '';
   shareLine(agent, instanceId, chat);

@@ -98,6 +98,7 @@ test('messages written during an answer go one by one, each above its own answer
   await say('two');
   await say('three');
   expect(asked.map(({ prompt }) => prompt)).toEqual(['one']);
+  expect(document.querySelector('.t-title')?.textContent).toBe('one');
   await answer('A1');
   await answer('A2');
   await answer('A3');
