@@ -9,7 +9,10 @@ export const firstPress =
     if (event.detail < 2) onClick(event);
   };
 
-/** A button with its look and what it shows. */
+/**
+ * A button with its look and what it shows. Of a double click on one that switches or opens something only the first
+ * press counts: the second would take it back.
+ */
 export function button(
   className: string,
   onClick: OnClick,
@@ -17,7 +20,8 @@ export function button(
 ): HTMLButtonElement {
   const made = el('button', className, ...content);
   made.type = 'button';
-  made.addEventListener('click', onClick);
+  const once = firstPress(onClick);
+  made.addEventListener('click', (event) => (made.ariaPressed || made.ariaExpanded ? once : onClick)(event));
   return made;
 }
 

@@ -63,9 +63,8 @@ export function archButton(
   press: (made: HTMLElement) => void,
 ) {
   const act = () => press(made);
-  // The rest of a double click would switch it back, or delete what has come up in the place of the deleted.
-  const isOnce = look.on !== undefined || look.sign === 'del';
-  const made: HTMLButtonElement = keyed(button(className, isOnce ? firstPress(act) : act), key);
+  // The rest of a double click would delete what has come up in the place of the deleted.
+  const made: HTMLButtonElement = keyed(button(className, look.sign === 'del' ? firstPress(act) : act), key);
   if (look.sign) made.append(sign(look.sign));
   if (look.text) made.append(el('span', 'cut', look.text));
   if (look.on !== undefined) made.ariaPressed = String(look.on);

@@ -3,7 +3,7 @@ import '../look/studio-kit.css';
 import './media.css';
 import type { FsChange } from '../../shared/channels/files.ts';
 import type { MediaSpendState } from '../../shared/media/runs.ts';
-import { button, firstPress } from '../base/buttons.ts';
+import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
@@ -178,7 +178,7 @@ function wideToggle(studio: StudioState): HTMLElement {
     'media-wide',
     svgIcon(STUDIO_ICON.wide),
     t(studio.wide ? 'studio.narrow' : 'mstudio.wide'),
-    firstPress(flip),
+    flip,
   );
   made.ariaPressed = String(studio.wide);
   return focusKey(made, 'wide');

@@ -2,7 +2,6 @@
 
 import { mdToPlainPrompt } from '../../shared/md-plain.ts';
 import { studioDocTitle } from '../../shared/studio-docs.ts';
-import { firstPress } from '../base/buttons.ts';
 import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -37,8 +36,7 @@ const EXPORT_EXT = {
 };
 
 function tool(sign: Sign, key: string, action: () => void, isOn?: boolean): HTMLButtonElement {
-  const press = isOn === undefined ? action : firstPress(action);
-  const made = planIconBtn(`studio-${sign}-btn`, svgIcon(STUDIO_ICON[sign]), t(key), press);
+  const made = planIconBtn(`studio-${sign}-btn`, svgIcon(STUDIO_ICON[sign]), t(key), action);
   if (isOn !== undefined) made.ariaPressed = String(isOn);
   return focusKey(made, `studio-${sign}`);
 }

@@ -175,6 +175,25 @@ test('the Properties leave a selected caption selected; the Colour tab takes the
   expect(textsOf('.menu-row .cut').join()).toBe('1 s,2 s,3 s,4 s,5 s,6 s,8 s,10 s,15 s');
 });
 
+test('a double click on a switch leaves it switched, and adds its words once', () => {
+  const doubleClick = (selector: string) => {
+    for (const detail of [1, 2]) one(selector).dispatchEvent(new MouseEvent('click', { detail }));
+  };
+  const { clip } = open(binFx);
+  doubleClick('.keyframe');
+  const { film, host } = open(videoCreateForm, {}, {}, { photos: [file('cat.png')] });
+  Object.assign(host.studio, { stage: document.body });
+  film.draft.from = 'photo';
+  host.videoPaintPanel();
+  doubleClick('[data-focus="/v/cat.png"]');
+  doubleClick('[title="slow dolly in"]');
+  expect([Object.keys(clip().fx.kf), film.draft.image, film.draft.prompt]).toEqual([
+    ['zoom'],
+    'cat.png',
+    'slow dolly in',
+  ]);
+});
+
 test('the monitor goes to a title that is added, so that it is seen while it is typed', () => {
   const { film } = open(binLayouts);
   const seconds = ['Opening title', 'Closing title'].map((title) => {

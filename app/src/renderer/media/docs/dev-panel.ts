@@ -2,7 +2,7 @@
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { type StudioKind, studioDocTitle } from '../../../shared/studio-docs.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
-import { button, firstPress } from '../../base/buttons.ts';
+import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
@@ -61,7 +61,7 @@ function devAskLead(studio: StudioState): string {
 }
 
 function row(picture: Node, name: string, hint: string, isOn: boolean, press: () => void): HTMLElement {
-  const made = button('tool wide', firstPress(press), picture, el('span', 'cut', name));
+  const made = button('tool wide', press, picture, el('span', 'cut', name));
   made.title = hint;
   made.ariaPressed = String(isOn);
   return focusKey(made, `${name} ${hint}`);

@@ -1,5 +1,5 @@
 import type { GuardEntry } from '../../../shared/channels/guards.ts';
-import { button, firstPress } from '../../base/buttons.ts';
+import { button } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { makeSwitch } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
@@ -90,7 +90,7 @@ function guardCard({ guardId, built, enabled }: GuardEntry): HTMLElement {
   const stops = setSub(t('appset.guards.stops', { actions: guardText(guardId, 'actions') }));
   const opener = button(
     'guard-head',
-    firstPress(toggle),
+    toggle,
     shield(),
     el('span', 'set-info', title, stops),
     pill,

@@ -1,5 +1,5 @@
 // What both columns of the board are made of: controls that are bound to a field of a form.
-import { button } from '../../base/buttons.ts';
+import { button, firstPress } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
@@ -142,7 +142,7 @@ export function chip(
     area.value = change(area.value, word).slice(0, area.maxLength);
     area.dispatchEvent(new Event('input'));
   };
-  return focusKey(button('btn small snd-chip', press, word), `chip-${word}`);
+  return focusKey(button('btn small snd-chip', firstPress(press), word), `chip-${word}`);
 }
 
 /** The title of the next file, and where it will lie. */

@@ -1,5 +1,5 @@
 // The description of the clip, with its improvement by a model and the camera hints.
-import { button, named } from '../../base/buttons.ts';
+import { button, firstPress, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -68,7 +68,7 @@ export function videoPromptBody(host: VideoHost): HTMLElement {
         .slice(0, PROMPT_MAX);
       store(area.value);
     };
-    return Object.assign(button('btn small', add, t(`mvideo.cam.${name}`)), { title: words });
+    return Object.assign(button('btn small', firstPress(add), t(`mvideo.cam.${name}`)), { title: words });
   });
   return el('div', '', area, binActs(improve, ...chips));
 }
