@@ -386,6 +386,24 @@ test('what waited behind the cut-off task goes on, too, when its sender writes a
   expect(next.engine.injected.map(({ text }) => text)).toEqual(['And the helmets', 'Go on']);
 });
 
+test('work that was left cut off while the person went on with something else stays left', async () => {
+  const { bot, run, drained, start } = await desk();
+  bot.sendTask(ADDRESS, 'Rewrite the shop', 'first');
+  await drained();
+  run.bridge.stop();
+  const next = await start();
+  next.submit('Only look at the prices', { chatId: CHAT });
+  await settled();
+  next.end(next.engine.started[0], { clean: true, answer: 'They are fine.' });
+  await settled();
+  bot.sendTask(ADDRESS, 'How many bikes are out?', 'second');
+  await drained();
+  expect(next.engine.started.map(({ text }) => text)).toEqual([
+    'Only look at the prices',
+    'How many bikes are out?',
+  ]);
+});
+
 // The window itself tells that a scheduled task has failed.
 test.each([
   ['phone-', ['queue.failedNoAnswer', 'queue.restartCut']],

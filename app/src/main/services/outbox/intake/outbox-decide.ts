@@ -4,7 +4,7 @@ import { request } from '../dispatch/outbox-pump.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import { isAnswered } from '../dispatch/save-hold.ts';
 import type { ModeSnap, OutboxRecord } from '../outbox-types.ts';
-import { getRec, notePrep, noteSeal, setFlag, transition } from '../records/outbox-record.ts';
+import { allRecs, getRec, notePrep, noteSeal, setFlag, transition } from '../records/outbox-record.ts';
 import { discardRec } from './outbox-discard.ts';
 
 export interface DecideConfig {
@@ -55,14 +55,21 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
   return DONE;
 }
 
-/** Whoever is away has no button to press: their next message in the chat says that the work goes on. */
+/**
+ * Whoever is away has no button to press: their next message in the chat says that the work goes on, unless something else
+ * was done there since.
+ */
 export function continueCutOff(agent: string, chatId: string): void {
-  const all = cfg.chatRecs(agent, chatId);
+  const waiting = cfg.chatRecs(agent, chatId);
+  const cutOff = waiting.findLast(isCutOff);
+  const isOver = [...allRecs()].some(
+    (r) => r.agent === agent && r.chatId === chatId && r.state === 'completed' && r.seq > (cutOff?.seq ?? 0),
+  );
   // What they sent before the restart and no agent had yet would keep this message waiting behind it.
-  const unsent = all.filter(
+  const unsent = waiting.filter(
     ({ state, hold, crid }) => state === 'queued' && hold === 'restart' && isFromAway(crid),
   );
-  for (const r of [all.findLast(isCutOff), ...unsent]) if (r) decide(agent, r.qid, 'resend');
+  for (const r of [isOver ? undefined : cutOff, ...unsent]) if (r) decide(agent, r.qid, 'resend');
 }
 
 /** The other messages of a turn that a restart cut off: it was one piece of work, and goes on as one. */
