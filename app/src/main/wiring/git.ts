@@ -16,6 +16,10 @@ export function wireGit({ registry, getEnabledRoots, onRootsChanged, tellPage }:
     createRepoWatch({
       watchTree: files.watchTree,
       onChange: (project) => tellPage('git:changed', project),
+      onRepository: (listener) =>
+        files.onFsChange((event) => {
+          if ('filename' in event && event.filename === '.git') listener(event.root);
+        }),
     }),
   );
   return { migratePlainToken: github.migratePlainToken };

@@ -71,12 +71,24 @@ test('a change asks only about the projects of its repository, and a commit from
   });
 
   const heard: string[] = [];
-  const watch = createRepoWatch({ watchTree, onChange: (project) => heard.push(project) });
+  let tellRepository = (_project: string) => {};
+  const watch = createRepoWatch({
+    watchTree,
+    onChange: (project) => heard.push(project),
+    onRepository: (listener) => {
+      tellRepository = listener;
+    },
+  });
   onTestFinished(() => watch([]));
-  watch([site, shop, tree, tempFolder()]);
+  const later = tempFolder();
+  watch([site, shop, tree, later]);
+  git('init', '-q', later);
+  tellRepository(later);
+  expect(heard.splice(0)).toContain(later);
   for (const [cwd, project] of [
     [root, site],
     [tree, tree],
+    [later, later],
   ] as const) {
     const isHeard = () => {
       git('-C', cwd, 'commit', '-q', '--allow-empty', '-m', 'from a terminal');

@@ -20,6 +20,8 @@ export interface RepoWatchPorts {
     ports: { onChange(name: string): void; onError(error: Error): void; isSkipped(name: string): boolean },
   ): Watcher;
   onChange(project: string): void;
+  /** Hears of a project that `git init` has just put under git, or that has lost its repository. */
+  onRepository(listener: (project: string) => void): void;
 }
 
 /** Where git keeps the state of the repository that holds the project. */
@@ -36,7 +38,7 @@ async function gitFolderOf(project: string): Promise<string | undefined> {
 }
 
 /** Gives the function that takes the projects that are on. One watcher serves all projects of a repository. */
-export function createRepoWatch({ watchTree, onChange }: RepoWatchPorts) {
+export function createRepoWatch({ watchTree, onChange, onRepository }: RepoWatchPorts) {
   const watchers = new Map<string, { project: string; watcher: Watcher }>();
   let projects: readonly string[] = [];
 
@@ -69,6 +71,10 @@ export function createRepoWatch({ watchTree, onChange }: RepoWatchPorts) {
       if (watchers.get(folder)?.project !== project) enter(folder, project);
     }
     for (const folder of watchers.keys()) if (!wanted.has(folder)) leave(folder);
+  });
+  onRepository((project) => {
+    void follow();
+    onChange(project);
   });
   return (given: readonly string[]): void => {
     projects = given;
