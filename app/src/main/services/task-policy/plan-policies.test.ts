@@ -123,6 +123,17 @@ test('a name with brackets means that one file, and a wildcard means none', () =
   expect([placed('src/a.js'), placed('src/[id]/page.js')]).toEqual(['IN_SCOPE', 'EXCLUDED']);
 });
 
+test('one file of many has its own entry in the plan, or that of the nearest folder', () => {
+  const { root, at } = policyProject();
+  const impact = ['src', 'src/new', 'src/new/a.go'].map((target) => entry(target));
+  const task = taskOf(scoped({ targets: ['src'] }, { impact }));
+  const entriesOf = (name: string, isOneOfMany: boolean) =>
+    taskMutationFacts(task, FIRST, true, root, at(name), null, [], isOneOfMany).matchingImpactCount;
+  const names = ['src/new/a.go', 'src/new/b.go', 'src/c.go', 'd.go'];
+  expect(names.map((name) => entriesOf(name, true))).toEqual([1, 1, 1, 0]);
+  expect(names.map((name) => entriesOf(name, false))).toEqual([1, 0, 0, 0]);
+});
+
 test('a confirmed requirement is changed or removed only with a note', async () => {
   const { switchOff } = policyProject();
   const kept = requirementOf('R1', { note: 'old' });

@@ -113,7 +113,7 @@ function assignmentOf({ objective, requirements }: TaskPlan): string {
   return text.slice(0, ASSIGNMENT_MAX).replace(/[\ud800-\udbff]$/, '');
 }
 
-/** No plan names each file that a formatter changes: for these the entry of their folder counts. */
+/** No plan names each file that a formatter changes: those without an entry of their own have their folder's. */
 function targetFacts(
   plan: TaskPlan,
   root: string,
@@ -121,10 +121,12 @@ function targetFacts(
   locate: Locate,
   isOneOfMany: boolean,
 ): Partial<TaskMutationFacts> {
-  const matching = plan.impact.filter(({ target }) => {
-    const place = locate(target);
-    return place !== null && (isOneOfMany ? liesAt(key, place) : place === key);
+  const around = plan.impact.flatMap((entry) => {
+    const place = locate(entry.target);
+    return place !== null && liesAt(key, place) ? [{ entry, depth: place.length }] : [];
   });
+  const nearest = isOneOfMany ? Math.max(...around.map(({ depth }) => depth)) : key.length;
+  const matching = around.filter(({ depth }) => depth === nearest).map(({ entry }) => entry);
   const linked = new Set(matching.flatMap((entry) => entry.requirementIds));
   const planned = plan.impact.flatMap((entry) => locate(entry.target) ?? []);
   return {
