@@ -312,7 +312,9 @@ test.each([
   leave(
     [{ chatId: 'cut-off' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
     [{ chatId: 'typed-since' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
+    [{ chatId: 'deleted' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
   );
+  run.chatStore.appendMessage('claude', 'typed-since', { role: 'user', cid: 'a', text: 'a' }, {});
   vi.resetModules();
   run = await openRun(dir, { isBotThere: () => isThere });
   expect(run.outbox.takeReopened().map(({ chatId }) => chatId)).toEqual(ids);

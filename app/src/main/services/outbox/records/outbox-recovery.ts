@@ -64,8 +64,11 @@ export function run(): void {
   lastTyped = typed.at(-1)?.seq ?? 0;
   lastAtDesk = typed.reduce((latest, r) => (asks(r) ? latest : Math.max(latest, r.stateAt)), 0);
   for (const r of allRecs()) reconcile(r, chats, r.stateAt > newest - CLEANED_AFTER_MS);
-  const last = [...allRecs()].at(-1);
-  if (last && reopened.size === 0 && cfg.isBotThere()) reopened.set(last.chatId, last);
+  if (reopened.size === 0 && cfg.isBotThere()) {
+    // Of a deleted chat no line is left.
+    const last = [...allRecs()].findLast((r) => factsFor(r, chats)?.lines.size);
+    if (last) reopened.set(last.chatId, last);
+  }
   sweepSpool();
   if (cfg.damaged()) {
     cfg.log('карантин: причина recovery не запрашивается, планировщик закрыт');
