@@ -78,6 +78,10 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   await expect.poll(answers).toMatchObject([HELD, HELD_SOON_OR_LATE, ALLOWED, ALLOWED, ALLOWED, ALLOWED]);
   await turn('folder', { ...read('greet.txt'), thenSay: 'Done: I created guests.md.' });
   await turn('folder', { ...read('greet.txt'), thenSay: 'I updated greet.txt.' });
+  await turn('folder', {
+    ...read('greet.txt'),
+    thenSay: 'I changed the greeting in `greet.txt` to “Hello”.',
+  });
   const more = edit('greet.txt', 'hello', 'hello, guests');
   await turn('folder', read('greet.txt'), {
     ...more,
@@ -85,6 +89,6 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   });
   await expect
     .poll(() => answers().slice(6))
-    .toMatchObject([HELD_SOON_OR_LATE, HELD_SOON_OR_LATE, HELD_SOON_OR_LATE]);
+    .toMatchObject([HELD_SOON_OR_LATE, HELD_SOON_OR_LATE, HELD_SOON_OR_LATE, HELD_SOON_OR_LATE]);
   expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet|guests/);
 });

@@ -4,7 +4,7 @@ import words from '../../../data/control/engine-claim-words.json' with { type: '
 import { sha256Hex } from '../records/digests.ts';
 import { baseName, foldName } from '../words/names.ts';
 
-const { name, end, phrases, changed, otherwise } = words.createdFiles;
+const { name, end, phrases, changed, what, changedIn, otherwise } = words.createdFiles;
 /** The start of a deed of the agent: "I …", or the "and …" of "I fixed a.ts and …". */
 const deed = words.createdFiles.deed.replaceAll('{lead}', words.createdFiles.lead);
 const NAMES = `(${name}(?:(?:,? and |,? и |, )${name}){0,8})`;
@@ -13,10 +13,14 @@ const PRODUCT = /^[A-Z]\w*\.js$/;
 
 function compile() {
   const phrase = (source: string) =>
-    new RegExp(source.replace('{deed}', deed).replace('{name}', NAMES).replace('{end}', end), 'gimu');
+    new RegExp(
+      source.replace('{deed}', deed).replace('{what}', what).replace('{name}', NAMES).replace('{end}', end),
+      'gimu',
+    );
   return {
     created: phrases.map(phrase),
     changed: changed.map(phrase),
+    changedIn: changedIn.map(phrase),
     name: new RegExp(name, 'giu'),
     otherwise: new RegExp(`(?<![\\p{L}\\d])(?:${otherwise})(?![\\p{L}\\d])`, 'iu'),
   };
@@ -27,8 +31,13 @@ let compiled: ReturnType<typeof compile> | undefined;
 /** A trace names no file, so it is known again by this. */
 export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName(path)));
 
-/** The files that the agent says to have created or changed, as it writes them; none where it tells of what became of them. */
-export function filesDoneIn(text: string, deedOf: 'created' | 'changed'): string[] {
+const DEEDS = ['created', 'changed', 'changedIn'] as const;
+
+/**
+ * The files that the agent says to have created or changed, or to have changed something in, as it writes them; none
+ * where it tells of what became of them.
+ */
+export function filesDoneIn(text: string, deedOf: (typeof DEEDS)[number]): string[] {
   compiled ??= compile();
   const { name: each, otherwise: toldOtherwise } = compiled;
   const told = compiled[deedOf];
@@ -43,6 +52,4 @@ export function filesDoneIn(text: string, deedOf: 'created' | 'changed'): string
 
 export const claimsUntouchedFile = (claim: string, untouched: readonly string[] = []): boolean =>
   untouched.length > 0 &&
-  [...filesDoneIn(claim, 'created'), ...filesDoneIn(claim, 'changed')].some((path) =>
-    untouched.includes(fileNameRef(path)),
-  );
+  DEEDS.flatMap((deedOf) => filesDoneIn(claim, deedOf)).some((path) => untouched.includes(fileNameRef(path)));

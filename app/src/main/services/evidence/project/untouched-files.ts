@@ -14,7 +14,7 @@ import { isFar } from '../../../core/mounts.ts';
 import { disk, isThere } from '../../../core/safe/index.ts';
 import { isSkippedName, realRoots, silentRoots } from '../../files/index.ts';
 import { recordFor } from './enabled-projects.ts';
-import { pathsUnder } from './snapshot-record.ts';
+import { pathsUnder, stateOf } from './snapshot-record.ts';
 
 const MAX_FOLDERS = 3000;
 const HARMLESS = ['READ_ONLY', 'REACHES_NETWORK', 'CHANGES_TASK'];
@@ -29,6 +29,12 @@ const leavesFiles = ({ toolRef, outcome, callEffect, runClass, leftDeeds }: Reco
   callEffect === 'READ' ||
   HARMLESS.includes(effectKindForTool(toolRef) ?? '') ||
   (outcome === 'SUCCEEDED' && !leftDeeds && (runClass === 'TEST' || WRITERS.includes(toolRef)));
+
+/** Code, a quotation or a table: what the answer shows itself may be changed there only. */
+const SHOWN = /^\s*(?:```|>|\|)/m;
+
+const hasWritten = ({ toolRef, outcome }: RecordedStep): boolean =>
+  outcome === 'SUCCEEDED' && WRITERS.includes(toolRef);
 
 /** The names of all files in the projects, those that git ignores included; null when they are too many to look through. */
 function namesInProjects(roots: readonly string[]): Set<string> | null {
@@ -59,7 +65,8 @@ export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfte
   };
   const absent = filesDoneIn(answer, 'created').filter((path) => placesOf(path).length === 0);
   const changed = filesDoneIn(answer, 'changed').filter((path) => placesOf(path).length > 0);
-  if (absent.length + changed.length === 0 || roots.length === 0) return [];
+  const changedIn = steps.some(hasWritten) || SHOWN.test(answer) ? [] : filesDoneIn(answer, 'changedIn');
+  if (absent.length + changed.length + changedIn.length === 0 || roots.length === 0) return [];
   if (silentRoots().length > 0 || roots.some(isFar)) return [];
 
   // An agent often names a file without its folder, or with the folder above the project.
@@ -70,6 +77,16 @@ export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfte
   const namesakes = (path: string) =>
     roots.flatMap((root) => [...pathsUnder(recordFor(root)?.names ?? new Map(), foldName(baseName(path)))]);
   const isOld = (path: string) => wereBeforeChat(placesOf(path)) && wereBeforeChat(namesakes(path));
-  const refs = [...absent.filter(isNowhere), ...changed.filter(isOld)].map(fileNameRef);
+  // "I changed the label in shop.tsx" is true also where the label stands in a file that shop.tsx reads.
+  const isAllOld = () =>
+    roots
+      .map(recordFor)
+      .every((record) => record && stateOf(record) === 'SCANNED' && wereBeforeChat([...record.files.keys()]));
+  const unchangedIn = changedIn.filter((path) => namesakes(path).length > 0 && isOld(path));
+  const refs = [
+    ...absent.filter(isNowhere),
+    ...changed.filter(isOld),
+    ...(unchangedIn.length > 0 && isAllOld() ? unchangedIn : []),
+  ].map(fileNameRef);
   return [...new Set(refs)].sort().slice(0, MAX_TARGET_REFS);
 }
