@@ -7,6 +7,7 @@ import { buildReleasesPane, releaseDate } from './admin-releases.ts';
 import { buildAgentTokensBlock, refreshAgentTokens } from './cabinet-tokens.ts';
 import { buildSettingsFeedbackTab } from './feedback-tab.ts';
 import { serviceKeyBlocks } from './service-keys.ts';
+import { buildVarnoltAdminPane } from './varnolt-admin.ts';
 import { noteAccountChange } from './varnolt-ask.ts';
 import { buildVarnoltCabinet } from './varnolt-cabinet.ts';
 import { varnoltEnter } from './varnolt-gate.ts';
@@ -192,4 +193,25 @@ test("the owner's typed service keys are saved when the settings close, but repl
     ['googleId', 'googleSecret'].map((name) => ['key', { name, value: name }, expect.anything()]),
   );
   expect(text()).toContain('The key was not saved');
+});
+
+test('a typed service key is still there, and saved at the end, when the owner has looked at the prices', async () => {
+  const saved: unknown[] = [];
+  bridge({
+    varnoltAccount: async (_op: string, { do: what, body }: { do: string; body: unknown }) =>
+      what === 'key' ? { ok: saved.push(body) } : { keys: {} },
+    mediaPrices: async () => ({ ok: true, markup: {}, muls: [], table: { photo: [], video: [], sound: [] } }),
+  });
+  const pane = await buildVarnoltAdminPane({ onClose() {} });
+  document.body.append(pane ?? '');
+  await settle();
+  const field = () => document.querySelector<HTMLInputElement>('[data-conn="service-bot"] input');
+  Object.assign(field() ?? {}, { value: '42' });
+  field()?.dispatchEvent(new Event('input'));
+  press('Prices');
+  press('Keys');
+  expect(field()?.value).toBe('42');
+  press('Prices');
+  await Promise.all(saveTypedKeys(document.body));
+  expect(saved).toEqual([{ name: 'bot', value: '42' }]);
 });

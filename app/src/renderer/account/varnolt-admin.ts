@@ -30,6 +30,8 @@ export async function buildVarnoltAdminPane(
   let tab: (typeof VADM_TABS)[number] = 'keys';
   let data: AccountAnswer | undefined;
   let draws = 0;
+  /** Stays in the page, since what is typed there is saved when the settings close. */
+  const keys = el('div', '');
   const body = el('div', '');
   const { note, vadmAct } = vadmEditor({ op: 'owner', errors: VADM_ERRORS, prefix: 'vadm.err.', load });
 
@@ -40,6 +42,8 @@ export async function buildVarnoltAdminPane(
 
   async function draw(): Promise<void> {
     const own = ++draws;
+    keys.hidden = tab !== 'keys';
+    body.hidden = tab === 'keys';
     if (tab === 'keys') return drawKeys();
     if (tab === 'prices') return body.replaceChildren(prices ?? '');
     body.replaceChildren(waitingLine());
@@ -48,10 +52,12 @@ export async function buildVarnoltAdminPane(
   }
 
   function drawKeys(): void {
-    const typed = new Map([...body.querySelectorAll('input')].map((input) => [input.ariaLabel, input.value]));
-    body.replaceChildren(...keysTab());
-    for (const input of body.querySelectorAll('input')) {
-      input.value = typed.get(input.ariaLabel) ?? '';
+    const typed = new Map(
+      [...keys.querySelectorAll('input')].map((input) => [input.getAttribute('aria-label'), input.value]),
+    );
+    keys.replaceChildren(...keysTab());
+    for (const input of keys.querySelectorAll('input')) {
+      input.value = typed.get(input.getAttribute('aria-label')) ?? '';
       input.dispatchEvent(new Event('input'));
     }
   }
@@ -77,7 +83,7 @@ export async function buildVarnoltAdminPane(
   void draw();
   void load();
   followAccount(load, place);
-  return el('div', 'vadm', tabs, note.line, body);
+  return el('div', 'vadm', tabs, note.line, keys, body);
 }
 
 function closedCard(error: string, load: () => Promise<void>): HTMLElement {
