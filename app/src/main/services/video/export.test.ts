@@ -158,13 +158,19 @@ test('an export replaces no file, goes only where it may, and leaves nothing whe
     await Promise.all([song, playlist, link].map((src) => s.exportRun(src, s.dir, { src, dest }))),
   ).toEqual([badFile, badFile, { ok: false }]);
 
-  vi.spyOn(s.sender, 'send').mockImplementation(() => void s.exportStop('long'));
+  let noted = '';
+  vi.spyOn(s.sender, 'send').mockImplementation(() => {
+    // After a hard end the next start takes the begun part away.
+    noted = readFileSync(join(s.data, 'copies-under-way.json'), 'utf8');
+    void s.exportStop('long');
+  });
   const long = makeMedia(join(s.d.video, 'long.mp4'), { picture: 'color=s=16x16:r=1', seconds: 3000 });
   expect(await s.exportRun('long', s.dir, { src: long, w: 320, h: 240, dest })).toEqual({
     ok: false,
     stopped: true,
   });
   expect([readdirSync(dest), await s.exportStop('long')]).toEqual([['a.wav'], false]);
+  expect(JSON.parse(noted)).toEqual({ folders: [dest] });
 });
 
 test('every field of a montage job is checked, and what is not in the studio leaves its time black', async () => {

@@ -6,6 +6,7 @@ import { textOf } from '../../../../shared/values.ts';
 import type { Exported } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { hasSkippedSegment, writeDenyReason } from '../../files/index.ts';
+import { copyInto } from '../../media/copies-under-way.ts';
 import { type FfResult, sweepLeftovers, whenComplete } from '../../media/media-ffmpeg.ts';
 import { stamp } from '../../media/media-util.ts';
 import type { ExportOptions } from './export-options.ts';
@@ -51,7 +52,7 @@ export function targetOf(
   if (!isWritable) return null;
   sweepLeftovers(folder);
   return async (make) => {
-    const result = await whenComplete(path, make, choose);
+    const result = await copyInto(folder, () => whenComplete(path, make, choose));
     return result.ok ? { ok: true, path, size: orElse(() => statSync(path).size, 0) } : result;
   };
 }

@@ -93,15 +93,17 @@ export function soundingsOf(film: Film): { music: Sounding[]; rest: Sounding[]; 
   const { voice = [], music = [], extra = [], duck } = film.spec;
   const wanted = samplesOf(film.wanted, film.fps);
   const heard = (list: Sounding[]) => list.filter((sounding) => meets(sounding, wanted));
-  const audible = (pieces: readonly RenderSound[]) => pieces.filter((piece) => piece.vol > 0);
   const ending = (film.clips.at(-1)?.end ?? 0) / film.fps;
   // A song is mostly longer than the film. It ends with it, by its fade, instead of breaking off.
-  const withFilm = (piece: RenderSound) => ({
-    ...piece,
-    to: Math.min(piece.to, piece.from + Math.max(0, ending - piece.at)),
-  });
+  const audible = (pieces: readonly RenderSound[]) =>
+    pieces
+      .filter((piece) => piece.vol > 0)
+      .map((piece) => ({
+        ...piece,
+        to: Math.min(piece.to, piece.from + Math.max(0, ending - piece.at)),
+      }));
   return {
-    music: heard(audible(music).map((piece) => pieceSound(withFilm(piece), MUSIC_TAIL))),
+    music: heard(audible(music).map((piece) => pieceSound(piece, MUSIC_TAIL))),
     rest: heard([
       ...film.clips.flatMap((piece, i) =>
         isHeard(piece.item) && !piece.item.off ? [clipSound(film, piece, i)] : [],

@@ -209,9 +209,9 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
     ],
     over: [layer(video(flat([9, 9, 9]), 1, 'sine=700:r=48000'), { at: 3, audio: true, vol: 50 })],
     voice: [piece(tone(1000), 1, 1), piece(tone(1000), 1.5, 1, { vol: 0 })],
-    // It is longer than the film, and fades at the film's end.
+    // This and the own track are longer than the film, and fade at the film's end.
     music: [piece(tone(2000, 'mp3'), 0, 8)],
-    extra: [piece(tone(3000), 2, 5, { from: 1, vol: 150, fi: 2 })],
+    extra: [piece(tone(3000), 2, 7, { from: 1, vol: 150, fi: 2, fo: 1 })],
     duck: true,
   };
   const sound = soundOf(await render(spec));
@@ -224,7 +224,7 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
     'pictures',
   );
   expectNear([at(1000, 0.9), at(1000, 1.1), at(1000, 1.9), at(1000, 2.1)], [0, 0.2, 0.2, 0], 0.008, 'voice');
-  expectNear([at(3000, 3), at(3000, 5)], [0.15, 0.3], 0.01, 'own track');
+  expectNear([at(3000, 3), at(3000, 4.9), at(3000, 5.5)], [0.15, 0.3, 0.15], 0.01, 'own track');
   const music = [0.9, 1.1, 2.4, 2.6, 5.25].map((second) => at(2000, second) / at(2000, 0.5));
   expectNear(music, [1, 0.3, 0.3, 1, 0.5], 0.02, 'music');
 
