@@ -51,7 +51,9 @@ export async function scheduleRun(entry: ScheduleEntry): Promise<Outcome> {
     running.delete(chatId ?? '');
     tellEnd(entry, isAnswered, instanceId, failure);
   };
-  const onRefused = () => {
+  const onRefused = (isStop?: boolean) => {
+    // Of a Stop its end tells.
+    if (isStop) return;
     outcome = 'refused';
     onEnd(false);
   };

@@ -2,8 +2,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
+import { openPage, queued } from '../send/fixture.ts';
 import { type ScheduleEntry, scheduleDue, scheduleLoad, scheduleSave, scheduleStamp } from './entries.ts';
 import { awaitEnd, noteCard, noteCardClosed, tellEnd } from './phone-notices.ts';
+import { scheduleRun } from './run-task.ts';
 import { createScheduler } from './schedule.ts';
 import { buildScheduleSection } from './schedule-settings.ts';
 
@@ -117,6 +119,18 @@ test("the phone hears why a task failed, and one that left its agent's question 
   const done = 'Scheduled task done: Check';
   const failed = 'Scheduled task failed: Check\nThe login has expired.';
   expect(said()).toEqual([done, expect.stringContaining('nobody answered'), done, failed]);
+});
+
+test('the phone hears once of a task that waited when somebody pressed Stop', async () => {
+  const page = openPage();
+  page.first.insertAdjacentHTML('beforebegin', '<button class="agent-toggle" data-agent="claude"></button>');
+  Object.assign(window.sundrel, { schedulePhone });
+  const task = { ...TASK, phone: true, chatId: 'c1' };
+  scheduleSave([task]);
+  expect(await scheduleRun(task)).toBe('sent');
+  const crid = page.bridge.submitted[0]?.crid ?? '';
+  page.event({ kind: 'state', rec: queued({ crid, state: 'canceled', reason: 'stopped' }) });
+  expect(said()).toEqual(['Scheduled task failed: Check']);
 });
 
 test('the phone hears that a model by key waits for the person, unless they answer at once', () => {
