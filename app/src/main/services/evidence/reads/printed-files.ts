@@ -1,7 +1,7 @@
 // The files on disk behind a command's output: those of a mask, and those whose text stands in it.
 import type { Dirent } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
-import { entriesOf, fileSnapshot, statOf } from './disk-snapshots.ts';
+import { entriesOf, fileSnapshot, isUncounted, statOf } from './disk-snapshots.ts';
 import { lineEndOffset } from './read-records.ts';
 
 /** Folders that one mask may go through. */
@@ -9,6 +9,10 @@ const MASKED_MAX = 500;
 /** Pieces between the stars of one name. */
 const FIXED_MAX = 4;
 const NEAR = { chars: 20_000, words: 200, dirs: 6, files: 60 };
+/** Folders that are looked through for the files that a command found itself. */
+const BELOW_MAX = 200;
+/** Prints files whose names stand nowhere in the line. */
+const FINDS_NAMES = /\bxargs\s| -exec|\$\(|`/;
 const SAME_LINES_MAX = 20;
 /** So many lines in a row are no lone hit of a search, and don't come by chance. */
 const LEAST_LINES = 5;
@@ -99,6 +103,17 @@ export function namedFolders(command: string, cwd: string, resolve: Resolve): st
   return [...new Set(folders)].slice(0, NEAR.dirs);
 }
 
+/** These folders and those below them, the upper ones first. */
+function withFoldersBelow(dirs: readonly string[]): string[] {
+  const found = new Set(dirs);
+  for (const dir of found) {
+    if (found.size >= BELOW_MAX) break;
+    for (const entry of entriesOf(dir) ?? [])
+      if (entry.isDirectory() && !isUncounted(entry.name)) found.add(join(dir, entry.name));
+  }
+  return [...found].slice(0, BELOW_MAX);
+}
+
 /** The files that a command names, also from a folder that it names, and those that lie in such a folder. */
 function filesNear(command: string, cwd: string, resolve: Resolve) {
   const words = wordsOf(command);
@@ -110,7 +125,7 @@ function filesNear(command: string, cwd: string, resolve: Resolve) {
         const real = named.size < NEAR.files ? resolve(join(name.startsWith('/') ? '' : dir, name)) : null;
         if (real && statOf(real)?.isFile()) named.add(real);
       }
-  const beside = dirs.flatMap((dir) =>
+  const beside = (FINDS_NAMES.test(command) ? withFoldersBelow(dirs) : dirs).flatMap((dir) =>
     (entriesOf(dir) ?? [])
       .filter(isPlainFile)
       .slice(0, NEAR.files)

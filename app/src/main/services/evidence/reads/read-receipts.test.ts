@@ -12,6 +12,7 @@ const TREE = {
   'src/c.ts': 'see\n',
   'src/d.ts': 'dee\n',
   'src/(shop)/[id]/$e.ts': 'ee\n',
+  'src/(shop)/[id]/five.ts': 'one\ntwo\nthree\nfour\nfive\n',
 };
 
 /** What counts as read: a whole file by its name, a part with a tilde; a listed root as a dot. */
@@ -36,7 +37,7 @@ test.each([
   ['cat src/*.ts', ['src/c.ts', 'src/d.ts']],
   ['cat a.txt */c*.ts', ['a.txt', 'src/c.ts']],
   ['tail -n +1 */c.t* src/d*.t*', ['src/c.ts', 'src/d.ts']],
-  ['cat src/*/*/*.ts', ['src/(shop)/[id]/$e.ts']],
+  ['cat src/*/*/*.ts', ['src/(shop)/[id]/$e.ts', 'src/(shop)/[id]/five.ts']],
   ['ls; cat -- src/c.ts', ['src/c.ts', '.']],
   ['ls && cd src; for f in *.ts; do echo "== $f =="; cat "$f"; done', ['src/c.ts', 'src/d.ts', '.']],
   [`for f in a.txt 'b  b.txt'; do sed -n 1,2p "\${f}"; done`, ['a.txt~', 'b  b.txt']],
@@ -59,7 +60,10 @@ test.each([
   ['for n in c d; do echo "= $n"; cat src/$n.ts; done', ['src/c.ts', 'src/d.ts']],
   ["bash -c 'cat src/c.ts && wc -l a.txt'", ['src/c.ts']],
   ['nl -ba a.txt | sed -n 1,9p', ['a.txt']],
-  ['find src -name "*.ts" | xargs tail -n +1', ['src/c.ts', 'src/d.ts']],
+  ['find src -name "?.ts" | xargs tail -n +1', ['src/c.ts', 'src/d.ts']],
+  ['grep -rl five . | xargs cat', ['src/(shop)/[id]/five.ts']],
+  ['cat $(grep -rl five .)', ['src/(shop)/[id]/five.ts']],
+  ['grep -rh five . | xargs echo', []],
   ['cd src; cd ..; cat src/c.ts', ['src/c.ts']],
   ['find . -type f', ['.']],
   ['find . -name "*.txt"', []],
