@@ -99,6 +99,21 @@ test('after a start the open project is the one in which the window with the key
   birthProjects.clear();
 });
 
+test('the project that was pressed last stays the open one when the person goes to an empty window by its tab', () => {
+  projects.push({ path: '/shop', enabled: true });
+  claudeInstances.clear();
+  startWindows();
+  initSideDrawers();
+  newChatInProject('gpt', { path: '/shop', enabled: true });
+  openAgentWindow('claude');
+  openAgentWindow('gpt');
+  selectFoldersProject('/course');
+  const tab = document.querySelector('.tab[data-instance-id="claude-1"]');
+  tab?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  tab?.dispatchEvent(new Event('click', { bubbles: true }));
+  expect([inFront(), currentFoldersProject()]).toEqual(['claude-1', '/course']);
+});
+
 const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;
 
 /** Its turn has yet to start. */
