@@ -1,6 +1,6 @@
 // A film is gathered, tuned, ordered and built through the Video section's panels, in the real window.
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Cut } from '../src/shared/montage/record.ts';
@@ -135,6 +135,9 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   expect(await zoom()).toBe('400');
   await undo();
   expect(await zoom()).toBe('100');
+  // A clip that lies on its side stands upright, though no pixel of the slider is exactly 90°.
+  await slide('Rotation', 0.5, 0.74, () => expect.poll(transforms).toContain('rotate(90deg)'));
+  await undo();
   await hands.headButton('v', 'lock').click();
   await slide('Zoom', 0, 1);
   await told('locked');
@@ -283,7 +286,7 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await press('Stop', '.vid-run');
   await page.locator('.vid-run').waitFor({ state: 'detached' });
   await hands.button('build').click();
-  await expect.poll(() => readdirSync(dirname(film)).some((name) => name.startsWith('.vnt-part'))).toBe(true);
+  await page.locator('.vid-run', { hasText: '%' }).waitFor({ timeout: 240_000 });
   await workspace.kill9();
   expect(errors).toEqual([]);
   workspace = await start();

@@ -7,7 +7,17 @@ import { t } from '../../base/i18n.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { settle } from '../../timeline/index.ts';
 import type { VideoHost } from '../video-state.ts';
-import { binLine, binOnOff, binSec, binSlider, changeOf, percent, type SliderRange, signed } from './rows.ts';
+import {
+  binLine,
+  binOnOff,
+  binSec,
+  binSlider,
+  changeOf,
+  percent,
+  type Range,
+  type SliderRange,
+  signed,
+} from './rows.ts';
 
 export type Picture = Clip | OverClip;
 type Format = (value: number) => string;
@@ -60,7 +70,7 @@ export function binKfSlider(
   clip: Picture,
   k: KfParam,
   format: Format,
-  range: { min?: number; step?: number } = {},
+  range: Partial<Range> & Pick<SliderRange, 'stops'> = {},
   live = true,
 ): HTMLElement {
   const here = kfHere(host.film, clip);
@@ -77,7 +87,8 @@ export const binPosFx = (host: VideoHost, clip: Picture, zoomMin: number): HTMLE
   binKfSlider(host, clip, 'zoom', percent, { min: zoomMin }),
   binKfSlider(host, clip, 'px', signed),
   binKfSlider(host, clip, 'py', signed),
-  binKfSlider(host, clip, 'rot', (degrees) => `${signed(degrees)}°`),
+  // For a phone that was held on its side.
+  binKfSlider(host, clip, 'rot', (degrees) => `${signed(degrees)}°`, { stops: [-90, 90] }),
   binKfSlider(host, clip, 'opacity', percent),
   binLine(
     'mvideo.fx.mirror',

@@ -131,7 +131,12 @@ export type SliderRange = (Range | { readonly list: readonly number[] }) & {
   readonly def?: number;
   /** The lane of what the slider changes, when that isn't the clip of the Properties. */
   readonly lane?: string;
+  /** Values that a pointer near them means. */
+  readonly stops?: readonly number[];
 };
+
+/** A pixel is several steps of a long range. */
+const STOP_STEPS = 5;
 
 /** The lane of the clip whose Properties are shown. */
 export const shownLane = new WeakMap<VideoState, string>();
@@ -176,6 +181,9 @@ export function binSlider(
     if (!settle(host, ended.end(true))) host.videoPaintPanel();
   };
   input.addEventListener('input', () => {
+    const stop = range.stops?.find((at) => Math.abs(Number(input.value) - at) <= STOP_STEPS);
+    // Not for the arrow keys, which go by single steps.
+    if (stop !== undefined && input.matches(':active')) input.value = String(stop);
     if (!edit) host.progPause();
     edit ??= cutHold(film, () => {});
     edit.goOn();
