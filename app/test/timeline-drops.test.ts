@@ -31,6 +31,13 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   const dropFiles = async (key: string, second: number, ...names: string[]) =>
     dropAt(await hands.point(key, second, 0.5), ...names);
   await shows('v', '0-4 4-8');
+  // An upright film leaves its timeline little room, and a wide one shows the captions again.
+  const scrolled = () => hands.root.locator('.tl').evaluate(({ scrollTop }) => scrollTop);
+  await expect.poll(scrolled).toBeGreaterThan(0);
+  await page.locator('.vid-format').click();
+  await hands.choose('16:9 · 1080p · 30');
+  await expect.poll(scrolled).toBe(0);
+  await hands.button('undo').click();
   await hands.root.locator('.slider').fill('60');
 
   const grip = hands.root.locator('.tl-head[data-lane="a1"] .tl-grip');

@@ -44,10 +44,15 @@ function makeParts(host: TimelineHost): Parts {
   scroll.addEventListener('scroll', () => scroll.scrollLeft !== viewOf(host).left && vtlRedrawBody(host));
   body.addEventListener('scroll', () => vtlRedrawBody(host));
   const watch = sizeWatch(() => (host.film.fitNext ? videoPaintTimeline : vtlRedrawBody)(host));
-  // An upright film has a low timeline. Its clips are not to end up below the edge.
-  const height = sizeWatch(() =>
-    heads.querySelector('[data-lane="v"]')?.scrollIntoView({ block: 'nearest' }),
-  );
+  // An upright film has a low timeline. Its clips are not to end up below the edge, nor the captions above it when
+  // there is room again, as after the first clip.
+  let moved = 0;
+  const height = sizeWatch(() => {
+    const top = Math.max(0, body.scrollTop - moved);
+    body.scrollTop = top;
+    heads.querySelector('[data-lane="v"]')?.scrollIntoView({ block: 'nearest' });
+    moved = body.scrollTop - top;
+  });
   // Only now, since a new watch ends those whose elements stand in no page yet.
   watch.observe(scroll);
   height.observe(body);
