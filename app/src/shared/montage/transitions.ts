@@ -5,14 +5,12 @@ import { cutAudioKeys, cutAudioOf, cutLocked, cutOverKey } from './lanes.ts';
 import { cutAudioLen, cutLayout } from './layout.ts';
 import { CUT_TEXT_DUR } from './limits.ts';
 import type { AudioPiece, Caption, Clip, CutState } from './record.ts';
-
-/** How far a time moves, or the scene with this id. */
-type Shift = (time: number, scene?: string) => number;
+import { type SceneShift, sceneShift } from './scene-shift.ts';
 
 const isNear = (one: number, other: number) => Math.abs(one - other) < 0.01;
 
 /** Of two titles in a row the first still makes room for the second. */
-function moveTitles(texts: readonly Caption[], shift: Shift): void {
+function moveTitles(texts: readonly Caption[], shift: SceneShift): void {
   const old = texts.map((x) => ({ x, at: x.at, end: x.at + x.dur }));
   for (const { x, at } of old) x.at = at + shift(at);
   for (const { x, end } of old) {
@@ -22,7 +20,7 @@ function moveTitles(texts: readonly Caption[], shift: Shift): void {
 }
 
 /** Songs or sentences in a row stay so, and none begins before the one ahead of it has ended. */
-function moveSound(film: CutState, pieces: readonly AudioPiece[], shift: Shift): void {
+function moveSound(film: CutState, pieces: readonly AudioPiece[], shift: SceneShift): void {
   let last = { end: Number.NaN, by: 0 };
   for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
     let by = shift(x.at, x.link);
@@ -37,14 +35,9 @@ function moveSound(film: CutState, pieces: readonly AudioPiece[], shift: Shift):
 export const cutJoin = (film: CutState, clips: readonly Clip[], tr: Partial<Clip['tr']>): boolean =>
   cutStep(film, () => {
     const { cut } = film;
-    const before = cutLayout(film).clips;
+    const before = cutLayout(film);
     for (const c of clips) Object.assign(c.tr, tr);
-    const after = cutLayout(film).clips;
-    const shift: Shift = (time, scene) => {
-      const own = scene ? before.findIndex(({ c }) => c.id === scene) : -1;
-      const index = own < 0 ? before.findLastIndex(({ start }) => start < time + 0.01) : own;
-      return (after[index]?.start ?? 0) - (before[index]?.start ?? 0);
-    };
+    const shift = sceneShift(before, cutLayout(film));
     if (film.link && !cutLocked(cut, 't')) moveTitles(cut.texts, shift);
     for (const x of cut.over) if (!cutLocked(cut, cutOverKey(x))) x.at += shift(x.at);
     for (const key of cutAudioKeys(cut))
