@@ -108,6 +108,7 @@ test('the project that was pressed last stays the open one when the person goes 
   openAgentWindow('claude');
   openAgentWindow('gpt');
   selectFoldersProject('/course');
+  document.querySelector('.g-add')?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
   const tab = document.querySelector('.tab[data-instance-id="claude-1"]');
   tab?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
   tab?.dispatchEvent(new Event('click', { bubbles: true }));

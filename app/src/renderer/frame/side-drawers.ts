@@ -120,9 +120,9 @@ export function projChatsArrow({ path }: ProjectEntry, item: HTMLElement): HTMLE
   return arrow;
 }
 
-/** A press on the tabs, which stand in the window in front, is the way to another one. */
+/** A press on the tabs or their plus, which stand in the window in front, is the way to another one. */
 function followWindowInUse({ target }: Pick<Event, 'target'>): void {
-  const place = target instanceof Element && !target.closest('.tabs') ? target : null;
+  const place = target instanceof Element && !target.closest('.tabs, .g-add') ? target : null;
   const col = place?.closest<HTMLElement>('.agent-col');
   const project = col && projectOfWindow(col);
   if (project && project.path !== currentFoldersProject()) selectFoldersProject(project.path);
