@@ -173,6 +173,7 @@ export function shownPieces(
   if (output.trim() === '') return [];
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
   const shown = linesOf(output.replace(LINE_NUMBERS, ''));
+  const printed = new Set(shown.map((line) => line.trimStart()));
   const least = SEARCHES.test(command) && !PRINTS_RANGE.test(command) ? LEAST_LINES : 1;
   const isNamed = (path: string) => named.has(path) || output.includes(basename(path));
   // Blanks at the ends of an output may be gone.
@@ -181,6 +182,8 @@ export function shownPieces(
     const text = fileSnapshot(path, named.has(path) ? undefined : outputBytes)?.text ?? '';
     const isShort = text.trim().split('\n').length < LEAST_LINES;
     if (!text.trim() || (isShort && !isNamed(path))) return [];
+    // Thousands of files may lie there, and of these only whole ones count: one line tells most of them apart.
+    if (!named.has(path) && !printed.has(linesOf(text.trimStart())[0] ?? '')) return [];
     return sharedRuns(shown, text, named.has(path) ? least : Infinity).map(
       (piece) => [path, piece, piece === text] as const,
     );
