@@ -145,7 +145,9 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     const body = JSON.parse(text, withCues) as Request;
     requests.push(body);
     count += 1;
-    await answer(response, body, { ...plan(body), usage }, `msg_${count}`, pause);
+    for (const [name, value] of Object.entries(logins.limitHeaders(request))) response.setHeader(name, value);
+    const next = logins.isUsedUp(request) ? { blocks: [], pauseMs: 0, failure: 429 } : plan(body);
+    await answer(response, body, { ...next, usage }, `msg_${count}`, pause);
   });
 
   return { ...service, requests, usage, cues, seat, logins, hurry };

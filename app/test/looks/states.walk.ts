@@ -1,10 +1,12 @@
 // What a person meets now and then: warnings, messages that wait, refusals, studios with nothing in them yet,
 // a thing dragged over its target, windows of their own, and the question after a crash.
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { newChatInProject } from '../add-project.ts';
 import { agentAtWork } from '../agents-at-work.ts';
+import { pointClaudeLoginAt } from '../doubles/claude-login.ts';
+import { installRealClaude } from '../doubles/claude-program.ts';
 import type { ClaudeService } from '../doubles/claude-service.ts';
 import { DOUBLE_KEY, startProviderService } from '../doubles/provider-service.ts';
 import { toolScript } from '../doubles/tool-script.ts';
@@ -22,23 +24,16 @@ const TESTS = {
 /** The model says it again after the guards' word, so the answer is held. */
 const CLAIM = 'I changed the page. The tests pass.';
 
-const limitAt = (percent: number) => `import { setCurrentLang } from '../shared/ui-lang.ts';
-  import { uiLang } from './base/i18n.ts';
-  import { updateClaudeLimitBanner } from './limits/claude-limit-banner.ts';
-  const resets_at = new Date(Date.now() + 5e6).toISOString();
-  window.offering = { claudeUsage: async () => ({ limits: [{ kind: 'session', percent: ${percent}, resets_at }] }) };
-  setCurrentLang(uiLang());
-  updateClaudeLimitBanner({
-    rateLimitType: 'five_hour',
-    status: '${percent < 100 ? 'allowed_warning' : 'rejected'}',
-    resetsAt: Math.floor(Date.parse(resets_at) / 1000),
-  });`;
 const TOASTS = `import { flashDismiss } from './base/toast.ts';
   import { t } from './base/i18n.ts';
   for (const key of ['mvideo.cutNoSave', 'drop.failed']) flashDismiss(t(key), undefined, t('common.close'));`;
 
 test('what is seen now and then', async () => {
-  const fault = join(tempFolder(), 'fault.cjs');
+  const tools = tempFolder();
+  const opened = join(tools, 'opened');
+  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" > '${opened}'\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${tools}:${process.env.PATH}`);
+  const fault = join(tools, 'fault.cjs');
   writeFileSync(fault, `process.on('SIGUSR2', () => { throw new Error('a service broke'); });`);
   const keyed = await startProviderService(CLAIM);
   onTestFinished(keyed.close);
@@ -53,7 +48,9 @@ test('what is seen now and then', async () => {
   keyed.pointAt(desk.data);
   await page.evaluate((key) => window.sundrel.saveProviderKey('deepseek', key), DOUBLE_KEY);
   await desk.setMode('auto', 'deepseek');
-  const { cues } = service as ClaudeService;
+  const { cues, logins } = service as ClaudeService;
+  installRealClaude(desk.home, service.url, { ANTHROPIC_API_KEY: '' });
+  pointClaudeLoginAt(desk.data, service.url);
   cues.set(SLOW, '@@slow 99999');
   cues.set(FAILS, '@@fail 400');
   const runTests = { executable: process.execPath, argv: ['--test'], cwd: project };
@@ -65,14 +62,16 @@ test('what is seen now and then', async () => {
     await at(`${column} .composer .input`).fill(text);
     await press(`${column} .composer .input`);
   }
-  /** The window's own look at the limits finds none and takes the notice away. */
-  const showLimit = (percent: number, level: string) =>
-    expect
-      .poll(async () => {
-        await page.evaluate(windowCode(limitAt(percent)));
-        return at(`.limit-banner.${level}`).isVisible();
-      })
-      .toBe(true);
+  /** In the browser the person agrees at once. Another login has limits of its own. */
+  async function signInWith(percent: number): Promise<void> {
+    logins.use(percent);
+    writeFileSync(opened, '');
+    await page.evaluate(() => window.sundrel.login('claude'));
+    await expect.poll(() => readFileSync(opened, 'utf8')).toContain('state=');
+    const asked = new URL(readFileSync(opened, 'utf8').trim()).searchParams;
+    const agreed = await fetch(`${asked.get('redirect_uri')}?code=code&state=${asked.get('state')}`);
+    expect(agreed.ok).toBe(true);
+  }
   const drag = (name: string, type: string, over: string): View => ({
     name: `drag-${name}`,
     open: () =>
@@ -108,16 +107,25 @@ test('what is seen now and then', async () => {
       name: 'limit-near',
       open: async () => {
         await newChatInProject(page, 'Claude');
-        await showLimit(84, 'warn');
+        await signInWith(84);
+        await ask('claude', 'Which glazes are left?');
+        await at('.answer-foot').waitFor({ timeout: 120_000 });
       },
       within: '.limit-banner.warn',
       close: () => press('.limit-banner .t-x'),
     },
     {
       name: 'limit-used-up',
-      open: () => showLimit(100, 'bad'),
+      open: async () => {
+        await signInWith(100);
+        await ask('claude', 'And which colours?');
+        await at('.turn-error').waitFor({ timeout: 120_000 });
+      },
       within: '.limit-banner.bad',
-      close: () => press('.limit-banner .t-x'),
+      close: async () => {
+        logins.use(0);
+        await press('.limit-banner .t-x');
+      },
     },
     {
       name: 'toasts',
