@@ -9,40 +9,11 @@ import { toolScript } from '../doubles/tool-script.ts';
 import { PROJECT } from '../films/pottery.ts';
 import { tempFolder } from '../temp-folder.ts';
 import { handsOn } from './hands.ts';
+import { SATURDAY_PLAN } from './saturday-plan.ts';
 import { type View, walk } from './walk.ts';
 
 const ASKED = 'Say on the site that we open on Saturdays too';
 const ANSWER = `## Saturday is on the page\n\nI changed \`index.html\`, and all tests pass.\n\n- one line changed\n- see [the fair](https://glina.example)\n\n\`\`\`html\n<p>Open Monday to Saturday</p>\n\`\`\`\n\n| Day | Hours |\n|---|---|\n| Saturday | 10 to 18 |`;
-const PLAN = {
-  objective: 'Add Saturday to the opening days',
-  requirements: [
-    {
-      id: 'R1',
-      text: 'The page names Saturday',
-      acceptance: 'It says “Monday to Saturday”',
-      sourceRefs: ['{{sourceId}}'],
-      checkRefs: [],
-      needsAcceptance: true,
-    },
-  ],
-  scope: {
-    operations: ['edit_file', 'command'],
-    verificationRuns: ['TEST'],
-    targets: ['index.html'],
-    exclusions: [],
-    maxToolCalls: null,
-  },
-  impact: [
-    {
-      target: 'index.html',
-      owner: 'Anna',
-      requirementIds: ['R1'],
-      relatedTargets: [],
-      checks: ['Read the page'],
-    },
-  ],
-};
-
 test('an agent at work', async () => {
   const desk = await agentAtWork('claude', PROJECT, {}, ['--use-fake-device-for-media-stream']);
   const { workspace, service, person, tool, read } = desk;
@@ -81,7 +52,7 @@ test('an agent at work', async () => {
       },
       tool('task_read', {}),
       {
-        ...tool('task_propose', { plan: PLAN, taskId: null, expectedRevision: null }),
+        ...tool('task_propose', { plan: SATURDAY_PLAN, taskId: null, expectedRevision: null }),
         say: 'Here is my plan.',
       },
       // The first change in an area is held once, with a word on that area.

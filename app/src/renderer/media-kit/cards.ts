@@ -30,6 +30,8 @@ export function mediaCard(
   const go: HTMLButtonElement = button('btn small primary', once(onDo), t('mstudio.do'));
   go.disabled = Boolean(error);
   const text = el('div', 'job-text', el('b', '', title), el('div', error ? 'job-error' : '', error || line));
+  // Where it scrolls, it does so by keyboard, too.
+  text.tabIndex = 0;
   if (sub && !error) text.append(el('div', 'side-note', sub));
   return el(
     'div',

@@ -1,7 +1,7 @@
 // The plan's window, and the studio's documents: a text, a page, a design system, a house.
 import type { View } from '../walk.ts';
 import { studioHands, WINDOW } from './hands.ts';
-import type { Studios } from './stage.ts';
+import { ASKS_FOR_PLAN, type Studios } from './stage.ts';
 
 export function planViews({ page }: Studios): View[] {
   const { at, press, shows, openChat, viewsOf } = studioHands(page);
@@ -14,6 +14,8 @@ export function planViews({ page }: Studios): View[] {
   return [view('window'), view('note', note, { close: () => press(`${WINDOW} .win-dot-close`) })];
 }
 
+const CARD = '.composer-row:not(.composer-ghost) > .perm-card';
+
 export function textViews({ page }: Studios): View[] {
   const { at, press, section, doc, viewsOf } = studioHands(page);
   const tiles = viewsOf('docs', () => section('docs'));
@@ -21,12 +23,22 @@ export function textViews({ page }: Studios): View[] {
   const site = viewsOf('page', () => doc('design', 'index', '.part-name'));
   const dev = viewsOf('dev', () => section('dev').then(() => at('.dev-browser').waitFor()));
   const edit = () => press('.studio-edit-btn');
+  const askForPlan = async () => {
+    await at('.composer .input').fill(ASKS_FOR_PLAN);
+    await press('.composer .input');
+    await at(CARD).waitFor({ timeout: 120_000 });
+  };
+  const stop = async () => {
+    await press('.send.is-stop');
+    await page.locator(CARD).waitFor({ state: 'detached' });
+  };
   return [
     tiles.view(''),
     tiles.popup('intro', () => press('.intro-btn'), '.intro-card'),
     text.view(''),
     text.popup('download', () => press('.studio-download-btn'), '.menu-pop'),
     text.view('source', edit, { close: edit }),
+    text.view('plan-card', askForPlan, { within: CARD, close: stop }),
     site.view('', () => press('.part-name', 'Visit')),
     site.popup('comment', () => press('.part-ai'), '.part-ask'),
     dev.view(''),

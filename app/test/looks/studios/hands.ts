@@ -4,9 +4,9 @@ import { handsOn } from '../hands.ts';
 import type { View } from '../walk.ts';
 
 export const WINDOW = '.plan-window';
-/** Folders, recordings and design systems keep the language that they were made in; a system has {references}. */
+/** Folders, recordings, design systems and what goes to an agent keep their language; a system has {references}. */
 const CONTENT =
-  /^other language .*(Студия|\/tmp\/|\d\d:\d\d|My system|\.ds-|"Тёмная|"Светлая)|^unfilled text .*\.ds-/;
+  /^other language .*(\[VARNOLT Studio\]|Студия|\/tmp\/|\d\d:\d\d|My system|\.ds-|"Тёмная|"Светлая)|^unfilled text .*\.ds-/;
 /** The playhead hands a joint's press on; lanes scroll under the ruler, which ends where the film does. */
 const TIMELINE = /covered by .*tl-(playhead|code|ruler)|^text of div.tl-ruler/;
 

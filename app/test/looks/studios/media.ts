@@ -78,11 +78,14 @@ export function videoViews({ page, own }: Studios): View[] {
     await act('select');
     for (const name of ['Home', 'i', 'ArrowDown', 'o']) await page.keyboard.press(name);
   };
-  const agentOrders = async () => {
+  const agentOrders = async (more = {}) => {
     const { job } = JOB_EXAMPLES.find((example) => example.job.kind === 'video') ?? {};
     const jobs = join(own, MEDIA_FOLDERS.media, MEDIA_FOLDERS.video, MEDIA_FOLDERS.jobs);
     mkdirSync(jobs, { recursive: true });
-    writeFileSync(join(jobs, `steam-${Date.now()}.json`), JSON.stringify({ ...job, model: 'veo-fast' }));
+    writeFileSync(
+      join(jobs, `steam-${Date.now()}.json`),
+      JSON.stringify({ ...job, model: 'veo-fast', ...more }),
+    );
     await at('.job.asks').waitFor();
   };
   const shoot = async () => {
@@ -107,7 +110,10 @@ export function videoViews({ page, own }: Studios): View[] {
     ),
     view('music', () => at('.tl-lane[data-media="music"] .tl-clip').click()),
     view('range', markRange, { close: () => page.keyboard.press('Escape') }),
-    view('job', agentOrders, { close: () => press('.job .btn.quiet') }),
+    view('job', () => agentOrders(), { close: () => press('.job .btn.quiet') }),
+    view('job-cut-off', () => agentOrders({ status: 'running', startedAt: 1 }), {
+      close: () => press('.job .btn.quiet'),
+    }),
     view('building', () => press('.tl-tools .primary').then(() => at('.vid-run').waitFor()), {
       close: () => press('.vid-run .btn'),
     }),

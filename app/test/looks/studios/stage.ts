@@ -11,7 +11,9 @@ import { DOUBLE_KEY, startMediaService } from '../../doubles/media-service.ts';
 import { SAMPLE_HOUSE } from '../../doubles/sample-house.ts';
 import { toolScript } from '../../doubles/tool-script.ts';
 import { drawStillLife, FAIR_PLAN, PROJECT } from '../../films/pottery.ts';
+import { SATURDAY_PLAN } from '../saturday-plan.ts';
 
+export const ASKS_FOR_PLAN = 'Say on the site that we open on Saturdays too';
 const { studio, shared, media, video, sound, timeline } = MEDIA_FOLDERS;
 const PAGE = `<!doctype html><title>Glina</title><style>body{margin:0;font:16px/1.5 serif}body>*{padding:24px}</style>
 <header>Glina</header><section><h1>Warm clay</h1><p>Vases and cups, each one of a kind.</p></section>
@@ -39,7 +41,7 @@ export async function setStudios() {
   const services = await startMediaService();
   onTestFinished(services.close);
   const env = { ...services.env, LANGUAGE: 'en', VARNOLT_OWNER: '1' };
-  const { workspace, service, project, data } = await agentAtWork('claude', PROJECT, env, [
+  const { workspace, service, project, data, person, tool } = await agentAtWork('claude', PROJECT, env, [
     '--use-fake-device-for-media-stream',
   ]);
   services.pointAt(data);
@@ -48,7 +50,10 @@ export async function setStudios() {
   await newChatInProject(page, 'Claude');
   const items = ['Write the price list', 'Draw a round logo for the stall and the paper bags', 'Print both'];
   const calls = items.map((subject) => ({ name: 'TaskCreate', input: { subject, description: subject } }));
-  if ('cues' in service) service.cues.set('The spring fair', toolScript(...calls));
+  const proposal = { plan: SATURDAY_PLAN, taskId: null, expectedRevision: null };
+  const propose = toolScript(tool('task_read', {}), tool('task_propose', proposal));
+  if ('cues' in service)
+    service.cues.set('The spring fair', toolScript(...calls)).set(ASKS_FOR_PLAN, propose);
   await page.locator('.composer-row:not(.composer-ghost) .input').first().fill('The spring fair');
   await page.keyboard.press('Enter');
   await page.locator('.answer-foot').first().waitFor({ timeout: 240_000 });
@@ -67,6 +72,7 @@ export async function setStudios() {
     await page.locator(step).click();
   }
   await page.locator('.ds-sec').first().waitFor();
+  person.answer = () => undefined;
   return { workspace, page, own };
 }
 
