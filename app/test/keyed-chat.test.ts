@@ -48,8 +48,8 @@ test('a chat with GPT by key goes on after a refused question and a crash, and w
   await workspace.kill9();
   const asked = service.requests.length;
   workspace = await startWorkspace(places);
-  // Its chat stands open by itself, behind the window that the person sees first.
-  await workspace.page.locator('.tab[data-instance-id="gpt-1"]').click();
+  // Its chat stands open by itself, before the empty one of a new start.
+  await workspace.page.locator('.tab.active[data-instance-id="gpt-1"]').waitFor();
   await expect.poll(lastRow).toMatch(/^after a crash\s+Not sent/);
   await workspace.shot('waiting-unsent');
   expect(service.requests).toHaveLength(asked);

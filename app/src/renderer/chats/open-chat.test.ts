@@ -17,6 +17,7 @@ import { deleteAgentChat } from './chat-actions.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { newChatInProject, newLooseChat, openChatFromProject, openChatInGroup } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
+import { reopenChats } from './reopened-chats.ts';
 import { startChats } from './start.ts';
 import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
 
@@ -222,3 +223,25 @@ test('a new chat without a word begins in the project that was made after it', (
   const places = ['claude', 'gpt'].map((agent) => ensureChat(agent, `${agent}-1`).project);
   expect(places).toEqual(['/canoe', '/shop']);
 });
+
+test.each([
+  ['', 'gpt-1', ['claude', 'gpt', 'gpt']],
+  ['half a word', 'claude-1', ['claude', 'claude', 'gpt', 'gpt']],
+])(
+  'after a start the latest cut-off chat comes before an empty one, not before "%s"',
+  async (words, front, windows) => {
+    claudeInstances.clear();
+    startWindows();
+    const told = ['claude', 'gpt', 'gpt'].map((agent, updatedAt) => {
+      const chat = newChatObject(agent, updatedAt);
+      chatsOf(agent).push(chat);
+      return { agent, chatId: chat.id };
+    });
+    Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats: told }) });
+    const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');
+    if (input) input.value = words;
+    await reopenChats();
+    const open = ['claude', 'gpt'].flatMap(openWindowsOf).map(({ dataset }) => dataset.agent);
+    expect([inFront(), open, xInst('gpt-1').chat?.id]).toEqual([front, windows, told[2]?.chatId]);
+  },
+);

@@ -1,45 +1,49 @@
 import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
-import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
-import { chatIdOfWindow, knownInst } from '../state/windows.ts';
+import { isMediaAgent, PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
+import { chatIdOfWindow } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
-import { allGroups, openWindowsOf, toggleOf } from '../windows/lookups.ts';
+import { allGroups, focusInput, groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
-import { frontOf } from '../windows/tabs.ts';
+import { frontOf, setActiveTab } from '../windows/tabs.ts';
 import { chatStoreInit } from './chat-loading.ts';
-import { findPoolChat } from './chat-pool.ts';
+import { type AgentChat, allAgentChats } from './chat-pool.ts';
 import { chatsCutByRestart } from './running-turns.ts';
 import { openChatInWindow } from './window-chat.ts';
 
 /**
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
- * write only to a chat that stands open. So these do after the start.
+ * write only to a chat that stands open. So these do after the start. The freshest takes the place of an empty new chat
+ * in front: behind it the person would think that their work is gone.
  */
 export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
     ?.outboxReopened?.()
     .catch(() => undefined);
-  for (const { agent, chatId } of answer?.ok ? answer.chats.toReversed() : []) await reopen(agent, [chatId]);
+  const queued = answer?.ok ? answer.chats : [];
   const cut = chatsCutByRestart();
-  if (cut.length > 0) for (const agent of PROVIDER_CHAT_AGENTS) await reopen(agent, cut);
+  const agents = new Set(queued.map(({ agent }) => agent));
+  if (cut.length > 0) for (const agent of PROVIDER_CHAT_AGENTS) agents.add(agent);
+  await Promise.all([...agents].map((agent) => chatStoreInit(agent).catch(() => undefined)));
+  const ids = new Set([...cut, ...queued.map(({ chatId }) => chatId)]);
+  for (const each of allAgentChats()) if (ids.has(each.chat.id)) reopen(each);
 }
 
-async function reopen(agent: string, chatIds: readonly string[]): Promise<void> {
-  await chatStoreInit(agent).catch(() => undefined);
-  for (const chatId of chatIds) {
-    const chat = findPoolChat(agent, chatId)?.chat;
-    const open = openWindowsOf(agent);
-    if (!chat || chat.archived || !toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chatId))
-      continue;
-    const front = frontOf(allGroups()[0]);
-    const col =
-      front?.dataset.agent === agent && isUnused(front)
-        ? front
-        : open.length < MAX_WINDOWS_PER_AGENT &&
-          behindThePerson((screen) => openAgentWindow(agent, screen, open.length > 0));
-    if (col) openChatInWindow(agent, col.dataset.instanceId ?? '', chat);
-  }
+function reopen({ agent, chat }: AgentChat): void {
+  const open = openWindowsOf(agent);
+  if (chat.archived || !toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chat.id)) return;
+  const front = frontOf(allGroups()[0]);
+  const isFrontFree = front !== null && isUnused(front);
+  const hadKeyboard = front?.contains(document.activeElement);
+  const openWindow = (on: HTMLElement | undefined) => openAgentWindow(agent, on, open.length > 0);
+  const col = open.find(isUnused) ?? (open.length < MAX_WINDOWS_PER_AGENT && behindThePerson(openWindow));
+  if (!col) return;
+  const { instanceId = '' } = col.dataset;
+  openChatInWindow(agent, instanceId, chat);
+  if (!isFrontFree) return;
+  setActiveTab(groupOf(col), instanceId);
+  if (hadKeyboard) focusInput(col);
 }
 
 const isUnused = (col: HTMLElement): boolean =>
-  !knownInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '')?.chat && !hasSomethingToSend(col);
+  !isMediaAgent(col.dataset.agent ?? '') && !chatIdOfWindow(col) && !hasSomethingToSend(col);
