@@ -227,11 +227,11 @@ test('what a command changed is judged as a whole before the first card, and one
   expect(turn.person.cards).toEqual([]);
   turn.read(...names);
   expect(await publish(names)).toBe(true);
-  expect([turn.person.cards.length, turn.text('part-24.txt')]).toEqual([25, 'hello from part-24.txt\n']);
+  expect([turn.person.cards.length, turn.text('part-24.txt')]).toEqual([1, 'hello from part-24.txt\n']);
 
   turn.read(...names);
   turn.person.answer = () => ({ decision: 'deny' });
-  expect(await publish(names, 'hi')).toMatchObject({ text: expect.stringMatching(/said no.*part-0\.txt/) });
+  expect(await publish(names, 'hi')).toMatchObject({ text: expect.stringMatching(/said no.*25 files/) });
   expect(await publish(names.slice(0, 1), 'x'.repeat(300_000))).toMatchObject({
     text: expect.stringMatching(/256 KiB into .*part-0\.txt/),
   });

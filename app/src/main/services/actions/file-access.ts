@@ -26,8 +26,9 @@ export interface FileConsentRequest
   /** The yes to a move's new file also takes this one away. */
   readonly movedFrom?: string | undefined;
   readonly changes?: readonly TextChange[] | undefined;
-  /** The yes counts for all of these, and is asked for in every mode. */
+  /** The yes counts for all of these. */
   readonly together?: readonly string[];
+  readonly inEveryMode?: boolean;
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */
@@ -77,13 +78,14 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     movedFrom,
     changes,
     together,
+    inEveryMode,
     onRefusal,
   }: FileConsentRequest): Promise<boolean> {
     if (signal.aborted || canWrite() !== true) return false;
     const { path } = input;
     const isRoutine =
       !recovery &&
-      !together &&
+      !inEveryMode &&
       fields.allowAutonomy !== false &&
       !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
     const isProtected = isProtectedTarget(path);

@@ -20,7 +20,7 @@ import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, isOpen, mayWrite } from './file-turn.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
-import { isSweep, sweepTurn } from './sweep.ts';
+import { isOneCard, isSweep, oneCardTurn } from './sweep.ts';
 
 export interface Publication {
   /** The command's. */
@@ -83,7 +83,7 @@ export async function publish(
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
   );
-  const acting = isSweep(impactChanges) ? sweepTurn(turn, changes, texts) : turn;
+  const acting = isOneCard(impactChanges) ? oneCardTurn(turn, changes, texts) : turn;
   try {
     for (const change of changes) {
       // Each file is examined in full: the windows have their turn in between.
@@ -114,7 +114,7 @@ export async function publish(
           'TASK_EXECUTION_DECLINED',
         );
     }
-    const tell = acting === turn ? () => {} : turn.tellWritten;
+    const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
     return await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);

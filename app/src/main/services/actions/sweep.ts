@@ -1,14 +1,19 @@
 // A formatter or a codemod changes more files than an agent reads one by one. The person sees them together instead.
+import { alwaysAsk } from '../access/access-levels.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
+import { isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
 
-/** Up to so many files the agent has to know, and the person gets a card for each. */
+/** Up to so many files the agent has to know. */
 const SINGLE_MAX = 30;
+/** Up to so many files of one command the person gets a card for each. */
+const CARDS_MAX = 3;
 
 export const isSweep = (changes: readonly unknown[]): boolean => changes.length > SINGLE_MAX;
+export const isOneCard = (changes: readonly unknown[]): boolean => changes.length > CARDS_MAX;
 
 /** What an agent would have to know of one changed file counts as known, and longer lines are no new code. */
 export function asSeen(facts: ContextFacts): ContextFacts {
@@ -24,16 +29,23 @@ export function asSeen(facts: ContextFacts): ContextFacts {
   } as ContextFacts;
 }
 
-/** The turn for such a change: one card in every mode. Protected files keep their own. `texts` is filled until the first. */
-export function sweepTurn(
+/**
+ * The turn for a change of several files: one card, for a sweep in every mode. What always asks keeps its own.
+ * `texts` is filled until the first.
+ */
+export function oneCardTurn(
   turn: FileTurn,
   changes: readonly CopyChange[],
   texts: ReadonlyMap<string, TextChange>,
 ): FileTurn {
-  const covered = changes.filter(({ path }) => !isProtectedTarget(path));
+  const covered = changes.filter(
+    ({ path }) => !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath }),
+  );
   const isCovered = new Set(covered.map(({ path }) => path));
   // A folder comes with the files in it.
-  const together = covered.filter(({ content }) => content !== null).map(({ path }) => path);
+  const isFile = ({ content }: CopyChange) => content !== null;
+  const together = covered.filter(isFile).map(({ path }) => path);
+  const inEveryMode = isSweep(changes.filter(isFile));
   let answer: Promise<boolean> | undefined;
   return {
     ...turn,
@@ -42,6 +54,7 @@ export function sweepTurn(
       answer ??= turn.authorize({
         ...request,
         together,
+        inEveryMode,
         changes: together.map((path) => texts.get(path) ?? { newText: '' }),
       });
       return answer;

@@ -328,6 +328,27 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
   ]);
 });
 
+test.each([
+  { mode: 'ask', cards: ['command', 'edit'], counts: [5] },
+  { mode: 'edits', cards: ['command'], counts: [] },
+] as const)(
+  'in the mode $mode a rename over several files asks at most once for all',
+  async ({ mode, cards, counts }) => {
+    const names = Array.from({ length: 5 }, (_, at) => `src/${at}.js`);
+    const { run, read, text, person } = openCommands(
+      mode,
+      Object.fromEntries(names.map((name) => [name, 'old\n'])),
+    );
+    read(...names);
+    expect(await run('sh', '-c', "sed -i 's/old/late/' src/*.js")).toMatchObject({
+      value: { appliedFiles: 5 },
+    });
+    expect(names.map(text)).toEqual(names.map(() => 'late\n'));
+    expect(person.cards.map(({ kind }) => kind)).toEqual(cards);
+    expect(person.cards.flatMap(({ fileCount }) => fileCount ?? [])).toEqual(counts);
+  },
+);
+
 test('what a formatter does to more files than anybody reads is asked for at once, in every mode', async () => {
   const names = Array.from({ length: 40 }, (_, at) => `src/${at}.js`);
   const tree = { ...Object.fromEntries(names.map((name) => [name, 'a( 1 )\n'])), 'package.json': '{ }\n' };
