@@ -43,9 +43,11 @@ function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
     if (told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
     const { appliedFiles } = recordOf(recordIn(told).value);
     const hasRun = !told.includes('did not run a second time');
+    const changed = hasLanded ? countOf(appliedFiles) : 0;
+    // More than three files of one command come on one card.
     return [
       ...(hasRun ? ['command'] : []),
-      ...Array.from({ length: hasLanded ? countOf(appliedFiles) : 0 }, () => 'edit'),
+      ...Array.from({ length: changed > 3 ? 1 : changed }, () => 'edit'),
     ];
   });
 }
