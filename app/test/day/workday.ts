@@ -34,7 +34,7 @@ const kindOf = ({ kind, checklist }: PermissionCard) =>
   checklist ? 'acceptance' : kind === 'question' ? 'plan' : kind;
 
 /** A card for each run of a command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
-function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
+function dueCards(calls: readonly Call[], mode: Workday['mode'], files: number): string[] {
   return calls.flatMap(({ name, told }) => {
     // Claude asks for each line of its own shell.
     if (name === 'Bash') return isRefused(told) ? [] : ['command'];
@@ -44,10 +44,10 @@ function dueCards(calls: readonly Call[], mode: Workday['mode']): string[] {
     const { appliedFiles } = recordOf(recordIn(told).value);
     const hasRun = !told.includes('did not run a second time');
     const changed = hasLanded ? countOf(appliedFiles) : 0;
-    // More than three files of one command come on one card.
+    // Up to three files of one command, and their folder, have a card each; more files share one.
     return [
       ...(hasRun ? ['command'] : []),
-      ...Array.from({ length: changed > 3 ? 1 : changed }, () => 'edit'),
+      ...Array.from({ length: files > 3 ? Math.min(changed, 1) : changed }, () => 'edit'),
     ];
   });
 }
@@ -81,7 +81,7 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
   ];
   const touched = git(root, 'status', '--porcelain', '-uall').match(/(?<=^...).+/gm) ?? [];
   const shown = cards.map(kindOf).join();
-  const owed = dueCards(calls, mode).join();
+  const owed = dueCards(calls, mode, due.length).join();
   const faults = [
     ...wrong,
     ...(answer && verdicts[0] ? [] : ['no judged answer']),
