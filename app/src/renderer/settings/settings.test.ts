@@ -166,6 +166,24 @@ test('the note of a replaced login goes once another row has signed the same acc
   expect(text('[data-conn="codex"]')).not.toContain('cancelled');
 });
 
+test('a login that another one replaced says so at once, whatever the status says until that one has begun', async () => {
+  const off = { ok: false, detail: 'Not connected' };
+  let chatGpt: object = { ...off, signingIn: true };
+  answers = {
+    connectionsStatus: () => ({ claude: off, codex: chatGpt, gpt: chatGpt }),
+    login: (agent: string) => (agent === 'codex' ? { ok: true } : new Promise(() => {})),
+  };
+  showSettings(null, { tab: 'connections' });
+  press('Sign in', '[data-conn="codex"]');
+  await shows('Confirm the login in the browser', '[data-conn="codex"]');
+  press('Sign in', '[data-conn="claude"]');
+  await shows('This login was cancelled', '[data-conn="codex"]');
+  chatGpt = { ...off, detail: 'Signed out' };
+  listeners.get('onConnectionsChanged')?.();
+  await shows('Signed out', '[data-conn="codex"]');
+  expect(text('[data-conn="codex"]')).toContain('This login was cancelled');
+});
+
 test.each([' sk-a1 ', '"sk-a1"', 'Bearer sk-a1', "'bearer sk-a1'\n", '`sk-a1`'])(
   'the key in %j is stored without what surrounded it',
   (pasted) => expect(bareKey(pasted)).toBe('sk-a1'),

@@ -27,6 +27,11 @@ function clear({ floor, message }: Place, why = ''): void {
   message.fail(why);
 }
 
+/** Told at once: the new login may take a while to begin, and a status that comes meanwhile knows only that the old one is over. */
+function endReplaced(name?: string): void {
+  if (running) clear(running.place, t('conn.loginReplaced', { name }));
+}
+
 /** Claude's login may fail long after it began. The settings may be closed by then, and the person waits in the browser. */
 function tellLate({ text, loginDead }: LateLoginError): void {
   if (running?.engine !== 'claude') return;
@@ -63,12 +68,13 @@ export function createLoginFlow(engine: ConnectionEngine, message: Place['messag
 
   async function signIn(): Promise<void> {
     end();
+    endReplaced(name);
     message.say(t('appset.conn.openingBrowser'));
     if (!isListening) sundrel().onClaudeLoginError(tellLate);
     isListening = true;
     const answer = await answerOf(() => sundrel().login(engine));
-    if (running && (answer?.ok !== false || !answer.busy))
-      clear(running.place, t('conn.loginReplaced', { name }));
+    // One whose answer crossed this click.
+    if (answer?.ok !== false || !answer.busy) endReplaced(name);
     if (!answer?.ok) return message.fail(t('appset.conn.failed', { error: errorOf(answer) }));
     if (engine === 'claude' && !answer.needsCode) {
       message.say();
