@@ -22,7 +22,8 @@ const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array
 const plain = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
 
 const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
-  new RegExp(`^(?:(?:${phrases.join('|')})(?:[\\s.,!։]+|$))+$`).test(text);
+  // An engine may set a comma in a phrase: "То, что нужно".
+  new RegExp(`^(?:(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})(?:[\\s.,!։]+|$))+$`).test(text);
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {

@@ -275,10 +275,16 @@ test.each([
   ['ru', 'Пожалуйста.', undefined],
   ['ru', 'Спасибо, пожалуйста.', undefined],
   ['ru', 'Да, создавай, пожалуйста.', 'allow'],
+  ['ru', 'Ага, так и делай.', 'allow'],
+  ['ru', 'Да, создай этот файл.', 'allow'],
+  ['ru', 'То, что нужно!', 'allow'],
+  ['ru', 'Вот так.', undefined],
+  ['ru', 'И так хорошо.', undefined],
+  ['ru', 'Можешь не делать.', undefined],
   ['ru', 'Нет, спасибо.', 'deny'],
   ['hy', 'Խնդրում եմ։', undefined],
   ['hy', 'Այո, խնդրում եմ։', 'allow'],
-])('a polite word alone decides nothing, in %s: %j', (lang, words, decision) => {
+])('a yes has many forms, and a polite word alone decides nothing, in %s: %j', (lang, words, decision) => {
   localStorage.setItem('ui:lang', lang);
   ask('/p/a.md', { kind: 'edit' });
   answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));

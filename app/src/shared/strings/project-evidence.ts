@@ -105,14 +105,14 @@ export const projectEvidenceStrings: Strings = {
   'ep.reject': { ru: 'Отклонить', en: 'Reject', hy: 'Մերժել' },
   // What people say in place of the buttons' names, one after the other or alone.
   'ep.accept.said': {
-    ru: 'принять, принимаю, да, ага, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, всё отлично, замечательно, прекрасно, супер, принято, одобряю, нравится, мне нравится, годится, пойдёт, подходит, всё подходит, всё так, конечно, ок, окей, ладно',
-    en: "accept, i accept, yes, yeah, yep, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, sure, of course, sounds good",
+    ru: 'принять, принимаю, да, ага, согласен, согласна, верно, всё верно, правильно, всё правильно, хорошо, всё хорошо, очень хорошо, отлично, всё отлично, замечательно, прекрасно, супер, принято, одобряю, нравится, мне нравится, годится, пойдёт, подходит, всё подходит, всё так, угу, точно, именно, устраивает, меня устраивает, всё устраивает, то что нужно, то что надо, не возражаю, не против, я не против, нормально, всё нормально, здорово, разумеется, конечно, ок, окей, ладно',
+    en: "accept, i accept, yes, yeah, yep, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, correct, that's correct, that works, works for me, i like it, sure, of course, sounds good",
     hy: 'ընդունել, ընդունում եմ, այո, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, իհարկե',
   },
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   'ep.goOn.said': {
-    ru: 'давай, давайте, делай, делайте, сделай, сделайте, продолжай, продолжайте, начинай, начинайте, приступай, приступайте, действуй, действуйте, создавай, создавайте, создай, создайте, пиши, пишите, записывай, записывайте, сохраняй, сохраняйте, сохрани, сохраните, меняй, меняйте, правь, правьте, можно',
-    en: 'go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it',
+    ru: 'давай, давайте, делай, делайте, сделай, сделайте, продолжай, продолжайте, начинай, начинайте, приступай, приступайте, действуй, действуйте, создавай, создавайте, создай, создайте, пиши, пишите, записывай, записывайте, сохраняй, сохраняйте, сохрани, сохраните, меняй, меняйте, правь, правьте, можно, можешь, можете, делать, создавать, начинать, создай его, сохрани его, поехали, вперёд, пусть будет так',
+    en: "go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it",
     hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք',
   },
   // Where a yes takes back what was done: "Looks good" would mean the opposite.
@@ -122,9 +122,13 @@ export const projectEvidenceStrings: Strings = {
     hy: 'ընդունել, ընդունում եմ, այո, հետ բեր, հետ բերեք',
   },
   // These go along with an answer, and alone are none. Only a result is accepted by thanks.
-  'ep.please.said': { ru: 'пожалуйста', en: 'please', hy: 'խնդրում եմ' },
+  'ep.please.said': {
+    ru: 'пожалуйста, так, так и, вот, вот и, тогда, файл, этот файл, этот документ, эту страницу, эту папку',
+    en: 'please, then, just, now, this file',
+    hy: 'խնդրում եմ, այդպես, այդպես էլ, ուրեմն, այս ֆայլը',
+  },
   'ep.thanks.said': {
-    ru: 'спасибо, большое спасибо, спасибо большое, огромное спасибо, спасибо огромное, благодарю',
+    ru: 'спасибо, большое спасибо, спасибо большое, огромное спасибо, спасибо огромное, благодарю, молодец, умница',
     en: 'thanks, thanks a lot, many thanks, thank you, thank you very much',
     hy: 'շնորհակալություն, շատ շնորհակալություն, շնորհակալ եմ',
   },
