@@ -176,5 +176,11 @@ test.runIf(AGENTS.length === 2)(
     await again.page.locator('.plan-strip-open').click();
     await again.page.locator('.plan-window .file-card img').waitFor();
     await again.shot('plan-reopened');
+
+    // Minimised, it leaves the tab in front that the person chose meanwhile.
+    await again.page.locator('.agent-toggle[data-agent="codex"]').click();
+    await again.page.locator('.win-dot-min').click();
+    await again.page.locator('.plan-window').waitFor({ state: 'detached' });
+    expect(await again.page.locator('.tab.active').getAttribute('data-instance-id')).toBe('codex-1');
   },
 );

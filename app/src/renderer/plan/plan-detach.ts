@@ -52,8 +52,8 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   stage._detach = { cw, look: detachLook(page), name, dock };
   page.addEventListener('keydown', forwardKey);
   calls.setupDropAttach(page);
-  // The ghost's buttons lead to menus of the real composer, which must be in sight.
-  if (col.classList.contains('is-bg')) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
+  // The ghost's buttons lead to menus of the real composer, which must be in sight. A minimised window shows none.
+  if (!dock && col.classList.contains('is-bg')) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
   page.body.append(stage);
   Object.assign(win.style, { left: '', top: '', width: '', height: '' });
   stage.classList.add('is-detached');
