@@ -63,7 +63,8 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
   scrollDown(feed);
   const goOn = () => {
     note.remove();
-    if (isShown()) void performSend(col, { text: t('cutWork.continueAsk'), atts: [], quotes: [] });
+    const text = t(chat.messages.at(-1)?.role === 'user' ? 'cutWork.answerAsk' : 'cutWork.continueAsk');
+    if (isShown()) void performSend(col, { text, atts: [], quotes: [] });
   };
   button.addEventListener('click', goOn);
   if (cutTurn && !mayEndWorkspace && getAgentLevel(agent) === 'full') void goOnIfAllowed(agent, note, goOn);

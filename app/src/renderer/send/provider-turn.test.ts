@@ -206,6 +206,7 @@ test('what the person had read of an answer that a reload cut off stays, and the
   (col.querySelector('.sys-note button') as HTMLElement).click();
   await vi.advanceTimersByTimeAsync(0);
   expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'First the tests.\n\nHalf an']);
+  expect(asked.at(-1)?.prompt).toMatch('continue from where you stopped');
   await answer('answer.');
   expect(lines()?.at(-1)).toBe('answer.');
   expect(Object.keys(localStorage).filter((key) => key.includes('Words'))).toEqual([]);
@@ -414,7 +415,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(0);
   expect([notes(), asked.at(-1)?.prompt]).toEqual([
     [],
-    expect.stringMatching(/^one\n\nThe answer was cut off/),
+    expect.stringMatching(/^one\n\nNo answer arrived/),
   ]);
 });
 

@@ -170,6 +170,11 @@ export const sendStrings: Strings = {
     en: 'The last question has no full answer.',
     hy: 'Վերջին հարցը լրիվ պատասխան չունի։',
   },
+  'cutWork.answerAsk': {
+    ru: 'Ответ не пришёл. Ответь, пожалуйста, на моё последнее сообщение.',
+    en: 'No answer arrived. Please answer my last message.',
+    hy: 'Պատասխանը չհասավ։ Խնդրում եմ, պատասխանիր իմ վերջին հաղորդագրությանը։',
+  },
   'cutWork.continueAsk': {
     ru: 'Ответ прервался. Продолжи с того места, где остановился.',
     en: 'The answer was cut off. Please continue from where you stopped.',
