@@ -4,6 +4,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
+import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { dropUnsent } from '../send/unsent-text.ts';
 import { applyChatRename, chatDisplayTitle } from '../state/chat-record.ts';
 import { type Chat, chatsOf } from '../state/chats.ts';
@@ -16,7 +17,7 @@ import { isWholeChat } from './chat-loading.ts';
 import { persistChatDelete, persistChatMeta } from './persist-chat.ts';
 import { startNewChatInWindow } from './window-chat.ts';
 
-/** No path takes the chat out of its project. */
+/** No path takes the chat out of its project. That of a chat in sight is the open one. */
 export function moveChat(agent: string, chat: Chat, path: string): void {
   // Its agent goes on where it worked.
   if (!path && chat.project) chat.workFolder = chat.project;
@@ -24,6 +25,11 @@ export function moveChat(agent: string, chat: Chat, path: string): void {
   else delete chat.project;
   persistChatMeta(agent, chat);
   tintMessages();
+  const isInSight = openWindowsOf(agent).some(
+    (col) =>
+      !col.classList.contains('is-bg') && knownInst(agent, col.dataset.instanceId ?? '')?.chat === chat,
+  );
+  if (path && isInSight) selectFoldersProject(path);
 }
 
 export function setArchived(agent: string, chat: Chat, isArchived: boolean): void {

@@ -13,7 +13,7 @@ import { openWindowsOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
-import { deleteAgentChat } from './chat-actions.ts';
+import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { newChatInProject, newLooseChat, openChatFromProject, openChatInGroup } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
@@ -124,12 +124,17 @@ function sendIn(instanceId: string): void {
   feed?.append(Object.assign(document.createElement('div'), { className: 'bubble-row user' }));
 }
 
-test('a new chat beside one that works gets a window of its own, since its first message would wait there', () => {
+test('a chat beside one that works gets a window of its own, since its next message would wait there', () => {
   startWindows();
   newChatInProject('gpt', { path: '/shop', enabled: true });
   sendIn('gpt-1');
-  const fronts = ['/course', '/shop'].map((path) => {
-    newChatInProject('gpt', { path, enabled: true });
+  const ways = [
+    () => newChatInProject('gpt', { path: '/course', enabled: true }),
+    () => newChatInProject('gpt', { path: '/shop', enabled: true }),
+    () => openChatFromProject('gpt', newChatObject('gpt', 1)),
+  ];
+  const fronts = ways.map((open) => {
+    open();
     return inFront();
   });
   expect(new Set(fronts).size).toBe(1);
@@ -213,15 +218,30 @@ test('what is written stays with its chat, whatever way the window takes to anot
   expect(localStorage.getItem('composer:unsent')).toContain('An order');
 });
 
-test('a new chat without a word begins in the project that was made after it', () => {
+test.each([
+  ['', '/canoe'],
+  ['For the shop', '/shop'],
+])('a new chat in sight with "%s" written begins in %s after the project /canoe was made', (words, place) => {
+  claudeInstances.clear();
   startWindows();
   projects.length = 0;
   for (const agent of ['claude', 'gpt']) newChatInProject(agent, { path: '/shop', enabled: true });
-  Object.assign(document.querySelector('[data-instance-id="gpt-1"] .input') ?? {}, { value: 'For the shop' });
+  Object.assign(document.querySelector('[data-instance-id="gpt-1"] .input') ?? {}, { value: words });
   openProjectEditor({ folder: '/canoe' });
   document.querySelector<HTMLElement>('.proj-ed .primary')?.click();
   const places = ['claude', 'gpt'].map((agent) => ensureChat(agent, `${agent}-1`).project);
-  expect(places).toEqual(['/canoe', '/shop']);
+  expect(places).toEqual(['/shop', place]);
+});
+
+test('the project to which the chat in sight is moved is the open one', () => {
+  startWindows();
+  const [shown, other] = [newChatObject('gpt', 1), newChatObject('gpt', 2)] as const;
+  openChatFromProject('gpt', shown);
+  selectFoldersProject('/shop');
+  moveChat('gpt', other, '/canoe');
+  expect(currentFoldersProject()).toBe('/shop');
+  moveChat('gpt', shown, '/course');
+  expect(currentFoldersProject()).toBe('/course');
 });
 
 test.each([

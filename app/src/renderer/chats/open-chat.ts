@@ -26,12 +26,15 @@ function markChatProject(chat: Chat): void {
   if (project) selectFoldersProject(project.path);
 }
 
-/** A chat that is open comes to the front: a second window on it would not show the answer that runs in the first. */
+/**
+ * A chat that is open comes to the front: a second window on it would not show the answer that runs in the first.
+ * Another chat's turn keeps its window.
+ */
 export function openChatFromProject(agent: string, chat: Chat): void {
   const shown = openWindowsOf(agent).find(
     ({ dataset }) => knownInst(agent, dataset.instanceId ?? '')?.chat === chat,
   );
-  const col = shown ?? openAgentWindow(agent);
+  const col = shown ?? freeWindow(agent);
   const { instanceId = '' } = col.dataset;
   setActiveTab(groupOf(col), instanceId);
   openChatInWindow(agent, instanceId, chat);
@@ -64,7 +67,7 @@ export function isAtWork(col: HTMLElement): boolean {
   );
 }
 
-/** A window runs one turn at a time: beside another chat's turn, a new chat's first message would wait without a word. */
+/** A window runs one turn at a time: beside another chat's turn, the next message would wait without a word. */
 function freeWindow(agent: string): HTMLElement {
   const first = openAgentWindow(agent);
   if (!isAtWork(first)) return first;

@@ -413,10 +413,7 @@ test.each([
   expect(notes()).toEqual([expect.stringMatching('no full answer. Continue')]);
   (col.querySelector('.sys-note button') as HTMLElement).click();
   await vi.advanceTimersByTimeAsync(0);
-  expect([notes(), asked.at(-1)?.prompt]).toEqual([
-    [],
-    expect.stringMatching(/^one\n\nNo answer arrived/),
-  ]);
+  expect([notes(), asked.at(-1)?.prompt]).toEqual([[], expect.stringMatching(/^one\n\nNo answer arrived/)]);
 });
 
 test.each([

@@ -171,9 +171,10 @@ export function moveUnsent(from: string, project?: string): void {
   keepUnsent();
 }
 
-/** A project was just made, and is the open one. A new chat that is still without a word begins there. */
+/** A project was just made, and is the open one. A new chat in sight that is still without a word begins there. */
 export function leaveFormerProject(): void {
-  for (const col of windows()) if (!wordsIn(col)) birthProjects.delete(col.dataset.instanceId ?? '');
+  for (const col of windows())
+    if (!col.classList.contains('is-bg') && !wordsIn(col)) birthProjects.delete(col.dataset.instanceId ?? '');
 }
 
 /** The chat is deleted. */
