@@ -257,13 +257,23 @@ test.each([
   ['edit', 'No.', 'deny'],
   ['edit', 'Yes, but shorter.', undefined],
   ['command', 'Yes, allow.', 'allow'],
-  ['command', 'Yes.', undefined],
+  ['command', 'Yes, run it.', 'allow'],
   ['command', "Don't allow.", undefined],
   ['subagent', 'Allow', undefined],
 ] as const)('to the card of a %s the words %j mean %s', (kind, words, decision) => {
   ask('/p/a.md', { kind });
   const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
+});
+
+test('a mere yes runs no command and is no message, which would take back the plan', () => {
+  ask('make', { kind: 'command' });
+  const input = one<HTMLTextAreaElement>('.input');
+  input.value = 'Yes.';
+  expect([answerOpenQuestion(col(), input.value, input), replies, input.value]).toEqual([true, [], 'Yes.']);
+  expect(one('.toast').textContent).toContain('say “Allow”');
+  answerOpenQuestion(col(), 'Yes. Allow.', input);
+  expect(replies).toMatchObject([{ decision: 'allow' }]);
 });
 
 test.each([
@@ -316,8 +326,10 @@ test('a No with more words refuses a command, and the agent reads them', () => {
 test('thanks are no consent to an order that costs money', () => {
   ask('/p/order.json', { kind: 'edit', creates: 'order' });
   const input = one<HTMLTextAreaElement>('.input');
-  const isAnswer = (text: string) => answerOpenQuestion(col(), text, input);
-  expect([isAnswer('Thanks, looks good.'), isAnswer('I allow it'), replies.length]).toEqual([false, true, 1]);
+  answerOpenQuestion(col(), 'Thanks, looks good.', input);
+  expect(replies).toEqual([]);
+  answerOpenQuestion(col(), 'I allow it', input);
+  expect(replies).toHaveLength(1);
 });
 
 test('a "Yes" that was begun before the card came, or that goes with a quote, is no answer to a change', () => {

@@ -180,15 +180,18 @@ export function nameAskingChat(instanceId: string): void {
 
 /**
  * The yes or no to a change or a command, said in place of its buttons. A mere "yes" may be meant for something that the
- * agent has written, so it lets no command run and places no order.
+ * agent has written, so it lets no command run and places no order. As a message it would take back the plan.
  */
-function decidedInWords({ kind, creates }: PermissionCard, text: string): Decision | undefined {
+function decidedInWords({ kind, creates }: PermissionCard, text: string): Decision | 'unclear' | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
-  const allow = t('perm.card.allow.said');
-  const isYes = saysOnly(text, `${allow}, ${t('ep.accept.said')}, ${t('ep.goOn.said')}`);
-  const isChange = kind === 'edit' && creates !== 'order';
-  if (isYes && (isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word))))
-    return { allow: true };
+  const allow = [t('perm.card.allow.said'), ...(kind === 'command' ? [t('perm.card.run.said')] : [])].join(
+    ', ',
+  );
+  if (saysOnly(text, `${allow}, ${t('ep.accept.said')}, ${t('ep.goOn.said')}`)) {
+    const isChange = kind === 'edit' && creates !== 'order';
+    const isClear = isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word));
+    return isClear ? { allow: true } : 'unclear';
+  }
   const deny = `${t('perm.card.deny.said')}, ${t('ep.reject.said')}`;
   if (saysOnly(text, deny)) return { allow: false };
   // "No, wait. First I read it through."
@@ -211,6 +214,10 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
   const decision = isAboutCard(card, col, text) ? decidedInWords(head, text) : undefined;
   if (head.kind !== 'question' && !decision) return false;
+  if (decision === 'unclear') {
+    flashStatus(t('perm.card.sayAllow'), card);
+    return true;
+  }
   input.value = '';
   input.dispatchEvent(new Event('input', { bubbles: true }));
   if (decision) {

@@ -11,6 +11,17 @@ export const permCardsStrings: Strings = {
     en: 'allow, i allow, allow it, i allow it',
     hy: 'թույլատրել, թույլատրում եմ',
   },
+  // To a command's card these say as much.
+  'perm.card.run.said': {
+    ru: 'выполнить, выполняй, выполняйте, выполни, выполните, запустить, запускай, запускайте, запусти, запустите',
+    en: 'run it, execute it',
+    hy: 'կատարիր, կատարեք, գործարկիր, գործարկեք',
+  },
+  'perm.card.sayAllow': {
+    ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку',
+    en: 'To allow this, say “Allow” or press the button',
+    hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը',
+  },
   'perm.card.deny.said': {
     ru: 'не разрешаю, нельзя, не надо',
     en: "deny, i deny, deny it, don't",
