@@ -1,15 +1,15 @@
 // A plan or a text: drawn as a page whose task items can be worked on, or edited as it is written.
 import { mergeText } from '../../shared/merge-text.ts';
 import { textOf } from '../../shared/values.ts';
-import { firstPress, iconButton, named } from '../base/buttons.ts';
+import { firstPress, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
-import { keyActivate } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { printAsRead } from '../base/open-text.ts';
 import { setMd } from '../base/set-md.ts';
 import { docOf } from '../base/size-watch.ts';
 import { readStoredRecord, writeStored } from '../base/stored.ts';
+import { addTask, dropTask, tickTask, wireTasks } from '../base/task-lines.ts';
 import { withLineEndsOf } from '../files/viewer/text-buffer.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn } from '../plan/plan-elements.ts';
@@ -20,7 +20,6 @@ import { STUDIO_ICON } from './studio-icons.ts';
 import { saveTyping, studioSave } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
-import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
 
 function studioEmpty(studio: StudioState): HTMLElement {
   const words = studio.docs.length
@@ -38,13 +37,10 @@ function pageOf(studio: StudioState, words: string): HTMLElement {
 function studioMdView(studio: StudioState, f: StudioFile): HTMLElement {
   const page = pageOf(studio, f.text);
   page.append(f.truncated ? el('p', 'side-note', t('files.viewerCut')) : studioAddItem(studio, f));
-  const lines = f.text.split('\n');
-  const tasks = studioTaskLines(lines);
-  const rows = page.querySelectorAll<HTMLElement>('.md-task');
-  // Where the two differ, a row could stand for another line than its own.
-  if (!f.truncated && tasks.length === rows.length)
-    for (const [k, at] of tasks.entries())
-      studioTaskWire(studio, f, rows[k] as HTMLElement, at, lines[at] ?? '');
+  const tick = ({ at, line }: { at: number; line: string }) =>
+    void studioSave(studio, f, tickTask(f.text, at, line), true);
+  if (!f.truncated)
+    for (const { row, at, line } of wireTasks(page, f.text, tick)) studioTaskWire(studio, f, row, at, line);
   return page;
 }
 
@@ -56,12 +52,6 @@ function studioTaskWire(
   line: string,
 ): void {
   const item = row.lastElementChild?.textContent ?? '';
-  const box = named(row.querySelector('.md-task-box') as HTMLElement, t('chat.planTick'));
-  const tick = () => void studioSave(studio, f, tickTask(f.text, at, line), true);
-  keyActivate(box, tick, 'checkbox');
-  box.ariaChecked = String(box.matches('.done'));
-  box.dataset.focus = `task-${at}`;
-  box.addEventListener('click', tick);
   const open = () => studio.sheet.querySelector<HTMLTextAreaElement>('.plan-note-input');
   // The page is drawn anew, as after a tick, and the note goes over to it.
   const about = `${f.path}\n${item}`;

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
+import { addTask, dropTask, studioTaskLines, tickTask } from '../base/task-lines.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
@@ -16,7 +17,6 @@ import { studioHas, studioRebase } from './studio-folder.ts';
 import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { openStudio, studioReload, studioRender } from './studio-window.ts';
-import { addTask, dropTask, studioTaskLines, tickTask } from './task-lines.ts';
 import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
 
 async function openPlan(text: string) {

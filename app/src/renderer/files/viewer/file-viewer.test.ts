@@ -61,6 +61,24 @@ test('what is typed during a save stays unsaved, and closing asks about it', asy
   await expect.poll(() => last('.file-viewer')).toBeUndefined();
 });
 
+test('a tick on a plan is saved at once, but not together with what is still being typed', async () => {
+  Object.assign(disk, { name: 'plan.md' });
+  changeOnDisk('- [ ] pack\r\n- [ ] feed the cat\r\n');
+  await openFileViewer({ path: '/p/plan.md', name: 'plan.md', dir: false });
+  const box = () => last('.md-task-box');
+  box().click();
+  await expect.poll(() => disk.content).toBe('- [ ] pack\r\n- [x] feed the cat\r\n');
+  await expect.poll(() => document.activeElement).toBe(box());
+  await press('files.viewerEdit');
+  type('- [ ] pack everything');
+  await press('files.viewerRead');
+  box().click();
+  expect([box().ariaChecked, buttonOf('common.save')?.disabled]).toEqual(['true', false]);
+  expect(disk.content).toContain('[x] feed the cat');
+  pressEscape();
+  await press('files.closeDiscard');
+});
+
 test('what was typed and not saved is there after a new start, and is not written over a changed file unasked', async () => {
   const text = () => last<HTMLTextAreaElement>('textarea').value;
   await open();

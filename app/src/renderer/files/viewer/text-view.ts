@@ -8,6 +8,7 @@ import { printAsRead } from '../../base/open-text.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { setMd } from '../../base/set-md.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
+import { tickTask, wireTasks } from '../../base/task-lines.ts';
 import { typeOver } from '../../base/type-over.ts';
 import type { ShowDesignPage } from '../../state/calls/design.ts';
 import { tellProjectsChanged } from '../../state/projects.ts';
@@ -121,8 +122,19 @@ export function showText(
     body.hidden = isEditing;
     if (!isEditing && !showDesign?.(body, editor.value, { path, onChange }))
       body.replaceChildren(renderView(path, file.name, editor.value));
+    if (buffer.closedBy() === undefined) wireTasks(body, editor.value, ({ at, line }) => void tick(at, line));
     renderControls();
     renderNotes();
+  }
+
+  /** On a text that is saved already, a tick is saved at once. */
+  async function tick(at: number, line: string): Promise<void> {
+    const hadUnsaved = buffer.isDirty();
+    editor.value = tickTask(editor.value, at, line);
+    render();
+    onTyped();
+    if (!hadUnsaved) await save();
+    body.querySelector<HTMLElement>(`[data-focus="task-${at}"]`)?.focus({ preventScroll: true });
   }
 
   const follow = oneAtATime(async () => {

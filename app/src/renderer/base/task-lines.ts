@@ -1,5 +1,8 @@
 // The task items of a Markdown text, and the changes that the person makes to them.
-import { ticksAfter } from '../base/render-md/fences.ts';
+import { named } from './buttons.ts';
+import { keyActivate } from './elements.ts';
+import { t } from './i18n.ts';
+import { ticksAfter } from './render-md/fences.ts';
 
 const STUDIO_TASK_RE = /^([ \t]*[-*][ \t]+\[)([xXхХ~ ]?)(\][ \t]+.)/;
 
@@ -39,4 +42,29 @@ export function addTask(text: string, item: string): string {
   const lines = body ? body.split(/\r?\n/) : [];
   lines.splice((studioTaskLines(lines).at(-1) ?? lines.length) + 1, 0, `- [ ] ${item}`);
   return lines.join(ending) + ending;
+}
+
+interface TaskRow {
+  readonly row: HTMLElement;
+  readonly at: number;
+  readonly line: string;
+}
+
+/** Lets the boxes of a text that is drawn in `page` be ticked. */
+export function wireTasks(page: HTMLElement, text: string, onTick: (task: TaskRow) => void): TaskRow[] {
+  const lines = text.split('\n');
+  const tasks = studioTaskLines(lines);
+  const rows = [...page.querySelectorAll<HTMLElement>('.md-task')];
+  // Where the two differ, a row could stand for another line than its own.
+  if (tasks.length !== rows.length) return [];
+  return rows.map((row, k) => {
+    const at = tasks[k] ?? 0;
+    const box = named(row.querySelector('.md-task-box') as HTMLElement, t('chat.planTick'));
+    const task = { row, at, line: lines[at] ?? '' };
+    keyActivate(box, () => onTick(task), 'checkbox');
+    box.ariaChecked = String(box.matches('.done'));
+    box.dataset.focus = `task-${at}`;
+    box.addEventListener('click', () => onTick(task));
+    return task;
+  });
 }
