@@ -2,8 +2,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { through } from '../../shared/house/drawings/figure.ts';
 import { archAddItem } from '../../shared/house/edits.ts';
-import { archBox } from '../../shared/house/geometry.ts';
+import { archBox, sum } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
+import { archRowSizes } from '../../shared/house/lengths.ts';
 import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
 import { houseOf, starter, uShaped, wallsAround } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
@@ -190,7 +191,7 @@ test('where a garage joins the house its sizes stop, and no height lies across t
 test('no height of the ground lies under the pipe from the well', () => {
   const house = starter();
   Object.assign(house.site, { fall: 900, fallDir: 's' });
-  const [plot] = archPrintSheets(house, archShow());
+  const [plot] = archPrintSheets(house, archShow({ unit: 'm' }));
   const texts = [...(plot?.content[0]?.querySelectorAll('text') ?? [])].map((text) => text.textContent);
   expect(
     [/^−0.500$/, /^−0.600$/].map((height) => texts.filter((text) => height.test(text ?? '')).length),
@@ -233,4 +234,25 @@ test('no sheet of the estimate ends on the name of a stage', () => {
   const bills = archPrintSheets(house, archShow()).filter(({ scale }) => scale === 0);
   const rows = bills.map(({ content }) => [...(content[0]?.querySelectorAll('tr') ?? [])]);
   expect([rows[0]?.length, rows[1]?.[1]?.className]).toEqual([44, 'is-stage']);
+});
+
+test('a set in feet is in feet on every sheet', () => {
+  setUiLang('en');
+  for (const { scale, content, note } of archPrintSheets(starter(), archShow({ unit: 'ft' }))) {
+    const texts = content.flatMap((drawing) => [...drawing.querySelectorAll('text')]);
+    const metric = texts.map((text) => text.textContent ?? '').filter((text) => /\d[.,]\d+$/.test(text));
+    expect([metric, scale > 0 && /metres| mm?\b/.test(note ?? '')]).toEqual([[], false]);
+  }
+});
+
+test.each([
+  ['ft', 394],
+  ['m', 1001],
+] as const)('the sizes along a wall in %s add up to its length', (unit, length) => {
+  // Three windows of 1.17 m, which is 46.06 inches, in a wall of 10.006 m.
+  const stops = [0, 914, 2084, 3615, 4785, 6316, 7486, 10_006];
+  const row = stops.slice(1).map((to, n) => ({ from: stops[n] ?? 0, to, isOpening: n % 2 === 1 }));
+  const step = unit === 'ft' ? 25.4 : 10;
+  const sizes = archRowSizes(unit, row).map((size) => Math.round(size / step));
+  expect([sum(sizes, Number), new Set([1, 3, 5].map((n) => sizes[n])).size]).toEqual([length, 1]);
 });

@@ -119,6 +119,20 @@ test('after a typed size Escape puts the tool away, and undo and Delete work in 
   expect(parseArch(studio.file?.text ?? '')?.levels[0]?.openings.some(({ id }) => id === 'o2')).toBe(false);
 });
 
+test.each([
+  ['96', 2438, '96in= 8′ 0″'],
+  [`9' 10 1/8"`, 3000, '118.11in= 9′ 10″'],
+  ['9 ft 6 in', 2896, '114in= 9′ 6″'],
+  ['108 1/2', 2756, '108.5in= 9′ 1″'],
+  ["9 o'clock", 3000, '118.11in= 9′ 10″'],
+])('who measures in feet and inches may type %j', async (typed, height, shown) => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const field = () => one('[data-key^="arch.prop.levelH"] .field');
+  const input = () => field().querySelector('input') as HTMLInputElement;
+  Object.assign(input(), { value: typed }).dispatchEvent(new Event('change', { bubbles: true }));
+  expect([sheet.m.levels[0]?.height, input().value + field().textContent]).toEqual([height, shown]);
+});
+
 test('outer walls that close end by themselves, and every wall is drawn once', async () => {
   const { sheet } = await openHouse(houseText({}));
   Object.assign(sheet, { tool: 'wall', wallExt: true });

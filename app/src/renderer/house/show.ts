@@ -9,6 +9,7 @@ import {
   archLengthUnit,
 } from '../../shared/house/lengths.ts';
 import { type Level, rowOf } from '../../shared/house/model.ts';
+import { archMark } from '../../shared/house/site.ts';
 import { recordOf } from '../../shared/values.ts';
 import { t, uiNumberLocale } from '../base/i18n.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
@@ -99,6 +100,22 @@ export const archFmtLenU = ({ unit }: ArchShow, mm: number): string => archLengt
 
 export const archFmtArea = ({ unit }: ArchShow, area: number, decimals = 1): string =>
   archAreaUnit(unit, area, (value) => value.toFixed(decimals));
+
+/** A step of a stair: whole inches would be too coarse. */
+export const archFmtStep = ({ unit }: ArchShow, mm: number): string =>
+  unit === 'ft'
+    ? `${archNumber(mm / ARCH_INCH, 2)} ${t('arch.unit.in')}`
+    : `${archNumber(Math.round(mm), 0)} ${t('arch.unit.mm')}`;
+
+/** Levels, elevations and the walls of rooms are in metres, or in feet where the plan is. */
+export const archLettering = ({ unit }: ArchShow) => ({ locale: uiNumberLocale(), inFeet: unit === 'ft' });
+
+/** A note on such a drawing. */
+export function archLevelsNote(key: string, show: ArchShow): string {
+  const { locale, inFeet } = archLettering(show);
+  const units = t(inFeet ? 'arch.unit.inFeet' : 'arch.unit.inMetres');
+  return t(key, { unit: t(`arch.unit.${show.unit}`), units, zero: archMark(0, locale, inFeet) });
+}
 
 /** The unit and the scale in which a number field is shown. */
 export function archImperial(show: ArchShow, unit: string, scale: number): [unit: string, scale: number] {

@@ -23,7 +23,6 @@ import { archAlong, archArea, archLen, placedOpenings, roundTo, sizeOf } from '.
 import { archFaceCorners, archGridSpec, archRulerSpec, archSnap, archSnapStep, archToGrid } from './grid.ts';
 import { archLayoutAdd, archLayoutDrop, archLayoutPick, archStackLevel } from './layouts.ts';
 import type { Level, Pt, Wall } from './model.ts';
-import { archContours, archGround, archMark, archSiteGap } from './site.ts';
 import { archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
 import { houseOf, starter, uShaped, wallsAround } from './testing/houses.ts';
 
@@ -379,15 +378,4 @@ test('storeys are stacked and layouts change places', () => {
     'No 2',
     undefined,
   ]);
-});
-
-test('the ground falls from the highest corner of the house', () => {
-  const house = starter();
-  expect([archGround(house).z([0, 0]), archContours(house), archSiteGap(house)]).toEqual([-500, [], 4800]);
-  Object.assign(house.site, { fall: 2000, fallDir: 'w' });
-  const ground = archGround(house);
-  expect([ground.z([15_000, 0]), ground.lo, ground.drop]).toEqual([-500, -1500, 1000]);
-  expect(archContours(house)).toHaveLength(19);
-  for (const { z, at } of archContours(house)) expect(ground.z([at, 0])).toBeCloseTo(z);
-  expect([0.4, 3000, -500].map((z) => archMark(z, 'ru-RU'))).toEqual(['±0,000', '+3,000', '−0,500']);
 });

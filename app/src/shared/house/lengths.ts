@@ -33,6 +33,26 @@ export function archLength(unit: ArchUnit, mm: number, number = archNumberText):
   return `${mm < 0 && inches > 0 ? '-' : ''}${Math.floor(inches / 12)}′ ${inches % 12}″`;
 }
 
+/** Stretches along a line; an opening keeps its own size. */
+interface Stretch {
+  readonly from: number;
+  readonly to: number;
+  readonly isOpening?: boolean;
+}
+
+/** What is written along a row, so that its sizes add up: what is rounded off an opening goes to the wall beside it. */
+export function archRowSizes(unit: ArchUnit, row: readonly Stretch[]): number[] {
+  const step = unit === 'ft' ? ARCH_INCH : METRIC[unit].size / 10 ** METRIC[unit].decimals;
+  const start = row[0]?.from ?? 0;
+  let written = 0;
+  return row.map(({ from, to, isOpening }) => {
+    const own = Math.round((to - from) / step);
+    const size = isOpening ? own : Math.max(0, Math.round((to - start) / step) - written);
+    written += size;
+    return size * step;
+  });
+}
+
 export const archLengthUnit = (unit: ArchUnit, mm: number, number = archNumberText): string =>
   archLength(unit, mm, number) + (unit === 'ft' ? '' : ` ${t(`arch.unit.${unit}`)}`);
 

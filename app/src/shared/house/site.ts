@@ -1,10 +1,12 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
 import { archBox, clamp, cornersOf, distance } from './geometry.ts';
 import { archFirstLevel } from './layouts.ts';
+import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
 import { type Box, type HouseModel, type Pt, rowOf } from './model.ts';
 
 const ARCH_FALL_DIRS: Readonly<Record<string, Pt>> = { s: [0, 1], n: [0, -1], e: [1, 0], w: [-1, 0] };
 const ARCH_CONTOUR_STEPS = [100, 250, 500, 1000, 2000];
+const FEET_STEPS = [0.5, 1, 2, 5, 10].map((feet) => feet * ARCH_FOOT);
 export const ARCH_SEPTIC_GAP = 5000;
 
 export interface Ground {
@@ -31,9 +33,10 @@ export function archGround(house: HouseModel): Ground {
   return { z: (p) => belowHighEdge(p) - hi - plinth, hi: -plinth, lo: lo - hi - plinth, drop: hi - lo, d };
 }
 
-/** "±0,000", "+3,000", "−0,500". */
-export function archMark(z: number, locale: string): string {
-  const sign = Math.round(z) === 0 ? '±' : z > 0 ? '+' : '−';
+/** "±0,000", "+3,000", "−0,500"; or "+9′ 10″" for who reads feet. */
+export function archMark(z: number, locale: string, inFeet = false): string {
+  const sign = Math.round(z / (inFeet ? ARCH_INCH : 1)) === 0 ? '±' : z > 0 ? '+' : '−';
+  if (inFeet) return sign + archLength('ft', Math.abs(z));
   const digits = { minimumFractionDigits: 3, maximumFractionDigits: 3 };
   return sign + (Math.abs(z) / 1000).toLocaleString(locale, digits);
 }
@@ -55,10 +58,10 @@ export interface Contour {
   readonly isMain: boolean;
 }
 
-export function archContours(house: HouseModel): Contour[] {
+export function archContours(house: HouseModel, inFeet = false): Contour[] {
   const { w, h, fall } = house.site;
   const { z, d } = archGround(house);
-  const step = ARCH_CONTOUR_STEPS.find((size) => fall / size <= 20) ?? 5000;
+  const step = (inFeet ? FEET_STEPS : ARCH_CONTOUR_STEPS).find((size) => fall / size <= 20) ?? 5000;
   const high = z([d[0] < 0 ? w : 0, d[1] < 0 ? h : 0]);
   const lines: Contour[] = [];
   for (let n = Math.ceil((high - fall + 1) / step); n * step < high; n++) {

@@ -1,17 +1,35 @@
 // The rows that every panel of the house is made of. An accepted value is one change of the house.
 import { roundTo } from '../../../shared/house/geometry.ts';
+import { ARCH_FOOT, ARCH_INCH } from '../../../shared/house/lengths.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { type Choice, choiceList, textInput } from '../controls.ts';
 import { keyed } from '../refill.ts';
 import { type ArchSheetState, archSet } from '../sheet-state.ts';
-import { archImperial } from '../show.ts';
+import { archFmtLen, archImperial } from '../show.ts';
 
 /** A decimal number within the bounds, written with a point or a comma. The empty text is 0. */
 export function archParse(text: string, lo: number, hi: number): number | undefined {
   const plain = text.replace(',', '.').trim();
   const value = /^[+-]?\d*\.?\d*$/.test(plain) ? Number(plain) : Number.NaN;
   return value >= lo && value <= hi ? value : undefined;
+}
+
+const FEET = /^(?:(\d*\.?\d+) *(?:['′’]|ft))? *(?:(\d*\.?\d+)?(?:[ -]*(\d+)\/(\d+))? *(?:["″”]|''|in)?)$/i;
+
+/** The millimetres of 9' 10 1/8", 9 ft 6 in or 4 1/2; nothing for a plain number. */
+function archFeet(text: string, unit: number): number | undefined {
+  const [all, feet = 0, inches = 0, part = 0, parts = 1] = FEET.exec(text.trim()) ?? [];
+  const hasMark = /['′’"″”a-z]/i.test(text);
+  if (!all || !/\d/.test(all) || !(hasMark || part)) return undefined;
+  const rest = Number(inches) + Number(part) / Number(parts);
+  return Number(feet) * ARCH_FOOT + rest * (hasMark ? ARCH_INCH : unit);
+}
+
+/** Whoever types 96 inches reads 96 again, though whole millimetres make it 95.98. */
+function inUnits(mm: number, scale: number): number {
+  const whole = Math.round(mm / scale);
+  return Math.round(whole * scale) === Math.round(mm) ? whole : roundTo(mm / scale, 2);
 }
 
 /** `label` is a key of the dictionary. */
@@ -46,12 +64,18 @@ export function numberField(
   { unit = 'mm', scale = 1 }: NumberLook = {},
 ): HTMLElement {
   const [shownUnit, shownScale] = archImperial(sheet.show, unit, scale);
-  const shown = roundTo(value / shownScale, shownUnit === unit ? 3 : 2);
+  const inFeet = shownUnit !== unit;
+  const shown = inFeet ? inUnits(value, shownScale) : roundTo(value / shownScale, 3);
   const row = plainNumberField(label, shown, shownUnit, (text) => {
-    const typed = archParse(text, least / shownScale, most / shownScale);
+    const length = inFeet ? archFeet(text, shownScale) : undefined;
+    const plain = length === undefined ? text : String(length / shownScale);
+    const typed = archParse(plain, least / shownScale, most / shownScale);
     if (typed === undefined) sheet.redraw();
     else archSet(sheet, () => onSet(Math.round(typed * shownScale)));
   });
+  // As the plan writes it.
+  if (inFeet && value >= ARCH_FOOT && (shownUnit === 'in' || !Number.isInteger(shown)))
+    row.querySelector('.field')?.append(el('span', '', `= ${archFmtLen(sheet.show, value)}`));
   return keyed(row, `${label} ${shownUnit}`);
 }
 

@@ -21,7 +21,7 @@ import { t } from '../../base/i18n.ts';
 import { archButton, type Choice, sideNote, textInput } from '../controls.ts';
 import { keyed } from '../refill.ts';
 import { type ArchSheetState, archLevel, archSave, archSelected, archSet } from '../sheet-state.ts';
-import { archFmtArea } from '../show.ts';
+import { archFmtArea, archFmtStep } from '../show.ts';
 import {
   archField,
   archParse,
@@ -137,7 +137,7 @@ function archStairProps(sheet: ArchSheetState, stair: Stair): HTMLElement[] {
     ...(isSpiral ? [] : [sizeField(sheet, 'arch.prop.length', stair, 'l', 'stairL')]),
     ...(stair.kind === 'l' ? [sizeField(sheet, 'arch.stair.l2', stair, 'l2', 'stairL')] : []),
     turnField(sheet, stair),
-    sideNote(t('arch.stair.info2', { n, rise: Math.round(level.height / n) })),
+    sideNote(t('arch.stair.info2', { n, rise: archFmtStep(sheet.show, level.height / n) })),
   ];
 }
 

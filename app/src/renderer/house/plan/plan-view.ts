@@ -46,7 +46,7 @@ function houseParts(sheet: ArchSheetState, k: number): Part[] {
       ]
     : [];
   return [
-    ...fixed([archSiteDraw(sheet.m, k, sheet.lv === 0, [x + left * k, y + top * k])]),
+    ...fixed([archSiteDraw(sheet.m, sheet.show, k, sheet.lv === 0, [x + left * k, y + top * k])]),
     ...levelParts(sheet, k, under),
     ...fixed(handles(sheet, k)),
   ];

@@ -38,7 +38,8 @@ import {
   archUtilGap,
   archUtilPipe,
 } from '../../../shared/house/site.ts';
-import { t, uiNumberLocale } from '../../base/i18n.ts';
+import { t } from '../../base/i18n.ts';
+import { type ArchShow, archLettering } from '../show.ts';
 
 /** The corner of the plot in which the north arrow stands, with room for a height beside it. */
 const ARROW_CORNER = { w: 45, h: 50 };
@@ -47,28 +48,36 @@ const DIMENSIONS = 30;
 /** The size of a height, and how far it moves at a time to find a free place. */
 const MARK = { w: 36, h: 10, step: 12 };
 
-/** The well and the septic tank, each with its pipe. */
-const networkBoxes = (house: HouseModel, frame: Box): Box[] =>
+/** The well and the septic tank, each with its pipe and its name. */
+const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
   (['well', 'septic'] as const)
     .filter((kind) => kind === house.build.util.water || kind === house.build.util.sewer)
-    .map((kind) => grown(boxAround(archUtilPipe(archUtilAt(house, kind, frame), frame)), 1000));
+    .flatMap((kind) => {
+      const [x, y] = archUtilAt(house, kind, frame);
+      const nameEnd = x + 1200 + 6 * k * t(`arch.util.${kind}`).length;
+      return [
+        grown(boxAround(archUtilPipe([x, y], frame)), 1000),
+        { x0: x, y0: y - 7 * k, x1: nameEnd, y1: y + 7 * k },
+      ];
+    });
 
 /** What the heights of the ground keep off: the house with its dimensions, what stands on the plot, and the arrow. */
 function thingsOnPlot(house: HouseModel, k: number): Box[] {
   const { w } = house.site;
   const frame = archBox(archFirstLevel(house));
   return [
-    ...(frame ? [grown(frame, DIMENSIONS * k), ...networkBoxes(house, frame)] : []),
+    ...(frame ? [grown(frame, DIMENSIONS * k), ...networkBoxes(house, frame, k)] : []),
     ...archFirstLevel(house).items.map(archItemRect),
     { x0: w - ARROW_CORNER.w * k, y0: 0, x1: w, y1: ARROW_CORNER.h * k },
   ];
 }
 
-function contours(house: HouseModel, k: number, [left, top]: Pt): Figure[] {
+function contours(house: HouseModel, show: ArchShow, k: number, [left, top]: Pt): Figure[] {
   const { w, h } = house.site;
   const things = thingsOnPlot(house, k);
-  return archContours(house).map(({ z, at, isUpright, isMain }) => {
-    const text = archMark(z, uiNumberLocale());
+  const { locale, inFeet } = archLettering(show);
+  return archContours(house, inFeet).map(({ z, at, isUpright, isMain }) => {
+    const text = archMark(z, locale, inFeet);
     /** At an end of its line, or as near to it as nothing is in the way; not beyond the middle. */
     const mark = (end: number, way: 1 | -1): Figure[] => {
       const room = way * ((isUpright ? h : w) / 2 - end);
@@ -103,7 +112,13 @@ function northArrow(right: number, k: number): Figure {
 }
 
 /** The setback and the contours belong to the first level alone. Heights stand right of `from` and below it. */
-export function archSiteDraw(house: HouseModel, k: number, isFirstLevel: boolean, from: Pt = [0, 0]): Figure {
+export function archSiteDraw(
+  house: HouseModel,
+  show: ArchShow,
+  k: number,
+  isFirstLevel: boolean,
+  from: Pt = [0, 0],
+): Figure {
   const { w, h, setback, fence } = house.site;
   const figures = [rect(archPlot(house), fence === 'none' ? 'fp-plot' : 'fp-plot is-fenced')];
   if (isFirstLevel && setback > 0 && 2 * setback < Math.min(w, h)) {
@@ -116,7 +131,7 @@ export function archSiteDraw(house: HouseModel, k: number, isFirstLevel: boolean
   }
   return group('fp-site fp-aid', [
     ...figures,
-    ...(isFirstLevel ? contours(house, k, from) : []),
+    ...(isFirstLevel ? contours(house, show, k, from) : []),
     northArrow(w, k),
   ]);
 }

@@ -20,6 +20,7 @@ import {
   openingsOf,
 } from '../../../shared/house/geometry.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
+import { archRowSizes } from '../../../shared/house/lengths.ts';
 import type { HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
 import { t } from '../../base/i18n.ts';
 import { labelAlong, uprightDir } from '../plan/level-figures.ts';
@@ -54,6 +55,8 @@ function sizeRow(
   const stops = [...new Set(sizes.flatMap(({ from, to }) => [from, to]))];
   const across = (s: number, dir: Pt, by: number) => [moved(at(s), dir, -by), moved(at(s), dir, by)];
   const diagonal: Pt = [u[0] + out[0], u[1] + out[1]];
+  const row = sizes.map(({ from, to, under }) => ({ from, to, isOpening: under !== undefined }));
+  const lengths = archRowSizes(show.unit, row);
   const text = (words: string, s: number, side: number) =>
     labelAlong(words, moved(at(s), up, side * 0.55 * fs), SMALL * fs, u);
   return group('fp-dim is-outer', [
@@ -62,9 +65,10 @@ function sizeRow(
       stops.map((s) => across(s, diagonal, 0.2 * fs)),
       'heavy',
     ),
-    ...sizes.flatMap(({ from, to, under }) => {
+    ...sizes.flatMap(({ from, to, under }, index) => {
       const middle = (from + to) / 2;
-      return [text(archFmtLen(show, to - from), middle, 1), ...(under ? [text(under, middle, -1)] : [])];
+      const length = archFmtLen(show, lengths[index] ?? to - from);
+      return [text(length, middle, 1), ...(under ? [text(under, middle, -1)] : [])];
     }),
   ]);
 }

@@ -23,12 +23,22 @@ import { archPlot } from '../../../shared/house/site.ts';
 import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts';
 import { archVariant } from '../../../shared/house/variants.ts';
 import { el } from '../../base/el.ts';
-import { t, uiNumberLocale } from '../../base/i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { archChoiceLabel, archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
 import { TEXT } from '../plan/grid-figures.ts';
 import { archStairVoids, levelParts, type PlanScene } from '../plan/level-figures.ts';
 import { archSiteDraw, archUtilsDraw } from '../plan/site-figures.ts';
-import { type ArchShow, archFmtLen, archFmtLenU, archLevelName, archMoney, archNumber } from '../show.ts';
+import {
+  type ArchShow,
+  archFmtLen,
+  archFmtLenU,
+  archFmtStep,
+  archLettering,
+  archLevelName,
+  archLevelsNote,
+  archMoney,
+  archNumber,
+} from '../show.ts';
 import { drawingSvg, fixed } from '../svg.ts';
 import { captioned, roomTitle, unfolded } from '../views/unfoldings.ts';
 import { openingRow, partitionSizes, plotSizes, sectionMarks } from './plan-sizes.ts';
@@ -71,12 +81,12 @@ function archPrintFit(drawing: Drawing, look: string, scale: number): SVGElement
 }
 
 /** The flights of a turning stair may have other treads. */
-function stairNote(stair: Stair, level: Level): string {
+function stairNote(stair: Stair, level: Level, show: ArchShow): string {
   const n = archStairSteps(level);
   const steps = archStairParts(stair, n).steps.map(archCentroid);
   const treads = [steps, steps.toReversed()].map(([at, next]) => (at && next ? distance(at, next) : 0));
-  const run = [...new Set(treads.map(Math.round))].join(' / ');
-  return t('arch.print.stairNote', { n, rise: Math.round(level.height / n), run });
+  const run = [...new Set(treads.map(Math.round))].map((tread) => archFmtStep(show, tread)).join(' / ');
+  return t('arch.print.stairNote', { n, rise: archFmtStep(show, level.height / n), run });
 }
 
 /** How these stages are to be built: "Strip width: 500 mm". */
@@ -116,34 +126,33 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
   const house = levelParts(scene, k, fixed(below ? [archStairVoids(below)] : [])).map(([, make]) => make());
   const figures = withSite
     ? [
-        archSiteDraw(m, k, true),
+        archSiteDraw(m, show, k, true),
         ...house,
         ...['water', 'sewer'].flatMap((section) => archUtilsDraw(m, archFirstLevel(m), section, k)),
         ...plotSizes(m, show, fs),
       ]
     : [...house, ...(own ? [...partitionSizes(own, show, fs), ...sectionMarks(m, own, fs)] : [])];
-  const unit = t(`arch.unit.${show.unit}`);
   const thick = [...new Set(own?.walls.map((wall) => wall.t))].sort((one, other) => other - one);
   const notes = [
     ...(thick.length > 0
       ? [t('arch.print.thickNote', { list: thick.map((mm) => archFmtLen(show, mm)).join('; ') })]
       : []),
-    ...(own?.stairs ?? []).map((stair) => stairNote(stair, own as Level)),
+    ...(own?.stairs ?? []).map((stair) => stairNote(stair, own as Level, show)),
   ];
   return {
     title,
     scale,
     content: [archPrintFit({ window, figures }, withSite ? 'fp is-site' : 'fp', scale)],
     note: [
-      t(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', { unit }),
+      archLevelsNote(withSite ? 'arch.print.siteNote' : 'arch.print.planNote', show),
       ...(withSite ? [] : notes),
     ].join(' '),
   };
 }
 
 /** Drawings that share a sheet share a scale. They are measured bare first, since the size of their texts follows it. */
-function archPrintElev(...makers: ((lettering: Lettering) => Drawing)[]) {
-  const drawn = (size: number) => makers.map((make) => make({ locale: uiNumberLocale(), size }));
+function archPrintElev(show: ArchShow, ...makers: ((lettering: Lettering) => Drawing)[]) {
+  const drawn = (size: number) => makers.map((make) => make({ ...archLettering(show), size }));
   const scale = archPrintScale(...drawn(LETTERS * 100).map(({ window }) => window));
   return { scale, content: drawn(LETTERS * scale).map((drawing) => archPrintFit(drawing, 'el', scale)) };
 }
@@ -152,13 +161,13 @@ function facadeSheet(m: HouseModel, show: ArchShow, key: string, names: ElevName
   const makers = names.map(
     (name) => (lettering: Lettering) => archElevFacade(m, archElevFrame(m), ARCH_ELEV_VIEWS[name], lettering),
   );
-  const { scale, content } = archPrintElev(...makers);
+  const { scale, content } = archPrintElev(show, ...makers);
   const figures = content.map((svg, index) => captioned(svg, t(`arch.elev.${names[index]}`)));
   return {
     title: t(`arch.print.facades.${key}`),
     scale,
     content: [el('div', 'arch-pair', ...figures)],
-    note: `${t('arch.print.elevNote')}\n${settings(m, show, 'facade')}`,
+    note: `${archLevelsNote('arch.print.elevNote', show)}\n${settings(m, show, 'facade')}`,
   };
 }
 
@@ -210,14 +219,14 @@ export const archPrintSheets = (m: HouseModel, show: ArchShow): Sheet[] => [
   facadeSheet(m, show, 'rl', ['right', 'left']),
   {
     title: t('arch.elev.section'),
-    ...archPrintElev((lettering) => archElevSection(m, archElevFrame(m), lettering)),
-    note: `${t('arch.print.elevNote')}\n${settings(m, show, 'foundation', 'walls', 'floors', 'roof')}`,
+    ...archPrintElev(show, (lettering) => archElevSection(m, archElevFrame(m), lettering)),
+    note: `${archLevelsNote('arch.print.elevNote', show)}\n${settings(m, show, 'foundation', 'walls', 'floors', 'roof')}`,
   },
   ...m.levels.flatMap((level) =>
     level.rooms.map((room) => ({
       title: roomTitle('arch.print.unfold', room, level),
-      ...archPrintElev(({ size }) => unfolded(m, level, room, size)),
-      note: t('arch.print.unfoldNote'),
+      ...archPrintElev(show, ({ size }) => unfolded(m, show, level, room, size)),
+      note: archLevelsNote('arch.print.unfoldNote', show),
     })),
   ),
   ...archPrintEstimate(m, show),

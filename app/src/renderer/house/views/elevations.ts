@@ -8,7 +8,7 @@ import type { Pt } from '../../../shared/house/model.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { el } from '../../base/el.ts';
 import { appZoom } from '../../base/elements.ts';
-import { t, uiNumberLocale } from '../../base/i18n.ts';
+import { t } from '../../base/i18n.ts';
 import { sideNote } from '../controls.ts';
 import { archEditWrap, DRAG_FROM, lastingDrag, travel } from '../panels/edit-wrap.ts';
 import {
@@ -20,12 +20,13 @@ import {
   archSave,
   archSelected,
 } from '../sheet-state.ts';
+import { archLettering, archLevelsNote } from '../show.ts';
 import { drawingSvg } from '../svg.ts';
 import { captioned } from './unfoldings.ts';
 
 function drawSheets(sheet: ArchSheetState, sheets: HTMLElement): void {
   const frame = archElevFrame(sheet.m);
-  const lettering = { locale: uiNumberLocale() };
+  const lettering = archLettering(sheet.show);
   const drawings = [
     ...Object.entries(ARCH_ELEV_VIEWS).map(
       ([name, f]) => [name, archElevFacade(sheet.m, frame, f, lettering)] as const,
@@ -69,7 +70,9 @@ export const archElevView: ArchView = (sheet) => {
     el(
       'div',
       'pane',
-      Object.assign(el('div', 'pane-body', sheets, sideNote(t('arch.elev.note'))), { tabIndex: 0 }),
+      Object.assign(el('div', 'pane-body', sheets, sideNote(archLevelsNote('arch.elev.note', sheet.show))), {
+        tabIndex: 0,
+      }),
     ),
   );
   let held:

@@ -1,6 +1,5 @@
 // The Construction tab: a card for each stage of building.
 import { archEstimate, type EstimateStage } from '../../../shared/house/estimate/estimate.ts';
-import type { HouseModel } from '../../../shared/house/model.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
 import { archGround, archSiteGap } from '../../../shared/house/site.ts';
 import { el } from '../../base/el.ts';
@@ -11,10 +10,12 @@ import { archRowTexts, archStageTitle, NO_FIGURE } from '../names.ts';
 import { archSetupFields } from '../panels/setup-field.ts';
 import { keyed, refill } from '../refill.ts';
 import { type ArchSheetState, type ArchView, archSet } from '../sheet-state.ts';
-import { archMoney, archNumber } from '../show.ts';
+import { archFmtLen, archMoney, archNumber } from '../show.ts';
 
-function archSiteNote(house: HouseModel): HTMLElement {
-  const metres = (mm: number) => (Number.isFinite(mm) ? archNumber(Math.max(0, mm) / 1000, 2) : NO_FIGURE);
+function archSiteNote({ m: house, show }: ArchSheetState): HTMLElement {
+  const length = (mm: number) =>
+    show.unit === 'ft' ? archFmtLen(show, mm) : `${archNumber(mm / 1000, 2)} ${t('arch.unit.m')}`;
+  const metres = (mm: number) => (Number.isFinite(mm) ? length(Math.max(0, mm)) : NO_FIGURE);
   const gap = archSiteGap(house);
   const { setback } = house.site;
   const text = t('arch.site.info', { drop: metres(archGround(house).drop), gap: metres(gap) });
@@ -51,7 +52,7 @@ function stageCard(
     head,
     ...archSetupFields(sheet, ARCH_SETUP[stage]),
   );
-  if (stage === 'site') card.append(archSiteNote(sheet.m));
+  if (stage === 'site') card.append(archSiteNote(sheet));
   if (materials.length > 0) card.append(sideNote(materials.join(' · '), 'arch-materials'));
   return keyed(card, stage);
 }

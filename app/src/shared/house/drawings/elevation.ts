@@ -142,8 +142,8 @@ export function archElevSight(
       figures: [
         ...figures,
         ...groundLine(),
-        archElevMarks(extent.u1 + 900, heights, size, lettering.locale),
-        ...spans.map((span) => archElevDim(...span, dimAt, size, lettering.locale)),
+        archElevMarks(extent.u1 + 900, heights, size, lettering),
+        ...spans.map((span) => archElevDim(...span, dimAt, size, lettering)),
       ],
     };
   }

@@ -15,6 +15,7 @@ import {
   sum,
 } from '../geometry.ts';
 import { archTopLevel } from '../layouts.ts';
+import { archRowSizes } from '../lengths.ts';
 import { type HouseModel, type Level, type Pt, type Room, rowOf } from '../model.ts';
 import { ARCH_SLAB } from './elevation.ts';
 import { type Drawing, type Figure, group } from './figure.ts';
@@ -104,15 +105,18 @@ function openingDims(
   u0: number,
   u1: number,
   size: number,
-  locale: string,
+  lettering: Lettering,
 ): Figure[] {
   if (openings.length === 0) return [];
   const edges = openings.flatMap(({ opening: { w }, s }) => [u0 + s - w / 2, u0 + s + w / 2]);
   const stops = [u0, ...edges.sort((one, other) => one - other), u1];
-  return stops.slice(1).flatMap((to, index) => {
-    const from = stops[index] ?? u0;
-    return to - from > 1.4 * size ? [archElevDim(from, to, -3 * size, 0.7 * size, locale)] : [];
-  });
+  const row = stops
+    .slice(1)
+    .map((to, index) => ({ from: stops[index] ?? u0, to, isOpening: index % 2 === 1 }));
+  const lengths = archRowSizes(lettering.inFeet ? 'ft' : 'm', row);
+  return row.flatMap(({ from, to }, index) =>
+    to - from > 1.4 * size ? [archElevDim(from, to, -3 * size, 0.7 * size, lettering, lengths[index])] : [],
+  );
 }
 
 export function archUnfold(
@@ -150,12 +154,12 @@ export function archUnfold(
       ...openings.map(({ opening, s }) => openingFigure(opening, u0 + s, 0)),
       ...items,
       words(name, (u0 + u1) / 2, height + 0.4 * size, size, 'el-number'),
-      archElevDim(u0, u1, -1.4 * size, size, lettering.locale),
-      ...openingDims(openings, u0, u1, size, lettering.locale),
+      archElevDim(u0, u1, -1.4 * size, size, lettering),
+      ...openingDims(openings, u0, u1, size, lettering),
     ];
   });
   return {
     window: archElevWindow({ u0: 0, u1: total, z0: -size, z1: height }, size),
-    figures: [...figures, archElevMarks(total + 700, [0, height], size, lettering.locale)],
+    figures: [...figures, archElevMarks(total + 700, [0, height], size, lettering)],
   };
 }

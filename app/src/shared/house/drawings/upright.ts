@@ -1,5 +1,6 @@
 // What facades, the section and unfoldings are drawn with: `u` runs along the sheet, `z` up from the first floor.
 import { isGarageDoor, times } from '../geometry.ts';
+import { archLength } from '../lengths.ts';
 import type { Box, Opening, Pt } from '../model.ts';
 import { archMark } from '../site.ts';
 import { type Attrs, type Figure, group, label, lines, polygon, rect, through } from './figure.ts';
@@ -12,6 +13,8 @@ const MOST_ROWS = 400;
 
 export interface Lettering {
   readonly locale: string;
+  /** Else heights and lengths are in metres. */
+  readonly inFeet?: boolean;
   /** The height of texts in millimetres of the house; by the drawing's size when absent. */
   readonly size?: number;
 }
@@ -41,7 +44,12 @@ export const archElevWindow = ({ u0, u1, z0, z1 }: Extent, size: number): Box =>
   y1: -z0 + Math.max(MARGIN, 2.8 * size),
 });
 
-export function archElevMarks(u: number, heights: number[], size: number, locale: string): Figure {
+export function archElevMarks(
+  u: number,
+  heights: number[],
+  size: number,
+  { locale, inFeet }: Lettering,
+): Figure {
   const levels = [...new Set(heights.map(Math.round))];
   const marks = levels.flatMap((z) => {
     // A mark close under another one hangs below its line, arrow and all.
@@ -50,16 +58,25 @@ export function archElevMarks(u: number, heights: number[], size: number, locale
     return [
       shape('el-mark', u, z, u - size / 2, back, u + size / 2, back),
       strokes('el-mark-line', [u - size, z, u + MARK_LENGTH * size, z]),
-      words(archMark(z, locale), u + 0.8 * size, z + (hangs ? -1.1 : 0.3) * size, size, 'from-left'),
+      words(archMark(z, locale, inFeet), u + 0.8 * size, z + (hangs ? -1.1 : 0.3) * size, size, 'from-left'),
     ];
   });
   return group('el-marks', marks);
 }
 
-export function archElevDim(u0: number, u1: number, z: number, size: number, locale: string): Figure {
+export function archElevDim(
+  u0: number,
+  u1: number,
+  z: number,
+  size: number,
+  { locale, inFeet }: Lettering,
+  length = u1 - u0,
+): Figure {
   const tick = (u: number) => [u, z - size / 2, u, z + size / 2];
   const slash = (u: number) => [u - size / 4, z - size / 4, u + size / 4, z + size / 4];
-  const text = ((u1 - u0) / 1000).toLocaleString(locale, { maximumFractionDigits: 2 });
+  const text = inFeet
+    ? archLength('ft', length)
+    : (length / 1000).toLocaleString(locale, { maximumFractionDigits: 2 });
   return group('el-dim', [
     strokes('', [u0, z, u1, z], tick(u0), tick(u1)),
     strokes('heavy', slash(u0), slash(u1)),

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { times } from './geometry.ts';
+import { archContours, archGround, archMark, archSiteGap } from './site.ts';
+import { starter } from './testing/houses.ts';
+
+test('the ground falls from the highest corner of the house', () => {
+  const house = starter();
+  expect([archGround(house).z([0, 0]), archContours(house), archSiteGap(house)]).toEqual([-500, [], 4800]);
+  Object.assign(house.site, { fall: 2000, fallDir: 'w' });
+  const ground = archGround(house);
+  expect([ground.z([15_000, 0]), ground.lo, ground.drop]).toEqual([-500, -1500, 1000]);
+  expect(archContours(house)).toHaveLength(19);
+  for (const { z, at } of archContours(house)) expect(ground.z([at, 0])).toBeCloseTo(z);
+  expect([0.4, 3000, -500].map((z) => archMark(z, 'ru-RU'))).toEqual(['±0,000', '+3,000', '−0,500']);
+  expect([9, 3000, -152.4].map((z) => archMark(z, 'en-US', true))).toEqual(['±0′ 0″', '+9′ 10″', '−0′ 6″']);
+  expect(archContours(house, true).map(({ z }) => z / 152.4)).toEqual(
+    times(13, (n) => expect.closeTo(n - 13)),
+  );
+});
