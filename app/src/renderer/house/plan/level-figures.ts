@@ -7,6 +7,7 @@ import {
   label,
   lines,
   polygon,
+  rect,
 } from '../../../shared/house/drawings/figure.ts';
 import { archSymbol } from '../../../shared/house/drawings/symbols.ts';
 import { archWallPieces } from '../../../shared/house/drawings/wall-pieces.ts';
@@ -52,8 +53,10 @@ function roomLabel({ name, area, under, at: [x, y], fs, isCramped }: ReturnType<
 }
 
 function archDrawStair(stair: Stair, risers: number): Figure {
-  const { steps } = archStairParts(stair, risers);
+  const { steps, box } = archStairParts(stair, risers);
   return group('fp-stair', [
+    // Between the flights lies its middle, where a hand takes hold of it.
+    ...(stair.kind === 'u' ? [rect(box, 'catch')] : []),
     ...steps.map((step) => polygon(step)),
     lines([archStairArrow(stair, steps)], 'travel'),
   ]);

@@ -17,6 +17,8 @@ import { ARCH_RULER_PX } from './grid-figures.ts';
 /** Millimetres in a screen point, at the closest and the farthest. */
 export const ARCH_ZOOM = [1, 200] as const;
 const FIT_MARGIN = 2500;
+/** The hint lies over the lower edge of the drawing. */
+const HINT_PX = 40;
 
 /** The drawing's area, and how to bring it up to date without the panels. */
 export interface Plan {
@@ -36,7 +38,10 @@ export function archFit({ sheet, area }: Pick<Plan, 'sheet' | 'area'>): PlanView
   const [width, depth] = sizeOf(frame);
   const [x, y] = middleOf(frame);
   const { left, top } = ARCH_RULER_PX;
-  const [wide, high] = [Math.max(1, area.clientWidth - left), Math.max(1, area.clientHeight - top)];
+  const under = sheet.show.hints ? HINT_PX : 0;
+  const [wide, high] = [area.clientWidth - left, area.clientHeight - top - under].map((px) =>
+    Math.max(1, px),
+  ) as Pt;
   const k = Math.max(width / wide, depth / high);
   return { k, x: x - (left + wide / 2) * k, y: y - (top + high / 2) * k, isFitted: true };
 }
