@@ -133,6 +133,25 @@ test.each([
   expect([sheet.m.levels[0]?.height, input().value + field().textContent]).toEqual([height, shown]);
 });
 
+test("a partition's end under a window is left to the window, so that a drag of that slants nothing", async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  Object.defineProperties(one('.arch-drawing'), {
+    clientWidth: { value: 600 },
+    clientHeight: { value: 400 },
+  });
+  const [level] = sheet.m.levels;
+  const ends = () => {
+    archEditSelect(sheet, { type: 'wall', lv: 0, id: 'w5' });
+    sheet.redraw();
+    return document.querySelectorAll('.fp-handle').length;
+  };
+  expect(ends()).toBe(2);
+  Object.assign(level?.openings.find(({ wall, kind }) => wall === 'w1' && kind === 'window') ?? {}, {
+    at: 6000,
+  });
+  expect(ends()).toBe(1);
+});
+
 test('outer walls that close end by themselves, and every wall is drawn once', async () => {
   const { sheet } = await openHouse(houseText({}));
   Object.assign(sheet, { tool: 'wall', wallExt: true });

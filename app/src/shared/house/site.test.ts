@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { times } from './geometry.ts';
-import { archContours, archGround, archMark, archSiteGap } from './site.ts';
+import { archBox, times } from './geometry.ts';
+import type { Box } from './model.ts';
+import { archContours, archGround, archMark, archSiteGap, archUtilAt } from './site.ts';
 import { starter } from './testing/houses.ts';
 
 test('the ground falls from the highest corner of the house', () => {
@@ -16,4 +17,16 @@ test('the ground falls from the highest corner of the house', () => {
   expect(archContours(house, true).map(({ z }) => z / 152.4)).toEqual(
     times(13, (n) => expect.closeTo(n - 13)),
   );
+});
+
+test('the septic tank first stands where no door to the street opens on it', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const tank = () => archUtilAt(house, 'septic', archBox(level) as Box);
+  expect(tank()).toEqual([12_500, 19_800]);
+  const front = level.openings.find(({ kind, wall }) => kind === 'door' && wall === 'w3');
+  Object.assign(front ?? {}, { at: 2000, w: 1000 });
+  expect(tank()).toEqual([11_000, 19_800]);
+  house.site.septic = [13_000, 18_000];
+  expect(tank()).toEqual([13_000, 18_000]);
 });

@@ -1,5 +1,5 @@
 // The plot's ground and its networks. Heights count from the first floor; the street runs along the lower edge.
-import { archBox, clamp, cornersOf, distance } from './geometry.ts';
+import { archAlong, archBox, archDir, clamp, cornersOf, distance, placedOpenings } from './geometry.ts';
 import { archFirstLevel } from './layouts.ts';
 import { ARCH_FOOT, ARCH_INCH, archLength } from './lengths.ts';
 import { type Box, type HouseModel, type Pt, rowOf } from './model.ts';
@@ -8,6 +8,8 @@ const ARCH_FALL_DIRS: Readonly<Record<string, Pt>> = { s: [0, 1], n: [0, -1], e:
 const ARCH_CONTOUR_STEPS = [100, 250, 500, 1000, 2000];
 const FEET_STEPS = [0.5, 1, 2, 5, 10].map((feet) => feet * ARCH_FOOT);
 export const ARCH_SEPTIC_GAP = 5000;
+/** From the middle of the well or the tank to a boundary, or to the edge of a door's way. */
+const EDGE = 1500;
 
 export interface Ground {
   z(p: Pt): number;
@@ -74,11 +76,30 @@ export function archContours(house: HouseModel, inFeet = false): Contour[] {
 
 export type UtilKind = 'well' | 'septic';
 
+/** The place nearest to `usual` at which the tank is not in the way of a door to the street. */
+function besideDoors(house: HouseModel, { y0, y1 }: Box, usual: number): number {
+  const doors = placedOpenings(archFirstLevel(house)).flatMap(({ opening: { kind, at, w }, wall }) => {
+    const [x, y] = archAlong(wall, at);
+    const isToStreet = wall.ext && kind === 'door' && y > (y0 + y1) / 2 && Math.abs(archDir(wall)[0]) > 0.7;
+    return isToStreet ? [{ x, off: w / 2 + EDGE }] : [];
+  });
+  const isFree = (place: number) => doors.every(({ x, off }) => Math.abs(place - x) >= off);
+  const places = doors
+    .flatMap(({ x, off }) => [x + off, x - off])
+    .filter((place) => isFree(place) && place >= EDGE && place <= house.site.w - EDGE)
+    .sort((one, other) => Math.abs(one - usual) - Math.abs(other - usual));
+  return isFree(usual) ? usual : (places[0] ?? usual);
+}
+
 /** Where the person put it, else a fitting place beside the house's frame. */
-export function archUtilAt({ site }: HouseModel, kind: UtilKind, frame: Box): Pt {
+export function archUtilAt(house: HouseModel, kind: UtilKind, frame: Box): Pt {
+  const { site } = house;
   if (site[kind]) return site[kind];
-  if (kind === 'well') return [Math.max(1500, frame.x0 - 4000), Math.max(1500, frame.y0 - 3000)];
-  return [frame.x0 + 0.75 * (frame.x1 - frame.x0), Math.min(site.h - 1500, frame.y1 + ARCH_SEPTIC_GAP + 800)];
+  if (kind === 'well') return [Math.max(EDGE, frame.x0 - 4000), Math.max(EDGE, frame.y0 - 3000)];
+  return [
+    besideDoors(house, frame, frame.x0 + 0.75 * (frame.x1 - frame.x0)),
+    Math.min(site.h - EDGE, frame.y1 + ARCH_SEPTIC_GAP + 800),
+  ];
 }
 
 export const archUtilNear = ([x, y]: Pt, frame: Box): Pt => [

@@ -1,7 +1,8 @@
 // The plan tab. A pointer move only paints the drawing; the panels follow a change or a choice.
 import { type Attrs, circle, type Figure, figure, group } from '../../../shared/house/drawings/figure.ts';
+import { archNearWall, placedOpenings } from '../../../shared/house/geometry.ts';
 import type { Scale } from '../../../shared/house/grid.ts';
-import type { Box } from '../../../shared/house/model.ts';
+import type { Box, Level, Pt, Wall } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sizeWatch } from '../../base/size-watch.ts';
@@ -27,11 +28,22 @@ import { archFit, type Plan } from './viewport.ts';
 
 const AID = { class: 'fp is-aid', 'aria-hidden': 'true' };
 
+/** Where a partition ends at another wall's window, a hand means that one, and would slant the partition. */
+const endsAtOpening = (level: Level, partition: Wall, end: Pt, reach: number): boolean =>
+  placedOpenings(level).some(({ opening: { at, w }, wall }) => {
+    const { d, s } = archNearWall(wall, end);
+    return wall !== partition && d <= wall.t / 2 && Math.abs(s - at) < w / 2 + reach;
+  });
+
 function handles(sheet: ArchSheetState, k: number): Figure[] {
-  const wall = archSelected(sheet, 'wall', archLevel(sheet).walls);
-  const ends = wall ? (['a', 'b'] as const) : [];
+  const level = archLevel(sheet);
+  const wall = archSelected(sheet, 'wall', level.walls);
+  const size = 6 * k;
+  const ends = (['a', 'b'] as const).filter(
+    (end) => wall && (wall.ext || !endsAtOpening(level, wall, wall[end], size)),
+  );
   return ends.map((end) =>
-    group('fp-handle', [circle(wall?.[end] ?? [0, 0], 6 * k)], { 'data-type': 'end', 'data-id': end }),
+    group('fp-handle', [circle(wall?.[end] ?? [0, 0], size)], { 'data-type': 'end', 'data-id': end }),
   );
 }
 
