@@ -21,6 +21,8 @@ export function button(
   const made = el('button', className, ...content);
   made.type = 'button';
   const once = firstPress(onClick);
+  // The first press may have put the focus into a field that it opened.
+  made.addEventListener('mousedown', (event) => event.detail > 1 && event.preventDefault());
   made.addEventListener('click', (event) => (made.ariaPressed || made.ariaExpanded ? once : onClick)(event));
   return made;
 }

@@ -29,6 +29,22 @@ test('the second press of the double click that opened a dialog leaves it open',
   dialog.close();
 });
 
+test('the rest of a double click that closes a dialog does nothing behind it, and the next press does', () => {
+  const behind = document.body.appendChild(document.createElement('button'));
+  const pressed = vi.fn();
+  behind.addEventListener('click', pressed);
+  const press = (target: HTMLElement, detail: number) => {
+    for (const kind of ['mousedown', 'click'])
+      target.dispatchEvent(new MouseEvent(kind, { detail, bubbles: true, cancelable: true }));
+  };
+  openDialog({ title: 'Saved', body: [] });
+  press(one('.modal-x'), 1);
+  press(behind, 2);
+  expect([one('.modal'), pressed.mock.calls.length]).toEqual([null, 0]);
+  press(behind, 1);
+  expect(pressed).toHaveBeenCalledOnce();
+});
+
 test('Escape closes only the topmost dialog', async () => {
   const onClose = vi.fn();
   openDialog({ title: 'Below', body: [], onClose });

@@ -1,4 +1,5 @@
 import { button, named } from './buttons.ts';
+import { endDoubleClick } from './double-click.ts';
 import { el } from './el.ts';
 import { t } from './i18n.ts';
 import { installModalA11y } from './modal-a11y.ts';
@@ -74,6 +75,7 @@ export function openModal(panel: HTMLElement, options: ModalOptions) {
     if (!overlay.isConnected) return;
     page.body.removeEventListener('keydown', onKey);
     overlay.remove();
+    endDoubleClick(page);
     release();
     options.onClose?.();
   }

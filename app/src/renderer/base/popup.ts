@@ -1,3 +1,5 @@
+import { endDoubleClick } from './double-click.ts';
+
 interface Popup {
   draw(): HTMLElement;
   /** Called once the box stands in the page: gives it its place, and the focus. */
@@ -52,6 +54,7 @@ export function togglePopup(anchor: HTMLElement, popup: Popup): void {
     page.removeEventListener('pointerdown', onPress, true);
     page.removeEventListener('click', onClick, true);
     page.removeEventListener('keydown', onKey, true);
+    endDoubleClick(page);
   };
   open = { anchor, close };
   (page.getElementById('popups') ?? page.body).append(box);
