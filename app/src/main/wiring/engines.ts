@@ -76,7 +76,7 @@ function wireClaude({ getEnabledRoots }: Workspace, tasks: TaskRuntime, design: 
     isAttachment: (path) => files.isInUploads(path) || files.isChatAttachment(path),
     rememberStepPastDoor,
     fetchUsage: fetchClaudeUsage,
-    buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(promptDeps, payload, resumed),
+    buildPrompt: (...turn) => buildClaudeTurnPrompt(promptDeps, ...turn),
     launch: (...start) => launchClaude(launchDeps, ...start),
     observeControlShadowRoute,
     starter: {

@@ -109,7 +109,8 @@ export interface ClaudePorts extends EngineNeighbours<'claude', ClaudeIds> {
     forceNoResume: boolean,
     taskBridge?: TaskBridge,
   ): LaunchedClaude;
-  buildPrompt(payload: ClaudeTurnPayload, resumed: boolean): TurnPrompt;
+  /** `missed`: so many of the chat's last messages are not in the conversation that it resumes. */
+  buildPrompt(payload: ClaudeTurnPayload, resumed: boolean, missed: number): TurnPrompt;
   /** Judges a shown answer; a word means that the agent got it back and writes on. */
   holdWordForAnswer(answer: ShownAnswer): string | null;
   /** A command or an outside tool ran although the step door never saw it. */

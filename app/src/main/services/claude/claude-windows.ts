@@ -3,6 +3,8 @@ import type { ClaudeWin } from './claude-types.ts';
 /** One record for each agent window, so that no turn, stop or new process touches another window. */
 export class ClaudeWindows {
   readonly #wins = new Map<string, ClaudeWin>();
+  /** By chat: messages that were stopped before the program had read them. */
+  readonly #missed = new Map<string, number>();
 
   ensureWin(instanceId: string): ClaudeWin {
     const known = this.#wins.get(instanceId);
@@ -20,6 +22,13 @@ export class ClaudeWindows {
 
   winOf(instanceId: string): ClaudeWin | undefined {
     return this.#wins.get(instanceId);
+  }
+
+  missedIn = (chatId = ''): number => this.#missed.get(chatId) ?? 0;
+
+  noteTurn(chatId = '', wasHeard: boolean): void {
+    if (wasHeard) this.#missed.delete(chatId);
+    else this.#missed.set(chatId, this.missedIn(chatId) + 1);
   }
 
   all(): readonly ClaudeWin[] {

@@ -8,9 +8,9 @@ const deps = {
 };
 const notes = { kind: 'text', name: 'a "b".md', content: 'one', truncated: false } as const;
 
-const textOf = (prompt: string, { resumed = false, bare = false } = {}) => {
+const textOf = (prompt: string, { resumed = false, bare = false, missed = 0 } = {}) => {
   const opts = { mode: 'plan', history: [{ role: 'user' as const, text: 'earlier' }], attachments: [notes] };
-  const { content } = buildClaudeTurnPrompt(deps, { id: 't', prompt, bare, opts }, resumed);
+  const { content } = buildClaudeTurnPrompt(deps, { id: 't', prompt, bare, opts }, resumed, missed);
   return typeof content === 'string' ? content : content.map(({ text }) => text).join('\n');
 };
 
@@ -19,6 +19,7 @@ test('the words come last, after what the agent must know of the place', () => {
   expect(text).toMatch(/earlier.*<file name="a \\"b\\".md">\none.*reading only.*\/project.*Fix the build$/s);
   expect(text).not.toContain('.design.json');
   expect(textOf('Fix the build', { resumed: true })).not.toContain('earlier');
+  expect(textOf('Go on', { resumed: true, missed: 1 })).toContain('earlier');
   expect(textOf('/compact', { resumed: true, bare: true })).toBe('/compact');
 });
 

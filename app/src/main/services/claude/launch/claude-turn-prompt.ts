@@ -28,11 +28,12 @@ export function buildClaudeTurnPrompt(
   deps: PromptDeps,
   payload: ClaudeTurnPayload,
   resumed: boolean,
+  missed = 0,
 ): TurnPrompt {
   const { opts, prompt } = payload;
   const level = migrateLevel(opts.mode);
   return {
-    content: payload.bare ? prompt : wrapped(deps, payload, level, resumed),
+    content: payload.bare ? prompt : wrapped(deps, payload, level, resumed ? missed : undefined),
     level,
     web: opts.web !== false,
     policy: { perm: deps.getPolicy('claude') },
@@ -43,10 +44,11 @@ function wrapped(
   deps: PromptDeps,
   payload: ClaudeTurnPayload,
   level: LevelId,
-  resumed: boolean,
+  missed: number | undefined,
 ): UserContent {
-  const { attachments = [], history } = payload.opts;
-  const given = [resumed ? '' : buildHistoryBlock(history), ...fileBlocks(attachments)];
+  const { attachments = [], history = [] } = payload.opts;
+  const untold = missed === undefined ? history : history.slice(history.length - missed);
+  const given = [buildHistoryBlock(untold), ...fileBlocks(attachments)];
   const texts = [given.filter(Boolean).join('\n\n'), words(deps, payload, level)];
   return contentOf(texts, imagesOf(deps, payload, Buffer.byteLength(texts.join(''))));
 }

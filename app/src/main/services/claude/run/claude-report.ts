@@ -8,8 +8,14 @@ const ROUTE = 'ROUTE-BINDING-CLAUDE-CLI-ANSWER-V1';
 export const tellQueue = (work: () => unknown): void => attempt('[claude] очередь не приняла отчёт', work);
 
 /** The one report of a turn's end. */
-export function reportEnd({ ports }: ClaudeCore, turnId: string, end: ClaudeTurnEnd): void {
+export function reportEnd(
+  { ports, windows }: ClaudeCore,
+  { id: turnId, opts }: ClaudeTurnPayload,
+  end: ClaudeTurnEnd,
+): void {
   const { outbox, liveTurns, observeControlShadowRoute } = ports;
+  const wasHeard = Boolean(end.native.claudeSessionId);
+  if (wasHeard || end.stopped) windows.noteTurn(opts.chatId, wasHeard);
   tellQueue(() => outbox.turnEnded('claude', turnId, end));
   if (!end.clean) tellQueue(() => observeControlShadowRoute(ROUTE, end.stopped ? 'STOPPED' : 'ERROR'));
   tellQueue(() => liveTurns.discard('claude', turnId));
@@ -19,11 +25,12 @@ export function reportEnd({ ports }: ClaudeCore, turnId: string, end: ClaudeTurn
 /** The report of a turn that ends between two runs: what it has shown is a cut answer. */
 export function reportCut(
   core: ClaudeCore,
-  { id, soFar }: ClaudeTurnPayload,
+  payload: ClaudeTurnPayload,
   stopped: boolean,
   claudeSessionId = '',
 ): void {
-  reportEnd(core, id, {
+  const { soFar } = payload;
+  reportEnd(core, payload, {
     clean: false,
     stopped,
     answer: soFar?.shown ?? '',

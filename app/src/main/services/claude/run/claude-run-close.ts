@@ -57,7 +57,7 @@ function endInsteadOfNext(run: ClaudeRun, failure: TurnError): void {
 
 function report(run: ClaudeRun): void {
   const { clean, shown, sessionId } = run;
-  reportEnd(run.core, run.id, {
+  reportEnd(run.core, run.payload, {
     clean,
     stopped: isStopped(run) && !clean,
     answer: shown,

@@ -56,7 +56,11 @@ export function runClaudeAskNow(
   let prompt: TurnPrompt;
   let launched: LaunchedClaude;
   try {
-    prompt = core.ports.buildPrompt(payload, Boolean(opts.sessionId) && !forceNoResume);
+    prompt = core.ports.buildPrompt(
+      payload,
+      Boolean(opts.sessionId) && !forceNoResume,
+      core.windows.missedIn(opts.chatId),
+    );
     launched = core.ports.launch(payload, prompt, forceNoResume, taskBridge);
   } catch (error) {
     taskBridge?.host.close();

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Engine, openEngine, says } from '../../../../../test/doubles/claude-engine.ts';
 import { installSceneClaude, type SceneStep } from '../../../../../test/doubles/claude-program.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import type { ClaudePorts } from '../claude-core.ts';
 
 let home: string;
 let engine: Engine;
@@ -76,6 +77,22 @@ test('steering interrupts the agent and ends the turn without a word', async () 
   engine.call('claude:steer', { instanceId: 'w1' });
   await expect.poll(engine.terminals).toMatchObject([{ type: 'done', text: '', steer: true }]);
   await expect.poll(() => engine.chat().at(-1)).toMatchObject({ role: 'bot', cut: 'stopped' });
+});
+
+test('a message that was stopped before the program had read it is told with the next one', async () => {
+  const missed: number[] = [];
+  const buildPrompt: ClaudePorts['buildPrompt'] = ({ prompt }, _resumed, count) => {
+    missed.push(count);
+    return { content: prompt, level: 'folder', web: true, policy: { perm: 'ask' } };
+  };
+  await play([{ until: 'ask' }, { wait: 60_000 }], { buildPrompt });
+  for (const turns of [1, 2]) {
+    engine.submit('ask');
+    await expect.poll(() => engine.engine.busyInstance('w1')).toBe(true);
+    engine.engine.stopInstanceRun('w1');
+    await expect.poll(() => engine.terminals().length).toBe(turns);
+  }
+  expect(missed).toEqual([0, 1]);
 });
 
 test('a closing window ends its turns, and a compaction never ends an answer', async () => {
