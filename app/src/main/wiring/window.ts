@@ -37,6 +37,8 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
   translate.register(registry);
   workspace.onPageLoaded(storageOnDisk(shell.pageStorage));
 
+  const keptStorage = registerKeptStorage(registry, join(userDataDir(), 'window-storage'));
+
   function open(): Promise<void> {
     const engines = [
       { name: 'claude', ...claude },
@@ -51,6 +53,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
       isQuitting,
       engines,
       isMaking,
+      hasLooseWords: keptStorage.hasLooseWords,
     });
     workspace.setMainWindow(window);
     shell.allowScreen(window.webContents);
@@ -78,7 +81,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
     open,
     keepPlace,
     saveLastEdits: registerLastEdits(registry, getMainWindow),
-    saveKeptStorage: registerKeptStorage(registry, join(userDataDir(), 'window-storage')),
+    saveKeptStorage: keptStorage.save,
     // An installed workspace has its icon from its bundle.
     setDockIcon: () => app.isPackaged || app.dock?.setIcon(ICON),
     reopenOnRequest(): void {

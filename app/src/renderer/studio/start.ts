@@ -6,6 +6,7 @@ import { colAround, studioCardTag, studioCommand, studioQuoteLabel, studioSendQu
 import { mediaHeadButton, openMediaFromTop } from './media-entries.ts';
 import { studioHas } from './studio-folder.ts';
 import { addStudioKind } from './studio-table.ts';
+import { waitingTexts } from './waiting-texts.ts';
 
 async function openStudio(col: HTMLElement, at: string | null, view: string): Promise<void> {
   await (await import('./studio-window.ts')).openStudio(col, at, view);
@@ -30,6 +31,7 @@ export function startStudio(): void {
     studioQuoteLabel,
     studioSendQuotes,
   });
+  if (waitingTexts().size > 0) void import('./studio-save.ts').then((saves) => saves.startWaitingTexts());
   const mark = document.querySelector<HTMLElement>('.media-top-mark');
   if (mark) named(mark, `${t('media.name')}: ${t('media.open')}`).addEventListener('click', openMediaFromTop);
 }

@@ -16,7 +16,7 @@ import { birthProjects, chatProjectPath, projectAt, projects } from '../state/pr
 import { studioOf } from './studio-state.ts';
 
 const bare = (path: string) => path.replace(/[/\\]+$/, '');
-const liesIn = (path: string, folder: string) =>
+export const liesIn = (path: string, folder: string) =>
   path.startsWith(bare(folder)) && /^[/\\]/.test(path.slice(bare(folder).length));
 
 /** The chat's studio, which follows its project to a new place. A chat moved to another project keeps its studio. */

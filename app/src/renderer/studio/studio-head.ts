@@ -19,6 +19,7 @@ import { studioCanUndo, studioUndo } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import { studioMedia, studioSheets } from './studio-table.ts';
 import { studioReload, studioRender, studioWide } from './studio-window.ts';
+import { waitingTexts } from './waiting-texts.ts';
 
 type Sign = keyof typeof STUDIO_ICON;
 
@@ -58,7 +59,9 @@ export function studioNav(studio: StudioState): HTMLElement {
     return made;
   };
   const position = el('span', 'studio-pos', t('studio.pos', { n: place + 1, m: studio.docs.length }));
-  const nav = el('div', 'studio-nav', step('prev', -1), position, step('next', 1));
+  const waiting = el('span', 'studio-waiting', t('studio.waiting'));
+  waiting.hidden = !waitingTexts().has(studio.file?.path ?? '');
+  const nav = el('div', 'studio-nav', step('prev', -1), position, step('next', 1), waiting);
   nav.hidden = studio.docs.length === 0;
   nav.classList.toggle('is-busy', isSendBusy(studio.col));
   return nav;

@@ -7,11 +7,13 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
-import { type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
+import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
 import { isTypingIn, studioReload, studioRender } from './studio-window.ts';
+import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 export const STUDIO_SAVE_MS = 500;
+const AGAIN_MS = 5000;
 
 /** The last write of each document. The next waits for it, since it must name the time that this one leaves. */
 const writes = new WeakMap<StudioFile, Promise<void>>();
@@ -67,26 +69,75 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
       unwritten.delete(f.path);
+      keepWaiting(f.path);
       if (redraw) studioRender(studio);
       return;
     }
-    const why = answer?.error || t('studio.notSaved');
-    if (answer?.conflict) flashStatus(t('studio.changedOutside'), studio.sheet);
-    else flashDismiss(t('studio.undoBrings', { why }), undefined, t('common.close'), studio.sheet);
+    if (!answer?.conflict) {
+      wait(studio, f, answer?.error || t('studio.notSaved'));
+      if (redraw) studioRender(studio);
+      return;
+    }
+    keepWaiting(f.path);
+    flashStatus(t('studio.changedOutside'), studio.sheet);
     // The disk wins; undo brings the person's text back.
     studioRemember(studio, f.path, f.text);
     // The newest stands last.
     unwritten.delete(f.path);
     unwritten.set(f.path, f.text);
-    const { path, name, kind } = f;
-    studio.lost.set(path, { path, name, kind, born: 0, mtimeMs: 0, size: 0 });
+    keepListed(studio, f);
     // The window stays on the document, or goes back to it: undo works on the one that is shown.
-    studio.at = path;
+    studio.at = f.path;
     studio.seen = null;
     void studioReload(studio, true);
   });
   writes.set(f, done);
   return done;
+}
+
+/** Also when its folder is gone with its disk. */
+function keepListed({ lost }: StudioState, { path, name, kind }: StudioFile): void {
+  lost.set(path, { path, name, kind, born: 0, mtimeMs: 0, size: 0 });
+}
+
+/** The text stays in its document, and is written as soon as it can be. The person is told once. */
+function wait(studio: StudioState, f: StudioFile, why: string): void {
+  const { path, text, mtimeMs } = f;
+  if (!waitingTexts().has(path))
+    flashDismiss(t('studio.savedLater', { why }), undefined, t('common.close'), studio.sheet);
+  keepListed(studio, f);
+  keepWaiting(path, { text, mtimeMs });
+  writeWaitingLater();
+}
+
+let nextTry = 0;
+
+function writeWaitingLater(): void {
+  if (nextTry) return;
+  nextTry = window.setTimeout(async () => {
+    await writeWaiting();
+    nextTry = 0;
+    if (waitingTexts().size > 0) writeWaitingLater();
+  }, AGAIN_MS);
+}
+
+/** Of documents that are no longer open, too. */
+async function writeWaiting(): Promise<void> {
+  for (const [path, waiting] of waitingTexts()) {
+    const studio = openStudios().find(({ file }) => file?.path === path);
+    if (studio?.file) await write(studio, studio.file, false);
+    else {
+      const answer = await send({ path, ...waiting }).catch(() => undefined);
+      const isOld = answer?.ok === false && answer.conflict;
+      if (answer?.ok || isOld) keepWaiting(path);
+      if (isOld) unwritten.set(path, waiting.text);
+    }
+  }
+}
+
+/** What the last life of the page could not write. */
+export function startWaitingTexts(): void {
+  void writeWaiting().then(() => waitingTexts().size > 0 && writeWaitingLater());
 }
 
 /** Another program has changed the document meanwhile. Where its sheet can join the two texts, undo takes back only the person's part. */
@@ -112,7 +163,11 @@ async function put(f: StudioFile): Promise<SaveAnswer | undefined> {
   return answer;
 }
 
-async function send({ path, text, mtimeMs }: StudioFile): Promise<SaveAnswer> {
+async function send({
+  path,
+  text,
+  mtimeMs,
+}: Pick<StudioFile, 'path' | 'text' | 'mtimeMs'>): Promise<SaveAnswer> {
   if (mtimeMs) return sundrel().writeFile(path, text, mtimeMs);
   // Another program may have put a new file in the lost one's place.
   const isTaken = (await sundrel().readFile(path)).ok;

@@ -4,16 +4,18 @@ import './studio.css';
 import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { ask } from '../base/ask.ts';
+import { t } from '../base/i18n.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { forgetMdImages } from '../base/md-images.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { flashStatus } from '../base/toast.ts';
 import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
-import { studioEnsure } from './studio-folder.ts';
+import { liesIn, studioEnsure } from './studio-folder.ts';
 import {
   openStudios,
   type StudioFile,
@@ -24,6 +26,7 @@ import {
   unwritten,
 } from './studio-state.ts';
 import { loadStudioSheet, type StudioSheet, studioMedia, studioSheets } from './studio-table.ts';
+import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 const BUSY_MS = 700;
 
@@ -88,7 +91,7 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
     },
     ...{ view: 'docs', docs: [], lost: new Map(), file: null, seen: null, shown: 0, stale: false },
     // Undo works on the document that is shown.
-    at: [...unwritten.keys()].findLast((path) => path.startsWith(folder)) ?? null,
+    at: [...unwritten.keys()].findLast((path) => liesIn(path, folder)) ?? null,
     ...{ edit: false, wide: false, phone: false, pick: false },
   };
   stage._owner = studio;
@@ -172,12 +175,22 @@ function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioD
 }
 
 async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Promise<StudioFile | null> {
-  if (studio.lost.has(path)) return { ...NO_FILE, path, name, kind, truncated: false };
+  const waiting = waitingTexts().get(path);
+  if (waiting && studio.file?.path === path) return studio.file;
+  if (studio.lost.has(path)) return { ...NO_FILE, path, name, kind, truncated: false, ...waiting };
   const read = await ask(() => sundrel().readFile(path));
   studio.unread = read.ok ? (read.kind === 'binary' ? read.note : '') : read.error;
   if (!read.ok || read.kind !== 'text') return null;
   const { content, mtimeMs, truncated } = read;
-  return { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
+  const file = { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
+  if (waiting?.mtimeMs === mtimeMs) return { ...file, text: waiting.text };
+  if (waiting) {
+    // Another program has changed it meanwhile, so only undo brings the words back.
+    keepWaiting(path);
+    studioRemember(studio, path, waiting.text);
+    flashStatus(t('studio.changedOutside'), studio.sheet);
+  }
+  return file;
 }
 
 /** What the window showed before another program changed the document stays one step back. Another window has seen to its own. */

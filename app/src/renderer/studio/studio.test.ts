@@ -14,7 +14,7 @@ import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { studioSendQuotes } from './chat-link.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
-import { studioRedo, studioSave, studioUndo } from './studio-save.ts';
+import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { openStudio, studioReload, studioRender } from './studio-window.ts';
 import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
@@ -212,18 +212,39 @@ test.each([
   await expect.poll(() => read('plan.md')).toBe('old and new');
 });
 
-test('who edits on a full disk is told so, and undo brings the words back once there is room, in the next studio too', async () => {
+test('words that a full disk does not take stay in their document, and are written once there is room', async () => {
   const { studio, file, read, write, col } = await openPlan('old');
   const { writeFile } = window.sundrel;
   Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
+  const isMarked = () => !one('.studio-waiting').hidden;
   await studioSave(studio, file, 'new', true);
-  await expect.poll(() => studio.file?.text).toBe('old');
-  expect(textsOf('.toast')).toEqual(['The disk is full. Undo brings your edit back✕']);
-  Object.assign(window.sundrel, { writeFile });
+  await studioSave(studio, file, 'newer', true);
+  expect([studio.file?.text, isMarked()]).toEqual(['newer', true]);
+  expect(textsOf('.toast')).toEqual([`${t('studio.savedLater', { why: 'The disk is full' })}✕`]);
+
+  // Also in the next studio, and where an agent has written a document meanwhile.
   planStages().forEach(closePlanWindow);
   write('second.md', 'another');
-  studioUndo((await openStudio(col)) as StudioState);
-  await expect.poll(() => read('plan.md')).toBe('new');
+  const next = await openStudio(col, `${STUDIO}/plan.md`);
+  expect([next?.file?.text, isMarked(), read('plan.md')]).toEqual(['newer', true, 'old']);
+  Object.assign(window.sundrel, { writeFile });
+  startWaitingTexts();
+  await expect.poll(() => read('plan.md')).toBe('newer');
+  await expect.poll(isMarked).toBe(false);
+});
+
+test('what waited while another program changed the document comes back by undo', async () => {
+  const { studio, file, read, write, col } = await openPlan('old');
+  const { writeFile } = window.sundrel;
+  Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
+  await studioSave(studio, file, 'mine', true);
+  planStages().forEach(closePlanWindow);
+  write('plan.md', 'theirs');
+  Object.assign(window.sundrel, { writeFile });
+  const next = (await openStudio(col)) as StudioState;
+  expect([next.file?.text, read('plan.md')]).toEqual(['theirs', 'theirs']);
+  studioUndo(next);
+  await expect.poll(() => read('plan.md')).toBe('mine');
 });
 
 test('the editor keeps the line ends of the file', async () => {

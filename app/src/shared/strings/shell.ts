@@ -33,6 +33,16 @@ export const shellStrings: Strings = {
     en: 'If the window is closed now, the file is lost, and what was paid for it does not come back. A finished one that only waits for the disk or its project arrives at the next start.',
     hy: 'Եթե հիմա փակեք պատուհանը, ֆայլը պատրաստ չի լինի, իսկ արդեն վճարվածը չի վերադարձվի։ Պատրաստի ֆայլը, որը միայն սկավառակին կամ իր նախագծին է սպասում, կհայտնվի հաջորդ գործարկման ժամանակ։',
   },
+  'main.wg.wordsMsg': {
+    ru: 'Последние правки не сохранены',
+    en: 'Your last changes are not saved',
+    hy: 'Վերջին փոփոխությունները պահպանված չեն',
+  },
+  'main.wg.wordsDetail': {
+    ru: 'Диск их не принимает: скорее всего, он заполнен. Освободите место, и они сохранятся сами. Если закрыть окно сейчас, они пропадут.',
+    en: 'The disk does not take them: most likely it is full. Free some space, and they are saved by themselves. If the window is closed now, they are lost.',
+    hy: 'Սկավառակը դրանք չի ընդունում. ամենայն հավանականությամբ այն լի է։ Տեղ ազատեք, և դրանք ինքնաբերաբար կպահպանվեն։ Եթե հիմա փակեք պատուհանը, դրանք կկորչեն։',
+  },
   'main.wg.wait': { ru: 'Подождать', en: 'Wait', hy: 'Սպասել' },
   'main.wg.close': { ru: 'Остановить и закрыть', en: 'Stop and close', hy: 'Կանգնեցնել և փակել' },
   'main.wg.crashMsg': {

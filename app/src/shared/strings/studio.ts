@@ -103,11 +103,12 @@ export const studioStrings: Strings = {
     en: 'The document could not be saved',
     hy: 'Չհաջողվեց պահպանել փաստաթուղթը',
   },
-  'studio.undoBrings': {
-    ru: '{why}. Вашу правку вернёт кнопка отмены',
-    en: '{why}. Undo brings your edit back',
-    hy: '{why}։ Ձեր խմբագրումը կվերադարձնի հետարկման կոճակը',
+  'studio.savedLater': {
+    ru: '{why}. Ваша правка остаётся в документе и запишется, как только получится',
+    en: '{why}. Your edit stays in the document and is saved as soon as it can be',
+    hy: '{why}։ Ձեր խմբագրումը մնում է փաստաթղթում և կպահպանվի, հենց որ հնարավոր լինի',
   },
+  'studio.waiting': { ru: 'Не сохранено', en: 'Not saved', hy: 'Պահպանված չէ' },
   'studio.itemDelete': { ru: 'Удалить пункт', en: 'Delete the item', hy: 'Ջնջել կետը' },
   'studio.itemQuote': {
     ru: 'Документ «{doc}», пункт «{item}»',

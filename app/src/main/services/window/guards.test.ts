@@ -74,24 +74,29 @@ test('a busy window is held once, until the person stops its turns or waits', as
   expect(done).toEqual(['stop', 'destroy']);
 });
 
-test('a studio at work holds the close, too, and the question says what would be lost', async () => {
+test('a studio at work holds the close, and so do words that the disk does not take; the question says what would be lost', async () => {
   const { window, done, asked, showDialog, close, answer } = standIn();
-  const state = { busy: false, making: true };
+  const state = { busy: false, making: true, words: false };
   installCloseGuard(window, {
     isQuitting: () => false,
     isBusy: () => state.busy,
     isMaking: () => state.making,
+    hasLooseWords: () => state.words,
     stopAll: () => {},
     showDialog,
   });
   expect(close()).toBe(true);
   await answer(0);
-  state.busy = true;
+  Object.assign(state, { making: false, words: true });
+  expect(close()).toBe(true);
+  await answer(0);
+  Object.assign(state, { busy: true, making: true, words: false });
   expect(close()).toBe(true);
   await answer(1);
   expect(done).toEqual(['destroy']);
   expect(asked.map(({ message, detail }) => [message, detail])).toEqual([
     [t('main.wg.makingMsg'), t('main.wg.makingDetail')],
+    [t('main.wg.wordsMsg'), t('main.wg.wordsDetail')],
     [t('main.wg.busyMsg'), `${t('main.wg.busyDetail')}\n${t('main.wg.makingDetail')}`],
   ]);
 });

@@ -9,10 +9,14 @@ function open(folder: string) {
   const calls = new Map<string, (event: unknown, ...args: never[]) => unknown>();
   const note = (channel: string, answer: (event: unknown, ...args: never[]) => unknown) =>
     void calls.set(channel, answer);
-  const save = registerKeptStorage({ handle: note, on: note, validateSender: () => true }, folder);
+  const { save, hasLooseWords } = registerKeptStorage(
+    { handle: note, on: note, validateSender: () => true },
+    folder,
+  );
   const call = (channel: string, ...args: unknown[]) => calls.get(channel)?.({}, ...(args as never[]));
   return {
     save,
+    hasLooseWords,
     keep: (key: string, value: string | null) => call(appBridge.keepStored.channel, key, value),
     kept: () => call(appBridge.keptStored.channel),
   };
@@ -27,6 +31,11 @@ test('what the disk does not take is kept in memory, and written once it can be'
   first.keep('look', 'dark');
   await first.save();
   expect(await first.kept()).toEqual({ projects: 'old', look: 'dark' });
+  expect(first.hasLooseWords()).toBe(false);
+  first.keep('composer:unsent', 'Dear Ann');
+  expect(first.hasLooseWords()).toBe(true);
+  first.keep('composer:unsent', null);
+  await first.save();
   rmSync(folder);
   first.keep('projects', 'new');
   await first.save();

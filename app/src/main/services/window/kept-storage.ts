@@ -9,10 +9,12 @@ import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 
 const AGAIN_MS = 10_000;
+/** What holds the person's own words. */
+const WORDS = ['composer:unsent', 'files:unsaved', 'studio:waiting'];
 const UNFINISHED = '.tmp';
 
-/** Each entry has a file of its own. Gives the step of the quit that writes what still waits. */
-export function registerKeptStorage<Event>(registry: Registry<Event>, folder: string): () => Promise<void> {
+/** Each entry has a file of its own. `save` is the step of the quit that writes what still waits. */
+export function registerKeptStorage<Event>(registry: Registry<Event>, folder: string) {
   /** By key; nothing for an entry that the page has removed. */
   const waiting = new Map<string, string | null>();
   let again: NodeJS.Timeout | undefined;
@@ -58,7 +60,11 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     },
     keptStored: read,
   });
-  return save;
+  return {
+    save,
+    /** Whether words of the person are in no file yet, since the disk takes none. */
+    hasLooseWords: () => again !== undefined && WORDS.some((key) => waiting.get(key)),
+  };
 }
 
 /** A power loss may leave a file empty. */

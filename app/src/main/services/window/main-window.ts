@@ -35,11 +35,12 @@ interface MainWindowDeps {
   readonly engines: readonly WindowEngine<Page>[];
   /** Whether a studio works whose file would be lost with the window. */
   readonly isMaking?: () => boolean;
+  readonly hasLooseWords?: () => boolean;
 }
 
 /** Opens the workspace's one window with a bridge, held on its own page and guarded while an agent works. */
 export function createMainWindow(deps: MainWindowDeps): Window {
-  const { shell, indexPath, isQuitting, engines, isMaking } = deps;
+  const { shell, indexPath, isQuitting, engines, isMaking, hasLooseWords } = deps;
   const window = new shell.BrowserWindow({
     ...SIZE,
     ...deps.place,
@@ -63,7 +64,10 @@ export function createMainWindow(deps: MainWindowDeps): Window {
   const { windowBusy, stopWindowTurns } = windowTurns(engines, page);
   const showDialog = (owner: Window, options: MessageBoxOptions) =>
     shell.dialog.showMessageBox(owner, options);
-  const guards = { isQuitting, isBusy: windowBusy, isMaking, stopAll: stopWindowTurns, showDialog };
+  const guards = {
+    ...{ isQuitting, isBusy: windowBusy, isMaking, hasLooseWords },
+    ...{ stopAll: stopWindowTurns, showDialog },
+  };
   installCloseGuard(window, guards);
   installCrashGuard(window, { stopAll: stopWindowTurns, showDialog });
   installContextMenu(window, shell.Menu);

@@ -10,6 +10,8 @@ interface GuardDeps {
   readonly isBusy: () => boolean;
   /** A studio is making a file that the close would cut off. */
   readonly isMaking?: (() => boolean) | undefined;
+  /** Words that are written nowhere yet would go with the window. */
+  readonly hasLooseWords?: (() => boolean) | undefined;
   /** Stops this window's turns. */
   readonly stopAll: () => void;
   readonly showDialog: (window: Window, options: MessageBoxOptions) => Promise<{ response: number }>;
@@ -22,19 +24,20 @@ const MANY_FAILS = 2;
 /** Holds a close while an agent of the window answers or a studio works, until the person has chosen. */
 export function installCloseGuard(
   window: Window,
-  { isQuitting, isBusy, isMaking = () => false, stopAll, showDialog }: GuardDeps,
+  { isQuitting, isBusy, isMaking = () => false, hasLooseWords = () => false, stopAll, showDialog }: GuardDeps,
 ): void {
   let asking = false;
 
   const ask = async () => {
-    const isAnswering = isBusy();
-    const lost = [isAnswering && t('main.wg.busyDetail'), isMaking() && t('main.wg.makingDetail')];
+    const reasons = [isBusy() && 'busy', isMaking() && 'making', hasLooseWords() && 'words'].filter(
+      (reason) => reason !== false,
+    );
     const { response } = await showDialog(window, {
       type: 'warning',
       title: 'VARNOLT',
-      message: t(isAnswering ? 'main.wg.busyMsg' : 'main.wg.makingMsg'),
-      detail: lost.filter(Boolean).join('\n'),
-      buttons: [t('main.wg.wait'), t('main.wg.close')],
+      message: t(`main.wg.${reasons[0]}Msg`),
+      detail: reasons.map((reason) => t(`main.wg.${reason}Detail`)).join('\n'),
+      buttons: [t('main.wg.wait'), t(reasons[0] === 'words' ? 'main.wg.closeWin' : 'main.wg.close')],
       defaultId: 0,
       cancelId: 0,
     });
@@ -43,7 +46,7 @@ export function installCloseGuard(
     if (!window.isDestroyed()) window.destroy();
   };
   window.on('close', (event) => {
-    if (isQuitting() || !(isBusy() || isMaking())) return;
+    if (isQuitting() || !(isBusy() || isMaking() || hasLooseWords())) return;
     event.preventDefault();
     if (asking) return;
     asking = true;
