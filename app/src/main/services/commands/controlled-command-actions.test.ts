@@ -95,6 +95,22 @@ test('tests that fail behind a pipe have failed', async () => {
   });
 });
 
+test('what a linter could mend is kept though it leaves a fault, and what a broken line changed is not', async () => {
+  const { run, read, at, text } = openCommands('edits');
+  read('greet.txt');
+  const line = '#!/bin/sh\nsed -i s/helo/hello/ greet.txt; echo "1 problem" >&2; exit 1\n';
+  writeFileSync(at('eslint'), line, { mode: 0o755 });
+  const broken = 'sed -i s/helo/hi/ greet.txt && cat missing.txt && grep helo greet.txt';
+  for (const failed of [await run('./eslint', '.'), await run('sh', '-c', broken)])
+    expect(failed).toMatchObject({ outcome: 'FAILED', value: { publication: 'NOT_APPLIED' } });
+  expect(text('greet.txt')).toBe('helo\n');
+  expect(await run('./eslint', '--fix', '.')).toMatchObject({
+    outcome: 'FAILED',
+    value: { exitCode: 1, appliedFiles: 1, note: expect.stringContaining('All changes are in the project') },
+  });
+  expect(text('greet.txt')).toBe('hello\n');
+});
+
 test('a command sees the whole project at its own path; new folders and files are published as one', async () => {
   const { run, read, readMap, root, at, text, person } = openCommands('auto');
   read('greet.txt');

@@ -50,6 +50,7 @@ const LINES = [
   'cd web && npm run -s build && node -p "require(\'./dist/app.js\')(5)"',
   'mkdir -p web/img/icons && echo "none yet" | tee web/img/icons/README.md',
   'git diff HEAD | grep "^[+-]" | sort | uniq -c | sort -rn | head -3',
+  "sed -i 's/things/goods/g' stock/count.py && grep -rn things stock",
   'node -e "process.exit(3)"',
   'cat missing.txt',
 ];

@@ -1,13 +1,14 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join } from 'node:path';
-import { textOf } from '../../../../shared/values.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
+import { answersByExit } from '../exit-answer.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import {
   type CommandPolicy,
@@ -40,6 +41,8 @@ const NOT_RUN_AGAIN =
 /** A lock file that `cargo test` has written says nothing about the tests. */
 const RUN_SUCCEEDED =
   'The run itself succeeded. Only the files that it wrote were not taken over; go on without them unless they are part of the work.';
+const EXIT_IS_ANSWER =
+  "Exit code 1 is only the last program's answer, such as a search that found nothing. All changes are in the project.";
 const DROPPED_MAX = 30;
 /** By so much the times of files may lag behind. */
 const CLOCK_STEP_MS = 10;
@@ -194,7 +197,7 @@ export async function prepareCopy(
     found: Collection,
     missed: number,
   ): Promise<CommandRunResult> {
-    if (result.outcome !== 'SUCCEEDED') {
+    if (result.outcome !== 'SUCCEEDED' && !answersByExit(input, result)) {
       const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', 'NOT_APPLIED', changedNames(found));
       const cageLimit = !failed.value?.refusal && limitWord(result);
       return extended(failed, cageLimit ? { cageLimit } : {});
@@ -231,7 +234,9 @@ export async function prepareCopy(
       appliedFiles: changes.length,
       ...(missed > 0 && { ignoredOutputFiles: missed }),
     };
-    return extended(result, counts, { ...counts, ...published.proof });
+    const { note } = recordOf(result.value);
+    const word = [textOf(note), result.outcome === 'FAILED' && EXIT_IS_ANSWER].filter(Boolean).join(' ');
+    return extended(result, { ...counts, ...(word && { note: word }) }, { ...counts, ...published.proof });
   }
 
   async function dispose(): Promise<void> {
