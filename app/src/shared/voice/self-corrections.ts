@@ -1,5 +1,5 @@
 // "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
-import { SPELT_WORD } from './spelt-out.ts';
+import { holdsSpelt, SPELT_WORD } from './spelt-out.ts';
 import { joinSpoken, tidySpaces, uncapitalized, voiceCommandLang, wholeWords } from './spoken-commands.ts';
 
 /** Gets what stands before the command. No answer leaves the text as it is. */
@@ -26,6 +26,7 @@ const RUSSIAN: readonly Rule[] = [
   [`${VERB} (?:последнее|последнюю) (?:предложение|фразу)`, sentence],
   [`${VERB} (?:последнее|одно|это) слово`, wordIfAny],
   ['отставить|забудь последнее', sentence],
+  ['зачеркни это|это зачеркни', sentenceOrWord],
   // The other verbs alone are an order to the agent: "Лишние файлы удали".
   ['зачеркни', wordIfAny],
 ];
@@ -40,10 +41,14 @@ const ANY_ENGLISH = ENGLISH.map(([command]) => command).join('|');
 const SPEECH_BEFORE =
   "not|never|don'?t|won'?t|didn'?t|can'?t|cannot|will|would|could|should|may|might|must|to|gonna|wanna";
 
+/** What escapes people before they correct themselves. */
+const SLIP = `(?:${wholeWords('ой|нет|не так|стоп|oops|no|wait|sorry')}[.,!…\\s]+)*`;
+const SLIP_AT_END = new RegExp(`(?<=^|[.,!?…]\\s+)${SLIP}$`, 'i');
+
 const follow = (rules: readonly Rule[], text: string): string =>
   rules.reduce((so, [command, takeBack]) => {
     const at = so.search(atEnd(command));
-    return at < 0 ? so : (takeBack(so.slice(0, at).trimEnd()) ?? so);
+    return at < 0 ? so : (takeBack(so.slice(0, at).replace(SLIP_AT_END, '').trimEnd()) ?? so);
   }, text);
 
 function inEnglish(text: string): string {
@@ -59,9 +64,6 @@ export function applySelfCorrections(text: string, lang: string, uiFallback?: st
     voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : follow(RUSSIAN, text),
   );
 }
-
-/** What escapes people before they correct themselves. */
-const SLIP = `(?:${wholeWords('ой|нет|не так|стоп|oops|no|wait|sorry')}[.,!…\\s]+)*`;
 
 const ruleAlone = (said: string): Rule | undefined =>
   [...RUSSIAN, ...ENGLISH].find(([command]) =>
@@ -79,6 +81,15 @@ function leftBy(said: string, text: string, earlier?: string): string | undefine
   return (endsAtPause ? earlier : undefined) ?? takeBack?.(text.trimEnd());
 }
 
+/** After a pause, or a word that was struck, people begin again a little before it: "в среду", "зачеркни", "в четверг". */
+function withoutRepeat(said: string, text: string): string {
+  const before = ` ${text.trimEnd().toLowerCase()}`;
+  const words = said.split(' ');
+  const startOf = (count: number) => words.slice(0, count).join(' ');
+  const again = [3, 2, 1].find((count) => before.endsWith(` ${startOf(count).toLowerCase()}`)) ?? 0;
+  return holdsSpelt(startOf(again)) ? said : words.slice(again).join(' ');
+}
+
 /** Puts behind a text what was said after it, with a pause after each phrase. */
 export function addSpoken(text: string, phrases: readonly string[]): string {
   let steps = [text];
@@ -87,9 +98,10 @@ export function addSpoken(text: string, phrases: readonly string[]): string {
   for (const said of phrases) {
     const now = steps.at(-1) ?? '';
     const left = leftBy(said, now, steps.at(-2));
+    const next = gone || steps.length > 1 ? withoutRepeat(said, now) : said;
     steps =
       left === undefined
-        ? [...steps, joinSpoken(now, /^\s*\p{Ll}/u.test(gone) ? uncapitalized(said) : said)]
+        ? [...steps, joinSpoken(now, /^\s*\p{Ll}/u.test(gone) ? uncapitalized(next) : next)]
         : [...steps.filter((step) => step.length < left.length), left];
     gone = left === undefined ? '' : now.slice(left.length);
   }
