@@ -155,7 +155,7 @@ export function cutAiOp(film: CutState, raw: unknown): boolean {
     done = !!operation && operation(film, o) !== false;
     return done;
   };
-  cutStep(film, run, { locks: false });
+  cutStep(film, run, { locks: false, carries: o.op === 'transition' });
   return done && !film.refusal;
 }
 

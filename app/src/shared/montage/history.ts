@@ -5,7 +5,7 @@ import { cutAllAudio, cutLaneItems, cutTrackOf } from './lanes.ts';
 import { cutCloseEnds, cutSpan } from './layout.ts';
 import { CUT_HISTORY, CUT_MARKS_MAX, CUT_MAX, CUT_TIME_MAX } from './limits.ts';
 import type { Cut, CutState } from './record.ts';
-import { cutCarryCaptions } from './scene-shift.ts';
+import { cutCarry } from './scene-shift.ts';
 
 export const FULL = 'mvideo.tl.full';
 export const LOCKED = 'mvideo.tk.locked';
@@ -144,13 +144,13 @@ function changesLockedLane(film: CutState, before: string): boolean {
 
 /**
  * Ends an action that changed the record in place since `before`: true when that made a step. An action
- * that passes a limit or changes a locked lane is taken back whole. Agents' operations pass locks by, and move
- * captions themselves.
+ * that passes a limit or changes a locked lane is taken back whole. Agents' operations pass locks by, and most of
+ * them move what lies on the other lanes themselves.
  */
-export function cutCommit(film: CutState, before: string, { locks = true } = {}): boolean {
+export function cutCommit(film: CutState, before: string, { locks = true, carries = true } = {}): boolean {
   if (cutText(film) === before) return false;
   cutCloseEnds(film);
-  if (locks) cutCarryCaptions(film, JSON.parse(before));
+  if (carries) cutCarry(film, JSON.parse(before));
   const refusal = locks && changesLockedLane(film, before) ? LOCKED : overflows(film, before) && FULL;
   if (refusal) {
     cutRestore(film, before);
@@ -166,7 +166,11 @@ const acting = new WeakSet<CutState>();
  * Runs an action as one step (see `cutCommit`); the edits that it calls make none of their own. When
  * it answers false or throws, the record is as before.
  */
-export function cutStep(film: CutState, action: () => unknown, options?: { locks: boolean }): boolean {
+export function cutStep(
+  film: CutState,
+  action: () => unknown,
+  options?: { locks: boolean; carries: boolean },
+): boolean {
   if (acting.has(film)) return action() !== false;
   cutLetGo(film);
   cutCloseEnds(film);

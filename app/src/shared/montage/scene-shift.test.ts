@@ -4,7 +4,7 @@ import { cutRemove } from './edits.ts';
 import { cutStep, cutText, cutUndo } from './history.ts';
 import { cutPut } from './put.ts';
 import type { CutState } from './record.ts';
-import { caption, clip, clipOf, filmOf, lane } from './testing/film.ts';
+import { caption, clip, clipOf, filmOf, lane, sound } from './testing/film.ts';
 
 const film = () =>
   filmOf({
@@ -54,4 +54,49 @@ test('captions that follow no clip stay at their second', () => {
     cutStep(cut, () => Object.assign(clipOf(cut, 'A'), { to: 7 }));
     expect(lane(cut, 't')).toBe(BEFORE);
   }
+});
+
+const FILM = {
+  clips: [clip('A', 5), clip('B', 5), clip('C', 5)],
+  over: [{ id: 'pic', name: 'cat.png', image: true, at: 6, to: 2 }],
+  // A sentence for each scene.
+  voice: [sound('a', 1, 3), sound('b', 5, 4), sound('c', 11, 3)],
+  music: [sound('s', 0, 12), sound('t', 12, 20)],
+  tracks: [{ items: [sound('x', 12, 1), sound('own', 11, 4, { link: 'C' })] }],
+  marks: [{ id: 'm', at: 10 }],
+};
+const lanesOf = (film: CutState) =>
+  [...['v2', 'a1', 'a2', 'a3'].map((key) => lane(film, key)), film.cut.marks.map(({ at }) => at).join()].join(
+    '; ',
+  );
+
+test.each<[string, (film: CutState) => unknown, string]>([
+  [
+    'a photo in front',
+    (film) => cutPut(film, PHOTO, 'v', 0),
+    'pic 9-11; a 4-7, b 8-12, c 14-17; s 0-12, t 12-32; x 15-16, own 14-18; 13',
+  ],
+  [
+    'a shorter scene, whose sentence still ends',
+    (film) => Object.assign(clipOf(film, 'B'), { to: 2 }),
+    'pic 6-8; a 1-4, b 5-9, c 9-12; s 0-12, t 12-32; x 9-10, own 8-12; 7',
+  ],
+  [
+    'the last scene in front',
+    (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10, 5),
+    'pic 11-13; a 6-9, b 10-14, c 1-4; s 0-12, t 12-32; x 2-3, own 1-5; 0',
+  ],
+])('so do sounds, pictures and markers, while music goes on from the beginning: %s', (_, edit, after) => {
+  const film = filmOf(FILM);
+  const before = lanesOf(film);
+  cutStep(film, () => void edit(film));
+  expect([lanesOf(film), film.hist.length]).toEqual([after, 1]);
+  cutUndo(film);
+  expect(lanesOf(film)).toBe(before);
+});
+
+test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {
+  const film = filmOf({ ...FILM, voice: [sound('n', 1, 14)] });
+  cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 15, 0, 5));
+  expect(lane(film, 'a1')).toBe('n 1-15');
 });

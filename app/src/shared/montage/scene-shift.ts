@@ -1,41 +1,110 @@
-// Captions stay with their scenes when an edit moves these.
-import { cutLocked } from './lanes.ts';
-import { cutLayout, type Layout } from './layout.ts';
-import type { Cut, CutState } from './record.ts';
+// What was laid over a scene stays with it when an edit moves the scene.
+import { cutAudioKeys, cutAudioOf, cutLocked, cutOverKey } from './lanes.ts';
+import { cutAudioLen, cutItemLen, cutLayout, type LaidClip, type Layout } from './layout.ts';
+import { CUT_TEXT_DUR } from './limits.ts';
+import type { AudioPiece, Caption, Cut, CutState } from './record.ts';
 
-/** How far the scene moved that begins at or before `time`, or the one with this id. */
-export type SceneShift = (time: number, id?: string) => number;
+/** How far what lies at these seconds moves, or what belongs to the scene with this id. */
+type SceneShift = (at: number, end?: number, id?: string) => number;
 
 /** A time belongs to a scene's start also when it was rounded. */
 const NEAR = 0.01;
+const isNear = (one: number, other: number) => Math.abs(one - other) < NEAR;
 
-const lesser = (one: number, other: number) => (Math.abs(one) < Math.abs(other) ? one : other);
+/** What stands on both sides takes along only as far as both go. */
+function common(one: number, other: number): number {
+  if (one * other < 0) return 0;
+  return Math.abs(one) < Math.abs(other) ? one : other;
+}
 
-export function sceneShift(before: Layout, now: Layout): SceneShift {
+function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
   const laidNow = new Map(now.clips.map((laid) => [laid.c.id, laid]));
   /** None of one that was only trimmed: what it showed at a second, it mostly shows there still. */
-  const shiftOf = ({ c, start, len }: Layout['clips'][number]) => {
+  const shiftOf = ({ c, start, len }: LaidClip) => {
     const laid = laidNow.get(c.id);
-    return laid ? lesser(laid.start - start, laid.start + laid.len - start - len) : 0;
+    return laid ? common(laid.start - start, laid.start + laid.len - start - len) : 0;
   };
-  return (time, id) => {
-    const { clips, total } = before;
-    const own = clips.findIndex(({ c }) => c.id === id);
-    const index = own < 0 ? clips.findLastIndex(({ start }) => start < time + NEAR) : own;
+  return (at, end = at, id = '') => {
+    const own = clips.find(({ c }) => c.id === id);
+    if (own) return shiftOf(own);
+    const index = clips.findLastIndex(({ start }) => start < at + NEAR);
     const scene = clips[index];
     if (!scene) return 0;
-    const shift = shiftOf(scene);
-    if (own >= 0 || time + NEAR < scene.start + scene.len) return shift;
-    // Over black: it moves only as far as what stands on both sides.
     const next = clips[index + 1];
-    return lesser(shift, next ? shiftOf(next) : now.total - total);
+    const isOverBlack = at + NEAR >= scene.start + scene.len;
+    const beside = isOverBlack ? [next ? shiftOf(next) : now.total - total] : [];
+    // A narration belongs to every scene that it covers.
+    const covered = clips.slice(index + 1).filter(({ start, len }) => start + len < end + NEAR);
+    return [...beside, ...covered.map(shiftOf)].reduce(common, shiftOf(scene));
   };
 }
 
-/** Moves the captions that the person's edit left where they were in `before`. */
-export function cutCarryCaptions(film: CutState, before: Cut): void {
-  if (!film.link || cutLocked(film.cut, 't') || film.cut.texts.length === 0) return;
-  const shift = sceneShift(cutLayout({ ...film, cut: before }), cutLayout(film));
-  const old = new Map(before.texts.map(({ id, at }) => [id, at]));
-  for (const x of film.cut.texts) if (x.at === old.get(x.id)) x.at = Math.max(0, x.at + shift(x.at));
+/** Of two titles in a row the first makes room for the second, and gets back what a transition had taken. */
+function moveTitles(texts: readonly Caption[], shift: SceneShift, before: Layout, now: Layout): void {
+  const eatenNow = new Map(now.clips.map(({ c, cut }) => [c.id, cut]));
+  const old = texts.map((x) => ({ x, at: x.at, end: x.at + x.dur }));
+  for (const { x, at, end } of old) x.at = Math.max(0, at + shift(at, end));
+  for (const { x, at, end } of old) {
+    const next = old.find((other) => isNear(other.at, end));
+    if (!next || next.x.at <= x.at) continue;
+    const between = before.clips.filter(({ start }) => start > at + NEAR && start < end + NEAR);
+    const given = between.reduce((sum, { c, cut }) => sum + cut - (eatenNow.get(c.id) ?? cut), 0);
+    x.dur = Math.max(CUT_TEXT_DUR.min, Math.min(next.x.at - x.at, x.dur + Math.max(0, given)));
+  }
+}
+
+/** Songs or sentences in a row stay so, and none begins before the one ahead of it has ended. */
+function moveSound(
+  film: CutState,
+  pieces: readonly AudioPiece[],
+  shiftOf: (at: number, end: number) => number,
+  beginsScene: (at: number) => boolean,
+): void {
+  const rows: { at: number; end: number; by: number; pieces: AudioPiece[] }[] = [];
+  for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
+    const end = x.at + cutAudioLen(film, x);
+    const last = rows.at(-1);
+    if (last && isNear(x.at, last.end) && !beginsScene(x.at)) {
+      last.pieces.push(x);
+      last.end = end;
+    } else rows.push({ at: x.at, end, by: shiftOf(x.at, end), pieces: [x] });
+  }
+  let ahead: (typeof rows)[number] | undefined;
+  for (const row of rows.sort((one, other) => one.at + one.by - other.at - other.by)) {
+    const overlapped = ahead && ahead.at < row.end - NEAR && row.at < ahead.end - NEAR;
+    if (ahead && !overlapped) row.by = Math.max(row.by, ahead.end + ahead.by - row.at);
+    for (const x of row.pieces) x.at = Math.max(0, x.at + row.by);
+    ahead = row;
+  }
+}
+
+/** Moves what an edit of the scenes left where it was in `before`, on every lane that isn't locked. */
+export function cutCarry(film: CutState, before: Cut): void {
+  if (!film.link) return;
+  const { cut } = film;
+  const [old, now] = [cutLayout({ ...film, cut: before }), cutLayout(film)];
+  const shift = sceneShift(old, now);
+  if (old.clips.every(({ c, start }) => shift(start, start, c.id) === 0)) return;
+
+  const left = <T extends { id: string; at: number }>(items: readonly T[], were: readonly T[]): T[] => {
+    const times = new Map(were.map(({ id, at }) => [id, at]));
+    return items.filter(({ id, at }) => at === times.get(id));
+  };
+  if (!cutLocked(cut, 't')) moveTitles(left(cut.texts, before.texts), shift, old, now);
+  for (const x of left(cut.over, before.over))
+    if (!cutLocked(cut, cutOverKey(x))) x.at = Math.max(0, x.at + shift(x.at, x.at + cutItemLen(film, x)));
+  for (const key of cutAudioKeys(cut)) {
+    if (cutLocked(cut, key)) continue;
+    const pieces = left(cutAudioOf(cut, key), cutAudioOf(before, key));
+    for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
+    moveSound(
+      film,
+      pieces.filter(({ link }) => !link),
+      // Music that begins with the film goes on doing so.
+      (at, end) => (key === 'a2' && at < NEAR ? 0 : shift(at, end)),
+      (at) => old.clips.some(({ start }) => isNear(start, at)),
+    );
+  }
+  for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
+  cut.marks.sort((one, other) => one.at - other.at);
 }

@@ -54,15 +54,16 @@ test('no sentence begins before the one ahead of it has ended', () => {
   expect(lane(cut, 'a1')).toBe('n 0-29, w 29-31');
 });
 
-test('an agent’s transitions take them along, too, but for captions that are locked or tied to no clip', () => {
+test('an agent’s transitions take them along, too, but for locked captions and a film whose lanes are loose', () => {
   const ops = [1, 2, 3].map((clip) => ({ op: 'transition', clip, type: 'fade', dur: 1 }));
   const [free, loose, locked] = [film(), film(), film()];
   loose.link = false;
   locked.cut.lock = { t: true };
   for (const cut of [free, loose, locked]) cutAiApply(cut, ops);
   expect(lanes(free)).toEqual(AFTER);
+  // Only the scenes themselves move in a film whose switch for that is off.
   expect([lanes(loose), lanes(locked)]).toEqual([
-    AFTER.with(1, BEFORE[1] ?? ''),
+    BEFORE.with(0, AFTER[0] ?? ''),
     AFTER.with(1, BEFORE[1] ?? ''),
   ]);
 });

@@ -81,9 +81,9 @@ export const timelineStrings: Strings = {
     hy: 'Մագնիս՝ կպչել կցվանքներին և ժամանակի գծին',
   },
   'mvideo.tl.link': {
-    ru: 'Титры идут за своим клипом',
-    en: 'Captions move with their clip',
-    hy: 'Տիտրերը շարժվում են իրենց հոլովակի հետ',
+    ru: 'Титры и звуки идут за своим клипом',
+    en: 'Captions and sounds move with their clip',
+    hy: 'Տիտրերն ու ձայները շարժվում են իրենց հոլովակի հետ',
   },
   'mvideo.tl.undo': { ru: 'Отменить', en: 'Undo', hy: 'Հետարկել' },
   'mvideo.tl.redo': { ru: 'Вернуть', en: 'Redo', hy: 'Վերարկել' },
