@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { kfValue } from '../video/video-kf.ts';
 import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
-import { cutItemSplit, cutRemove, cutSplit } from './edits.ts';
+import { cutAddText, cutItemSplit, cutRemove, cutSplit } from './edits.ts';
 import { cutCloseGap, cutExtract, cutInsertClip, cutPauses, cutReplaceRange } from './extract.ts';
 import { cutRefusal, cutStep, cutText, cutUndo } from './history.ts';
 import { cutFind } from './lanes.ts';
@@ -34,6 +34,16 @@ describe('splitting and removing', () => {
   ])('%j at %d', (more, time, parts) => {
     const film = filmOf({ clips: [clip('A', 10, more)] });
     expect([cutSplit(film, time), sources(film)]).toEqual([film.hist.length === 1, parts]);
+  });
+
+  test.each([
+    [10, 7],
+    [10 - 1 / 30, 7],
+    [9, 9],
+  ])('a caption added at %d of a film of 10 s is seen in it', (time, at) => {
+    const film = filmOf({ clips: [clip('A', 10)] });
+    film.prog.T = time;
+    expect(cutAddText(film, 'The end')?.at).toBe(at);
   });
 
   test('a ramp goes on across the cut; the hold, the transition and an open end go to the right part', () => {

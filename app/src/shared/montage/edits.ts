@@ -2,7 +2,7 @@
 import { cutRefuse, cutStep, FULL, LOCKED } from './history.ts';
 import { cutFind, cutListOf, cutLocked } from './lanes.ts';
 import { cutAt, cutAudioLen, cutItemLen, cutLayout, cutLen } from './layout.ts';
-import { CUT_MARKS_MAX, CUT_MAX, CUT_MIN_SEC } from './limits.ts';
+import { CUT_MARKS_MAX, CUT_MAX, CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { cutId, newAudio, newCaption, newClip } from './normalize.ts';
 import {
   type AudioPiece,
@@ -34,10 +34,10 @@ export function cutAppend<T extends CutItem>(film: CutState, key: string, item: 
   return added ? item : undefined;
 }
 
-/** Whether the playhead stands behind the last clip, as after watching the film. Nothing that begins there is in the built film. */
+/** Whether the playhead stands behind the last clip or on its last frames, as after watching the film. Nobody would see what begins there. */
 function isAtFilmEnd(film: CutState): boolean {
   const { total } = cutLayout(film);
-  return total > 0 && film.prog.T > total - 1 / film.cut.fps;
+  return total > 0 && film.prog.T > total - CUT_TEXT_DUR.min;
 }
 
 export const cutLaneEnd = (film: CutFiles, pieces: readonly AudioPiece[]): number =>
