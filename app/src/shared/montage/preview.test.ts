@@ -76,6 +76,7 @@ test.each([
 ])('the music’s volume when %s', (_, more, time, volume) => {
   const tracks = [{ vol: 50, items: [sound('O', 0, 10)] }];
   const film = filmOf({
+    clips: [clip('A', 10)],
     duck: true,
     voice: [sound('V', 2, 3)],
     music: [sound('M', 0, 10, { vol: 100 })],
@@ -84,6 +85,14 @@ test.each([
   });
   const due = soundsAt(film, progAudioList(film), time, 1);
   expect(['M', 'O'].map((id) => due.find(({ x }) => x.id === id)?.volume)).toEqual([volume, 0.5]);
+});
+
+test('a song that is longer than the film dies away at its end, unless it is listened to alone', () => {
+  const film = filmOf({ clips: [clip('A', 10)], music: [sound('M', 0, 30, { vol: 100 })] });
+  const volumes = () => [8, 9.25, 10].map((time) => soundsAt(film, progAudioList(film), time, 1)[0]?.volume);
+  expect(volumes()).toEqual([1, 0.5, undefined]);
+  film.cut.solo = 'a2';
+  expect(volumes()).toEqual([1, 1, 1]);
 });
 
 test('J, K and L', () => {

@@ -5,7 +5,8 @@ import { frameCss } from '../video/video-motion.ts';
 import { speedNow } from '../video/video-speed.ts';
 import { cutFadeAt } from './keyframes.ts';
 import { cutHears, cutOverKey } from './lanes.ts';
-import { cutAudioLen, cutMoving, cutOverLen, type LaidClip, type Layout } from './layout.ts';
+import { cutMoving, cutOverLen, type LaidClip, type Layout } from './layout.ts';
+import { MUSIC_TAIL } from './limits.ts';
 import { type Clip, type CutFiles, isClip, type OverClip } from './record.ts';
 import type { SoundingPiece } from './tracks.ts';
 
@@ -111,14 +112,15 @@ export function soundsAt(
   ahead: number,
 ): DuePiece[] {
   const due = list.filter(
-    ({ x, track }) =>
-      !x.off && time + ahead >= x.at && time < x.at + cutAudioLen(film, x) && cutHears(film.cut, track),
+    ({ x, track, len }) => !x.off && time + ahead >= x.at && time < x.at + len && cutHears(film.cut, track),
   );
   const isDucked = film.cut.duck && due.some(({ x, track }) => track === 'a1' && time >= x.at);
   return due.map((piece) => {
-    const { x, track, gain } = piece;
+    const { x, track, gain, len } = piece;
+    const isMusic = track === 'a2';
     const rel = Math.max(0, time - x.at);
-    const share = cutFadeAt(x, rel, cutAudioLen(film, x)) * (isDucked && track === 'a2' ? PROG_DUCK : 1);
+    const fades = { fi: x.fi, fo: x.fo || (isMusic ? MUSIC_TAIL : 0) };
+    const share = cutFadeAt(fades, rel, len) * (isDucked && isMusic ? PROG_DUCK : 1);
     return { ...piece, second: x.from + rel, inside: time >= x.at, volume: (x.vol / 100) * gain * share };
   });
 }

@@ -102,15 +102,20 @@ export interface SoundingPiece {
   path: string;
   kind: 'video' | 'audio';
   gain: number;
+  /** How long it sounds: no longer than the film, unless its lane is listened to alone. */
+  len: number;
 }
 
 /** Everything that sounds in the monitor beside the pictures' own sound. */
-export const progAudioList = (film: CutFiles): SoundingPiece[] =>
-  cutAudioKeys(film.cut).flatMap((track) => {
+export function progAudioList(film: CutFiles): SoundingPiece[] {
+  const end = film.cut.solo ? Number.POSITIVE_INFINITY : cutLayout(film).total;
+  return cutAudioKeys(film.cut).flatMap((track) => {
     const gain = (cutTrackOf(film.cut, track)?.vol ?? 100) / 100;
     return cutAudioOf(film.cut, track).flatMap((x): SoundingPiece[] => {
       const kind = x.src === 'video' ? 'video' : 'audio';
       const file = kind === 'video' ? fileNamed(film.items, x.name) : fileNamed(film.music, x.name);
-      return file ? [{ track, x, path: file.path, kind, gain }] : [];
+      const len = Math.min(cutAudioLen(film, x), Math.max(0, end - x.at));
+      return file ? [{ track, x, path: file.path, kind, gain, len }] : [];
     });
   });
+}

@@ -1,4 +1,5 @@
 // Everything that sounds in the film, each as a stretch of samples at its place.
+import { MUSIC_TAIL } from '../../../../shared/montage/limits.ts';
 import { kfExpr } from '../../../../shared/video/video-kf.ts';
 import { speedRate } from '../../../../shared/video/video-speed.ts';
 import { input } from '../../media/media-ffmpeg.ts';
@@ -10,7 +11,6 @@ import type { RenderClip, RenderPicture, RenderSound } from './render-spec.ts';
 export const RATE = 48_000;
 /** The first frames after a seek lack what came before them, so decoding starts a little earlier. */
 const RUN_UP = 0.2;
-const MUSIC_TAIL = 1.5;
 
 /** `start` and `end` count samples. */
 export interface Sounding extends Span {
