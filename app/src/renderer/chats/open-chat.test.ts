@@ -141,6 +141,19 @@ test('a chat beside one that works gets a window of its own, since its next mess
   expect(fronts).not.toContain('gpt-1');
 });
 
+test('another chat leaves the window whose studio stands in one of its own', () => {
+  startWindows();
+  const chats = [newChatObject('gpt', 1), newChatObject('gpt', 2)] as const;
+  openChatFromProject('gpt', chats[0]);
+  document
+    .querySelector<HTMLElement>('[data-instance-id="gpt-1"].agent-col')
+    ?.setAttribute('data-separate', '');
+  newLooseChat();
+  const second = inFront();
+  openChatFromProject('gpt', chats[1]);
+  expect([second === 'gpt-1', inFront(), xInst('gpt-1').chat]).toEqual([false, second, chats[0]]);
+});
+
 test('each chat begun from the phone gets a window of its own, and when there are no more, that of the quietest chat', async () => {
   let begun: string | undefined;
   Object.assign(window.sundrel, {

@@ -67,11 +67,16 @@ export function isAtWork(col: HTMLElement): boolean {
   );
 }
 
-/** A window runs one turn at a time: beside another chat's turn, the next message would wait without a word. */
+/**
+ * A window runs one turn at a time: beside another chat's turn, the next message would wait without a word. And a
+ * studio in a separate window shows the chat of this one, and would lose its film to another chat.
+ */
+const isTaken = (col: HTMLElement): boolean => isAtWork(col) || col.dataset.separate !== undefined;
+
 function freeWindow(agent: string): HTMLElement {
   const first = openAgentWindow(agent);
-  if (!isAtWork(first)) return first;
-  const free = openWindowsOf(agent).find((col) => !isAtWork(col));
+  if (!isTaken(first)) return first;
+  const free = openWindowsOf(agent).find((col) => !isTaken(col));
   if (free) setActiveTab(groupOf(free), free.dataset.instanceId ?? '');
   return free ?? openAgentWindow(agent, groupOf(first), true) ?? first;
 }
@@ -87,7 +92,7 @@ function startNewChatIn(col: HTMLElement, project?: string): void {
 /** A chat without a project: in the window in front, or in Claude's when none is open. */
 export function newLooseChat(): void {
   const front = frontOf(allGroups()[0]);
-  startNewChatIn(front && !isAtWork(front) ? front : freeWindow(front?.dataset.agent ?? 'claude'));
+  startNewChatIn(front && !isTaken(front) ? front : freeWindow(front?.dataset.agent ?? 'claude'));
 }
 
 export function newChatInProject(agent: string, project: ProjectEntry): void {

@@ -17,7 +17,7 @@ import { groupOf } from '../windows/lookups.ts';
 import { setActiveTab } from '../windows/tabs.ts';
 import { sameKey } from './live-copy.ts';
 import { planIconBtn, planLsGet, planLsSet } from './plan-elements.ts';
-import { planWinFull, planWinMin, planWinRefit } from './plan-geometry.ts';
+import { CASCADE, planWinFull, planWinMin, planWinRefit } from './plan-geometry.ts';
 import { closePlanWindow, type PlanStage, planDetachDrop, planFront, planStages } from './plan-stage.ts';
 
 const DETACH_KEY = 'vnt.detachWin';
@@ -57,6 +57,7 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   page.body.append(stage);
   Object.assign(win.style, { left: '', top: '', width: '', height: '' });
   stage.classList.add('is-detached');
+  if (!dock) col.dataset.separate = '';
   stage._mirror.remote(true);
   sizeWatchMove();
   const isMedia = stage.matches('.is-studio') && stage._sheet.matches('.is-media');
@@ -73,8 +74,16 @@ function featuresFor({ _win }: PlanStage, saved: Readonly<Record<string, unknown
   const zoom = appZoom();
   const pick = (value: unknown, own: number, above = -Infinity) =>
     Math.round(typeof value === 'number' && value > above ? value : own);
-  const left = pick(saved.x, window.screenX + x * zoom);
-  const top = pick(saved.y, window.screenY + y * zoom);
+  let left = pick(saved.x, window.screenX + x * zoom);
+  let top = pick(saved.y, window.screenY + y * zoom);
+  // Never exactly over another one, which would seem to be gone.
+  const open = planStages().flatMap(({ _detach }) => (_detach && !_detach.dock ? _detach.cw : []));
+  const covers = ({ screenX, screenY }: Window) =>
+    Math.abs(screenX - left) < CASCADE && Math.abs(screenY - top) < CASCADE;
+  while (open.some(covers)) {
+    left += CASCADE;
+    top += CASCADE;
+  }
   return `left=${left},top=${top},width=${pick(saved.w, w * zoom, 0)},height=${pick(saved.h, h * zoom, 0)}`;
 }
 

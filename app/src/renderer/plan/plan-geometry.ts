@@ -14,7 +14,7 @@ export const PLAN_GRIP = 200;
 export const PLAN_SIDE_MIN = 260;
 const PLAN_RESIZE_DIRS = ['n', 's', 'e', 'w', 'ne', 'nw', 'se', 'sw'];
 const EDGE = 8;
-const CASCADE = 28;
+export const CASCADE = 28;
 
 /** When the bounds cross, the upper one wins. */
 const between = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most);

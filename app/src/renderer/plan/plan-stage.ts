@@ -78,6 +78,7 @@ export function planFront(stage: PlanStage): void {
 export function planDetachDrop(stage: PlanStage): DetachRecord | null {
   const record = stage._detach ?? null;
   stage._detach = null;
+  delete stage._col.dataset.separate;
   stage.classList.remove('is-detached');
   record?.look.stop();
   return record;

@@ -5,6 +5,7 @@ import { el, icon } from '../base/el.ts';
 import { winSetMin } from '../base/win-dots.ts';
 import { msgHoverBar } from '../composer/reactions/hover-bar.ts';
 import { liveCopy, passOnInput } from './live-copy.ts';
+import { planDetach } from './plan-detach.ts';
 import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN } from './plan-geometry.ts';
 import { planMirrorFeed } from './plan-mirror.ts';
 import { closePlanWindow, type PlanStage, planStageOf, planStages } from './plan-stage.ts';
@@ -150,4 +151,22 @@ test('where no separate window opens, the yellow dot makes a plate; plates close
   expect([other.style.left, win.style.left]).toEqual(['', '1232px']);
   one('.plan-win-bar').click();
   expect(win.style.left).toBe(left);
+});
+
+test('a second separate window stands beside the first, not over it', () => {
+  const places: number[][] = [];
+  const opening = vi.spyOn(window, 'open').mockImplementation((_url, _name, features = '') => {
+    const [screenX = 0, screenY = 0, innerWidth = 0, innerHeight = 0] =
+      features.match(/\d+/g)?.map(Number) ?? [];
+    places.push([screenX, screenY]);
+    const page = document.implementation.createHTMLDocument();
+    const events = { addEventListener: () => undefined, close: () => undefined, focus: () => undefined };
+    return { document: page, screenX, screenY, innerWidth, innerHeight, ...events } as unknown as Window;
+  });
+  onTestFinished(() => opening.mockRestore());
+  const stages = [open(), open()];
+  expect(stages.map((stage) => planDetach(stage))).toEqual([true, true]);
+  const [[x = 0, y = 0] = [], second] = places;
+  expect(second).toEqual([x + 28, y + 28]);
+  stages.forEach(closePlanWindow);
 });
