@@ -5,7 +5,7 @@ import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
-import { mediaNewChat } from './media-chat.ts';
+import { mediaNewChat, noteMediaChat } from './media-chat.ts';
 import { openStudioPage } from './testing/studio-page.ts';
 
 test('after a new start Media goes on in the chat of the last film; "New chat" begins another one', async () => {
@@ -19,5 +19,15 @@ test('after a new start Media goes on in the chat of the last film; "New chat" b
   expect(inst.chat).toBe(chat);
   startNewChatInWindow('claude', 'claude-1');
   await mediaNewChat(col);
-  expect(inst.chat).not.toBe(chat);
+  const now = () => cInst('claude-1').chat;
+  expect([now() === chat, now()?.title]).toEqual([false, 'Claude']);
+  // The new chat's film is empty. Only with a clip in it is it the one to come back to.
+  const noted = () => JSON.parse(localStorage.getItem('media:chats') ?? '')['claude /shop'];
+  noteMediaChat(col);
+  const before = noted();
+  noteMediaChat(col, true);
+  expect([before, noted()]).toEqual([chat.id, now()?.id]);
+  startNewChatInWindow('claude', 'claude-1');
+  await mediaNewChat(col);
+  expect(now()?.title).toBe('Claude 2');
 });

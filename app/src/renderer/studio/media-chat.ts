@@ -5,6 +5,7 @@ import { openChatInWindow } from '../chats/window-chat.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
+import { chatsOf } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, projectAt } from '../state/projects.ts';
 import { instOf } from '../state/windows.ts';
 import { agentLabel } from '../windows/agents.ts';
@@ -25,11 +26,14 @@ const leftChats = () => {
 };
 const placeOf = (agent: string, project: string) => `${agent} ${project}`;
 
-export function noteMediaChat(col: HTMLElement): void {
+/** An empty studio doesn't take the place of one with a film. */
+export function noteMediaChat(col: HTMLElement, hasFilm = false): void {
   const { agent, chat, project } = planChatOf(col);
   const place = placeOf(agent, project?.path ?? '');
   leftChats().delete(place);
-  writeStored(KEY, JSON.stringify({ ...readStoredRecord(KEY), [place]: chat?.id }));
+  const noted = readStoredRecord(KEY);
+  if (noted[place] === chat?.id || (!hasFilm && findPoolChat(agent, noted[place]))) return;
+  writeStored(KEY, JSON.stringify({ ...noted, [place]: chat?.id }));
 }
 
 /** In a window that nobody has used since the start. */
@@ -43,6 +47,15 @@ async function openChatOfBefore({ dataset: { agent = '', instanceId = '' } }: HT
   if (found && !found.archived && !chat && !isEmptied && !isShown) openChatInWindow(agent, instanceId, found);
 }
 
+/** Two films of a project are told apart by their chats. */
+function freeName(agent: string): string {
+  const taken = new Set(chatsOf(agent).map(({ customTitle, title }) => customTitle || title));
+  const name = agentLabel(agent);
+  let free = name;
+  for (let n = 2; taken.has(free); n++) free = `${name} ${n}`;
+  return free;
+}
+
 /** Media opens in an empty window too: it gets a chat, in the project that the right drawer shows. */
 export async function mediaNewChat(col: HTMLElement): Promise<void> {
   if (!planChatOf(col).chat) await openChatOfBefore(col);
@@ -53,7 +66,7 @@ export async function mediaNewChat(col: HTMLElement): Promise<void> {
   if (project) chat.project = project.path;
   const isOwn = known && !MEDIA_TITLES.includes(known.title);
   if (!isOwn) {
-    chat.title = agentLabel(agent);
+    chat.title = freeName(agent);
     renderAllTabs();
   }
   if (known && (project || !isOwn)) calls.persistChatMeta(agent, chat);

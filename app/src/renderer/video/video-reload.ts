@@ -14,6 +14,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { mediaShows, mediaState } from '../media/media-state.ts';
 import { mediaSkeleton } from '../media/media-view.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
+import { noteMediaChat } from '../studio/media-chat.ts';
 import { settle, videoPaintTimeline } from '../timeline/index.ts';
 import { forgetChanged } from './changed-files.ts';
 import { videoCutRead } from './cut-file.ts';
@@ -71,10 +72,16 @@ function takeListing(host: VideoHost, listing: VideoListing): void {
     film.pendingTimer = window.setTimeout(() => host.live() && host.videoReload(), PENDING_MS);
 }
 
+/** After the next start, Media opens the film that was worked on last. */
+export function noteFilm({ studio, film }: VideoHost): void {
+  if (film.cut.clips.length > 0 && mediaShows(studio, 'video')) noteMediaChat(studio.col, true);
+}
+
 /** A folder changes in bursts (file, poster, index): what looks the same is left alone. */
 function paintChanges(host: VideoHost): void {
   const { studio, film } = host;
   if (!mediaShows(studio, 'video')) return;
+  noteFilm(host);
   const { lib, main } = mediaSkeleton(studio);
   const isEmpty = !lib.firstChild || !main.firstChild;
   const libSig = JSON.stringify([

@@ -21,7 +21,7 @@ import { othersOn } from './shared-film.ts';
 import { vtlShootMenu } from './shoot/shoot.ts';
 import { videoPaintMain } from './video-middle.ts';
 import { videoPaintPanel } from './video-panel.ts';
-import { videoReload } from './video-reload.ts';
+import { noteFilm, videoReload } from './video-reload.ts';
 import {
   videoPaintSide,
   videoSide,
@@ -51,6 +51,7 @@ function videoCutChanged(host: VideoHost): void {
   cutTrimHistory(host.film);
   videoSavePrefs(host.film);
   host.windows().forEach(showFilm);
+  noteFilm(host);
   videoAiSync(host);
 }
 

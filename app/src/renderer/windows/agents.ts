@@ -3,6 +3,10 @@ import { t } from '../base/i18n.ts';
 
 export const agentLabel = (agent: string): string => AGENT_NAMES[agent] ?? agent;
 
+/** Whether a chat is called only by its agent's name, maybe with a number, and not by what was said in it. */
+export const isAgentsName = (agent: string, title: string): boolean =>
+  title.replace(/ \d+$/, '') === agentLabel(agent);
+
 /** What an empty composer says: first of all what would become of words typed now. */
 export function showComposerHint(col: HTMLElement): void {
   const input = col.querySelector<HTMLTextAreaElement>('.composer-row:not(.composer-ghost) .input');
