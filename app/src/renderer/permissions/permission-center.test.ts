@@ -311,6 +311,8 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   const [accept, thanks, undo] = [t('ep.accept.said'), t('ep.thanks.said'), t('ep.undo.said')];
   expect(choice(accept, 'Спасибо большое!')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
+  expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
+  expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
   expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
   expect(choice(undo, 'Да, откати.')).toBe('0');
 });
