@@ -9,6 +9,7 @@ import {
   archLen,
   archSides,
   archSpan,
+  clamp,
   cornersOf,
   facing,
   grown,
@@ -25,6 +26,7 @@ import { arch3dShaper, prism, type Quad, type Shaper, UP, unit, type Vec } from 
 /** Beyond the fog, or its corners would show in the first view. */
 const FAR_LAWN = 2_000_000;
 const FENCE_SPAN = 2500;
+const PORCH = 1200;
 const ARCH3D_FENCE_MAT = {
   profile: 'fence_profile',
   wood: 'fence_wood',
@@ -62,12 +64,28 @@ export function arch3dFence(house: HouseModel, { z }: Ground, quad: Quad): void 
   }
 }
 
-function porch({ box }: Shaper, door: number, rise: number): void {
+/** Its steps lead straight away from the door, or along the wall where the plot ends within `room`. */
+function porch({ box }: Shaper, door: number, rise: number, room: number): void {
   const steps = Math.max(1, Math.round(rise / 165));
   const side = door / 2 + 300;
-  box(-side, 0, side, 1200, 0, rise - 20, 'stone');
-  for (let i = 1; i < steps; i++)
-    box(-side, 1200, side, 1200 + 300 * (steps - i), 0, (rise / steps) * i, 'stone');
+  const isAlong = room > 0 && PORCH + 300 * (steps - 1) > room;
+  const depth = isAlong ? clamp(room, 600, PORCH) : PORCH;
+  box(-side, 0, side, depth, 0, rise - 20, 'stone');
+  for (let i = 1; i < steps; i++) {
+    const way = 300 * (steps - i);
+    const top = (rise / steps) * i;
+    if (isAlong) box(side, 0, side + way, depth, 0, top, 'stone');
+    else box(-side, depth, side, depth + way, 0, top, 'stone');
+  }
+}
+
+/** How far it is from here to the boundary. */
+function roomOnPlot({ site }: HouseModel, p: Pt, outward: Pt): number {
+  const ways = ([site.w, site.h] as const).map((size, axis) => {
+    const [at = 0, by = 0] = [p[axis], outward[axis]];
+    return Math.abs(by) < 0.01 ? Infinity : ((by > 0 ? size : 0) - at) / by;
+  });
+  return Math.min(...ways);
 }
 
 /** From a garage's door down to the ground, one metre in five. */
@@ -108,7 +126,7 @@ export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground
         box(-side, 20 - wall.t / 2, side, 70, -40, 1, 'metal');
       } else if (lv === 0 && ground <= -60) {
         if (isGarageDoor(opening)) ramp(face, outward, opening.w, z, quad);
-        else porch(standing(ground), opening.w, -ground);
+        else porch(standing(ground), opening.w, -ground, roomOnPlot(house, face, outward));
       }
     }
   }

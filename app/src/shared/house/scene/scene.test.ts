@@ -66,6 +66,16 @@ test('the porch of a U-shaped house stands in the yard: a landing and two steps'
   });
 });
 
+test("beside a boundary the steps before a door run along the wall, not onto the neighbour's ground", () => {
+  const house = starter();
+  house.levels[0].openings = [{ id: 'o1', wall: 'w2', kind: 'door', at: 4000, w: 900, h: 2100, sill: 0 }];
+  Object.assign(house.site, { w: 16_400, plinth: 800 });
+  const porch = made(arch3dFaces(house, whole), 'stone').flatMap(({ pts }) =>
+    pts.map(([x, y]): Pt => [x, y]),
+  );
+  expect(boxAround(porch)).toMatchObject({ x0: 15_200, x1: 16_400 });
+});
+
 test('what juts out under an upper floor has a flat roof, and a ramp leads to the door of a garage', () => {
   const house = starter();
   archStackLevel(house, String);
