@@ -1,6 +1,6 @@
 // The jobs of a day: what the person asks, what a capable agent does, and what has to stand on disk afterwards.
 import { dirname, extname } from 'node:path';
-import { recordOf } from '../../src/shared/values.ts';
+import { listOf, recordOf } from '../../src/shared/values.ts';
 import { type Hands, recordIn, Stuck, type Work } from './hands.ts';
 import type { Errand } from './model.ts';
 import { type Change, type Project, plantBug, type Said, type Tongue } from './projects.ts';
@@ -41,7 +41,9 @@ interface Intent {
 export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>): Work<string> {
   if (!hands.has('varnolt_task_propose')) return yield* work();
   const { goal, proof, edits, creates = [], runs } = intent;
-  const { source } = recordOf(recordIn(yield* hands.call('varnolt_task_read', {})).value);
+  const { source, selectedTask: known } = recordOf(
+    recordIn(yield* hands.call('varnolt_task_read', {})).value,
+  );
   const targets = [...new Set([...edits, ...creates])];
   const requirement = { id: 'R1', text: goal, acceptance: proof, checkRefs: [], needsAcceptance: true };
   const plan = {
@@ -72,8 +74,13 @@ export function* asTask(hands: Hands, intent: Intent, work: () => Work<string>):
     hands.holds.push({ action: tool, word: told, isWrong: true });
     throw new Stuck(told);
   }
+  const { phase, sources } = recordOf(known);
+  const isOfThisMessage = listOf(sources).some((one) => recordOf(one).sourceId === recordOf(source).sourceId);
   // An older thread of Codex still has the tool, and hears that this turn can do without.
-  const hasPlan = yield* demand('varnolt_task_propose', { taskId: null, expectedRevision: null, plan });
+  const hasPlan =
+    // A plan that was confirmed before a restart still holds.
+    (phase === 'ACTIVE' && isOfThisMessage) ||
+    (yield* demand('varnolt_task_propose', { taskId: null, expectedRevision: null, plan }));
   if (!hasPlan) return yield* work();
   hands.task.noteSearch = function* (target, found) {
     const { selectedTask } = recordOf(recordIn(yield* hands.call('varnolt_task_read', {})).value);
