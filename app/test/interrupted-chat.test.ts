@@ -64,6 +64,8 @@ test.skipIf(!realClaudeMayRun()).each([
     for (const start of ['first', 'second']) {
       workspace = await startWorkspace(places);
       const rows = workspace.page.locator('.chat-row');
+      // Wherever the person goes from here, the list says that this chat waits for them.
+      await rows.first().locator('.dot').waitFor();
       await rows.first().click();
       await expect.poll(() => rows.count()).toBe(1);
       const chats = join(places.data, 'chats', 'claude');

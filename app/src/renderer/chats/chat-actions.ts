@@ -15,6 +15,7 @@ import { renderTabs } from '../windows/tabs.ts';
 import { tintMessages } from '../windows/user-bubble.ts';
 import { isWholeChat } from './chat-loading.ts';
 import { persistChatDelete, persistChatMeta } from './persist-chat.ts';
+import { clearRunning } from './running-turns.ts';
 import { startNewChatInWindow } from './window-chat.ts';
 
 /** No path takes the chat out of its project. That of a chat in sight is the open one. */
@@ -65,6 +66,7 @@ export function deleteAgentChat(agent: string, chat: Chat): void {
     if (knownInst(agent, instanceId)?.chat === chat) startNewChatInWindow(agent, instanceId);
   }
   dropUnsent(agent, chat.id);
+  clearRunning(chat.id);
   persistChatDelete(agent, chat.id);
 }
 

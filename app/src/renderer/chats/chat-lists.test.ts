@@ -16,6 +16,8 @@ import { createCodexAccount } from './codex-account.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { iconMark } from './icon-mark.ts';
 import { drawChatLists } from './project-chats.ts';
+import { chatsCutByRestart, clearRunning, markAsked, markRunning, noteSeen } from './running-turns.ts';
+import { noteFate } from './waiting-chats.ts';
 import { startNewChatInWindow } from './window-chat.ts';
 
 const said = (text: string, sid?: string): ChatMessage => ({
@@ -70,6 +72,35 @@ test('five chats are shown, and a row that moves up keeps the focus', () => {
   expect([titles(), document.activeElement]).toEqual([['<b>', 'a', 'b', 'd', 'e', '2 more'], row]);
   document.querySelector<HTMLElement>('.chats-more')?.click();
   expect(titles().slice(-3)).toEqual(['f', 'g', 'Show fewer']);
+});
+
+test('a chat in which work was cut off is marked until the person has decided, whatever they do meanwhile', () => {
+  document.body.insertAdjacentHTML('beforeend', '<div id="projects-tree"></div>');
+  setChats('claude', chat('queued'));
+  setChats('gpt', chat('keyed'), chat('idle'));
+  const marked = () => {
+    drawChatLists();
+    return [...document.querySelectorAll<HTMLElement>('.chat-row:has(.dot)')].map(
+      ({ dataset }) => dataset.chatId,
+    );
+  };
+  const tell = (state: string, seq = 1) =>
+    noteFate({ agent: 'claude', chatId: 'queued', qid: `q${seq}`, seq, state, reason: 'restart' } as never);
+  markRunning('keyed', 'turn');
+  tell('accepted');
+  expect(marked()).toEqual([]);
+  sessionStorage.clear();
+  tell('needs_decision');
+  expect(marked()).toEqual(['queued', 'keyed']);
+  markAsked('keyed');
+  noteSeen();
+  expect([marked(), chatsCutByRestart()]).toEqual([['queued', 'keyed'], []]);
+  clearRunning('keyed');
+  tell('canceled', 2);
+  expect(marked()).toEqual(['queued']);
+  // They wrote on in that chat.
+  tell('dispatching', 3);
+  expect(marked()).toEqual([]);
 });
 
 test('a birth project is used once, and forgotten with a new chat by another way', () => {

@@ -11,6 +11,7 @@ import { projectChatMenu } from './chat-menu.ts';
 import type { AgentChat } from './chat-pool.ts';
 import { iconMark } from './icon-mark.ts';
 import { openChatFromProject } from './open-chat.ts';
+import { waitsForPerson } from './waiting-chats.ts';
 
 /** A chat keeps its row, so a repaint costs only what changed, and an open menu keeps its anchor. */
 const rows = new WeakMap<Chat, () => HTMLElement>();
@@ -25,6 +26,7 @@ function makeRow(agent: string, chat: Chat): () => HTMLElement {
   const mark = el('span', 'chat-mark');
   const title = el('span', 'chat-title cut');
   const archived = el('small', 'chat-archived', t('chat.archivedMark'));
+  const waitMark = el('i', 'dot');
   const openMenu = (event: Event) => {
     event.stopPropagation();
     projectChatMenu(more, row, agent, chat);
@@ -48,15 +50,19 @@ function makeRow(agent: string, chat: Chat): () => HTMLElement {
 
   let painted = '';
   return () => {
-    const state = [chat.customTitle, chat.title, chat.icon, chat.color, chat.archived].join('\n');
+    const waits = waitsForPerson(chat);
+    const state = [chat.customTitle, chat.title, chat.icon, chat.color, chat.archived, waits].join('\n');
     if (state === painted) return row;
     painted = state;
     title.textContent = chatDisplayTitle(chat);
     row.title = `${agentLabel(agent)} · ${title.textContent}`;
+    if (waits) row.title += `\n${t('live.waitingAgent', { a: agentLabel(agent) })}`;
     mark.replaceChildren(iconMark(chat) ?? icon(agent, 'mark-agent'));
     row.classList.toggle('archived', Boolean(chat.archived));
     if (chat.archived) more.before(archived);
     else archived.remove();
+    if (waits) more.before(waitMark);
+    else waitMark.remove();
     return row;
   };
 }

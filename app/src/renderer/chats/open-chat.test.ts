@@ -270,7 +270,7 @@ test.each([
       chatsOf(agent).push(chat);
       return { agent, chatId: chat.id };
     });
-    Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats: told }) });
+    Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats: told, open: [] }) });
     const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');
     if (input) input.value = words;
     await reopenChats();

@@ -9,6 +9,7 @@ import { frontOf, setActiveTab } from '../windows/tabs.ts';
 import { chatStoreInit } from './chat-loading.ts';
 import { type AgentChat, allAgentChats } from './chat-pool.ts';
 import { chatsCutByRestart } from './running-turns.ts';
+import { noteFate } from './waiting-chats.ts';
 import { openChatInWindow } from './window-chat.ts';
 
 /**
@@ -21,6 +22,7 @@ export async function reopenChats(): Promise<void> {
     ?.outboxReopened?.()
     .catch(() => undefined);
   const queued = answer?.ok ? answer.chats : [];
+  for (const message of answer?.ok ? answer.open : []) noteFate(message);
   const cut = chatsCutByRestart();
   const agents = new Set(queued.map(({ agent }) => agent));
   if (cut.length > 0) for (const agent of PROVIDER_CHAT_AGENTS) agents.add(agent);

@@ -25,16 +25,24 @@ export function markedTurn(chatId: string) {
 
 /** The chats in which the last end of the workspace cut an answer off. */
 export const chatsCutByRestart = (): string[] =>
-  Object.entries(read()).flatMap(([chatId, mark]) => (mark.endsWith(`${RUN}${runMark()}`) ? [] : chatId));
+  Object.entries(read()).flatMap(([chatId, mark]) =>
+    mark === RUN || mark.endsWith(`${RUN}${runMark()}`) ? [] : chatId,
+  );
+
+/** Whether a restart cut the chat's last answer off, and the person has not gone on with it. */
+export function isCutOff(chatId: string): boolean {
+  const mark = read()[chatId];
+  return mark !== undefined && (mark.startsWith(RUN) || !mark.endsWith(`${RUN}${runMark()}`));
+}
 
 /** The person is asked whether the work goes on. Until they answer or write something, the chat counts as cut off. */
 export const markAsked = (chatId: string): void => write({ ...read(), [chatId]: `${RUN}${runMark()}` });
 
-/** They went on with something else, and have seen the questions. */
-export function forgetAsked(): void {
+/** They went on with something else, and have seen the questions: the next start opens these chats no more. */
+export function noteSeen(): void {
   const marks = Object.entries(read());
-  const others = marks.filter(([, mark]) => !mark.startsWith(RUN));
-  if (others.length < marks.length) write(Object.fromEntries(others));
+  if (marks.some(([, mark]) => mark.startsWith(RUN)))
+    write(Object.fromEntries(marks.map(([chatId, mark]) => [chatId, mark.startsWith(RUN) ? RUN : mark])));
 }
 
 const write = (marks: Readonly<Record<string, string>>): void =>

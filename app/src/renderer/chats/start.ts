@@ -18,6 +18,7 @@ import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
 import { refreshProjectChats, wireChatSearch } from './project-chats.ts';
 import { initProviderChats } from './provider-chats.ts';
 import { reopenChats } from './reopened-chats.ts';
+import { noteFate } from './waiting-chats.ts';
 
 export function startChats(): void {
   offer({
@@ -40,6 +41,7 @@ export function startChats(): void {
   sundrel()?.onChatsSpaceWarning(({ bytes }) =>
     flashStatus(t('chat.spaceWarning', { size: fmtBytes(bytes) })),
   );
+  sundrel()?.onOutboxEvent?.((event) => event.kind === 'state' && noteFate(event.rec));
   const { refreshCodexAccount, resyncAfterChatsLoad } = createCodexAccount();
   sundrel()?.onConnectionsChanged?.(() => void refreshCodexAccount());
   void refreshCodexAccount();

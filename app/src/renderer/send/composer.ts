@@ -1,7 +1,7 @@
 import { autoGrow } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
-import { forgetAsked } from '../chats/running-turns.ts';
+import { noteSeen } from '../chats/running-turns.ts';
 import { calls } from '../state/calls/index.ts';
 import { instOf } from '../state/windows.ts';
 import { enterShouldSend } from './enter-sends.ts';
@@ -73,7 +73,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   inst.attachments = [];
   inst.quotes = [];
   repaint(col);
-  forgetAsked();
+  noteSeen();
   // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
   const { write } = visitOf(col);
   const onRefused = (isStop = false) =>

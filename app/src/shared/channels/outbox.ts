@@ -86,7 +86,12 @@ type OrphansAnswer =
   | OutboxRefusal;
 
 type ReopenedAnswer =
-  | { readonly ok: true; readonly chats: readonly { readonly agent: string; readonly chatId: string }[] }
+  | {
+      readonly ok: true;
+      readonly chats: readonly { readonly agent: string; readonly chatId: string }[];
+      /** The messages at the end of each chat whose fate is still open. */
+      readonly open: readonly QueuedMessage[];
+    }
   | OutboxRefusal;
 
 /** A turn that ended while no page could draw it, with all that was streamed of it. */

@@ -29,7 +29,7 @@ export function register<Event extends { readonly sender: PageHandle }>(
       if (typeof instanceId === 'string' && instanceId.length <= INSTANCE_ID_MAX)
         outbox.detachInstance(instanceId);
     },
-    outboxReopened: () => ({ ok: true, chats: outbox.takeReopened() }),
+    outboxReopened: () => ({ ok: true, chats: outbox.takeReopened(), open: outbox.listOpen() }),
     turnsOrphans: (_event, agent, chatId, instanceId) => ({
       ok: true,
       resumed: chatId ? outbox.reattach(agent, chatId, instanceId ?? '') : { ok: false },

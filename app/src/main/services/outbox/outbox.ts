@@ -312,6 +312,17 @@ export function attachedFiles(agent: string, chatId: string): string[] {
   return [...sent.flatMap(({ attachments }) => filesNamedIn(attachments, folder)), ...pictures];
 }
 
+/** The messages at the end of each chat whose fate is still open. Whoever wrote on has gone past earlier ones. */
+export function listOpen(): QueuedMessage[] {
+  const open = new Map<string, OutboxRecord[]>();
+  for (const r of records.allRecs()) {
+    const chat = `${r.agent}|${r.chatId}`;
+    if (r.state === 'completed') open.delete(chat);
+    else if (r.state !== 'canceled') open.set(chat, [...(open.get(chat) ?? []), r]);
+  }
+  return [...open.values()].flat().map(view.recView);
+}
+
 export const clientRequestIdOf = (qid: string): string | null => records.getRec(qid)?.crid ?? null;
 
 /** The messages whose request id begins so, in whatever state they are, or came into it since then. */

@@ -311,6 +311,7 @@ test.each([
   const at = Date.now() - 3_600_000;
   leave(
     [{ chatId: 'cut-off' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
+    [{ chatId: 'typed-since' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
     [{ chatId: 'typed-since' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
     [{ chatId: 'deleted' }, attempt, 'sent', 'accepted', { s: 'completed', at }],
   );
@@ -318,6 +319,7 @@ test.each([
   vi.resetModules();
   run = await openRun(dir, { isBotThere: () => isThere });
   expect(run.outbox.takeReopened().map(({ chatId }) => chatId)).toEqual(ids);
+  expect(run.outbox.listOpen().map(({ chatId }) => chatId)).toEqual(['cut-off']);
 });
 
 test('a window that asks with bad addresses is refused, and told of what happens all the same', () => {
