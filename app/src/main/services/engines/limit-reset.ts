@@ -1,3 +1,4 @@
+import { clockTime } from '../../../shared/clock.ts';
 import { t, uiLocale } from '../../core/i18n.ts';
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
@@ -12,10 +13,10 @@ export function limitResetText(message: string, pattern: RegExp): string {
   const { month = '', day, hours, minutes, half } = pattern.exec(message)?.groups ?? {};
   if (!hours) return '';
   const hour = (Number(hours) % (half ? 12 : 24)) + (half?.toLowerCase() === 'p' ? 12 : 0);
-  const when = `${String(hour).padStart(2, '0')}:${minutes}`;
   const monthIndex = MONTHS.indexOf(month.slice(0, 3).toLowerCase());
+  const reset = new Date(LEAP_YEAR, Math.max(0, monthIndex), Number(day ?? 1), hour, Number(minutes));
+  const when = clockTime(reset);
   if (monthIndex < 0) return t('main.limitReset', { when });
-  const reset = new Date(LEAP_YEAR, monthIndex, Number(day));
   const date = reset.toLocaleDateString(uiLocale(), { day: 'numeric', month: 'long' });
   return t('main.limitResetOn', { date, when });
 }

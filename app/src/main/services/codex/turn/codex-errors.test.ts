@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { setUiLang } from '../../../core/i18n.ts';
 import { codexError, friendlyCodexError } from './codex-errors.ts';
 
 const limit = (message: string) => ({ message, codexErrorInfo: 'usageLimitExceeded' });
@@ -12,6 +13,12 @@ test.each([
   ['Try again at Foo 7th, 2026 4:22 AM', /обновится в 04:22/],
   ['Try again later.', /исчерпан\. Сообщение/],
 ])('the limit: %s', (message, text) => expect(friendlyCodexError(limit(message))).toMatch(text));
+
+test('a limit renews by the clock that the chat shows', () => {
+  setUiLang('en');
+  expect(friendlyCodexError(limit('Try again at 16:10'))).toMatch(/at 04:10\sPM\./);
+  setUiLang('ru');
+});
 
 test.each<[unknown, string]>([
   [
