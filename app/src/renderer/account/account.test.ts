@@ -214,4 +214,6 @@ test('a typed service key is still there, and saved at the end, when the owner h
   press('Prices');
   await Promise.all(saveTypedKeys(document.body));
   expect(saved).toEqual([{ name: 'bot', value: '42' }]);
+  // A refusal would stand beside the field.
+  expect(field()?.closest('[hidden]')).toBeNull();
 });

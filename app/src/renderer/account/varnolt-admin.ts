@@ -8,6 +8,7 @@ import { buildLookPick } from '../base/look-picks.ts';
 import { makeSetRow, setCard, setHint } from '../base/setting-row.ts';
 import { buildMediaKeyRows } from '../media/owner/key-rows.ts';
 import { buildMediaPricesPane, buildProvidersPane } from '../media/owner/owner-panes.ts';
+import { SHOW_KEY } from '../settings/connections/typed-keys.ts';
 import type { SettingsPlace } from '../state/settings.ts';
 import { serviceKeyBlocks } from './service-keys.ts';
 import { offlineCard, unsetCard, type VadmAct, vadmBlock, vadmBtn, vadmEditor, waitingLine } from './vadm.ts';
@@ -40,10 +41,14 @@ export async function buildVarnoltAdminPane(
     await draw();
   }
 
+  function showKeys(isShown: boolean): void {
+    keys.hidden = !isShown;
+    body.hidden = isShown;
+  }
+
   async function draw(): Promise<void> {
     const own = ++draws;
-    keys.hidden = tab !== 'keys';
-    body.hidden = tab === 'keys';
+    showKeys(tab === 'keys');
     if (tab === 'keys') return drawKeys();
     if (tab === 'prices') return body.replaceChildren(prices ?? '');
     body.replaceChildren(waitingLine());
@@ -80,6 +85,12 @@ export async function buildVarnoltAdminPane(
     },
   );
   tabs.classList.add('small');
+  keys.addEventListener(SHOW_KEY, () => {
+    tab = 'keys';
+    for (const [at, each] of [...tabs.children].entries()) each.ariaPressed = String(VADM_TABS[at] === tab);
+    // Not drawn anew: the answer comes into the row that is there.
+    showKeys(true);
+  });
   void draw();
   void load();
   followAccount(load, place);

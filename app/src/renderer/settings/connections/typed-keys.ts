@@ -26,6 +26,13 @@ export function savedAtClose(input: HTMLInputElement, save: (isClosing: boolean)
   return () => run(false);
 }
 
+/** Bubbles from a field whose key is being saved: a tab that hides it comes to the front, since the reason of a refusal stands there. */
+export const SHOW_KEY = 'showkey';
+
 /** Saves the keys that were typed within `place` and not saved. Each answers whether it is stored now. */
 export const saveTypedKeys = (place: Element): Promise<boolean>[] =>
-  [...place.querySelectorAll('.set-key input')].flatMap((input) => unsaved.get(input)?.() ?? []);
+  [...place.querySelectorAll('.set-key input')].flatMap((input) => {
+    const save = unsaved.get(input);
+    if (save) input.dispatchEvent(new Event(SHOW_KEY, { bubbles: true }));
+    return save?.() ?? [];
+  });
