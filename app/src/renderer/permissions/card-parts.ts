@@ -2,6 +2,7 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { textOf } from '../../shared/values.ts';
 import { button, firstPress } from '../base/buttons.ts';
+import { endDoubleClick } from '../base/double-click.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { fileRef } from '../base/render-md/file-chips.ts';
@@ -85,8 +86,15 @@ function portionEnd(text: string, start: number): number {
   return start + (piece.lastIndexOf('\n') + 1 || PORTION - (/[\ud800-\udbff]$/.test(piece) ? 1 : 0));
 }
 
+/** The card may go with the press: the rest of a double click is then meant for nothing behind it. */
+const pressOnce = (onClick: () => void) =>
+  firstPress(({ view }) => {
+    onClick();
+    if (view) endDoubleClick(view.document);
+  });
+
 export const permBtn = (text: string, look: '' | 'primary' | 'quiet', onClick: () => void) =>
-  button(`btn small ${look}`.trim(), firstPress(onClick), text);
+  button(`btn small ${look}`.trim(), pressOnce(onClick), text);
 
 export function permLinkBtn(text: string, hint: string, onClick: () => void): HTMLButtonElement {
   const link = button('linkbtn', firstPress(onClick), text);
