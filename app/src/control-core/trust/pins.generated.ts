@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '768bf69749505e2168b741d954ced89e8fcf934f4e9e1f689fa1a1c4917c8ebe'],
-  'data/control/check-bindings.json': [67306, '5957a9a870500444b991ae3c9b7aa3b4c4e4be5fde3aae9bd78d251fdb9e0abd'],
-  'data/control/checks.json': [59934, '5ea7afa60fb914cf1c561d322e2bcfd5d695fed8cff93a7d9947de54d30bcdf1'],
+  'data/control/check-bindings.json': [67306, 'edc05f7c55565ca6cf30670cb04c57649dcc89f27dd7809a7fb3a30cb3de196e'],
+  'data/control/checks.json': [59934, '7fc92f5b177b5d69d57abac59773cf7e90e0af69a195cc672f52839225ba21ff'],
   'data/control/guards.json': [33313, 'b96192f0702b9e50aca4a30d2194df468cd5fb40a4fcde9aa36c3fc148d8390e'],
   'data/control/rules.json': [13403, '26a65c3e6f16e6956a272ade5820d71ef3abaa70e3bbb06d2b516b4eebdc45bd'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '35e9cb944fb65c35007a0b87146f4255ec80c87e31ab73712def91ac1a68d372',
-  'data/control/engine-claim-words.json': 'fd80bc229ae5c397f7d03a61505b5ace4b5b8efc08c3ce0935a3f92698cc48d2',
+  'data/control/engine-claim-words.json': '25551b99bc97ef173a896d0f95ca76089efc81a8b2c95ced99d2a0f8b3d4ed2c',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -173,7 +173,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/claim-blueprint.ts': 'f40c2fcee9f80dad8a6c63f50605dc02c2f3602d567097c2a879b7d775eada20',
   'src/control-core/truthfulness/claim-template-catalog.ts': '2d3380ae9cd174b4ee7970dc80e95457ed4f4bf88fd72e76b75dd52be93cd43f',
   'src/control-core/truthfulness/claim-template-tables.ts': 'd9614771c8f5337e3942960066820a1e74c2805014bc0e82a00a3b5a003d82a6',
-  'src/control-core/truthfulness/created-file-claims.ts': '1937817742c3ef8c015d3eba6dd143ae25c2bba04068c9dd4644318aadac1cbc',
+  'src/control-core/truthfulness/created-file-claims.ts': '24e373ebb8e4eb553479e429ac596de5328806240273274b76d09eff620168d8',
   'src/control-core/truthfulness/evidence-supply.ts': '7a282db05d50357594fab6203a85e5846bbedd77a28a5eee6ec890f73309099f',
   'src/control-core/truthfulness/g11-binding.ts': 'b054010c24be03bd6d2fb2c70e7f4bd18496b8feca778c3c7a0c01b818db9545',
   'src/control-core/truthfulness/g11-context.ts': '7b640602ec657b85a41d72cbb278a1430a1001465d1ad177f81ca7d508f8ea78',

@@ -4,7 +4,7 @@ import words from '../../../data/control/engine-claim-words.json' with { type: '
 import { sha256Hex } from '../records/digests.ts';
 import { baseName, foldName } from '../words/names.ts';
 
-const { name, end, phrases, changed, what, changedIn, otherwise } = words.createdFiles;
+const { name, end, phrases, changed, what, changedIn, all, changedAll, otherwise } = words.createdFiles;
 /** The start of a deed of the agent: "I …", or the "and …" of "I fixed a.ts and …". */
 const deed = words.createdFiles.deed.replaceAll('{lead}', words.createdFiles.lead);
 const NAMES = `(${name}(?:(?:,? and |,? и |, )${name}){0,8})`;
@@ -14,13 +14,19 @@ const PRODUCT = /^[A-Z]\w*\.js$/;
 function compile() {
   const phrase = (source: string) =>
     new RegExp(
-      source.replace('{deed}', deed).replace('{what}', what).replace('{name}', NAMES).replace('{end}', end),
+      source
+        .replace('{deed}', deed)
+        .replace('{what}', what)
+        .replace('{name}', NAMES)
+        .replace('{all}', all)
+        .replace('{end}', end),
       'gimu',
     );
   return {
     created: phrases.map(phrase),
     changed: changed.map(phrase),
     changedIn: changedIn.map(phrase),
+    changedAll: changedAll.map(phrase),
     name: new RegExp(name, 'giu'),
     otherwise: new RegExp(`(?<![\\p{L}\\d])(?:${otherwise})(?![\\p{L}\\d])`, 'iu'),
   };
@@ -31,11 +37,11 @@ let compiled: ReturnType<typeof compile> | undefined;
 /** A trace names no file, so it is known again by this. */
 export const fileNameRef = (path: string): string => sha256Hex(foldName(baseName(path)));
 
-const DEEDS = ['created', 'changed', 'changedIn'] as const;
+const DEEDS = ['created', 'changed', 'changedIn', 'changedAll'] as const;
 
 /**
- * The files that the agent says to have created or changed, or to have changed something in, as it writes them; none
- * where it tells of what became of them.
+ * The files that the agent says to have created or changed, or to have changed something in, as it writes them, be it
+ * "all 31 files"; none where it tells of what became of them.
  */
 export function filesDoneIn(text: string, deedOf: (typeof DEEDS)[number]): string[] {
   compiled ??= compile();
@@ -43,7 +49,9 @@ export function filesDoneIn(text: string, deedOf: (typeof DEEDS)[number]): strin
   const told = compiled[deedOf];
   const files = told
     .flatMap((phrase) => [...text.matchAll(phrase)])
-    .flatMap(([, names = '']) => [...names.matchAll(each)].map(([, path = '']) => path))
+    .flatMap(([, names = '']) =>
+      deedOf === 'changedAll' ? [names] : [...names.matchAll(each)].map(([, path = '']) => path),
+    )
     .filter((path) => !PRODUCT.test(path));
   const isToldOtherwise = () =>
     toldOtherwise.test(told.reduce((rest, phrase) => rest.replace(phrase, ' '), text));

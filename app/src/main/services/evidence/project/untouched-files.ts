@@ -65,8 +65,11 @@ export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfte
   };
   const absent = filesDoneIn(answer, 'created').filter((path) => placesOf(path).length === 0);
   const changed = filesDoneIn(answer, 'changed').filter((path) => placesOf(path).length > 0);
-  const changedIn = steps.some(hasWritten) || SHOWN.test(answer) ? [] : filesDoneIn(answer, 'changedIn');
-  if (absent.length + changed.length + changedIn.length === 0 || roots.length === 0) return [];
+  const mayShow = steps.some(hasWritten) || SHOWN.test(answer);
+  const changedIn = mayShow ? [] : filesDoneIn(answer, 'changedIn');
+  const changedAll = mayShow ? [] : filesDoneIn(answer, 'changedAll');
+  if (absent.length + changed.length + changedIn.length + changedAll.length === 0 || roots.length === 0)
+    return [];
   if (silentRoots().length > 0 || roots.some(isFar)) return [];
 
   // An agent often names a file without its folder, or with the folder above the project.
@@ -82,7 +85,10 @@ export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfte
     roots
       .map(recordFor)
       .every((record) => record && stateOf(record) === 'SCANNED' && wereBeforeChat([...record.files.keys()]));
-  const unchangedIn = changedIn.filter((path) => namesakes(path).length > 0 && isOld(path));
+  const unchangedIn = [
+    ...changedIn.filter((path) => namesakes(path).length > 0 && isOld(path)),
+    ...changedAll,
+  ];
   const refs = [
     ...absent.filter(isNowhere),
     ...changed.filter(isOld),
