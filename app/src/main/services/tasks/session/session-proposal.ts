@@ -1,6 +1,8 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
 import { resolve } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
+import { realPlanPath } from '../../task-policy/file-register.ts';
+import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
 import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
 import { assertExpansionPriced, assertNotRejectedOption } from '../../task-policy/task-scope-policy.ts';
 import { holdsSecret } from '../contract/exact-text.ts';
@@ -27,6 +29,14 @@ const NO_CRITERION = {
   at: 'plan.requirements',
   rule: 'An acceptance only repeats the text of its requirement. Say there how the user can see that it is done, and propose again.',
 };
+/** Why a file that the plan means to change could not be, by where its bounds put it. */
+const CLOSED: Partial<Record<ScopeState, string>> = {
+  EXCLUDED: 'stands in plan.impact and also under an exclusion. Take it away from one of the two',
+  EXCLUSION_UNREADABLE:
+    'may not change while an exclusion is a pattern. Name files and folders there, or leave the pattern out',
+};
+const PATTERN_COVERS_NOTHING =
+  'is covered by no target: a pattern covers nothing. Name the file or its folder there';
 const NO_SECRETS = {
   at: 'plan',
   rule: 'The user must be able to read the whole plan, and a text that looks like a key, token or password is never shown. Refer to it in words and propose again.',
@@ -59,6 +69,22 @@ function assertFilesNamed({ scope, impact }: TaskPlan, projectRef: string): void
   const changesFiles = scope.operations.some((operation) => /_file$/.test(operation));
   if (changesFiles && impact[0] && impact.every(({ target }) => isFolder(resolve(projectRef, target))))
     fail('TASK_IMPACT_FOLDER');
+}
+
+/** Else the person would agree to a plan that forbids its own changes. */
+function assertFilesOpen({ scope, impact }: TaskPlan, root: string): void {
+  const stateOf = scopeReader({ ...scope, root });
+  const hasPattern = scope.targets.some((name) => targetKey(root, name) === null);
+  for (const { target } of impact) {
+    const state = stateOf(realPlanPath(root, target));
+    const isUncovered = state === 'OUT_OF_SCOPE' && hasPattern;
+    const why = isUncovered ? PATTERN_COVERS_NOTHING : CLOSED[state];
+    if (why)
+      fail('TASK_SCOPE_INVALID', {
+        at: isUncovered ? 'plan.scope.targets' : 'plan.scope.exclusions',
+        rule: `No card was shown: \`${target}\` ${why}, and propose again.`,
+      });
+  }
 }
 
 export function proposalRoad(core: SessionCore) {
@@ -95,6 +121,7 @@ export function proposalRoad(core: SessionCore) {
     const plan = checkedPlan(given.plan, sources);
     checkAgentPlan(plan);
     assertFilesNamed(plan, context.projectRef);
+    assertFilesOpen(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
     assertMessagesServed(plan, sources);

@@ -107,6 +107,9 @@ test.each([
     {},
     'TASK_IMPACT_FOLDER',
   ],
+  [scoped({ exclusions: ['index.html'] }), {}, 'TASK_SCOPE_INVALID'],
+  [scoped({ exclusions: ['**/*.css'] }), {}, 'TASK_SCOPE_INVALID'],
+  [scoped({ targets: ['*.html'] }), {}, 'TASK_SCOPE_INVALID'],
   [undefined, { taskId: 'other', expectedRevision: 1 }, 'TASK_NOT_SELECTED'],
   [undefined, { expectedRevision: 1 }, 'TASK_REVISION_CONFLICT'],
 ])('a faulty proposal writes nothing and shows no card (%#)', async (change, named, code) => {
@@ -162,7 +165,7 @@ test.each([
   [{ exclusions: ['index.html'] }, 'TASK_FILE_EXCLUDED_BY_CONFIRMED_SCOPE'],
   [{ exclusions: ['*.css'] }, 'TASK_FILE_EXCLUSION_UNREADABLE'],
 ])('with the bounds %j an edit is refused as %s, and journalled once', async (scope, code) => {
-  const turn = await confirmedTurn(scoped(scope));
+  const turn = await confirmedTurn((plan) => ({ ...scoped(scope)(plan), impact: [] }));
   expect(await turn.edit('Old', 'New')).toMatchObject({ ok: false, code, word: expect.any(String) });
   expect(readControlDeliverySummary().records.filter(({ refusalCode }) => refusalCode === code)).toHaveLength(
     1,
