@@ -441,6 +441,23 @@ test('who closed the studio while a film was built, a clip ordered or videos cop
   );
 });
 
+test('photos that were dropped among videos stand between them in the film, as one step', async () => {
+  const bridge = {
+    videoImport: async () => ({ ok: true, files: ['/v/a.mp4', '/v/b.mp4'] }),
+    mediaImport: async () => ({ ok: true, files: ['/p/one.jpg', '/p/two.jpg'] }),
+  };
+  const { host, film } = open(() => [], { clips: [{ name: 'old.mp4' }] }, bridge);
+  // The videos are in the film by the time that their import ends.
+  const join = () => {
+    if (film.cut.clips.length === 1) film.cut.clips.push(...cutNormalize(TWO_CLIPS).clips);
+  };
+  Object.assign(host, { videoReload: async () => join() });
+  const files = ['a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'].map((name) => new File([], name));
+  await videoImport(host, files, true);
+  const names = film.cut.clips.map(({ name }) => name);
+  expect([names, film.hist.length]).toEqual([['old.mp4', 'a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'], 1]);
+});
+
 test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {
   const unpermitted = { ok: false, needConfirm: true, quote: { total: 2 }, permit: 'for 1' };
   const made = (name: string) => ({ ok: true, file: `/v/${name}.mp4` });

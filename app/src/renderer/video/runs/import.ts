@@ -3,14 +3,15 @@ import { AUDIO_RE, IMG_RE } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
 import { cutAddClip } from '../../../shared/montage/edits.ts';
 import { type BinItem, cutPut } from '../../../shared/montage/put.ts';
+import { isClip } from '../../../shared/montage/record.ts';
 import type { VideoListItem } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaWarn, warnNotTaken } from '../../media-kit/warn.ts';
 import { projectBaseName } from '../../state/projects.ts';
-import { settle } from '../../timeline/index.ts';
+import { settle, vtlEdit } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
-import type { VideoHost } from '../video-state.ts';
+import type { VideoHost, VideoState } from '../video-state.ts';
 
 const LOOK_MS = 3000;
 
@@ -44,10 +45,22 @@ const callOf = ({ film }: VideoHost, kind: Kind, files: File[] | undefined, toCu
     audio: () => sundrel().soundImport(film.studio, files),
   })[kind]();
 
+/** Puts a file into the film; a photo goes between the videos that it was dropped with, by the places in `order`. */
+function putDropped(film: VideoState, item: BinItem, order: ReadonlyMap<string, number>): boolean {
+  const added = cutPut(film, item, 'auto');
+  const place = order.get(item.name);
+  if (!added || !isClip(added) || place === undefined) return !!added;
+  const others = film.cut.clips.filter((c) => c !== added);
+  const next = others.findIndex(({ name }) => (order.get(name) ?? -1) > place);
+  if (next >= 0) film.cut.clips = others.toSpliced(next, 0, added);
+  return true;
+}
+
 /** Dropped files of every kind come into the library; without any, the system's dialog asks for videos. */
 export async function videoImport(host: VideoHost, dropped: File[] | null, toCut: boolean): Promise<void> {
   const { film } = host;
   const taken: BinItem[] = [];
+  const order = new Map<string, number>();
   // A big video takes minutes, and the list says that it is on its way.
   const looks = window.setInterval(() => void (host.live() && host.videoReload()), LOOK_MS);
   try {
@@ -56,7 +69,11 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
       if (files ? files.length === 0 : kind !== 'video') continue;
       const paths = await imported(host, callOf(host, kind, files, toCut));
       if (kind === 'video' && paths.length > 0) Object.assign(film, { cur: paths.at(-1), edit: null });
-      taken.push(...paths.map((path) => ({ kind, name: projectBaseName(path) })));
+      const names = paths.map(projectBaseName);
+      taken.push(...names.map((name) => ({ kind, name })));
+      // Where one was refused, nobody can tell which.
+      if (dropped && files?.length === names.length)
+        for (const [at, name] of names.entries()) order.set(name, dropped.indexOf(files[at] as File));
     }
   } finally {
     window.clearInterval(looks);
@@ -66,7 +83,8 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
   say(host, t(onlyVideos ? 'mvideo.imported' : 'msound.imported', { n: taken.length }));
   // The videos were put there by the reload.
   const others = toCut ? taken.filter(({ kind }) => kind !== 'video') : [];
-  if (settle(host, others.filter((item) => cutPut(film, item, 'auto')).length > 0)) return;
+  const putAll = () => others.filter((item) => putDropped(film, item, order)).length > 0;
+  if (others.length > 0 && vtlEdit(host, putAll)) return;
   host.videoPaintMain();
   host.videoPaintPanel();
 }
