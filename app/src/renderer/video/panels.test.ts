@@ -441,6 +441,14 @@ test('who closed the studio while a film was built, a clip ordered or videos cop
   );
 });
 
+test('a clip that is turned can be made smaller, so that it is whole in the frame', () => {
+  const zooms = [0, 90].map((rot) => {
+    open(binFx, { clips: [{ name: 'a.mp4', fx: { rot } }] });
+    return one<HTMLInputElement>('input[type="range"]').min;
+  });
+  expect(zooms).toEqual(['100', '10']);
+});
+
 test('photos that were dropped among videos stand between them in the film, as one step', async () => {
   const bridge = {
     videoImport: async () => ({ ok: true, files: ['/v/a.mp4', '/v/b.mp4'] }),

@@ -102,7 +102,8 @@ function clipRows(host: VideoHost, sel: Selection, clip: Clip): HTMLElement[] {
   ];
   return [
     clipTitle(host, clip),
-    ...binPosFx(host, clip, 100),
+    // A picture that was turned on its side is whole in the frame only when it is smaller.
+    ...binPosFx(host, clip, fx.rot || fx.kf.rot || fx.zoom < 100 ? 10 : 100),
     ...(fx.move ? motion() : []),
     ...binColorFx(host, clip),
     ...binGrade(host, sel, clip),
