@@ -6,7 +6,8 @@ import { joinSpoken, tidySpaces, uncapitalized, voiceCommandLang, wholeWords } f
 type TakeBack = (before: string) => string | undefined;
 type Rule = readonly [command: string, takeBack: TakeBack];
 
-const atEnd = (command: string): RegExp => new RegExp(`${wholeWords(command)}[.!?…\\s]*$`, 'i');
+const atEnd = (command: string): RegExp =>
+  new RegExp(`${wholeWords(command)}(?:,?\\s+(?:пожалуйста|please))?[.!?…\\s]*$`, 'i');
 
 /** The open part of a sentence, or the sentence that has just been closed. */
 function sentence(before: string): string {
@@ -42,7 +43,7 @@ const SPEECH_BEFORE =
   "not|never|don'?t|won'?t|didn'?t|can'?t|cannot|will|would|could|should|may|might|must|to|gonna|wanna";
 
 /** What escapes people before they correct themselves. */
-const SLIP = `(?:${wholeWords('ой|нет|не так|стоп|oops|no|wait|sorry')}[.,!…\\s]+)*`;
+const SLIP = `(?:${wholeWords('ой|ну|так|а|нет|не|не так|не то|(?:это )?не надо|стоп|погоди|oops|no|wait|sorry')}[.,!…\\s]+)*`;
 const SLIP_AT_END = new RegExp(`(?<=^|[.,!?…]\\s+)${SLIP}$`, 'i');
 
 const follow = (rules: readonly Rule[], text: string): string =>
