@@ -82,8 +82,6 @@ test.runIf(AGENTS.includes('claude') && sshdMayRun())(
       await dialog.locator(`[name="${name}"]`).fill(value);
     server.authorize(await dialog.locator('[readonly]').inputValue());
     await dialog.getByRole('button', { name: 'Check and save' }).click();
-    await dialog.waitFor({ state: 'detached' });
-    await press('Publish');
     const published = () => readFileSync(join(server.home, 'site/index.html'), 'utf8') === text(PAGE);
     await expect.poll(() => published() || Promise.reject()).toBe(true);
   },

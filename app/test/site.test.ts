@@ -131,8 +131,7 @@ test.runIf(sshdMayRun())(
     await apart.screenshot({ path: '.shots/site-server.png' });
     server.authorize(await dialog.locator('[readonly]').inputValue());
     await press('Check and save');
-    await dialog.waitFor({ state: 'detached' });
-    await press('Publish');
+    // What the person wanted goes on.
     await studio.getByRole('button', { name: 'Open the site' }).waitFor();
     const site = join(server.home, 'site');
     expect([readdirSync(site), readFileSync(join(site, 'index.html'), 'utf8')]).toEqual([

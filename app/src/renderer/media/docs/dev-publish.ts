@@ -62,7 +62,8 @@ async function devPublish(studio: StudioState, mayReplace = false): Promise<void
     flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
     mediaState(studio).devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
-  } else if (answer?.error === 'none') await openOwnServerModal(publish);
+  } else if (answer?.error === 'none')
+    await openOwnServerModal(publish, (isSaved) => isSaved && devPublish(studio));
   else if (answer?.error === 'taken') {
     const question = {
       title: t('dev.replace'),

@@ -100,7 +100,10 @@ function keyLine() {
 }
 
 /** Opens in the window that holds `trigger`. `onDone` runs after every try to save. */
-export async function openOwnServerModal(trigger: HTMLElement, onDone?: () => unknown): Promise<void> {
+export async function openOwnServerModal(
+  trigger: HTMLElement,
+  onDone?: (isSaved: boolean) => unknown,
+): Promise<void> {
   const { panel, body, close } = openDialog({
     title: t('own.name'),
     className: 'own-server',
@@ -118,7 +121,7 @@ export async function openOwnServerModal(trigger: HTMLElement, onDone?: () => un
     message.say();
     const answer = await answerOf(() => sundrel().ownServerSave(form.read()));
     Object.assign(save, { disabled: false, textContent: t('own.save') });
-    onDone?.();
+    onDone?.(answer?.ok === true);
     if (answer?.ok) {
       flashStatus(t('own.saved'), trigger);
       return close();
