@@ -20,6 +20,7 @@ import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
 import { commandLine, networkWord, policyFor } from './command-network.ts';
 import type { CommandCopy } from './copies/command-copy.ts';
+import { ownPythonFor } from './copies/folder-above.ts';
 import { prepareCopy } from './copies/prepare-copy.ts';
 import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
 import {
@@ -45,6 +46,8 @@ import { shellLineOf } from './shell-line.ts';
 
 export { readCommandDispatchFacts } from './dispatch-proof.ts';
 
+const OWN_PYTHON =
+  'Nothing ran: there is no program of that name, but the project has a Python of its own. Run';
 const HIDDEN_FAILURE = 'The tests failed. The exit code is only that of the last command of the line.';
 
 export interface WorkingCopySettings {
@@ -144,9 +147,11 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { input, run, needsNoTask } = resolveCall(args);
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
+  const { root, publish, named = [] } = workingCopy ?? fail(UNPROVEN);
+  const [ownPython] = ownPythonFor(`${input.executable}: not found`, root);
+  if (ownPython) fail('TASK_COMMAND_PATH', { at: 'executable', rule: `${OWN_PYTHON} ${ownPython}.` });
   // Before a file is read or a worker started.
   assertCurrent();
-  const { root, publish, named = [] } = workingCopy ?? fail(UNPROVEN);
   if (typeof publish !== 'function') fail('TASK_WORKCOPY_CONFIGURATION');
   const publishBound = (changes: readonly CopyChange[]) => {
     assertCurrent();

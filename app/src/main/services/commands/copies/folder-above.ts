@@ -51,9 +51,12 @@ export function linkedAwayIn(said: string, root: string, cwd: string, shown: rea
 /** In the folder of Python's libraries, whatever its name. */
 export const PYTHON_LIBRARIES = 'pyvenv.cfg';
 
-/** The project's own Python, when another one missed a package. A list of the project's files may not show it. */
+/** Another Python misses a package, or there is none of that name: many systems know only `python3`. */
+const MISSES_PYTHON = /No module named|\bpython[\d.]*: (?:command )?not found/;
+
+/** The project's own Python, when the command had none that would do. A list of the project's files may not show it. */
 export function ownPythonFor(said: string, root: string): string[] {
-  if (!said.includes('No module named')) return [];
+  if (!MISSES_PYTHON.test(said)) return [];
   return namesIn(root)
     .filter((name) => isThere(join(root, name, PYTHON_LIBRARIES)))
     .map((name) => `${name}/bin/python`)
