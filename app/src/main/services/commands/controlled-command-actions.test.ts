@@ -132,6 +132,8 @@ test('a script that imports its neighbour lands what it wrote, without the cache
   const { run, root, at, text, readMap } = openCommands('edits');
   writeFileSync(at('main.py'), 'import greeting\nopen("out.json", "w").write(greeting.TEXT)\n');
   writeFileSync(at('greeting.py'), 'TEXT = "[1]"\n');
+  const doorWord = expect.stringMatching(/^The command itself ended well/);
+  expect(await run('python3', 'main.py')).toMatchObject({ value: { doorWord } });
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('python3', 'main.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
   expect([text('out.json'), existsSync(at('__pycache__'))]).toEqual(['[1]', false]);
@@ -230,6 +232,20 @@ test('a command that misses what a link of the project leads to hears that it is
   });
 });
 
+test('data behind a link is read once its folder is open to the agents too, without its secrets', async () => {
+  const { run, at, root } = openCommands('edits');
+  const disk = projectFolder({ 'sets/a.csv': '1;2\n', 'sets/.env': 'KEY=mine', 'sets/.git/config': 'mine' });
+  mkdirSync(at('data'));
+  symlinkSync(join(disk, 'sets'), at('data/big'));
+  symlinkSync(join(disk, 'sets/a.csv'), at('a.csv'));
+  enable(root, disk);
+  const line = 'cat data/big/a.csv a.csv; cat data/big/.env data/big/.git/config; echo 3 >> a.csv; :';
+  const { value } = await run('sh', '-c', line);
+  expect(value).toMatchObject({ stdout: '1;2\n1;2\n', stderr: expect.stringContaining('Read-only') });
+  expect(value).not.toHaveProperty('linkedAway');
+  expect(value).not.toHaveProperty('otherProjects');
+});
+
 test("a command whose Python misses a package hears of the project's own Python", async () => {
   const { run, at } = openCommands('edits');
   mkdirSync(at('.venv'));
@@ -237,6 +253,10 @@ test("a command whose Python misses a package hears of the project's own Python"
   const missing = 'echo "ModuleNotFoundError: No module named \'pandas\'" >&2; exit 1';
   expect(await run('sh', '-c', missing)).toMatchObject({ value: { ownPython: ['.venv/bin/python'] } });
   expect(await run('sh', '-c', `: .venv/bin/python; ${missing}`)).not.toHaveProperty('value.ownPython');
+  expect(await run('sh', '-c', 'python3.99 -V')).toHaveProperty('value.ownPython');
+  await expect(run('python3.99', '-V')).rejects.toMatchObject({
+    fields: { rule: expect.stringContaining('Run .venv/bin/python') },
+  });
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {

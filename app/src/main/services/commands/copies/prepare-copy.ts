@@ -41,6 +41,9 @@ const NOT_RUN_AGAIN =
 /** A lock file that `cargo test` has written says nothing about the tests. */
 const RUN_SUCCEEDED =
   'The run itself succeeded. Only the files that it wrote were not taken over; go on without them unless they are part of the work.';
+/** A script that was run only to see whether it works now writes its usual output, too. */
+const FILES_HELD =
+  'The command itself ended well, and its output counts. Only the files that it wrote are held; where the task does not need them, go on without them.';
 const EXIT_IS_ANSWER =
   "Exit code 1 is only the last program's answer, such as a search that found nothing. All changes are in the project.";
 const DROPPED_MAX = 30;
@@ -158,23 +161,28 @@ export async function prepareCopy(
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     const { diskFilled } = result.summary;
     if (isEmpty || diskFilled) keptAt = undefined;
-    const shown = [root, ...shownBeside(policy)];
+    const linked = (project.policy.view?.readOnly ?? []).flatMap(({ from, at }) => (from === at ? [at] : []));
+    const shown = [root, ...shownBeside(policy), ...linked];
     const temporary = diskFilled ? [] : writtenSince(startedMs, own, shown, input.argv.join(' '));
     // What lies in /tmp would go on filling the disk.
     if (diskFilled) places.empty();
     const said = [...input.argv, textOf(result.value?.stdout), textOf(result.value?.stderr)].join(' ');
     const closed = closedFiles(said);
-    const others = otherProjectsIn(said, root);
+    const others = otherProjectsIn(said, root).filter(
+      (other) => !linked.some((path) => isWithin(path, other)),
+    );
     const linkedAway = linkedAwayIn(said, root, command.cwd, [...shown, ...SYSTEM_READ_ROOTS]);
     const ownPython = ownPythonFor(`${input.executable} ${said}`, root);
     const settled = await settle(result, found, missed.length);
-    const isByproduct =
-      publish && onlyRuns && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
+    const isHeldAfterAll =
+      publish && result.outcome === 'SUCCEEDED' && settled.value?.publication === 'NOT_APPLIED';
+    const { doorWord } = recordOf(settled.value);
+    const onlyWrote =
+      !('code' in found) && found.changes.every(({ operation }) => operation === 'create_file');
+    const ranWell = onlyRuns ? RUN_SUCCEEDED : onlyWrote && doorWord ? FILES_HELD : '';
     return extended(settled, {
       // First, since many an agent gives up at a refusal.
-      ...(isByproduct && {
-        doorWord: [RUN_SUCCEEDED, textOf(settled.value?.doorWord)].filter(Boolean).join('\n'),
-      }),
+      ...(isHeldAfterAll && ranWell && { doorWord: [ranWell, textOf(doorWord)].filter(Boolean).join('\n') }),
       ...(closed.length > 0 && { closedFiles: closed }),
       ...(others.length > 0 && { otherProjects: others }),
       ...(linkedAway.length > 0 && { linkedAway }),

@@ -10,15 +10,20 @@ import { fitsOlderOverlay } from '../worker/project-mounts.ts';
 import { gitView } from './git-view.ts';
 import { hiddenNames } from './hidden-names.ts';
 import { collectLayer } from './layer-changes.ts';
+import { linkedData } from './linked-data.ts';
 import { lookThrough } from './look-through.ts';
 import { goneSign, hide, showAs } from './masks.ts';
-import { type AskedProject, type OpenProject, type Places, shownPlaces } from './open-project.ts';
+import { type AskedProject, type OpenProject, shownPlaces } from './open-project.ts';
 
 type Road = ProjectView['road'];
 
 let usable: Promise<Road> | undefined;
 
-function makeLayer(project: string, road: Road, places?: Places): ProjectView & { readonly folder: string } {
+function makeLayer(
+  project: string,
+  road: Road,
+  asked?: AskedProject,
+): ProjectView & { readonly folder: string } {
   const folder = ownTemp('command-copy');
   const [masks, changes, work] = ['masks', 'changes', 'work'].map((name) => join(folder, name)) as [
     string,
@@ -28,9 +33,9 @@ function makeLayer(project: string, road: Road, places?: Places): ProjectView & 
   for (const made of [masks, changes, work]) mkdirSync(made);
   return {
     ...{ folder, project, road, masks, changes, work },
-    folders: places ? shownPlaces(places) : [],
-    readOnly: places ? gitView(project, folder) : [],
-    home: places?.homeAt ?? '/',
+    folders: asked ? shownPlaces(asked.places) : [],
+    readOnly: asked ? [...gitView(project, folder), ...linkedData(project, asked.denied, folder)] : [],
+    home: asked?.places.homeAt ?? '/',
   };
 }
 
@@ -76,7 +81,7 @@ export async function openLayer(asked: AskedProject): Promise<OpenProject | null
   const { root, command, denied, alive, places, named = [] } = asked;
   const road = await bestRoad();
   if (road === 'COPY' || !isOwn(root)) return null;
-  const { folder, ...view } = makeLayer(root, road, places);
+  const { folder, ...view } = makeLayer(root, road, asked);
   const dispose = () => {
     // The kernel leaves its own folder closed to everyone.
     orElse(() => chmodSync(join(view.work, 'work'), 0o700), undefined);
