@@ -133,6 +133,18 @@ test.each([
   expect([sheet.m.levels[0]?.height, input().value + field().textContent]).toEqual([height, shown]);
 });
 
+test('a plot that is made deeper is shown whole, down to the street and clear of the hint', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  Object.defineProperties(one('.arch-drawing'), {
+    clientWidth: { value: 600 },
+    clientHeight: { value: 400 },
+  });
+  Object.assign(sheet, { stage: 'site' }).redraw();
+  archSet(sheet, () => Object.assign(sheet.m.site, { h: 60_000 }));
+  const { y = 0, k = 1 } = sheet.view ?? {};
+  expect((60_000 - y) / k).toBeLessThan(360);
+});
+
 test("a partition's end under a window is left to the window, so that a drag of that slants nothing", async () => {
   const { sheet } = await openHouse(archSerialize(starter()));
   Object.defineProperties(one('.arch-drawing'), {

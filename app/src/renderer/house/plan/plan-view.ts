@@ -24,7 +24,7 @@ import { archStairVoids, archWallsBelow, levelParts } from './level-figures.ts';
 import { archSiteDraw } from './site-figures.ts';
 import { archSplitter } from './splitter.ts';
 import { archSectionsFill } from './stage-panel.ts';
-import { archFit, type Plan } from './viewport.ts';
+import { archFit, archNeedsPlot, type Plan } from './viewport.ts';
 
 const AID = { class: 'fp is-aid', 'aria-hidden': 'true' };
 
@@ -105,9 +105,14 @@ export const archPlanView: ArchView = (sheet, signal) => {
   bar.role = 'toolbar';
   settings.hidden = true;
 
+  let plotSize = '';
   function paint(isHouseSame = false): void {
     const [width, height] = [area.clientWidth, area.clientHeight];
     if (!width || signal.aborted) return;
+    const { w, h } = sheet.m.site;
+    // A plot of another size is shown whole again.
+    if (sheet.view?.isFitted && archNeedsPlot(sheet) && plotSize !== `${w} ${h}`) sheet.view = undefined;
+    plotSize = `${w} ${h}`;
     sheet.view ??= archFit(plan);
     const { k, x, y } = sheet.view;
     const seen = { x0: x, y0: y, x1: x + width * k, y1: y + Math.max(1, height) * k };
