@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import { through } from '../../shared/house/drawings/figure.ts';
-import { archAddItem } from '../../shared/house/edits.ts';
+import { archAddItem, archHouseShift } from '../../shared/house/edits.ts';
 import { archBox, sum } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
@@ -196,6 +196,18 @@ test('no height of the ground lies under the pipe from the well', () => {
   expect(
     [/^−0.500$/, /^−0.600$/].map((height) => texts.filter((text) => height.test(text ?? '')).length),
   ).toEqual([1, 2]);
+});
+
+test("a house on the boundary has the plot's sizes on the other side of the plot, not over its own", () => {
+  const house = starter();
+  const right = () => {
+    const [plot] = archPrintSheets(house, archShow({ unit: 'm' }));
+    const texts = [...(plot?.content[0]?.querySelectorAll('text') ?? [])];
+    return Number(texts.find((text) => text.textContent === '25,00')?.getAttribute('x')) > house.site.w;
+  };
+  expect(right()).toBe(false);
+  archHouseShift(house.levels)(-4800, 0);
+  expect(right()).toBe(true);
 });
 
 test('the printed set picks its scales and cuts the estimate into sheets', () => {

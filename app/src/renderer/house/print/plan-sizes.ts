@@ -118,20 +118,27 @@ export const partitionSizes = (level: Level, show: ArchShow, fs: number): Figure
     .filter((wall) => !wall.ext && archLen(wall) > 0)
     .flatMap((wall) => openingWords(level, wall, show, fs));
 
-/** Above and to the left of the plot: its own size, and how far the house's outer faces stand from the boundary. */
+/** Above and to the left of the plot, or on the other side: its own size, and how far the house's outer faces stand from the boundary. */
 export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure[] {
   const { w, h } = house.site;
   const outer = archFirstLevel(house).walls.filter(({ ext }) => ext);
   const faces = boxAround(outer.flatMap((wall) => archBand(wall, 0, archLen(wall), wall.t)));
-  const rows = (b: Pt, out: Pt, stops: readonly number[]) => {
-    const line = { a: [0, 0] as Pt, b };
+  const rows = (a: Pt, b: Pt, out: Pt, stops: readonly number[]) => {
+    const line = { a, b };
     const size = archLen(line);
     // A house that juts out of its plot, or none, leaves the plot's own size.
     const isInside = stops.every((s) => s >= 0 && s <= size);
     const parts = isInside ? [sizeRow(line, out, fs, between([0, ...stops, size]), show, fs)] : [];
     return [...parts, sizeRow(line, out, (isInside ? 2.5 : 1) * fs, [{ from: 0, to: size }], show, fs)];
   };
-  return [...rows([w, 0], [0, -1], [faces.x0, faces.x1]), ...rows([0, h], [-1, 0], [faces.y0, faces.y1])];
+  // Where the house stands on the boundary, its own sizes lie beyond it.
+  const isFree = (gap: number, other: number) => gap > 1.5 * fs || gap >= other;
+  const [left, top] = [isFree(faces.x0, w - faces.x1), isFree(faces.y0, h - faces.y1)];
+  const [x, y] = [left ? 0 : w, top ? 0 : h];
+  return [
+    ...rows([0, y], [w, y], [0, top ? -1 : 1], [faces.x0, faces.x1]),
+    ...rows([x, 0], [x, h], [left ? -1 : 1, 0], [faces.y0, faces.y1]),
+  ];
 }
 
 /** Where the section is taken, and which way it looks. */
