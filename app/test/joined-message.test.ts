@@ -90,6 +90,8 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])
     workspace = await startWorkspace(places);
     await workspace.page.locator('.chat-row').click();
     await expect.poll(() => said(agent)).toEqual([FIRST, above, SECOND, some]);
+    const ways = workspace.page.getByRole('button', { name: 'Continue', exact: true });
+    await expect.poll(() => ways.count()).toBe(1);
     await workspace.shot(`joined-${agent}-killed`);
   },
 );

@@ -1,5 +1,6 @@
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { runMark } from '../send/follow-up-store.ts';
+import { calls } from '../state/calls/index.ts';
 
 const KEY = 'sundrel.providerTurns';
 /** Between a turn's id and the run of the workspace in which it began. */
@@ -10,7 +11,7 @@ const RUN = '@';
 const read = () => readStoredRecord(KEY) as Readonly<Record<string, string>>;
 
 export const markRunning = (chatId: string, turnId: string): void =>
-  writeStored(KEY, JSON.stringify({ ...read(), [chatId]: `${turnId}${RUN}${runMark()}` }));
+  write({ ...read(), [chatId]: `${turnId}${RUN}${runMark()}` });
 
 const WORDS = 'sundrel.providerWords.';
 
@@ -45,8 +46,10 @@ export function noteSeen(): void {
     write(Object.fromEntries(marks.map(([chatId, mark]) => [chatId, mark.startsWith(RUN) ? RUN : mark])));
 }
 
-const write = (marks: Readonly<Record<string, string>>): void =>
+function write(marks: Readonly<Record<string, string>>): void {
   writeStored(KEY, Object.keys(marks).length > 0 ? JSON.stringify(marks) : null);
+  calls.refreshProjectChats();
+}
 
 /**
  * Answers the turn whose mark it took, or an empty text where the person was asked before. With a turn id, a newer turn of

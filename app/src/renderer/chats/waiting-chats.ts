@@ -2,6 +2,7 @@
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import { problemOf } from '../../shared/outbox-problem.ts';
 import { t } from '../base/i18n.ts';
+import { leftWaiting } from '../send/follow-up-store.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { isCutOff } from './running-turns.ts';
@@ -23,4 +24,5 @@ export function noteFate(message: QueuedMessage): void {
 
 const waitsInQueue = (chatId: string) => (waiting.get(chatId) ?? []).length > 0;
 
-export const waitsForPerson = ({ id }: Chat): boolean => waitsInQueue(id) || isCutOff(id);
+export const waitsForPerson = ({ id }: Chat): boolean =>
+  waitsInQueue(id) || isCutOff(id) || leftWaiting(id).some(({ goesOn }) => !goesOn);

@@ -1,5 +1,6 @@
 import { listOf, recordOf } from '../../shared/values.ts';
 import { readStoredList, writeStored } from '../base/stored.ts';
+import { calls } from '../state/calls/index.ts';
 import { newCid } from '../state/chat-record.ts';
 import type { Attachment } from '../state/windows.ts';
 
@@ -42,8 +43,10 @@ const read = (): Entry[] =>
     .map((entry) => recordOf(entry) as unknown as Entry)
     .filter(({ cid, atts, quotes }) => cid && listOf(atts) === atts && listOf(quotes) === quotes);
 
-const write = (entries: readonly Entry[]): void =>
+function write(entries: readonly Entry[]): void {
   writeStored(KEY, entries.length > 0 ? JSON.stringify(entries) : null);
+  calls.refreshProjectChats();
+}
 
 /** A message that is here already keeps its place. */
 export function keepWaiting(message: WaitingMessage): void {

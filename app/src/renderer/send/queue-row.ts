@@ -54,6 +54,7 @@ function showState(rec: QueuedMessage, row: HTMLElement): void {
   if (rec.state === 'queued' || isStarting) row.dataset.queued = isStarting ? 'starting' : '1';
   const problem = problemOf(rec, t);
   row.toggleAttribute(HELD, rec.state === 'queued' && Boolean(problem));
+  row.toggleAttribute('data-cut', rec.state === 'needs_decision' && rec.reason === 'restart');
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))
     cancelUnsent(row, rec.reason === 'stopped');
