@@ -72,6 +72,12 @@ test.runIf(AGENTS.length === 2)(
     await expect
       .poll(() => colOf('claude').locator('.file-card-studio').allTextContents())
       .toEqual(['Studio · document 1', 'Studio · document 2']);
+    // The cards' last line comes late, and the answer's foot stays in sight under it.
+    const belowSight = () =>
+      colOf('claude')
+        .locator('.agent-history')
+        .evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
+    await expect.poll(belowSight).toBeLessThan(2);
 
     await studio.locator('.file-card').nth(1).click();
     await studio.locator('.studio-pick-btn').click();

@@ -2,6 +2,7 @@
 import { ask } from '../base/ask.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { planChatOf, planStageAround } from '../plan/plan-stage.ts';
 import type { StudioQuotes } from '../state/calls/studio.ts';
@@ -96,5 +97,8 @@ export async function studioCardTag(card: HTMLElement, path: string): Promise<vo
   if (!col || !studioHas(col, path)) return;
   const listing = await ask(() => sundrel().studioList(planChatOf(col).chat?.studio ?? ''));
   const n = listing.ok ? listing.docs.findIndex((doc) => doc.path === path) + 1 : 0;
-  if (n && card.isConnected) card.append(el('span', 'file-card-studio cut', t('studio.cardTag', { n })));
+  if (!n || !card.isConnected) return;
+  card.append(el('span', 'file-card-studio cut', t('studio.cardTag', { n })));
+  // The answer's foot has just moved down by this line.
+  scrollDown(card.closest<HTMLElement>('.agent-history'));
 }
