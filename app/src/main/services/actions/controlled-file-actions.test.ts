@@ -153,6 +153,32 @@ test('a move retires the old name into the backups; a secret, a broken text and 
   expect(text('other.txt')).toBe('mine');
 });
 
+test('a file of code gets a new name, though until then its functions stand in the old one, too', async () => {
+  const total = `export function totalOf(prices: readonly number[]): number {
+  let sum = 0;
+  for (const price of prices) {
+    if (price < 0) throw new RangeError('A price is never negative');
+    sum += Math.round(price);
+  }
+  const discount = prices.length > 10 ? 0.1 : 0;
+  return sum * (1 - discount);
+}
+`;
+  const { files, at, text, readMap, root } = openTurn({ 'cart.ts': total });
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  const deps = {
+    ensureMessageTask() {},
+    mutationScope: (_operation: string, path: string) => path,
+    fileController: () => files,
+    readMap,
+  };
+  const moved = await moveFile({ path: at('cart.ts'), to: at('basket.ts') }, undefined, deps);
+  expect(moved).toMatchObject({ ok: true });
+  expect([existsSync(at('cart.ts')), text('basket.ts')]).toEqual([false, total]);
+  const again = await files.create({ path: at('cart.ts'), content: total });
+  expect(again.text).toContain('basket.ts:1 (totalOf)');
+});
+
 test('an interrupted batch is undone only when the person accepts every one of its targets', async () => {
   const { at, text, live, access, person, data } = openTurn(TREE, 'auto');
   const ids = [
