@@ -27,6 +27,8 @@ const RUSSIAN: readonly Rule[] = [
   [`${VERB} (?:последнее|последнюю) (?:предложение|фразу)`, sentence],
   [`${VERB} (?:последнее|одно|это) слово`, wordIfAny],
   ['отставить|забудь последнее', sentence],
+  ['последн(?:ее предложение|юю фразу) зачеркни', sentence],
+  ['(?:последнее|это) слово зачеркни', wordIfAny],
   ['зачеркни это|это зачеркни', sentenceOrWord],
   // The other verbs alone are an order to the agent: "Лишние файлы удали".
   ['зачеркни', wordIfAny],
