@@ -57,7 +57,7 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   page.body.append(stage);
   Object.assign(win.style, { left: '', top: '', width: '', height: '' });
   stage.classList.add('is-detached');
-  if (!dock) col.dataset.separate = '';
+  col.dataset.separate = '';
   stage._mirror.remote(true);
   sizeWatchMove();
   const isMedia = stage.matches('.is-studio') && stage._sheet.matches('.is-media');

@@ -168,5 +168,8 @@ test('a second separate window stands beside the first, not over it', () => {
   expect(stages.map((stage) => planDetach(stage))).toEqual([true, true]);
   const [[x = 0, y = 0] = [], second] = places;
   expect(second).toEqual([x + 28, y + 28]);
+  const areMarked = () => stages.map(({ _col }) => 'separate' in _col.dataset);
+  expect(areMarked()).toEqual([true, true]);
   stages.forEach(closePlanWindow);
+  expect(areMarked()).toEqual([false, false]);
 });
