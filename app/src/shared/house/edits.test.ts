@@ -204,6 +204,12 @@ test('a slanted wall that is made longer or is dragged leaves the others square'
   );
 });
 
+test('a window of a wall that gets shorter stops at the wall beside it, not inside that', () => {
+  const { levels } = starter();
+  archStretch(levels, wallIn(levels[0], 'w1'), 7000);
+  expect(levels[0].openings.find(({ id }) => id === 'o3')?.at).toBe(7000 - 200 - 600);
+});
+
 test('windows stay in a wall that gets shorter beside a slanted one', () => {
   const walls = wallsAround(through(0, 0, 8000, 0, 8000, 6000, 2000, 6000, 0, 4000));
   const openings = [2000, 5200].map((at, n) => ({ id: `o${n}`, wall: 'w3', kind: 'window', at, w: 1200 }));
@@ -216,7 +222,7 @@ test('windows stay in a wall that gets shorter beside a slanted one', () => {
     settle();
     return level.openings.map(({ at }) => at);
   };
-  expect(drag([8000, 7000], [3000, 7000])).toEqual([2000, 4400]);
+  expect(drag([8000, 7000], [3000, 7000])).toEqual([2000, 4200]);
   expect(drag([8000, 6000], [2000, 6000])).toEqual([2000, 5200]);
   // Its start may be the end that slides.
   expect(drag([7000, 6000], [2000, 6000])).toEqual([1000, 4200]);

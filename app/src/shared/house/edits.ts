@@ -45,9 +45,12 @@ export function archNewId(level: Level, type: ElementType): string {
 
 export const archSame = (p: Pt, q: Pt): boolean => Math.abs(p[0] - q[0]) < 1 && Math.abs(p[1] - q[1]) < 1;
 
-/** Where an opening's middle may stand when it is wanted at `s`. */
-export const archClampAt = (wall: Wall, opening: Pick<Opening, 'w'>, s: number): number =>
-  Math.max(opening.w / 2, Math.min(archLen(wall) - opening.w / 2, s));
+/** Where an opening's middle may stand when it is wanted at `s`. An outer wall's keeps out of the next wall, if it can. */
+export function archClampAt(wall: Wall, { w }: Pick<Opening, 'w'>, s: number): number {
+  const length = archLen(wall);
+  const edge = w / 2 + (wall.ext && length >= w + wall.t ? wall.t / 2 : 0);
+  return Math.max(edge, Math.min(length - edge, s));
+}
 
 /** Slides an opening along its wall, in steps of 10 mm. */
 export function archSlide(wall: Wall, opening: Opening, s: number): void {
