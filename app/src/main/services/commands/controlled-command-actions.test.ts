@@ -199,6 +199,19 @@ test('a held command that ran by itself asks once the person wants to be asked a
   expect(person.cards).toHaveLength(1);
 });
 
+test('a new package brings its first lock file along, and a run does not', async () => {
+  const { run, root, at, text, read, readMap } = openCommands('edits');
+  const line = '#!/bin/sh\n[ $1 = add ] && echo "$2" >> pyproject.toml; echo 1 > uv.lock\n';
+  writeFileSync(at('pkg'), line, { mode: 0o755 });
+  writeFileSync(at('pyproject.toml'), '');
+  read('pyproject.toml');
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  expect(await run('./pkg', 'run', 'check.py')).toMatchObject({ ok: true });
+  expect(existsSync(at('uv.lock'))).toBe(false);
+  expect(await run('./pkg', 'add', './lib')).toMatchObject({ ok: true });
+  expect([text('pyproject.toml'), existsSync(at('uv.lock'))]).toEqual(['./lib\n', true]);
+});
+
 test('a command that names another open project hears that it sees only its own', async () => {
   const { run, root } = openCommands('edits');
   const other = projectFolder({ 'a.txt': '1' });

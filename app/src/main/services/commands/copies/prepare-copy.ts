@@ -89,6 +89,8 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
 const isLockFile = ({ relative }: { relative: string }) => /[.-]lock\b/.test(basename(relative));
 /** What these tools write at the first run of a project that has none, whatever they were asked for. */
 const FIRST_LOCK = /^(?:Cargo|deno|uv)\.lock$/;
+/** What names the packages: with a new one the lock file belongs to the change. */
+const MANIFEST = /^(?:(?:Cargo|pyproject)\.toml|deno\.jsonc?)$/;
 const isLostEdit = (change: { operation: string; relative: string }) =>
   change.operation === 'edit_file' && !isLockFile(change);
 
@@ -227,8 +229,9 @@ export async function prepareCopy(
     const made = [...found.directories.map((one) => ({ ...folder, ...one })), ...found.changes].map(
       ({ relative, ...change }): CopyChange => ({ path: join(root, relative), ...change }),
     );
+    const addsPackage = made.some(({ path }) => MANIFEST.test(basename(path)));
     const isAskedFor = (path: string) =>
-      named?.includes(path) || input.argv.some((word) => /\block/.test(word));
+      addsPackage || named?.includes(path) || input.argv.some((word) => /\block/.test(word));
     const changes = made.filter(
       ({ path, operation }) =>
         operation !== 'create_file' || !FIRST_LOCK.test(basename(path)) || isAskedFor(path),
