@@ -128,10 +128,13 @@ test('a chat beside one that works gets a window of its own, since its next mess
   startWindows();
   newChatInProject('gpt', { path: '/shop', enabled: true });
   sendIn('gpt-1');
+  const [listed, dropped] = [newChatObject('gpt', 1), newChatObject('gpt', 2)] as const;
+  chatsOf('gpt').push(dropped);
   const ways = [
     () => newChatInProject('gpt', { path: '/course', enabled: true }),
     () => newChatInProject('gpt', { path: '/shop', enabled: true }),
-    () => openChatFromProject('gpt', newChatObject('gpt', 1)),
+    () => openChatFromProject('gpt', listed),
+    () => openChatInGroup('gpt', dropped.id, document.querySelector('.group') as HTMLElement),
   ];
   const fronts = ways.map((open) => {
     open();

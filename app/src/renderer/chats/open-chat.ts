@@ -13,7 +13,7 @@ import {
   projectTitle,
 } from '../state/projects.ts';
 import { pendingOf } from '../state/turns.ts';
-import { knownInst } from '../state/windows.ts';
+import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { restoreChatInWindow } from '../windows/layout.ts';
 import { allGroups, feedOf, focusInput, groupOf, openWindowsOf, winsInGroup } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
@@ -42,13 +42,16 @@ export function openChatFromProject(agent: string, chat: Chat): void {
   focusInput(col);
 }
 
-/** Opens a chat on that screen: in the agent's window there, else in a new one, if the agent may have more. */
+/** Opens a chat on that screen: in the agent's window there, else in a new one. A window at work is the last resort. */
 export function openChatInGroup(agent: string, chatId: string, screen: HTMLElement): void {
   const found = findPoolChat(agent, chatId);
   if (!found) return;
+  const own = winsInGroup(screen).filter(({ dataset }) => dataset.agent === agent);
   const col =
-    winsInGroup(screen).find(({ dataset }) => dataset.agent === agent) ??
-    openAgentWindow(agent, screen, openWindowsOf(agent).length > 0);
+    own.find((each) => chatIdOfWindow(each) === chatId) ??
+    own.find((each) => !isAtWork(each)) ??
+    openAgentWindow(agent, screen, openWindowsOf(agent).length > 0) ??
+    own[0];
   const { instanceId } = col?.dataset ?? {};
   if (!instanceId) return;
   restoreChatInWindow(agent, instanceId, chatId);
