@@ -23,8 +23,8 @@ export const permCardsStrings: Strings = {
     hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը',
   },
   'perm.card.deny.said': {
-    ru: 'не разрешаю, нельзя, не надо',
-    en: "deny, i deny, deny it, don't",
+    ru: 'не разрешаю, нельзя, не надо, не нужно, отмена, отмени, не выполняй, не создавай, не меняй',
+    en: "deny, i deny, deny it, don't, cancel, cancel it",
     hy: 'չեմ թույլատրում, պետք չէ',
   },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
