@@ -12,6 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { delimiter, dirname, isAbsolute, join } from 'node:path';
+import zlib from 'node:zlib';
 import { needWriting } from './need-writing.mjs';
 
 const PROGRAMS = [
@@ -201,7 +202,17 @@ function tellClosedCage(reason) {
   );
 }
 
+/** With an older one the workspace would end in an error that doesn't name it. Debian 12's own is Node 18. */
+function needNode() {
+  if ('crc32' in zlib) return;
+  console.error(
+    `VARNOLT needs Node 20.15 or newer; this is ${process.version}. Get one from https://nodejs.org.`,
+  );
+  process.exit(1);
+}
+
 export function setup() {
+  needNode();
   installPackages('.');
   // Together, so that whoever installs them by hand is given one command and not a second at the next start.
   installPrograms(isPtyBuilt() ? PROGRAMS : [...PROGRAMS, ...BUILD_PROGRAMS]);
