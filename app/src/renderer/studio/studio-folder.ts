@@ -14,6 +14,7 @@ import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, projectAt, projects } from '../state/projects.ts';
 import { studioOf } from './studio-state.ts';
+import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 const bare = (path: string) => path.replace(/[/\\]+$/, '');
 export const liesIn = (path: string, folder: string) =>
@@ -27,6 +28,11 @@ export function studioRebase(col: HTMLElement): string | undefined {
   const separator = known.includes('/') ? '/' : '\\';
   chat.studio = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
   calls.persistChatMeta(agent, chat);
+  for (const [path, waiting] of waitingTexts())
+    if (liesIn(path, known)) {
+      keepWaiting(path);
+      keepWaiting(chat.studio + path.slice(known.length), waiting);
+    }
   return chat.studio;
 }
 

@@ -140,6 +140,8 @@ export async function studioReload(studio: StudioState, force = false): Promise<
     if (run.force) await studio.file?.flush?.();
     const listing = await ask(() => sundrel().studioList(studio.folder));
     if (!isCurrent()) return;
+    // An unplugged disk takes nothing out of the window: what is shown, and typed there, waits for it.
+    if (listing.ok && listing.gone && studio.file) return;
     const doc = takeListing(studio, listing.ok ? listing.docs : []);
     const isSame =
       doc?.path === studio.file?.path &&

@@ -18,6 +18,7 @@ import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { openStudio, studioReload, studioRender } from './studio-window.ts';
 import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
+import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 async function openPlan(text: string) {
   const page = openStudioPage();
@@ -247,6 +248,23 @@ test('what waited while another program changed the document comes back by undo'
   await expect.poll(() => read('plan.md')).toBe('mine');
 });
 
+test('a document whose disk is unplugged stays in its window with what is typed', async () => {
+  const { studio, file, listeners, read } = await openPlan('old');
+  const { studioList, writeFile } = window.sundrel;
+  const away = {
+    studioList: async () => ({ ok: true, docs: [], gone: true }),
+    writeFile: async () => ({ ok: false, error: 'The folder was not found' }),
+  };
+  Object.assign(window.sundrel, away);
+  listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  await studioSave(studio, file, 'new', true);
+  await studioReload(studio, true);
+  expect([studio.file?.text, one('.studio-waiting').hidden]).toEqual(['new', false]);
+  Object.assign(window.sundrel, { studioList, writeFile });
+  startWaitingTexts();
+  await expect.poll(() => read('plan.md')).toBe('new');
+});
+
 test('the editor keeps the line ends of the file', async () => {
   const { file } = await openPlan('a\r\nb\r\n');
   one('.studio-edit-btn').click();
@@ -342,7 +360,10 @@ test('the rules go once, and again after a refused send or a move of the project
   chat.project = '/moved';
   expect(studioRebase(col)).toBe(STUDIO);
   projects.shift();
+  keepWaiting(`${STUDIO}/a.md`, { text: 'typed while it moved', mtimeMs: 1 });
   expect([await carriesRules(), chat.studio]).toEqual([true, '/moved/Студия/Fair']);
+  expect([...waitingTexts().keys()]).toEqual(['/moved/Студия/Fair/a.md']);
+  keepWaiting('/moved/Студия/Fair/a.md');
   const paths = ['/a.md', '/sub/a.md', ' 2/a.md', '/a.png'];
   expect(paths.map((rest) => studioHas(col, chat.studio + rest))).toEqual([true, false, false, false]);
 });

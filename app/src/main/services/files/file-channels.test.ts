@@ -194,6 +194,9 @@ test('a save meets a change on the other side', async () => {
   rmSync(file);
   expect(await ask('writeFile', file, 'again', saved.mtimeMs)).toEqual(conflict);
   expect(existsSync(file)).toBe(false);
+  // As on an unplugged disk: the words wait for it.
+  const away = { ok: false, error: t('files.pathMissing', { path: project('away') }) };
+  expect(await ask('writeFile', project('away/run.sh'), 'again', saved.mtimeMs)).toEqual(away);
 });
 
 test('a change that follows a save at once is not taken for the save', async () => {

@@ -1,12 +1,12 @@
 import { isUtf8 } from 'node:buffer';
 import type { Stats } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { FileView, SaveAnswer } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
+import { isThere, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
@@ -70,6 +70,9 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
 
     const before = statSync(target, { throwIfNoEntry: false });
     if (expectedMtimeMs != null && before?.mtimeMs !== expectedMtimeMs) {
+      const folder = dirname(target);
+      // Its disk may be unplugged: nobody has changed the file.
+      if (!isThere(folder)) return { ok: false, error: t('files.pathMissing', { path: folder }) };
       return { ...refuse('main.files.writeConflict'), conflict: true };
     }
     if (before && !holdsText(target, before)) return refuse('main.files.notUtf8');

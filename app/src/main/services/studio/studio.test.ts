@@ -76,7 +76,11 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
     expect(await call('create', dir, name)).toEqual({ ok: false, error: 'projectOff' });
   expect(await call('list', join(project, 'gone'))).toEqual({ ok: true, gone: true, docs: [] });
   renameSync(project, `${project}-moved`);
-  expect(await call('create', project, 'Кафе')).toEqual({ ok: false, error: 'gone' });
+  expect(await call('create', project, 'Кафе')).toMatchObject({
+    ok: false,
+    error: 'gone',
+    why: expect.any(String),
+  });
   renameSync(`${project}-moved`, project);
 });
 

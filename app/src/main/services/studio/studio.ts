@@ -60,7 +60,7 @@ function create(
   instead?: string,
 ): StudioAnswer<{ dir: string }> {
   // Else a project that was moved away would come back as an empty folder.
-  if (!isThere(project)) return refuse('gone');
+  if (!isThere(project)) return { ...refuse('gone'), why: t('files.pathMissing', { path: project }) };
   const pathOf = (title: string) => join(project, STUDIO_DIR, title);
   const title = freeTitle(chatName, pathOf);
   if (!title) return refuse('busy');
