@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { el } from '../base/el.ts';
 import { mdImageUrl } from '../base/md-images.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from '../permissions/question-anchors.ts';
+import { projects } from '../state/projects.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { runTurn } from '../turns/fixture.ts';
@@ -68,7 +69,7 @@ test.each([
   page.event({ type: 'note', text: 'See `docs/a.md:12-20`' });
   one('.md-file-name').click();
   await expect.poll(() => texts('.toast')).toEqual([expect.stringContaining(toast)]);
-  expect([opened, resolveFile.mock.calls]).toEqual([paths, [['docs/a.md']]]);
+  expect([opened, resolveFile.mock.calls]).toEqual([paths, [['docs/a.md', undefined]]]);
 });
 
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {
@@ -83,9 +84,13 @@ test("of several files with the name, a chip opens the one in its own chat's stu
   await expect.poll(() => openFileViewer.mock.lastCall?.[0]).toMatchObject({ path: candidates[1] });
 });
 
-test('each file that exists gets one card', async () => {
+test("each file that exists gets one card, and is sought in the chat's project first", async () => {
+  projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
+  Object.assign(cInst('claude-1'), { chat: { project: '/p' } });
+  const homes = new Set<string | undefined>();
   bridge({
-    async resolveFile(path: string) {
+    async resolveFile(path: string, home?: string) {
+      homes.add(home);
       if (path === 'unsure.md') throw new Error('no answer');
       return { ok: path !== 'gone.md', path: `/p/${path.replace('/p/', '')}` };
     },
@@ -96,6 +101,7 @@ test('each file that exists gets one card', async () => {
   await expect.poll(() => texts('.file-cards')).toEqual(['<img src=x>plan.mdPDFbook.pdf']);
   addBotText(page.feed, '`unsure.md`');
   await expect.poll(() => texts('.file-card:not([hidden])').at(-1)).toBe('MDunsure.md');
+  expect([...homes]).toEqual(['/p']);
 });
 
 test('a picture is read once, and again after a step', async () => {

@@ -33,7 +33,15 @@ export function addFileCards(bubble: HTMLElement): void {
   const row = el('div', 'file-cards');
   answer.after(row);
   // The chat is painted first.
-  requestAnimationFrame(() => setTimeout(() => row.append(...targets.map(makeFileCard)), AFTER_PAINT_MS));
+  const fill = () => {
+    for (const target of targets) {
+      const card = makeFileCard(target);
+      // First: its chat says which project's file is meant.
+      row.append(card);
+      void fillFileCardPreview(card, target);
+    }
+  };
+  requestAnimationFrame(() => setTimeout(fill, AFTER_PAINT_MS));
 }
 
 function makeFileCard(target: FileTarget): HTMLElement {
@@ -46,7 +54,6 @@ function makeFileCard(target: FileTarget): HTMLElement {
     el('span', 'file-card-name cut', name),
   );
   Object.assign(card, { title: path, hidden: true });
-  void fillFileCardPreview(card, target);
   return card;
 }
 

@@ -7,6 +7,7 @@ import { pressedAt } from '../base/popup.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
+import { projectOfWindow } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
 
 export interface FileTarget {
@@ -33,7 +34,8 @@ function inOwnStudio(candidates: unknown, near: Element): string {
 
 /** The file's real path, or else the reason; both are empty when nothing could be verified. `near` is what names it. */
 export async function findFile({ path }: FileTarget, near: Element) {
-  const asked = sundrel()?.resolveFile?.(path);
+  const col = near.closest<HTMLElement>('.agent-col');
+  const asked = sundrel()?.resolveFile?.(path, col ? projectOfWindow(col)?.path : undefined);
   let isBroken = false;
   const failed = (error: unknown) => {
     isBroken = true;

@@ -118,7 +118,7 @@ export const filesBridge = {
   ),
   listDir: invoke<[dir?: string], DirListing>('fs:list'),
   searchDocs: invoke<[query: string], DocSearchAnswer>('fs:search', BARE_NO),
-  resolveFile: invoke<[name: string], ResolvedFile | Refusal>('file:resolve'),
+  resolveFile: invoke<[name: string, home?: string], ResolvedFile | Refusal>('file:resolve'),
   readFile: invoke<[path: string], FileView>('file:read'),
   writeFile: invoke<[path: string, content: string, expectedMtimeMs?: number | null], SaveAnswer>(
     'file:write',

@@ -137,7 +137,7 @@ export function register<Event, Window extends WindowHandle>(
         textExt: ATTACH_TEXT_EXT,
       }),
     ),
-    resolveFile: settled((name) => resolveProjectFile(pathOf(name))),
+    resolveFile: settled((name, home) => resolveProjectFile(pathOf(name), home && pathOf(home))),
     readFile: settled((path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))),
     writeFile: settled((path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs)),
 

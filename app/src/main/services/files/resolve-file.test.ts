@@ -88,6 +88,16 @@ test('with no project on, only the design store answers', async () => {
   roots = before;
 });
 
+test("a name that several projects have means the file of the chat's own project", async () => {
+  const found = async (name: string) => {
+    const answer = await resolveProjectFile(name, join(dir, 'two'));
+    return answer.ok && answer.path;
+  };
+  expect(await found('src/same.ts')).toBe(join(dir, 'two/src/same.ts'));
+  expect(await found('same.ts')).toBe(join(dir, 'two/src/same.ts'));
+  expect(await found('only.ts')).toBe(join(dir, 'one/src/Only.ts'));
+});
+
 test('the search finds names first, then a line of text, and no secret file', async () => {
   const deps = { roots, isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
   const answer = await search(' ИСКОМОЕ ', deps);

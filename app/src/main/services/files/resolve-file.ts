@@ -11,10 +11,13 @@ const CHIP_MAX_MATCHES = 5;
 /** The built-in design system opens only from the owner's settings, by its full path. */
 const BUILT_IN_DESIGN = 'varnolt.design.json';
 
-/** The file that an agent meant by a name, a relative path or a path that is out of date. Never its content. */
-export async function resolveProjectFile(raw: unknown): Promise<ResolvedFile> {
+/**
+ * The file that an agent meant by a name, a relative path or a path that is out of date. Never its content. Of several
+ * projects `home`, the chat's own, is meant first: each may have its README.
+ */
+export async function resolveProjectFile(raw: unknown, home?: string): Promise<ResolvedFile> {
   const asked = String(raw ?? '').trim();
-  const roots = enabledRoots();
+  const roots = enabledRoots().toSorted((a, b) => Number(b === home) - Number(a === home));
   const design = designStoreFile(asked);
   const found = (path: string, moved = false): ResolvedFile => ({ ok: true, path, moved });
 
@@ -26,8 +29,9 @@ export async function resolveProjectFile(raw: unknown): Promise<ResolvedFile> {
   if (open) return found(open);
 
   const matches = await findByBaseName(roots, basename(asked));
-  if (matches.length > 1) return { ok: false, reason: 'many', candidates: matches };
-  const [moved] = matches;
+  const own = matches.filter((path) => home && path.startsWith(join(home, '/')));
+  const [moved, ...others] = own.length === 1 ? own : matches;
+  if (others.length > 0) return { ok: false, reason: 'many', candidates: matches };
   if (moved) return found(moved, true);
   return design ? found(design) : { ok: false, reason: 'notFound' };
 }
