@@ -1,4 +1,4 @@
-import { basename, dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { importCandidates } from '../changes/import-candidates.ts';
 import { recordFor, rootOf } from './enabled-projects.ts';
@@ -17,13 +17,28 @@ import {
 } from './snapshot-record.ts';
 
 const TEST_FOLDER = /(?:^|[\\/])(?:tests?|__tests__|specs?)[\\/]/i;
+const MANIFESTS = ['package.json', 'Cargo.toml', 'go.mod', 'pyproject.toml'];
 
-/** Files named like a new one, in other folders of its project. A test is often named like the code that it tests. */
+/** Where a file stands within its own package of the repository; undefined in none. */
+function placeInPackage({ root, files }: SnapshotRecord, path: string): string | undefined {
+  for (let folder = dirname(path); folder.length > root.length; folder = dirname(folder))
+    if (MANIFESTS.some((name) => files.has(join(folder, name)))) return path.slice(folder.length);
+  return undefined;
+}
+
+/**
+ * Files named like a new one, in other folders of its project. A test is often named like the code that it tests, and
+ * the packages of a repository are laid out alike.
+ */
 export function namesakes(real: string): ScanLook {
   return look(real, stateOf, MOST_NAMED, (record) => {
     const isTest = (path: string) => isCode(path) && TEST_FOLDER.test(below(record, path));
+    const place = placeInPackage(record, real);
     return inRoomOf(record, real, pathsUnder(record.names, foldName(basename(real)))).filter(
-      (path) => dirname(path) !== dirname(real) && isTest(path) === isTest(real),
+      (path) =>
+        dirname(path) !== dirname(real) &&
+        isTest(path) === isTest(real) &&
+        (place === undefined || placeInPackage(record, path) !== place),
     );
   });
 }
