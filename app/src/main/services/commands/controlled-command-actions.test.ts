@@ -267,6 +267,7 @@ test("a command whose Python misses a package hears of the project's own Python"
   expect(await run('sh', '-c', missing)).toMatchObject({ value: { ownPython: ['.venv/bin/python'] } });
   expect(await run('sh', '-c', `: .venv/bin/python; ${missing}`)).not.toHaveProperty('value.ownPython');
   expect(await run('sh', '-c', 'python3.99 -V')).toHaveProperty('value.ownPython');
+  expect(await run('python3', '-V')).toMatchObject({ ok: true });
   await expect(run('python3.99', '-V')).rejects.toMatchObject({
     fields: { rule: expect.stringContaining('Run .venv/bin/python') },
   });

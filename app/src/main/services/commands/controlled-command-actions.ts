@@ -148,7 +148,9 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   const { root, publish, named = [] } = workingCopy ?? fail(UNPROVEN);
-  const [ownPython] = ownPythonFor(`${input.executable}: not found`, root);
+  const [ownPython] = isAbsolute(input.executable)
+    ? []
+    : ownPythonFor(`${input.executable}: not found`, root);
   if (ownPython) fail('TASK_COMMAND_PATH', { at: 'executable', rule: `${OWN_PYTHON} ${ownPython}.` });
   // Before a file is read or a worker started.
   assertCurrent();
