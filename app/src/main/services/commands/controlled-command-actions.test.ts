@@ -101,7 +101,14 @@ test('what a linter could mend is kept though it leaves a fault, and what a brok
   const line = '#!/bin/sh\nsed -i s/helo/hello/ greet.txt; echo "1 problem" >&2; exit 1\n';
   writeFileSync(at('eslint'), line, { mode: 0o755 });
   const broken = 'sed -i s/helo/hi/ greet.txt && cat missing.txt && grep helo greet.txt';
-  for (const failed of [await run('./eslint', '.'), await run('sh', '-c', broken)])
+  // It tells of its failure on stdout only.
+  writeFileSync(at('check'), '#!/bin/sh\necho "3 failed"; exit 1\n', { mode: 0o755 });
+  const unchecked = 'sed -i s/helo/hi/ greet.txt && ./check && grep helo greet.txt';
+  for (const failed of [
+    await run('./eslint', '.'),
+    await run('sh', '-c', broken),
+    await run('sh', '-c', unchecked),
+  ])
     expect(failed).toMatchObject({ outcome: 'FAILED', value: { publication: 'NOT_APPLIED' } });
   expect(text('greet.txt')).toBe('helo\n');
   expect(await run('./eslint', '--fix', '.')).toMatchObject({
@@ -199,7 +206,7 @@ test('a held command that ran by itself asks once the person wants to be asked a
   expect(person.cards).toHaveLength(1);
 });
 
-test('a new package brings its first lock file along, and a run does not', async () => {
+test('a new package brings its first lock file along, and no other change or run does', async () => {
   const { run, root, at, text, read, readMap } = openCommands('edits');
   const line = '#!/bin/sh\n[ $1 = add ] && echo "$2" >> pyproject.toml; echo 1 > uv.lock\n';
   writeFileSync(at('pkg'), line, { mode: 0o755 });
@@ -207,9 +214,12 @@ test('a new package brings its first lock file along, and a run does not', async
   read('pyproject.toml');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   expect(await run('./pkg', 'run', 'check.py')).toMatchObject({ ok: true });
+  const another = 'echo "# 1" > pyproject.toml && ./pkg run check.py';
+  expect(await run('sh', '-c', another)).toMatchObject({ value: { appliedFiles: 1 } });
   expect(existsSync(at('uv.lock'))).toBe(false);
+  read('pyproject.toml');
   expect(await run('./pkg', 'add', './lib')).toMatchObject({ ok: true });
-  expect([text('pyproject.toml'), existsSync(at('uv.lock'))]).toEqual(['./lib\n', true]);
+  expect([text('pyproject.toml'), existsSync(at('uv.lock'))]).toEqual(['# 1\n./lib\n', true]);
 });
 
 test('a command that names another open project hears that it sees only its own', async () => {

@@ -229,9 +229,12 @@ export async function prepareCopy(
     const made = [...found.directories.map((one) => ({ ...folder, ...one })), ...found.changes].map(
       ({ relative, ...change }): CopyChange => ({ path: join(root, relative), ...change }),
     );
-    const addsPackage = made.some(({ path }) => MANIFEST.test(basename(path)));
+    const says = (asked: RegExp) => input.argv.some((word) => asked.test(word));
+    const addsPackage = says(/\badd\b/) && made.some(({ path }) => MANIFEST.test(basename(path)));
+    // Outside the plan it would hold up the package, too.
+    const mayJoin = (path: string) => !named?.length || named.some((place) => isWithin(path, place));
     const isAskedFor = (path: string) =>
-      addsPackage || named?.includes(path) || input.argv.some((word) => /\block/.test(word));
+      named?.includes(path) || says(/\block/) || (addsPackage && mayJoin(path));
     const changes = made.filter(
       ({ path, operation }) =>
         operation !== 'create_file' || !FIRST_LOCK.test(basename(path)) || isAskedFor(path),
