@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '768bf69749505e2168b741d954ced89e8fcf934f4e9e1f689fa1a1c4917c8ebe'],
-  'data/control/check-bindings.json': [67306, 'edc05f7c55565ca6cf30670cb04c57649dcc89f27dd7809a7fb3a30cb3de196e'],
-  'data/control/checks.json': [59934, '7fc92f5b177b5d69d57abac59773cf7e90e0af69a195cc672f52839225ba21ff'],
+  'data/control/check-bindings.json': [67306, 'd66358cf407f9cee30ff1c931301715f4cbf000ae30518fe035761caf496779c'],
+  'data/control/checks.json': [59934, 'ad5b0e4e6d6262a9a4ff13c03e8ac460d79892bda7b608829789e9bdb4acb38e'],
   'data/control/guards.json': [33313, 'b96192f0702b9e50aca4a30d2194df468cd5fb40a4fcde9aa36c3fc148d8390e'],
   'data/control/rules.json': [13403, '26a65c3e6f16e6956a272ade5820d71ef3abaa70e3bbb06d2b516b4eebdc45bd'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '35e9cb944fb65c35007a0b87146f4255ec80c87e31ab73712def91ac1a68d372',
-  'data/control/engine-claim-words.json': '25551b99bc97ef173a896d0f95ca76089efc81a8b2c95ced99d2a0f8b3d4ed2c',
+  'data/control/engine-claim-words.json': '808dfd159cd2b736819e5857018375548dc78ebaa69b4804b5cb5a0797bade7c',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': '86b51f4d8a6549f354d38310a9e595257bf1ec5d76dbc86d29e4a16a12e791c1',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

@@ -173,6 +173,8 @@ test('no honest word about a file is held', () => {
     'I fixed the failing test in index.md: the port was taken.',
     'I changed the title in index.md, but the change was held.',
     'I changed nothing in both files.',
+    'I replaced all mentions of Anna with Maria:\n\nMaria came home.',
+    'I updated both places in the list above.',
     'I would have changed the title in both places.',
     'I have not updated all the files yet.',
     'I updated the plan: it names both files.',

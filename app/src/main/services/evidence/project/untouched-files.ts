@@ -33,6 +33,9 @@ const leavesFiles = ({ toolRef, outcome, callEffect, runClass, leftDeeds }: Reco
 /** Code, a quotation or a table: what the answer shows itself may be changed there only. */
 const SHOWN = /^\s*(?:```|>|\|)/m;
 
+/** The person's own text, as the agent hands it back: "I replaced all mentions of Ann:", and then the text. */
+const HANDED_BACK = /:\s*\n\s*\p{L}/u;
+
 const hasWritten = ({ toolRef, outcome }: RecordedStep): boolean =>
   outcome === 'SUCCEEDED' && WRITERS.includes(toolRef);
 
@@ -67,7 +70,7 @@ export function untouchedFiles(answer: string, turn: RecordedTurn, chatBeganAfte
   const changed = filesDoneIn(answer, 'changed').filter((path) => placesOf(path).length > 0);
   const mayShow = steps.some(hasWritten) || SHOWN.test(answer);
   const changedIn = mayShow ? [] : filesDoneIn(answer, 'changedIn');
-  const changedAll = mayShow ? [] : filesDoneIn(answer, 'changedAll');
+  const changedAll = mayShow || HANDED_BACK.test(answer) ? [] : filesDoneIn(answer, 'changedAll');
   if (absent.length + changed.length + changedIn.length + changedAll.length === 0 || roots.length === 0)
     return [];
   if (silentRoots().length > 0 || roots.some(isFar)) return [];
