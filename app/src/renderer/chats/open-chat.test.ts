@@ -17,7 +17,7 @@ import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { newChatInProject, newLooseChat, openChatFromProject, openChatInGroup } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
-import { reopenChats } from './reopened-chats.ts';
+import { reopenChats, showLatestAgent } from './reopened-chats.ts';
 import { startChats } from './start.ts';
 import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
 
@@ -279,5 +279,23 @@ test.each([
     await reopenChats();
     const open = ['claude', 'gpt'].flatMap(openWindowsOf).map(({ dataset }) => dataset.agent);
     expect([inFront(), open, xInst('gpt-1').chat?.id]).toEqual([front, windows, told[2]?.chatId]);
+  },
+);
+
+test.each([
+  ['gpt-1', false, ''],
+  ['claude-1', true, ''],
+  ['claude-1', false, 'Typed'],
+])(
+  'after a start %s is in front when the latest chat is with GPT (Claude signed in: %s, typed: "%s")',
+  async (front, ok, words) => {
+    claudeInstances.clear();
+    startWindows();
+    chatsOf('gpt').push(newChatObject('gpt', Number.MAX_SAFE_INTEGER));
+    Object.assign(window.sundrel, { connectionsStatus: async () => ({ claude: { ok } }) });
+    const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');
+    if (input) input.value = words;
+    await showLatestAgent();
+    expect(inFront()).toBe(front);
   },
 );

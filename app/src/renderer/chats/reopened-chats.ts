@@ -1,13 +1,15 @@
+import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
 import { isMediaAgent, PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
+import { byRecency } from '../state/chats.ts';
 import { chatIdOfWindow } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
 import { allGroups, focusInput, groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
 import { frontOf, setActiveTab } from '../windows/tabs.ts';
 import { chatStoreInit } from './chat-loading.ts';
-import { type AgentChat, allAgentChats } from './chat-pool.ts';
+import { type AgentChat, allAgentChats, chatAgents, everyChat } from './chat-pool.ts';
 import { chatsCutByRestart } from './running-turns.ts';
 import { noteFate } from './waiting-chats.ts';
 import { openChatInWindow } from './window-chat.ts';
@@ -29,6 +31,23 @@ export async function reopenChats(): Promise<void> {
   await Promise.all([...agents].map((agent) => chatStoreInit(agent).catch(() => undefined)));
   const ids = new Set([...cut, ...queued.map(({ chatId }) => chatId)]);
   for (const each of allAgentChats()) if (ids.has(each.chat.id)) reopen(each);
+}
+
+/** A start begins with Claude's empty window. Who isn't signed in there finds the agent of their latest chat in front. */
+export async function showLatestAgent(): Promise<void> {
+  const emptyClaude = () => {
+    const front = frontOf(allGroups()[0]);
+    return front?.dataset.agent === 'claude' && isUnused(front) ? front : null;
+  };
+  await Promise.all(chatAgents().map((agent) => chatStoreInit(agent).catch(() => undefined)));
+  const [latest] = everyChat().sort((a, b) => byRecency(a.chat, b.chat));
+  if (!latest || latest.agent === 'claude' || !toggleOf(latest.agent) || !emptyClaude()) return;
+  const logins = await answerOf(() => sundrel().connectionsStatus());
+  const front = emptyClaude();
+  if (!front || !logins || logins.claude.ok) return;
+  const hadKeyboard = front.contains(document.activeElement);
+  const col = openAgentWindow(latest.agent);
+  if (hadKeyboard) focusInput(col);
 }
 
 function reopen({ agent, chat }: AgentChat): void {

@@ -17,7 +17,7 @@ import { newLooseChat, openChatInGroup } from './open-chat.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
 import { refreshProjectChats, wireChatSearch } from './project-chats.ts';
 import { initProviderChats } from './provider-chats.ts';
-import { reopenChats } from './reopened-chats.ts';
+import { reopenChats, showLatestAgent } from './reopened-chats.ts';
 import { noteFate } from './waiting-chats.ts';
 
 export function startChats(): void {
@@ -48,5 +48,5 @@ export function startChats(): void {
   void initClaudeChats();
   void initCodexChats().then(resyncAfterChatsLoad);
   for (const agent of PROVIDER_CHAT_AGENTS) void initProviderChats(agent);
-  void reopenChats();
+  void reopenChats().then(showLatestAgent);
 }
