@@ -7,6 +7,7 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
 import { isTypingIn, studioReload, studioRender } from './studio-window.ts';
@@ -69,7 +70,7 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
       unwritten.delete(f.path);
-      keepWaiting(f.path);
+      if (!openStudios().some(({ file }) => file !== f && hasUnsaved(file, f.path))) keepWaiting(f.path);
       if (redraw) studioRender(studio);
       return;
     }
@@ -121,16 +122,25 @@ function writeWaitingLater(): void {
   }, AGAIN_MS);
 }
 
+/** Several windows may show the document, and only one of them the words that wait. */
+const hasUnsaved = (file: StudioFile | null, path: string) => file?.path === path && file.text !== file.saved;
+
 /** Of documents that are no longer open, too. */
 async function writeWaiting(): Promise<void> {
   for (const [path, waiting] of waitingTexts()) {
-    const studio = openStudios().find(({ file }) => file?.path === path);
+    const studios = openStudios();
+    const studio =
+      studios.find(({ file }) => hasUnsaved(file, path)) ?? studios.find(({ file }) => file?.path === path);
     if (studio?.file) await write(studio, studio.file, false);
     else {
       const answer = await send({ path, ...waiting }).catch(() => undefined);
       const isOld = answer?.ok === false && answer.conflict;
       if (answer?.ok || isOld) keepWaiting(path);
-      if (isOld) unwritten.set(path, waiting.text);
+      if (!isOld) continue;
+      // Undo brings them back, also in a studio that is open on another document.
+      const open = studios.find(({ folder }) => liesIn(path, folder));
+      if (open) studioRemember(open, path, waiting.text);
+      else unwritten.set(path, waiting.text);
     }
   }
 }

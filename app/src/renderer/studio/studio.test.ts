@@ -248,6 +248,36 @@ test('what waited while another program changed the document comes back by undo'
   await expect.poll(() => read('plan.md')).toBe('mine');
 });
 
+test('what waited behind another document, and was changed by another program, comes back by undo', async () => {
+  const { studio, file, read, write } = await openPlan('old');
+  const { writeFile } = window.sundrel;
+  Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
+  await studioSave(studio, file, 'mine', true);
+  write('second.md', 'another');
+  await openStudio(studio.col, `${STUDIO}/second.md`);
+  write('plan.md', 'theirs');
+  Object.assign(window.sundrel, { writeFile });
+  startWaitingTexts();
+  await expect.poll(() => waitingTexts().size).toBe(0);
+  await openStudio(studio.col, file.path);
+  studioUndo(studio);
+  await expect.poll(() => read('plan.md')).toBe('mine');
+});
+
+test.each([0, 1])('words that waited in window %i of two on their document are the ones that are written', async (which) => {
+  const { studio, read, chat } = await openPlan('old');
+  cInst('claude-2').chat = chat;
+  const beside = (await openStudio(one('.agent-col[data-instance-id="claude-2"]'))) as StudioState;
+  const { writeFile } = window.sundrel;
+  Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
+  const typedIn = which ? beside : studio;
+  await studioSave(typedIn, typedIn.file as StudioFile, 'new', true);
+  Object.assign(window.sundrel, { writeFile });
+  startWaitingTexts();
+  await expect.poll(() => waitingTexts().size).toBe(0);
+  expect(read('plan.md')).toBe('new');
+});
+
 test('a document whose disk is unplugged stays in its window with what is typed', async () => {
   const { studio, file, listeners, read } = await openPlan('old');
   const { studioList, writeFile } = window.sundrel;
