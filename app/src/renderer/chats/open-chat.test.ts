@@ -155,6 +155,10 @@ test('another chat leaves the window whose studio stands in one of its own', () 
   const second = inFront();
   openChatFromProject('gpt', chats[1]);
   expect([second === 'gpt-1', inFront(), xInst('gpt-1').chat]).toEqual([false, second, chats[0]]);
+  const dropped = newChatObject('gpt', 3);
+  chatsOf('gpt').push(dropped);
+  openChatInGroup('gpt', dropped.id, document.querySelector('.group') as HTMLElement);
+  expect([xInst(second ?? '').chat, xInst('gpt-1').chat]).toEqual([dropped, chats[0]]);
 });
 
 test('each chat begun from the phone gets a window of its own, and when there are no more, that of the quietest chat', async () => {

@@ -42,14 +42,14 @@ export function openChatFromProject(agent: string, chat: Chat): void {
   focusInput(col);
 }
 
-/** Opens a chat on that screen: in the agent's window there, else in a new one. A window at work is the last resort. */
+/** Opens a chat on that screen: in the agent's window there, else in a new one. A taken window is the last resort. */
 export function openChatInGroup(agent: string, chatId: string, screen: HTMLElement): void {
   const found = findPoolChat(agent, chatId);
   if (!found) return;
   const own = winsInGroup(screen).filter(({ dataset }) => dataset.agent === agent);
   const col =
     own.find((each) => chatIdOfWindow(each) === chatId) ??
-    own.find((each) => !isAtWork(each)) ??
+    own.find((each) => !isTaken(each)) ??
     openAgentWindow(agent, screen, openWindowsOf(agent).length > 0) ??
     own[0];
   const { instanceId } = col?.dataset ?? {};

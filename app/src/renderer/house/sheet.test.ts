@@ -123,6 +123,7 @@ test.each([
   ['96', 2438, '96in= 8′ 0″'],
   [`9' 10 1/8"`, 3000, '118.11in= 9′ 10″'],
   ['9 ft 6 in', 2896, '114in= 9′ 6″'],
+  [`9'-6"`, 2896, '114in= 9′ 6″'],
   ['108 1/2', 2756, '108.5in= 9′ 1″'],
   ["9 o'clock", 3000, '118.11in= 9′ 10″'],
 ])('who measures in feet and inches may type %j', async (typed, height, shown) => {

@@ -264,19 +264,22 @@ test('what waited behind another document, and was changed by another program, c
   await expect.poll(() => read('plan.md')).toBe('mine');
 });
 
-test.each([0, 1])('words that waited in window %i of two on their document are the ones that are written', async (which) => {
-  const { studio, read, chat } = await openPlan('old');
-  cInst('claude-2').chat = chat;
-  const beside = (await openStudio(one('.agent-col[data-instance-id="claude-2"]'))) as StudioState;
-  const { writeFile } = window.sundrel;
-  Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
-  const typedIn = which ? beside : studio;
-  await studioSave(typedIn, typedIn.file as StudioFile, 'new', true);
-  Object.assign(window.sundrel, { writeFile });
-  startWaitingTexts();
-  await expect.poll(() => waitingTexts().size).toBe(0);
-  expect(read('plan.md')).toBe('new');
-});
+test.each([0, 1])(
+  'words that waited in window %i of two on their document are the ones that are written',
+  async (which) => {
+    const { studio, read, chat } = await openPlan('old');
+    cInst('claude-2').chat = chat;
+    const beside = (await openStudio(one('.agent-col[data-instance-id="claude-2"]'))) as StudioState;
+    const { writeFile } = window.sundrel;
+    Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
+    const typedIn = which ? beside : studio;
+    await studioSave(typedIn, typedIn.file as StudioFile, 'new', true);
+    Object.assign(window.sundrel, { writeFile });
+    startWaitingTexts();
+    await expect.poll(() => waitingTexts().size).toBe(0);
+    expect(read('plan.md')).toBe('new');
+  },
+);
 
 test('a document whose disk is unplugged stays in its window with what is typed', async () => {
   const { studio, file, listeners, read } = await openPlan('old');

@@ -69,12 +69,16 @@ test('a tick on a plan is saved at once, but not together with what is still bei
   box().click();
   await expect.poll(() => disk.content).toBe('- [ ] pack\r\n- [x] feed the cat\r\n');
   await expect.poll(() => document.activeElement).toBe(box());
+  // The second of two while the first is being written.
+  document.querySelector<HTMLElement>('.md-task-box')?.click();
+  box().click();
+  await expect.poll(() => disk.content).toBe('- [x] pack\r\n- [ ] feed the cat\r\n');
   await press('files.viewerEdit');
   type('- [ ] pack everything');
   await press('files.viewerRead');
   box().click();
   expect([box().ariaChecked, buttonOf('common.save')?.disabled]).toEqual(['true', false]);
-  expect(disk.content).toContain('[x] feed the cat');
+  expect(disk.content).toContain('[ ] feed the cat');
   pressEscape();
   await press('files.closeDiscard');
 });

@@ -127,13 +127,15 @@ export function showText(
     renderNotes();
   }
 
-  /** On a text that is saved already, a tick is saved at once. */
+  const saveTicks = oneAtATime(save);
+
+  /** On a text that is saved already, or just being saved, a tick is saved at once. */
   async function tick(at: number, line: string): Promise<void> {
-    const hadUnsaved = buffer.isDirty();
+    const hadUnsaved = buffer.isDirty() && !isSaving;
     editor.value = tickTask(editor.value, at, line);
     render();
     onTyped();
-    if (!hadUnsaved) await save();
+    if (!hadUnsaved) await saveTicks();
     body.querySelector<HTMLElement>(`[data-focus="task-${at}"]`)?.focus({ preventScroll: true });
   }
 

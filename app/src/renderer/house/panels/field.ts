@@ -15,7 +15,7 @@ export function archParse(text: string, lo: number, hi: number): number | undefi
   return value >= lo && value <= hi ? value : undefined;
 }
 
-const FEET = /^(?:(\d*\.?\d+) *(?:['′’]|ft))? *(?:(\d*\.?\d+)?(?:[ -]*(\d+)\/(\d+))? *(?:["″”]|''|in)?)$/i;
+const FEET = /^(?:(\d*\.?\d+) *(?:['′’]|ft)[ -]*)?(?:(\d*\.?\d+)?(?:[ -]*(\d+)\/(\d+))? *(?:["″”]|''|in)?)$/i;
 
 /** The millimetres of 9' 10 1/8", 9 ft 6 in or 4 1/2; nothing for a plain number. */
 function archFeet(text: string, unit: number): number | undefined {
