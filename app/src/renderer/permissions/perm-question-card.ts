@@ -21,9 +21,21 @@ const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array
 
 const plain = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
 
+// An engine may set a comma in a phrase: "То, что нужно".
+const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})`;
+
 const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
-  // An engine may set a comma in a phrase: "То, что нужно".
-  new RegExp(`^(?:(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})(?:[\\s.,!։]+|$))+$`).test(text);
+  new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։]+|$))+$`).test(text);
+
+/** "Сделай красиво" and "Сделай хороший план" ask for something better, while "Делай, хорошо" is a yes. */
+function saysHow(said: string, besides: readonly string[]): boolean {
+  const [order, praise] = [t('ep.goOn.said'), t('ep.accept.said')].map((known) =>
+    anyOf(plain(known).split(', ')),
+  );
+  return new RegExp(`(?:^|[\\s.,!։])${order}\\s+(?:${anyOf(besides)}\\s+)*${praise}(?:[\\s.,!։]|$)`).test(
+    said,
+  );
+}
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
@@ -32,7 +44,7 @@ export function saysOnly(text: string, known: string): boolean {
   const phrases = plain(known).split(', ');
   const polite = plain(`${t('ep.please.said')}, ${t('ep.thanks.said')}`).split(', ');
   const besides = polite.filter((phrase) => !phrases.includes(phrase));
-  return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides);
+  return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides) && !saysHow(said, besides);
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */

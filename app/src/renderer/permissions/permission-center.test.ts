@@ -290,6 +290,10 @@ test.each([
   ['ru', 'Да, это то, что нужно!', 'allow'],
   ['ru', 'Я согласен, план хороший, начни.', 'allow'],
   ['ru', 'Меняй план.', undefined],
+  ['ru', 'Сделай хороший план.', undefined],
+  ['ru', 'Сделай всё красиво.', undefined],
+  ['ru', 'Создай класс.', undefined],
+  ['ru', 'Можно, конечно. Делай, всё хорошо.', 'allow'],
   ['ru', 'Я не согласен.', 'deny'],
   ['ru', 'Вот так.', undefined],
   ['ru', 'И так хорошо.', undefined],
@@ -316,6 +320,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(accept, 'Спасибо большое!')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
+  expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
   expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
   expect(choice(undo, 'Да, откати.')).toBe('0');
