@@ -150,7 +150,9 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     const broken = /Call varnolt_file_recover for (.+?), then/.exec(word)?.[1];
     if (broken) {
       yield* call('varnolt_file_recover', { path: broken });
-      yield* read(file);
+      yield* read(broken);
+      // A typed line is no file.
+      if (!file.includes(' ') && at(file) !== broken) yield* read(file);
     }
     // A command may have changed several files that were never read, and a long piece is read in parts.
     const parts = [...word.matchAll(/`([^`]+)` \((lines? [^)]+)\)/g)];
@@ -177,7 +179,9 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
       const told = yield* action();
       return isDone(told) ? undefined : wordIn(told);
     }
-    const word = yield* attempt();
+    let word = yield* attempt();
+    // The files lay as an interrupted change had left them, so this was no try yet.
+    if (word?.includes('Call varnolt_file_recover') && (yield* obey(word, file))) word = yield* attempt();
     if (word === undefined) return true;
     const mayRetry = yield* obey(word, file);
     const instead = otherWay?.(word);

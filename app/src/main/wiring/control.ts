@@ -45,5 +45,9 @@ export function wireControl({ registry, shell }: Workspace) {
     ...{ getUserDataDir, secrets: box, confirm: confirmDangerous },
     unfinishedAppend: () => unfinishedAppend(join(userDataDir(), 'task-memory')),
   };
-  return { verifySeal: () => verifyAtStart(seal), endFileChanges: providerEdits.endBatch };
+  return {
+    verifySeal: () => verifyAtStart(seal),
+    settleFileChanges: providerEdits.settleInterrupted,
+    endFileChanges: providerEdits.endBatch,
+  };
 }

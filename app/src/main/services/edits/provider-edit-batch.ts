@@ -2,4 +2,10 @@ export type { ActionIdentity, BatchIdentity, CanWrite, FileOperation } from './b
 export { type BatchInput, type BatchResult, commitBatch } from './batch/commit.ts';
 export { directoryReceipt, type Receipt } from './batch/observe.ts';
 export { pruneCompleted } from './batch/prune.ts';
-export { type RecoveryPlan, recoverExact, recoverOverlapping, recoveryPlan } from './batch/recovery.ts';
+export {
+  type RecoveryPlan,
+  recoverExact,
+  recoverOverlapping,
+  recoveryPlan,
+  settleInterrupted,
+} from './batch/recovery.ts';

@@ -232,6 +232,10 @@ test('a file that was changed after a crash stays so, and is free again once the
   const [id = ''] = readdirSync(join(backups, 'transactions'));
   const record = join(backups, 'transactions', id, 'state.json');
   writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+  // A start while the project's disk is unplugged decides nothing.
+  renameSync(at(''), at('../away'));
+  await edits.settleInterrupted();
+  renameSync(at('../away'), at(''));
   edits.decide(idOf(edit('a.md', 'ONE', 'mine')), true);
   await expect(edits.recoverBatch(IDENTITY, [at('a.md')], yes)).rejects.toThrow(
     'TASK_BATCH_RECOVERY_CONFLICT',
@@ -252,20 +256,38 @@ test('a file that was changed after a crash stays so, and is free again once the
   });
 });
 
-test('after kill -9 at every write of a batch, recovery brings back the old bytes', async () => {
+test('after kill -9 at every write of a batch, only a half done one is left to ask about, and it can be undone', async () => {
   const script = await buildChild(import.meta.dirname, 'testing/killed-batch-child.ts');
-  let halfDone = 0;
-  for (let killAt = 1; ; killAt += 1) {
+  const NEW = { 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' };
+  async function killed(...moments: number[]) {
     const { edits, at, texts, home } = project();
-    const { signal } = spawnSync(process.execPath, [script, home, String(killAt)]);
+    // A temporary file that got no receipt yet is nobody's to remove here.
+    const left = () => Object.fromEntries(Object.entries(texts()).filter(([name]) => !name.endsWith('.tmp')));
+    const signals = moments.map(
+      (killAt) => spawnSync(process.execPath, [script, home, String(killAt)]).signal,
+    );
+    const wasInterrupted = edits.recoveryPlan(at('a.md')) !== null;
+    await edits.settleInterrupted();
     const plan = edits.recoveryPlan(at('a.md'));
-    if (plan && texts()['a.md'] === 'ONE') halfDone += 1;
-    if (plan) await edits.recoverExact(at('a.md'), plan, yes);
-    // A temporary file that got no receipt yet is nobody's to remove.
-    const left = Object.fromEntries(Object.entries(texts()).filter(([name]) => !name.endsWith('.tmp')));
-    const isCommitted = !plan && left['a.md'] === 'ONE';
-    expect(left).toEqual(isCommitted ? { 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' } : OLD);
-    if (!signal) break;
+    const settled = !plan && wasInterrupted && left();
+    if (plan) {
+      expect([NEW, OLD]).not.toContainEqual(texts());
+      await edits.recoverExact(at('a.md'), plan, yes);
+      expect(left()).toEqual(OLD);
+    }
+    return { isOver: !signals.at(-1), isHalfDone: plan !== null, settled, left: left() };
   }
-  expect(halfDone).toBeGreaterThan(2);
+
+  const ends: Awaited<ReturnType<typeof killed>>[] = [];
+  while (!ends.at(-1)?.isOver) ends.push(await killed(ends.length + 1));
+  for (const { left } of ends) expect([NEW, OLD]).toContainEqual(left);
+  const halfDone = ends.flatMap(({ isHalfDone }, index) => (isHalfDone ? index + 1 : []));
+  expect(halfDone.length).toBeGreaterThan(1);
+  expect(ends.map(({ settled }) => settled)).toEqual(expect.arrayContaining([NEW, OLD]));
+
+  // A second kill, while it is being undone.
+  const undone: typeof ends = [];
+  while (!undone.at(-1)?.isOver) undone.push(await killed(halfDone.at(-1) ?? 0, undone.length * 3 + 1));
+  for (const { left } of undone) expect(left).toEqual(OLD);
+  expect(undone.filter(({ settled }) => settled).length).toBeGreaterThan(2);
 });

@@ -127,6 +127,7 @@ export function createProviderEdits() {
     recoveryPlan: (target: string) => batch.recoveryPlan(backupDir(), target),
     recoverExact: (target: string, expected: batch.RecoveryPlan, canWrite: batch.CanWrite) =>
       inTurn(() => batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite })),
+    settleInterrupted: () => inTurn(() => batch.settleInterrupted(backupDir())),
     /** The workspace quits: a batch that has begun ends first, and stands still for nobody. */
     endBatch(): Promise<unknown> {
       breatheNoMore();
@@ -149,5 +150,6 @@ export const {
   recoverBatch,
   recoveryPlan,
   recoverExact,
+  settleInterrupted,
   endBatch,
 } = createProviderEdits();

@@ -1,7 +1,11 @@
 // Finds the batches that a crash or a failed rollback left unfinished, and rolls them back.
 import { existsSync, readdirSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf } from '../../../../shared/errors.ts';
+import { breathe } from '../../../core/breathe.ts';
+import { warn } from '../../../core/log.ts';
+import { isFolder } from '../../../core/look-up.ts';
 import { fail } from '../../../core/task-values.ts';
 import {
   type ActionIdentity,
@@ -16,7 +20,9 @@ import {
   readState,
   recordFile,
   transactionsDir,
+  writeState,
 } from './batch-record.ts';
+import { isSame, snapshot } from './observe.ts';
 import { CONFLICT, rollback } from './rollback.ts';
 
 export interface RecoveryPlan {
@@ -34,16 +40,50 @@ const restoreFirst = ({ entries }: EditBatchRecord) => ({
   rule: `An earlier change of these files was interrupted. Call varnolt_file_recover for ${entries[0]?.path}, then read the files and repeat this call.`,
 });
 
-function overlapping(backupDir: string, targets: readonly string[]): EditBatchRecord[] {
+function unfinishedIds(backupDir: string): string[] {
   const folder = transactionsDir(backupDir);
-  const found: EditBatchRecord[] = [];
-  for (const id of existsSync(folder) ? readdirSync(folder) : []) {
-    // A folder without its record is of a batch that failed before any effect.
-    if (!isUuid(id) || !existsSync(recordFile(backupDir, id)) || isKnownFinished(backupDir, id)) continue;
-    const record = readState(backupDir, id);
-    if (!isFinished(record) && record.entries.some(({ path }) => targets.includes(path))) found.push(record);
+  const names = existsSync(folder) ? readdirSync(folder) : [];
+  // A folder without its record is of a batch that failed before any effect.
+  return names.filter(
+    (id) => isUuid(id) && existsSync(recordFile(backupDir, id)) && !isKnownFinished(backupDir, id),
+  );
+}
+
+const overlapping = (backupDir: string, targets: readonly string[]): EditBatchRecord[] =>
+  unfinishedIds(backupDir)
+    .map((id) => readState(backupDir, id))
+    .filter((record) => !isFinished(record) && record.entries.some(({ path }) => targets.includes(path)));
+
+/**
+ * At the start, before anybody changes a file: a crash right after the last effect of a batch, or before its first, has
+ * interrupted nothing that the person could be asked about. What was already being undone goes on.
+ */
+export async function settleInterrupted(backupDir: string): Promise<void> {
+  for (const id of unfinishedIds(backupDir)) {
+    try {
+      const record = readState(backupDir, id);
+      if (!isFinished(record) && isInReach(record)) await settle(backupDir, record);
+    } catch (error) {
+      warn('[edit-batch] an interrupted change stays as it is:', codeOf(error));
+    }
   }
-  return found;
+}
+
+/** Not while the disk with the files is unplugged. A folder that the batch itself made may be gone. */
+function isInReach({ entries }: EditBatchRecord): boolean {
+  const made = new Set(entries.flatMap(({ kind, path }) => (kind === 'DIRECTORY' ? path : [])));
+  return entries.every(({ path }) => made.has(dirname(path)) || isFolder(dirname(path)));
+}
+
+async function settle(backupDir: string, record: EditBatchRecord): Promise<void> {
+  let landed = 0;
+  for (const { path, kind, prepared } of record.entries) {
+    await breathe();
+    if (prepared && isSame(snapshot(path, kind), prepared)) landed += 1;
+  }
+  if (landed === 0 || record.status === 'ROLLING_BACK') await rollback(backupDir, record, () => true, true);
+  else if (landed === record.entries.length && record.status === 'COMMITTING')
+    await writeState(backupDir, record, 'COMMITTED');
 }
 
 export function recoveryPlan(backupDir: string, target: string): RecoveryPlan | null {

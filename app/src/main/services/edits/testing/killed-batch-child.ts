@@ -1,4 +1,5 @@
-// Commits one batch and kills itself, as kill -9 does, right after the change on disk that it is told.
+// Commits one batch, or undoes the one that was interrupted, and kills itself, as kill -9 does, right after the change
+// on disk that it is told.
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { IDENTITY, openEdits } from './edits-fixture.ts';
@@ -18,10 +19,8 @@ for (const name of ['writeSync', 'renameSync', 'linkSync', 'rmSync'] as const) {
 }
 syncBuiltinESMExports();
 
-const { edits, threeChanges } = openEdits(home);
-edits.decideBatch(
-  threeChanges(),
-  IDENTITY,
-  () => {},
-  () => true,
-);
+const { edits, at, threeChanges } = openEdits(home);
+const yes = () => true;
+const interrupted = edits.recoveryPlan(at('a.md'));
+if (interrupted) edits.recoverExact(at('a.md'), interrupted, yes);
+else edits.decideBatch(threeChanges(), IDENTITY, yes, yes);
