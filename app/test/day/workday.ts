@@ -41,8 +41,9 @@ function dueCards(calls: readonly Call[], mode: Workday['mode'], files: number):
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
     if (told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
-    const { appliedFiles } = recordOf(recordIn(told).value);
-    const hasRun = !told.includes('did not run a second time');
+    const { appliedFiles, refusal } = recordOf(recordIn(told).value);
+    const isLeftToUser = recordIn(told).started === false && refusal !== undefined;
+    const hasRun = !isLeftToUser && !told.includes('did not run a second time');
     const changed = hasLanded ? countOf(appliedFiles) : 0;
     // Up to three files of one command, and their folder, have a card each; more files share one.
     return [

@@ -332,6 +332,18 @@ test.each([
   expect(existsSync(at('.git/index'))).toBe(false);
 });
 
+test('nobody is asked for a commit, which no yes could bring about, except in a copy of the history', async () => {
+  const { run, root, person } = openCommands('edits');
+  const line = `cd ${root} && git add -A && git commit -q -m "Prices" && git log --oneline -1`;
+  expect(await run('bash', '-c', line)).toMatchObject({
+    started: false,
+    value: { refusal: { at: 'command' } },
+  });
+  expect(person.cards).toEqual([]);
+  await run('bash', '-c', 'git clone -q . /tmp/before && cd /tmp/before && git commit -q --allow-empty -m x');
+  expect(person.cards).toHaveLength(1);
+});
+
 test("a missing library is the sandbox's limit, a missing file of the project is not", async () => {
   const { run } = openCommands('edits');
   const load = async (name: string) => (await run('node', '-e', `require('${name}')`)).value;

@@ -30,7 +30,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { stashWord } from './left-to-user.ts';
+import { refusedCommit, stashWord } from './left-to-user.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -48,6 +48,13 @@ export { readCommandDispatchFacts } from './dispatch-proof.ts';
 
 const OWN_PYTHON =
   'Nothing ran: there is no program of that name, but the project has a Python of its own. Run';
+const NOT_RUN = {
+  ok: false,
+  started: false,
+  outcome: 'UNKNOWN',
+  recorded: false,
+  code: 'TASK_COMMAND_POLICY',
+} as const;
 const HIDDEN_FAILURE = 'The tests failed. The exit code is only that of the last command of the line.';
 
 export interface WorkingCopySettings {
@@ -145,6 +152,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   await askPersonShell();
 
   const { input, run, needsNoTask } = resolveCall(args);
+  const refusal = refusedCommit(input, textOf(workingCopy?.root));
+  if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
   const { root, publish, named = [] } = workingCopy ?? fail(UNPROVEN);

@@ -25,6 +25,18 @@ export const stashWord = (command: CommandRequest): string | undefined =>
 /** Git locks the history even to bring back one file of it. */
 const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 
+const COMMIT = /(?:^|[ /])git (?:.* )?(?:add|commit|push)(?: |$)/;
+const isCommit = (words: readonly string[]) => isLeftToUser(words) && COMMIT.test(words.join(' '));
+/** A history that lies there is the command's own to change. */
+const OWN_HISTORY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/;
+
+/** The rule for a line that only commits: whoever is asked for it on a card would say yes in vain. */
+export function refusedCommit(command: CommandRequest, root: string): typeof LEFT_TO_USER | undefined {
+  const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
+  const isOwn = OWN_HISTORY.test([line].flat().join(' ').replaceAll(root, '.'));
+  return !isOwn && onlyFor(isCommit, line) ? LEFT_TO_USER : undefined;
+}
+
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
 const OWN_FAULT =
   /\b(?:EJSONPARSE|EUSAGE|ERESOLVE|EINVALID[A-Z]+|(?:JSON|TOML)DecodeError)\b|no such option|[Uu]nknown (?:command|option)|[Ii]nvalid requirement|requirements file|parse (?:manifest|error)/;
