@@ -1,4 +1,6 @@
 import { MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
+import { permClassOf, permDeed, permRawText, permWhatText } from '../../shared/perm-phrase.ts';
+import { permStepsLine } from '../../shared/perm-steps.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { type ProjectEntry, projectAt, projectBaseName, projects, projectTitle } from '../state/projects.ts';
@@ -14,9 +16,7 @@ import {
   wordsField,
 } from './card-parts.ts';
 import { changedFiles } from './changed-files.ts';
-import { permClassOf, permDeed, permRawText, permWhatText } from './perm-phrase.ts';
 import { permReviewBlock } from './perm-review.ts';
-import { permStepsLine } from './perm-steps.ts';
 import { permRunRemember } from './turn-classes.ts';
 
 const SHOW_RAW: Readonly<Record<string, string>> = {

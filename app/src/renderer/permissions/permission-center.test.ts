@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
+import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { t } from '../base/i18n.ts';
 import { permReply } from '../bridge/perm-reply.ts';
 import { newChat, openPage } from '../send/fixture.ts';
@@ -47,7 +48,13 @@ function type(text: string): void {
   field.dispatchEvent(new Event('input'));
 }
 
+const speak = (lang: string) => {
+  localStorage.setItem('ui:lang', lang);
+  setCurrentLang(lang);
+};
+
 beforeEach(() => {
+  speak('en');
   page = openPage();
   replies = [];
   Object.assign(window.sundrel, {
@@ -55,7 +62,6 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
-  localStorage.setItem('ui:lang', 'en');
   for (let at = 1; at <= raised; at++) close(`p${at}`, 'stop');
 });
 
@@ -303,14 +309,14 @@ test.each([
   ['hy', 'Խնդրում եմ։', undefined],
   ['hy', 'Այո, խնդրում եմ։', 'allow'],
 ])('a yes has many forms, and a polite word alone decides nothing, in %s: %j', (lang, words, decision) => {
-  localStorage.setItem('ui:lang', lang);
+  speak(lang);
   ask('/p/a.md', { kind: 'edit' });
   answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect(replies).toEqual(decision ? [expect.objectContaining({ decision })] : []);
 });
 
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
-  localStorage.setItem('ui:lang', 'ru');
+  speak('ru');
   const choice = (said: string, words: string) => {
     ask('Готово?', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
     answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));

@@ -1,5 +1,6 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
+import { permClassOf, permWhatText } from '../../shared/perm-phrase.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -13,7 +14,6 @@ import { colOfInstance, focusInput } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import { permClassOf, permWhatText } from './perm-phrase.ts';
 import { placeOfNamed, questionCard, saysOnly } from './perm-question-card.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';

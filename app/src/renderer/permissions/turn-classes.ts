@@ -1,7 +1,7 @@
 // The classes of actions that the person allowed in a window until its answer ends. Nothing of it is stored.
+import type { ActionClass } from '../../shared/perm-phrase.ts';
 import { chatIdOfWindow } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
-import type { ActionClass } from './perm-phrase.ts';
 
 interface PermRun {
   readonly classes: Set<ActionClass>;

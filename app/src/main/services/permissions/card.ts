@@ -9,6 +9,8 @@ import {
   type PermissionCard,
   type TypedCommand,
 } from '../../../shared/channels/permissions.ts';
+import { permDeed } from '../../../shared/perm-phrase.ts';
+import { permStepsLine } from '../../../shared/perm-steps.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -147,7 +149,16 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   const head = headOf(card);
   const { action = reviewText, notes = [] } = readReview(card) ?? {};
   const place = card.typed && placeText(card.typed, basename(card.typed.project));
-  const text = [head.trim(), place, ...notes, head.includes(action) ? '' : action, card.change]
+  const deed = permDeed(card);
+  const text = [
+    deed,
+    permStepsLine(card, deed),
+    head.trim(),
+    place,
+    ...notes,
+    head.includes(action) ? '' : action,
+    card.change,
+  ]
     .filter(Boolean)
     .join('\n\n');
   const isCut = card.detailCut || card.changeCut || text.length > PHONE_TEXT_MAX;

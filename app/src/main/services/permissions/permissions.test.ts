@@ -271,7 +271,7 @@ test('desk and phone show what a yes lets be written, masked; what it has not go
   expect(callToDesk.mock.lastCall).toMatchObject([{ label: t('perm.what.edit', { name: 'a.txt' }) }]);
 });
 
-test('the phone reads a command as one would type it, with its folder and the notes of its review', () => {
+test('the phone reads a command in words and as one would type it, with its folder and the notes of its review', () => {
   const shown: RemoteCard[] = [];
   const centre = open({
     publishRemoteCard(card) {
@@ -290,7 +290,9 @@ test('the phone reads a command as one would type it, with its folder and the no
     }),
   });
   const place = t('perm.card.folder', { name: 'web/app' });
-  expect(shown[0]?.text).toBe([line, place, 'It has the network.'].join('\n\n'));
+  const inWords = t('perm.step.node', { prog: 'node' });
+  const [told, ...rest] = shown[0]?.text.split('\n\n') ?? [];
+  expect([told?.toLowerCase(), ...rest]).toEqual([inWords, line, place, 'It has the network.']);
 });
 
 test('a publication in doubt can be closed from the phone, but not answered', async () => {

@@ -1,10 +1,10 @@
 // A card's headline, made of our own words and the names in the command. It never understates what will happen.
-import { editPhrase } from '../../shared/card-review.ts';
-import type { PermissionCard } from '../../shared/channels/permissions.ts';
-import { type CmdLink, type CmdParseResult, cmdParse } from '../../shared/cmd-parse.ts';
-import type { Params } from '../../shared/strings/entry.ts';
-import { t } from '../base/i18n.ts';
+import { editPhrase } from './card-review.ts';
+import type { PermissionCard } from './channels/permissions.ts';
+import { type CmdLink, type CmdParseResult, cmdParse } from './cmd-parse.ts';
 import { permBaseName, permInstallWhat } from './perm-steps.ts';
+import type { Params } from './strings/entry.ts';
+import { t } from './t.ts';
 
 export type ActionClass = 'edit' | 'cmdRead' | 'cmdFiles';
 type Form = Readonly<Partial<Record<'one' | 'many' | 'glob' | 'none', string>>>;

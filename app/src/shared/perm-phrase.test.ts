@@ -1,8 +1,10 @@
-// @vitest-environment happy-dom
 import { expect, test } from 'vitest';
-import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import type { PermissionCard } from './channels/permissions.ts';
 import { permClassOf, permDeed, permRawText, permWhatText } from './perm-phrase.ts';
 import { permStepSplit, permStepsLine } from './perm-steps.ts';
+import { setCurrentLang } from './ui-lang.ts';
+
+setCurrentLang('en');
 
 const GENERIC = 'Run a command on this computer?';
 const NESTED = '(there are more commands inside: look at the whole command)';

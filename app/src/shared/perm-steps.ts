@@ -1,7 +1,7 @@
 // A command in plain words, step by step. The line may name fewer details than the command has, never fewer actions.
-import type { PermissionCard } from '../../shared/channels/permissions.ts';
-import { capitalized } from '../../shared/utils-text.ts';
-import { t } from '../base/i18n.ts';
+import type { PermissionCard } from './channels/permissions.ts';
+import { t } from './t.ts';
+import { capitalized } from './utils-text.ts';
 
 const PERM_STEPS_MAX = 5;
 const ARROW = ' → ';
