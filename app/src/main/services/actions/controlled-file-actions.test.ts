@@ -153,7 +153,7 @@ test('a move retires the old name into the backups; a secret, a broken text and 
   expect(text('other.txt')).toBe('mine');
 });
 
-test('a file of code gets a new name, though until then its functions stand in the old one, too', async () => {
+test('a file of code gets a new name, though its functions stand in the old one and in a copy, too', async () => {
   const total = `export function totalOf(prices: readonly number[]): number {
   let sum = 0;
   for (const price of prices) {
@@ -164,7 +164,8 @@ test('a file of code gets a new name, though until then its functions stand in t
   return sum * (1 - discount);
 }
 `;
-  const { files, at, text, readMap, root } = openTurn({ 'cart.ts': total });
+  const { files, at, text, read, readMap, root } = openTurn({ 'cart.ts': total, 'old/copy.ts': total });
+  read('old/copy.ts');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
   const deps = {
     ensureMessageTask() {},

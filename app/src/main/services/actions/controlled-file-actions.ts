@@ -59,7 +59,7 @@ async function act(
       randomUUID(),
       'PROPOSAL',
     );
-    const change = followFileChange(movedFrom ? forMove(turn, movedFrom) : turn, registered, actionRef);
+    const change = followFileChange(movedFrom ? forMove(turn) : turn, registered, actionRef);
     let writerWord: string | undefined;
     const executor = createControlledExecutor({
       actions: turn.actions,
@@ -90,9 +90,9 @@ async function act(
 }
 
 /** A move may land in the archive of the plan's law, where no new document may be made. */
-const forMove = (turn: FileTurn, movedFrom: string): FileTurn => ({
+const forMove = (turn: FileTurn): FileTurn => ({
   ...turn,
-  movedFrom,
+  isMove: true,
   taskFactsForMutation(target, changes) {
     const facts = turn.taskFactsForMutation?.(target, changes);
     const { documentLaw, scope } = turn.readTaskIntent?.() ?? {};

@@ -105,13 +105,10 @@ export function followFileChange(
     return staging?.impactChanges ?? (own && [own]);
   }
 
-  /** What a move carries over is defined in the old file only until then. */
-  function withoutOwn(facts: edits.TargetFacts): edits.TargetFacts {
-    if (!turn.movedFrom || !facts.duplicates) return facts;
-    const secondDefinitions = facts.duplicates.secondDefinitions.filter(
-      ({ path }) => resolveSafe(path) !== turn.movedFrom,
-    );
-    return { ...facts, duplicates: { ...facts.duplicates, secondDefinitions } };
+  /** A move defines nothing: what it carries over stood in the old file already. */
+  function withoutMoved(facts: edits.TargetFacts): edits.TargetFacts {
+    if (!turn.isMove || !facts.duplicates) return facts;
+    return { ...facts, duplicates: { ...facts.duplicates, secondDefinitions: [] } };
   }
 
   /** What stood there when the change was proposed still does, and so does the permission. */
@@ -125,7 +122,7 @@ export function followFileChange(
     const isFinal = phase === 'DISPATCH';
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
-    const facts = withoutOwn(lookAtTarget(assertPlace(phase)));
+    const facts = withoutMoved(lookAtTarget(assertPlace(phase)));
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges()) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);

@@ -19,8 +19,8 @@ export interface FileTurn extends FileAccess {
   readonly signal: AbortSignal;
   readonly userText?: string | null | undefined;
   readonly readTaskIntent?: IntentReader | null | undefined;
-  /** The real path of the file that gets a new name. */
-  readonly movedFrom?: string;
+  /** The new file is an old one under another name. */
+  readonly isMove?: boolean;
 }
 
 export const isOpen = ({ signal, isAlive }: FileTurn): boolean => !signal.aborted && isAlive() === true;
