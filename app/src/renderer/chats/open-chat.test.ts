@@ -272,10 +272,11 @@ test.each([
   async (words, front, windows) => {
     claudeInstances.clear();
     startWindows();
-    const told = ['claude', 'gpt', 'gpt'].map((agent, updatedAt) => {
-      const chat = newChatObject(agent, updatedAt);
+    const told = ['claude', 'gpt', 'gpt'].map((agent, writtenAt) => {
+      // The answers were saved in another order.
+      const chat = newChatObject(agent, 9 - writtenAt);
       chatsOf(agent).push(chat);
-      return { agent, chatId: chat.id };
+      return { agent, chatId: chat.id, writtenAt };
     });
     Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats: told, open: [] }) });
     const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');

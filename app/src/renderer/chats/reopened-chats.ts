@@ -16,8 +16,8 @@ import { openChatInWindow } from './window-chat.ts';
 
 /**
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
- * write only to a chat that stands open. So these do after the start. The freshest takes the place of an empty new chat
- * in front: behind it the person would think that their work is gone.
+ * write only to a chat that stands open. So these do after the start. The one written to last takes the place of an empty
+ * new chat in front: behind it the person would think that their work is gone.
  */
 export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
@@ -29,8 +29,11 @@ export async function reopenChats(): Promise<void> {
   const agents = new Set(queued.map(({ agent }) => agent));
   if (cut.length > 0) for (const agent of PROVIDER_CHAT_AGENTS) agents.add(agent);
   await Promise.all([...agents].map((agent) => chatStoreInit(agent).catch(() => undefined)));
-  const ids = new Set([...cut, ...queued.map(({ chatId }) => chatId)]);
-  for (const each of allAgentChats()) if (ids.has(each.chat.id)) reopen(each);
+  // A cut-off answer that is saved late makes its chat look fresher than it is.
+  const writtenAt = new Map(queued.map((chat) => [chat.chatId, chat.writtenAt]));
+  const timeOf = ({ chat }: AgentChat) => writtenAt.get(chat.id) ?? chat.updatedAt;
+  const chats = allAgentChats().filter(({ chat }) => writtenAt.has(chat.id) || cut.includes(chat.id));
+  for (const each of chats.sort((a, b) => timeOf(b) - timeOf(a))) reopen(each);
 }
 
 /** A start begins with Claude's empty window. Who isn't signed in there finds the agent of their latest chat in front. */

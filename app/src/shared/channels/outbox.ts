@@ -88,7 +88,11 @@ type OrphansAnswer =
 type ReopenedAnswer =
   | {
       readonly ok: true;
-      readonly chats: readonly { readonly agent: string; readonly chatId: string }[];
+      readonly chats: readonly {
+        readonly agent: string;
+        readonly chatId: string;
+        readonly writtenAt: number;
+      }[];
       /** The messages at the end of each chat whose fate is still open. */
       readonly open: readonly QueuedMessage[];
     }

@@ -288,7 +288,7 @@ test('a chat in which work was cut off stands open again, and one written to by 
       { s: 'needs_decision', reason: 'restart', at: hoursAgo(13) },
     ],
   );
-  const chats = (...ids: string[]) => ids.map((chatId) => ({ agent: 'claude', chatId }));
+  const chats = (...ids: string[]) => ids.map((chatId) => ({ agent: 'claude', chatId, writtenAt: 1 }));
   run.outbox.load();
   expect(run.outbox.takeReopened()).toEqual(
     chats('from-Telegram', 'cut-off', 'from-the-phone', 'cut-off-again'),

@@ -44,6 +44,8 @@ const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 const UNSEEN_MS = 12 * 60 * 60 * 1000;
 
 const reopened = new Map<string, OutboxRecord>();
+/** When each message was written: its record knows only when its state last changed. */
+const writtenAt = new Map<string, number>();
 /** The place in the queue of the newest message that was written at the desk. */
 let lastTyped = 0;
 /** When somebody was last seen at the desk. */
@@ -114,6 +116,7 @@ function fold(text: string): 'folded' | 'refused' | 'lost' | 'broken' {
   if (line?.t === 'put' && typeof line.rec?.qid === 'string') {
     if (hasRec(line.rec.qid)) return 'refused';
     rehydratePut(line.rec);
+    writtenAt.set(line.rec.qid, line.at);
     if (typeof line.rec.seq === 'number') cfg.seqFloor(line.rec.seq);
     return 'folded';
   }
@@ -162,8 +165,11 @@ const asks = (r: OutboxRecord) =>
  * The chats in which the last end of the workspace cut work off, and those written to by whoever is away; with a bot the
  * latest one at least. Told once: a mere reload has its windows.
  */
-export function takeReopened(): Pick<OutboxRecord, 'agent' | 'chatId'>[] {
-  const chats = [...reopened.values()].map(({ agent, chatId }) => ({ agent, chatId }));
+export function takeReopened() {
+  const chats = [...reopened.values()].map(({ agent, chatId, qid }) => ({
+    ...{ agent, chatId },
+    writtenAt: writtenAt.get(qid) ?? 0,
+  }));
   reopened.clear();
   return chats;
 }
