@@ -287,6 +287,10 @@ test('a chat in which work was cut off stands open again, and one written to by 
       attempt,
       { s: 'needs_decision', reason: 'restart', at: hoursAgo(13) },
     ],
+    [
+      { chatId: 'taken-back', crid: 'timed-4', hold: 'restart' },
+      { s: 'canceled', at: Date.now() },
+    ],
   );
   const chats = (...ids: string[]) => ids.map((chatId) => ({ agent: 'claude', chatId, writtenAt: 1 }));
   run.outbox.load();

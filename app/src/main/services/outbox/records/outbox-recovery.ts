@@ -159,7 +159,8 @@ const isTyped = ({ crid }: OutboxRecord) => !isFromAway(crid) && !crid?.startsWi
 
 /** The person decides whether it goes on. */
 const asks = (r: OutboxRecord) =>
-  r.hold === 'restart' || (r.state === 'needs_decision' && r.reason === 'restart');
+  (r.hold === 'restart' && !TERMINAL.has(r.state)) ||
+  (r.state === 'needs_decision' && r.reason === 'restart');
 
 /**
  * The chats in which the last end of the workspace cut work off, and those written to by whoever is away; with a bot the
