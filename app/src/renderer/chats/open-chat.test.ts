@@ -118,16 +118,23 @@ test('the project that was pressed last stays the open one when the person goes 
 
 const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;
 
+const SENT = '<div class="bubble-row user"></div>';
 /** Its turn has yet to start. */
-function sendIn(instanceId: string): void {
+function sendIn(instanceId: string, message = SENT): void {
   const feed = document.querySelector(`[data-instance-id="${instanceId}"] .agent-history`);
-  feed?.append(Object.assign(document.createElement('div'), { className: 'bubble-row user' }));
+  feed?.insertAdjacentHTML('beforeend', message);
 }
 
-test('a chat beside one that works gets a window of its own, since its next message would wait there', () => {
+test.each([
+  ['sent', SENT],
+  [
+    'continued after a restart',
+    '<div class="bubble-row user" data-queued="1"></div><div class="bubble-row bot"></div>',
+  ],
+])('a chat beside one whose message was just %s gets a window of its own', (_how, message) => {
   startWindows();
   newChatInProject('gpt', { path: '/shop', enabled: true });
-  sendIn('gpt-1');
+  sendIn('gpt-1', message);
   const [listed, dropped] = [newChatObject('gpt', 1), newChatObject('gpt', 2)] as const;
   chatsOf('gpt').push(dropped);
   const ways = [

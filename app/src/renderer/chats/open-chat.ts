@@ -59,14 +59,19 @@ export function openChatInGroup(agent: string, chatId: string, screen: HTMLEleme
   markChatProject(found.chat);
 }
 
-/** With a turn that runs, or a message that is about to begin one: nothing stands below it, and no tag on it. */
+/**
+ * With a turn that runs, or a message that is about to begin one. No tag stands on that, and nothing below it but a
+ * cut-off answer that is to go on.
+ */
 export function isAtWork(col: HTMLElement): boolean {
   const { agent = '', instanceId } = col.dataset;
-  const last = feedOf(col)?.lastElementChild;
+  const begins = feedOf(col)?.querySelector(
+    ':scope > .bubble-row.user:is(:last-child, [data-queued]):not(:has(.queue-tag))',
+  );
   return (
     isSendBusy(col) ||
     [...pendingOf(agent).values()].some((turn) => turn.instanceId === instanceId) ||
-    (last?.matches('.bubble-row.user') === true && !last.querySelector('.queue-tag'))
+    Boolean(begins)
   );
 }
 
