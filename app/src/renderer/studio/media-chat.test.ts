@@ -21,13 +21,16 @@ test('after a new start Media goes on in the chat of the last film; "New chat" b
   await mediaNewChat(col);
   const now = () => cInst('claude-1').chat;
   expect([now() === chat, now()?.title]).toEqual([false, 'Claude']);
-  // The new chat's film is empty. Only with a clip in it is it the one to come back to.
-  const noted = () => JSON.parse(localStorage.getItem('media:chats') ?? '')['claude /shop'];
+  // An empty studio is the one to come back to only as long as no other has anything in it.
+  const noted = () => localStorage.getItem('media:chats');
   noteMediaChat(col);
-  const before = noted();
+  expect(noted()).toContain(now()?.id);
+  const worked = now()?.id;
   noteMediaChat(col, true);
-  expect([before, noted()]).toEqual([chat.id, now()?.id]);
   startNewChatInWindow('claude', 'claude-1');
   await mediaNewChat(col);
-  expect(now()?.title).toBe('Claude 2');
+  noteMediaChat(col);
+  expect([now()?.title, noted()]).toEqual(['Claude 2', expect.stringContaining(worked ?? '')]);
+  noteMediaChat(col, true);
+  expect(noted()).toContain(now()?.id);
 });

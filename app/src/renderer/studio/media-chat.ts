@@ -1,3 +1,4 @@
+import { recordOf } from '../../shared/values.ts';
 import { readStoredRecord, writeStored } from '../base/stored.ts';
 import { chatStoreInit } from '../chats/chat-loading.ts';
 import { findPoolChat } from '../chats/chat-pool.ts';
@@ -16,8 +17,9 @@ import { beginChat } from './studio-folder.ts';
 /** Titles of chats that were opened for Media alone. */
 const MEDIA_TITLES = ['Media', 'Медиа'];
 
-/** The chat in which Media was last open, by agent and project. */
+/** The chat in which Media was last open, by agent and project; one with anything in its studio as `{ worked: id }`. */
 const KEY = 'media:chats';
+const chatWorkedIn = (noted: unknown) => recordOf(noted).worked;
 /** Those from before this start: whoever presses Media then looks for the film of before. */
 let left: Map<string, unknown> | undefined;
 const leftChats = () => {
@@ -26,19 +28,21 @@ const leftChats = () => {
 };
 const placeOf = (agent: string, project: string) => `${agent} ${project}`;
 
-/** An empty studio doesn't take the place of one with a film. */
-export function noteMediaChat(col: HTMLElement, hasFilm = false): void {
+/** An empty studio doesn't take the place of one with a film or documents. */
+export function noteMediaChat(col: HTMLElement, hasWork = false): void {
   const { agent, chat, project } = planChatOf(col);
   const place = placeOf(agent, project?.path ?? '');
   leftChats().delete(place);
   const noted = readStoredRecord(KEY);
-  if (noted[place] === chat?.id || (!hasFilm && findPoolChat(agent, noted[place]))) return;
-  writeStored(KEY, JSON.stringify({ ...noted, [place]: chat?.id }));
+  const worked = chatWorkedIn(noted[place]);
+  if (hasWork ? worked === chat?.id : findPoolChat(agent, worked)) return;
+  writeStored(KEY, JSON.stringify({ ...noted, [place]: hasWork ? { worked: chat?.id } : chat?.id }));
 }
 
 /** In a window that nobody has used since the start. */
 async function openChatOfBefore({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Promise<void> {
-  const chatId = leftChats().get(placeOf(agent, currentFoldersProject()));
+  const noted = leftChats().get(placeOf(agent, currentFoldersProject()));
+  const chatId = chatWorkedIn(noted) ?? noted;
   if (!chatId || birthProjects.has(instanceId)) return;
   await chatStoreInit(agent).catch(() => undefined);
   const { chat, isEmptied } = instOf(agent, instanceId);

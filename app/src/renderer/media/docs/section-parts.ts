@@ -4,6 +4,7 @@ import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { noteMediaChat } from '../../studio/media-chat.ts';
 import { showStudioChat } from '../../studio/own-chat.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { focusInput, writeInto } from '../../windows/lookups.ts';
@@ -25,6 +26,7 @@ export async function listStudio(studio: StudioState): Promise<boolean> {
   if (!mediaShows(studio, section)) return false;
   media.docs = listing.ok ? listing.docs : [];
   media.docsError = listing.ok ? '' : t('studio.projectOff');
+  if (media.docs.length > 0) noteMediaChat(studio.col, true);
   return true;
 }
 
