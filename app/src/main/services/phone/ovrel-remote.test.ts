@@ -98,8 +98,8 @@ test("a command comes whole and once, with its review's notes and none of its pa
   void ask(command, { reviewText: JSON.stringify(review) });
   void ask('ls -la', { label: 'Command: ls -la' });
   expect((await phone.call('phone-snapshot')).confirms).toMatchObject([
-    { text: `Run\n${command}\n\nIt is paid.`, warnings: [] },
-    { text: 'Command: ls -la' },
+    { text: expect.stringMatching(`^[^\n]+\n\nRun\n${command}\n\nIt is paid\\.$`), warnings: [] },
+    { text: expect.stringContaining('\n\nCommand: ls -la') },
   ]);
 });
 
