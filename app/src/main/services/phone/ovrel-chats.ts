@@ -2,6 +2,7 @@
 import type { ChatFolder } from '../../../shared/channels/phone.ts';
 import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.ts';
 import { withCutMark } from '../../../shared/cut-mark.ts';
+import { shownText } from '../../../shared/shown-text.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -18,7 +19,6 @@ import {
   WRITABLE_AGENT_IDS,
   withoutTrailingSlashes,
 } from './ovrel-remote-protocol.ts';
-import { shownText } from './shown-text.ts';
 
 type Mark = (agent: string, chatId: string) => boolean;
 

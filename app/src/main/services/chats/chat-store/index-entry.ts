@@ -1,4 +1,5 @@
 import type { ChatIndexEntry, ChatMessage } from '../../../../shared/chat-records.ts';
+import { shownText } from '../../../../shared/shown-text.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
 import { sanitizeMeta } from './chat-fields.ts';
 import { fingerprintOf, type Journal, readJournal } from './journal.ts';
@@ -9,9 +10,10 @@ const TITLE_FROM_QUESTION_MAX = 60;
 
 const isBlank = (text: unknown): boolean => typeof text !== 'string' || text.trim() === '';
 
-/** One line of the last message that says something. */
+/** One line of the last message that says something; of an answer, without the words between its steps. */
 export function previewOf(messages: readonly ChatMessage[]): string {
-  const text = messages.findLast((message) => !isBlank(message.text))?.text ?? '';
+  const message = messages.findLast(({ text }) => !isBlank(text));
+  const text = message ? shownText(message) : '';
   return sliceUnicodeChunk(text.replace(/\s+/g, ' ').trim(), 0, PREVIEW_MAX).content;
 }
 

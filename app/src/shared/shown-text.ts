@@ -1,5 +1,5 @@
-import type { ChatMessage } from '../../../shared/chat-records.ts';
-import { countOf, listOf, recordOf, textOf } from '../../../shared/values.ts';
+import type { ChatMessage } from './chat-records.ts';
+import { countOf, listOf, recordOf, textOf } from './values.ts';
 
 /**
  * What the desk shows of a message without a click: the words between the steps would leave no room for the answer.
