@@ -131,7 +131,9 @@ test.runIf(realClaudeMayRun() && realCodexMayRun())(
     await page.keyboard.type('typing on');
     expect(await page.locator('.agent-col:not(.is-bg) .input').inputValue()).toBe('I am typing on');
     const notices = () => bot.kept.told.filter((text) => text.startsWith('Scheduled'));
-    await expect.poll(notices, SLOWLY).toEqual(['Scheduled task done: Check the tests']);
+    await expect
+      .poll(notices, SLOWLY)
+      .toEqual(['Scheduled task done: Check the tests\nThe answer is in its chat.']);
 
     await openSettings(page, 'schedule');
     await press('Run now');
@@ -193,6 +195,6 @@ test.runIf(realClaudeMayRun())(
     await page.locator('.queue-btns .btn').first().click();
     await expect
       .poll(() => bot.kept.told.slice(1), SLOWLY)
-      .toEqual(['Scheduled task done: Check the tests @@slow']);
+      .toEqual([expect.stringContaining('Scheduled task done: Check the tests @@slow')]);
   },
 );

@@ -116,7 +116,7 @@ test("the phone hears why a task failed, and one that left its agent's question 
     tellEnd(task, true, 'claude-2');
   }
   tellEnd(task, false, 'claude-2', 'The login has expired.');
-  const done = 'Scheduled task done: Check';
+  const done = 'Scheduled task done: Check\nThe answer is in its chat.';
   const failed = 'Scheduled task failed: Check\nThe login has expired.';
   expect(said()).toEqual([done, expect.stringContaining('nobody answered'), done, failed]);
 });
@@ -150,7 +150,8 @@ test('the phone hears that a model by key waits for the person, unless they answ
   tellEnd(task, true, 'deepseek-1');
   ask('p4');
   vi.advanceTimersByTime(10_000);
-  expect(said()).toEqual(['Scheduled task waits for your decision: Check', 'Scheduled task done: Check']);
+  const done = expect.stringContaining('Scheduled task done: Check');
+  expect(said()).toEqual(['Scheduled task waits for your decision: Check', done]);
 });
 
 test('what a night without the computer took is named once, at the desk and on the phone', async () => {

@@ -79,7 +79,7 @@ export const accessStrings: Strings = {
   },
   'main.perm.unanswered': {
     ru: 'Человек не ответил на карточку, поэтому действие не выполнено. Это не отказ.',
-    en: 'The person did not answer the card, so the action was not carried out. This is not a refusal: do not say that they refused.',
+    en: 'The person did not answer the card, so the action was not carried out. This is not a refusal: do not say that they refused. Tell them what still waits for their yes, and that you ask again once they write.',
     hy: 'Մարդը չի պատասխանել քարտին, ուստի գործողությունը չի կատարվել։ Սա մերժում չէ։',
   },
   'main.perm.neverShown': {

@@ -83,9 +83,9 @@ export const scheduleStrings: Strings = {
     hy: 'Պլանավորված առաջադրանքը չգործարկվեց. դրա «{project}» նախագիծը հեռացված է, անջատված կամ սկավառակում չկա՝ {text}',
   },
   'sched.phoneDone': {
-    ru: 'Задача по расписанию выполнена: {text}',
-    en: 'Scheduled task done: {text}',
-    hy: 'Պլանավորված առաջադրանքը կատարված է՝ {text}',
+    ru: 'Задача по расписанию выполнена: {text}\nОтвет — в её чате.',
+    en: 'Scheduled task done: {text}\nThe answer is in its chat.',
+    hy: 'Պլանավորված առաջադրանքը կատարված է՝ {text}\nՊատասխանն իր զրույցում է։',
   },
   'sched.phoneWaits': {
     ru: 'Задача по расписанию ждёт вашего решения: {text}',
