@@ -62,6 +62,7 @@ test('a workspace killed in the middle of an answer starts again with the questi
   }
   child.kill('SIGKILL');
   if (child.exitCode === null && child.signalCode === null) await once(child, 'exit');
+  const killedAt = Date.now();
 
   const store = openStore({ data });
   const outbox = join(data, 'outbox');
@@ -79,6 +80,7 @@ test('a workspace killed in the middle of an answer starts again with the questi
       ],
     });
     expect(chat.ok && chat.messages[1]?.text?.length).toBeGreaterThan(1_000);
+    expect(chat.ok && chat.messages[1]?.ts).toBeLessThanOrEqual(killedAt);
   }
   expect(chats.getChatMeta('claude', 'c1')).toMatchObject({ title: 'T', sessionId: 's1' });
 });

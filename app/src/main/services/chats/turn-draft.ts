@@ -258,13 +258,15 @@ function resurrectOne(cfg: DraftConfig, dir: string, name: string): void {
     return;
   }
   const native = recordOf(stored.native);
-  const { msg, meta } = cfg.answerLine(
+  const { msg: line, meta } = cfg.answerLine(
     appTurnId,
     text,
     qid ? [qid] : [],
     { native, said: readSaid(stored) },
     'died',
   );
+  // It was said then, not at this start, which may be a day later.
+  const msg = { ...line, ...(typeof stored.ts === 'number' && { ts: stored.ts }) };
   let told = false;
   const done = (saved: boolean) => {
     if (!saved || told) return;
