@@ -35,6 +35,8 @@ export function commandEnv({ env, run, scratch, command, view }: SandboxJob): Re
     LANG: 'C',
     // Else "sed 's/^..//'" cuts one letter of a Russian text instead of two, and nobody notices.
     LC_CTYPE: UTF8_LOCALE,
+    // Once a package.json has changed, pnpm installs before each script, and for minutes where it has no network.
+    pnpm_config_verify_deps_before_run: 'false',
     TMPDIR: scratch ?? command.cwd,
     ...(run && scratch && { HOME: scratch }),
     ...(view && { HOME: view.home, TMPDIR: '/tmp', ...GIT_ENV }),
