@@ -94,7 +94,10 @@ test.each([
   ['cd "a/my site" && FOO=1 sudo env make', 'Step by step: go to the folder my site → make'],
   ["set -e\nP='my site/a.html'; photo() { base64 $1; }; photo a.jpg > $P", 'Step by step: base64 → photo'],
   ['ls | grep x | grep x', 'Step by step: list files → search in text'],
-  ['for f in a; do wc -l $f; done', 'Step by step: repeat for each item of a list → count lines or words'],
+  [
+    'for f in a; do (cd x && wc -l $f); done',
+    'Step by step: repeat for each item of a list → go to the folder x → count lines or words',
+  ],
   [
     'curl -s localhost:80/a; curl localhost b.com; curl http://localhost.b.com; curl localhost".b.com"; curl -xb localhost',
     'Step by step: ask a program on this computer → connect to the internet',

@@ -186,7 +186,9 @@ export function permStepOf(grouped: string): string {
   const words = wordsOf(link.replace(ASSIGNED, 'x'));
   if (words[0] === 'for') return t('perm.step.loop');
   const at = words.findIndex((word) => !isLead(word));
-  const [first, second = '', ...rest] = at < 0 ? [] : words.slice(at);
+  const [opened = '', second = '', ...rest] = at < 0 ? [] : words.slice(at);
+  // A group may open after a shell's word: `do (cd web && npm test)`.
+  const first = opened.replace(/^\(+/, '');
   if (!first || PERM_SHELL_END.has(first)) return '';
   const prog = permBaseName(first);
   const looksUp = prog === 'command' ? /^-[vV]$/.test(second) : /^(which|whereis|type)$/.test(prog) && second;
