@@ -1,7 +1,7 @@
 // Installs and changes of git are the person's. In a command's copy they can only fail, which is no fault of the work.
 import { basename } from 'node:path';
 import { textOf } from '../../../shared/values.ts';
-import { isLeftToUser, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
+import { isLeftToUser, movesByGit, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -46,5 +46,6 @@ export function leftToUser(command: CommandRequest, result: CommandRunResult | u
   const said = textOf(result?.value?.stderr) + textOf(result?.value?.stdout);
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
   if (onlyFor(isLeftToUser, line)) return OWN_FAULT.test(said) ? undefined : LEFT_TO_USER;
+  if (movesByGit(line) && HISTORY_CLOSED.test(said)) return LEFT_TO_USER;
   return onlyFor(takesAway, line) && HISTORY_CLOSED.test(said) ? UNDO_BY_HAND : undefined;
 }

@@ -23,6 +23,10 @@ export function takesAway(words: readonly string[]): boolean {
   return ((code === 'delete' || code === 'move') && isOfProject === true) || GIT_UNDO.test(words.join(' '));
 }
 
+/** `git mv a b && sed -i s/a/b/ c`: what comes after the move counts on it. */
+export const movesByGit = (line: string | readonly string[]): boolean =>
+  typeof line === 'string' && /(?:^|[;&|(\n])\s*git mv\s/.test(line);
+
 export function isLeftToUser(words: readonly string[]): boolean {
   const [call, ...more] = programCallsIn(words).filter(({ program }) => !['sudo', 'env'].includes(program));
   if (!call || more.length > 0) return false;

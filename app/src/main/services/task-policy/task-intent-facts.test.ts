@@ -91,7 +91,13 @@ test("under a task a changing line of the agent's own shell is sent to the works
   expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'TEST')).toContain('Run it with varnolt_command');
   expect(facts.holdCommandRoute(step(), 'UNKNOWN', 'BUILD')).toContain('Run it with varnolt_command');
   // What our command can't do either is not sent there.
-  for (const line of ['git add . && git commit -m x', 'ls; rm a.md', 'mv a.md b.md', 'git checkout -- a.md'])
+  for (const line of [
+    'git add . && git commit -m x',
+    'ls; rm a.md',
+    'mv a.md b.md',
+    'git checkout -- a.md',
+    'git mv a b && sed -i s/a/b/ c',
+  ])
     expect(routeOf(line)).toContain('give the user this command');
   const noCommands = { scope: { ...scope, operations: ['edit_file'] as const } };
   expect(routeOf('node make.js', 'UNKNOWN', noCommands)).toContain('allows no commands');
