@@ -54,7 +54,8 @@ export function showAvailability(item: HTMLElement): void {
   const text = t(isElsewhere ? 'files.elsewhere' : 'files.notFound');
   const label = button('proj-warn linkbtn', () => chooseAgain(path), text);
   label.title = isElsewhere ? name.title : `${name.title}. ${t('files.findAgain')}`;
-  name.after(label);
+  // Behind the buttons that come in under the pointer, which would push it away.
+  item.querySelector('.proj-arrow')?.before(label);
 }
 
 async function recheck(item: HTMLElement): Promise<void> {
