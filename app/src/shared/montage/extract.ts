@@ -53,6 +53,10 @@ function closeUp(film: CutFiles, a: number, b: number, slack = EDGE_EPS): void {
   );
 }
 
+function moveMarksUp({ cut }: CutFiles, a: number, b: number): void {
+  for (const mark of cut.marks) if (mark.at >= b - EDGE_EPS) mark.at = Math.max(a, mark.at - (b - a));
+}
+
 /** The range that an extract really takes: its edges are drawn onto joints of V1 that lie near. */
 export function cutExtractRange(film: CutFiles, a: number, b: number): TimeRange {
   return cutLocked(film.cut, 'v') ? { a, b } : { a: cutNearJoint(film, a), b: cutNearJoint(film, b) };
@@ -63,7 +67,10 @@ export const cutExtract = (film: CutState, from: number, to: number): boolean =>
   cutStep(film, () => {
     const { a, b } = cutExtractRange(film, from, to);
     if (b - a <= 0.05) return false;
-    if (!cutLocked(film.cut, 'v')) closeUp(film, a, b);
+    if (!cutLocked(film.cut, 'v')) {
+      closeUp(film, a, b);
+      moveMarksUp(film, a, b);
+    }
     for (const key of openLanes(film))
       for (const x of cutLaneItems(film, key)) cutItemCut(film, cutListOf(film, key), x, a, b);
     return true;
@@ -80,7 +87,7 @@ export function cutDeleteRange(film: CutState, from: number, to: number, ripple:
   cut.texts = cut.texts.filter(({ at, dur }) => at < a - EDGE_EPS || at + dur > b + EDGE_EPS);
   if (!ripple) return true;
   for (const x of [...cut.texts, ...cutAllAudio(cut)]) x.at = x.at >= b ? x.at - (b - a) : Math.min(x.at, a);
-  for (const mark of cut.marks) if (mark.at >= b - EDGE_EPS) mark.at = Math.max(a, mark.at - (b - a));
+  moveMarksUp(film, a, b);
   return true;
 }
 
@@ -93,6 +100,7 @@ export function cutOpenGap(film: CutFiles, time: number, d: number): void {
       else if (!isCaption(x) && x.at + cutItemLen(film, x) > time + least)
         insertAfter(cutListOf(film, key), x, { ...splitPiece(x, time), at: time + d });
     }
+  for (const mark of film.cut.marks) if (mark.at >= time - EDGE_EPS) mark.at += d;
 }
 
 /** Closes the gap before a clip of V1. All that begins behind it moves up along, so that picture and sound stay together. */

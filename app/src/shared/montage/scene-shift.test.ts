@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { vtlPlace } from './drag.ts';
 import { cutRemove } from './edits.ts';
+import { cutExtract, cutInsertClip } from './extract.ts';
 import { cutStep, cutText, cutUndo } from './history.ts';
 import { cutPut } from './put.ts';
 import type { CutState } from './record.ts';
@@ -99,4 +100,13 @@ test('a narration over several scenes stays where it is when one of them goes el
   const film = filmOf({ ...FILM, voice: [sound('n', 1, 14)] });
   cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 15, 0, 5));
   expect(lane(film, 'a1')).toBe('n 1-15');
+});
+
+test.each<[string, (film: CutState) => unknown, number]>([
+  ['taken out of', (film) => cutExtract(film, 5, 10), 9],
+  ['put into', (film) => cutInsertClip(film, { name: 'cat.png', image: true }, 10), 17],
+])('a marker stays with its picture when a stretch is %s the clip before it', (_, edit, at) => {
+  const film = filmOf({ clips: [clip('A', 20)], marks: [{ id: 'm', at: 14 }] });
+  edit(film);
+  expect(film.cut.marks).toMatchObject([{ at }]);
 });
