@@ -30,7 +30,9 @@ async function openSection({ page }: World, section: string): Promise<void> {
   const more = page.locator('.proj').getByText(/^\d+ more$/);
   await until(async () => (await row.count()) || ((await more.count()) > 0 && more.click()));
   await row.click();
-  await page.locator('.agent-col[data-agent="claude"] .media-head-btn').first().click();
+  // The chat before it may keep a hidden column of its own, while its agent ends.
+  const column = page.locator('.agent-col[data-agent="claude"]:visible', { hasText: STUDIO_CHAT });
+  await column.locator('.media-head-btn').click();
   await page.locator(`[data-section="${section}"]`).first().click();
 }
 
