@@ -22,6 +22,7 @@ test.each([
     'token2',
     'token.json.bak',
     '.token',
+    'design-tokens-password.txt',
   ],
 ])('%s is secret', (path) => expect(isSecretFile(path)).toBe(true));
 
@@ -29,6 +30,7 @@ test.each([
   ...['.envrc', 'prod.env', '.gitignore', 'id_rsa.pub', 'tokenizer.json', 'secretary.txt', 'key', ''],
   ...['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'],
   ...['password-reset.tsx', 'tokens.scss', 'credentials.py', 'secrets/readme.md'],
+  ...['design-tokens.json', 'web/design.tokens.yaml'],
 ])('%s is not', (path) => expect(isSecretFile(path)).toBe(false));
 
 test('deny patterns close what is certain by name', () => {

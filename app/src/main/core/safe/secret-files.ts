@@ -86,8 +86,11 @@ function environmentGlobs(ending = ''): string[] {
 /** A word counts where it ends a word of the name, also in the plural: "token2", "my-secrets.txt", not "tokenizer". */
 const SECRET_WORD = new RegExp(`(?:${SECRET_FILE.substrings.join('|')})(?:s?(?![a-z]))`);
 
+/** Colours and sizes that call themselves "design tokens" are no secret. */
+const DESIGN_TOKENS = /design[-_.]tokens?/;
+
 function hasSecretWord(name: string): boolean {
-  return SECRET_WORD.test(name);
+  return SECRET_WORD.test(name.replace(DESIGN_TOKENS, ''));
 }
 
 function has(list: readonly string[], word: string): boolean {
