@@ -13,6 +13,16 @@ type Turn = ReturnType<typeof openTurn>;
 const fix = ({ files, at }: Turn) =>
   files.edit({ path: at('greet.txt'), old_text: 'helo', new_text: 'hello' });
 
+function moverOf({ files, at, readMap }: Turn) {
+  const deps = {
+    ensureMessageTask() {},
+    mutationScope: (_operation: string, path: string) => path,
+    fileController: () => files,
+    readMap,
+  };
+  return (from: string, to: string) => moveFile({ path: at(from), to: at(to) }, undefined, deps);
+}
+
 test('an unread file is held without a card; once read it is edited, and may be edited again', async () => {
   const turn = openTurn(TREE, 'ask');
   expect(await fix(turn)).toMatchObject({
@@ -118,16 +128,11 @@ test("a creation in a folder that was never listed gets the folder's names, and 
 });
 
 test('a move retires the old name into the backups; a secret, a broken text and a taken name stay', async () => {
-  const { files, at, text, readMap, root, data } = openTurn(TREE);
+  const turn = openTurn(TREE);
+  const { at, text, readMap, root, data } = turn;
   writeFileSync(at('cut.txt'), Buffer.from('😀').subarray(0, 3));
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
-  const deps = {
-    ensureMessageTask() {},
-    mutationScope: (_operation: string, path: string) => path,
-    fileController: () => files,
-    readMap,
-  };
-  const move = (from: string, to: string) => moveFile({ path: at(from), to: at(to) }, undefined, deps);
+  const move = moverOf(turn);
   expect((await move('.env', 'env.txt')).code).toBe('TASK_FILE_PREFLIGHT_FAILED');
   await expect(move('cut.txt', 'whole.txt')).rejects.toThrow('TASK_MOVE_SOURCE_BINARY');
   await expect(move('greet.txt', 'other.txt')).rejects.toThrow('TASK_MOVE_TARGET_EXISTS');
@@ -164,16 +169,11 @@ test('a file of code gets a new name, though its functions stand in the old one 
   return sum * (1 - discount);
 }
 `;
-  const { files, at, text, read, readMap, root } = openTurn({ 'cart.ts': total, 'old/copy.ts': total });
+  const turn = openTurn({ 'cart.ts': total, 'old/copy.ts': total });
+  const { files, at, text, read, readMap, root } = turn;
   read('old/copy.ts');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
-  const deps = {
-    ensureMessageTask() {},
-    mutationScope: (_operation: string, path: string) => path,
-    fileController: () => files,
-    readMap,
-  };
-  const moved = await moveFile({ path: at('cart.ts'), to: at('basket.ts') }, undefined, deps);
+  const moved = await moverOf(turn)('cart.ts', 'basket.ts');
   expect(moved).toMatchObject({ ok: true });
   expect([existsSync(at('cart.ts')), text('basket.ts')]).toEqual([false, total]);
   const again = await files.create({ path: at('cart.ts'), content: total });
