@@ -14,6 +14,7 @@ import { anyAgentBusy } from '../send/busy.ts';
 import { themeAndSizeRows } from '../settings/appearance-tab.ts';
 import { buildAgentLoginRows } from '../settings/connections/agent-login-rows.ts';
 import { buildOllamaRow, keyRowOf } from '../settings/connections/key-rows.ts';
+import { calls } from '../state/calls/index.ts';
 import { setWelcomeUserName, USER_NAME_MAX, welcomeUserName } from '../state/user-name.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { SETUP_FLAG, wasSeen } from './seen.ts';
@@ -61,6 +62,7 @@ function nameStep({ goOn }: Setup): StepView {
   Object.assign(input, { value: welcomeUserName(), maxLength: USER_NAME_MAX });
   const commit = () => {
     setWelcomeUserName(input.value);
+    calls.refreshWelcome();
     void refreshAccountName();
   };
   return { content: field, focus: input, commit };

@@ -5,6 +5,22 @@ import { startComposer } from '../composer/start.ts';
 import { startWindows } from '../windows/start.ts';
 import { openFirstSetup } from './setup.ts';
 
+test('a double Enter goes on by one step, and the next Enter by another', () => {
+  const bridge = { storageGet: async () => ({ ok: false }), setUiLang: async () => {} };
+  Object.assign(window, { sundrel: bridge });
+  localStorage.setItem('setup:step', '0');
+  openFirstSetup({});
+  const stepAfterEnter = (timeStamp: number) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    Object.defineProperty(event, 'timeStamp', { value: performance.now() + timeStamp });
+    const focused = document.activeElement as HTMLElement;
+    // The browser makes a press of a key that a button has got.
+    if (focused.dispatchEvent(event) && focused.matches('button')) focused.click();
+    return localStorage.getItem('setup:step');
+  };
+  expect([10_000, 10_100, 20_000].map(stepAfterEnter)).toEqual(['1', '1', '2']);
+});
+
 test('a key that was pasted and not saved is saved by Next, and its window waits after the first setup', async () => {
   localStorage.setItem('ui:lang', 'en');
   const no = { ok: false, detail: '' };

@@ -13,8 +13,22 @@ import { SETUP_STEPS, type StepView } from './setup-steps.ts';
 /** Kept while the window is open: a change of language loads the page anew. */
 const SETUP_STEP = 'setup:step';
 const LAST = SETUP_STEPS.length - 1;
+/** As long as the browser lets pass between the presses of a double click. */
+const DOUBLE_PRESS_MS = 500;
 
 let closeOpenSetup: (() => void) | undefined;
+
+/** What Enter has opened has its main button under the key: a second Enter right behind it would skip a step. */
+function firstEnter(): (event: KeyboardEvent) => void {
+  let last = performance.now();
+  return (event) => {
+    if (event.key !== 'Enter') return;
+    if (event.repeat || event.timeStamp - last < DOUBLE_PRESS_MS) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else last = event.timeStamp;
+  };
+}
 
 export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | null }): void {
   closeOpenSetup?.();
@@ -51,6 +65,7 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
     onClose,
   });
   closeOpenSetup = close;
+  panel.addEventListener('keydown', firstEnter(), true);
 
   function goOn(): void {
     if (view?.sendTyped?.()) return;
