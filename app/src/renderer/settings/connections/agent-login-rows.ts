@@ -6,7 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { answerOf, messageLine, setSub, workButton } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { addConnRefresher, connRow, connStatusOnce, errorOf } from './conn-kit.ts';
+import { addConnRefresher, connRow, connStatusOnce, errorOf, refreshConnections } from './conn-kit.ts';
 import { copyLine, createLoginFlow } from './login-flow.ts';
 
 type Agent = 'claude' | 'codex';
@@ -70,7 +70,7 @@ function loginRow(agent: Agent, load: () => Promise<void>) {
 
   function showInstallLine(line: string): void {
     const check = async () => {
-      await load();
+      await refreshConnections();
       if (status?.notInstalled) message.fail(t('conn.stillMissing', { name }));
       else action.focus();
     };

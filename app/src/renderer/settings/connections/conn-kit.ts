@@ -15,12 +15,13 @@ export function addConnRefresher(refresh: () => unknown, anchor: Element): void 
   refreshers.set(refresh, anchor);
   if (isListening) return;
   isListening = true;
-  sundrel().onConnectionsChanged(() => {
-    for (const [run, where] of [...refreshers]) {
-      if (where.isConnected) run();
-      else refreshers.delete(run);
-    }
-  });
+  sundrel().onConnectionsChanged(() => void refreshConnections());
+}
+
+/** One agent's program or login may serve other rows, too. */
+export async function refreshConnections(): Promise<void> {
+  for (const [run, where] of refreshers) if (!where.isConnected) refreshers.delete(run);
+  await Promise.all([...refreshers.keys()].map((run) => run()));
 }
 
 let asking: ReturnType<typeof askStatus> | undefined;
