@@ -31,6 +31,7 @@ export function showNewChat(agent: string, instanceId: string): void {
   birthProjects.delete(instanceId);
   freeBlobUrls(feedOf(col));
   feedOf(col)?.replaceChildren();
+  feedOf(col)?.removeAttribute('aria-busy');
   calls.agentsPanelReset(instanceId);
   ctxRingUpdaters.get(instanceId)?.({ used: 0, window: 0 });
   if (col) calls.buildWelcomeInto(col);
@@ -51,8 +52,11 @@ export function showChat(
   const inst = instOf(agent, instanceId);
   const col = colOfWindow(agent, instanceId);
   const feed = feedOf(col);
+  // Without its messages a chat would greet the person as an empty one does.
+  feed?.setAttribute('aria-busy', String(chatStoreUnloaded(agent, chat)));
   void chatStoreEnsureLoaded(agent, chat).then((merged) => {
     if (inst.chat !== chat) return;
+    feed?.removeAttribute('aria-busy');
     if (merged) showAgain();
     // Else the person would take the chat for an empty one.
     else if (feed && chatStoreUnloaded(agent, chat)) addSysNote(feed, t('chat.readFail'));

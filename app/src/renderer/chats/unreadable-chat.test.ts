@@ -24,5 +24,8 @@ test('a chat that cannot be read says so instead of looking empty', async () => 
   const row = () => document.querySelector<HTMLElement>('.chat-row');
   await expect.poll(row).toBeTruthy();
   row()?.click();
+  const isBusy = () => document.querySelector('[aria-busy="true"]') !== null;
+  expect(isBusy()).toBe(true);
   await expect.poll(() => document.querySelector('.sys-note')?.textContent).toContain('can’t be read');
+  expect(isBusy()).toBe(false);
 });

@@ -8,7 +8,7 @@ import { hasQueue } from '../state/agents.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { behindThePerson } from './behind.ts';
-import { allGroups, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
+import { allGroups, feedOf, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { addGroup, tidyScreens } from './screens.ts';
 import { byTabOrder, loadTabOrder, resetTabOrder, saveTabOrder } from './tab-order.ts';
@@ -136,13 +136,16 @@ export function openUnsent(first: HTMLElement): void {
   }
 }
 
-/** The chats can be shown when the agent's list has been read. */
-async function showAwaitedChat({ dataset }: HTMLElement): Promise<void> {
+/** The chats can be shown when the agent's list has been read. Until then the window doesn't greet as an empty one. */
+async function showAwaitedChat(col: HTMLElement): Promise<void> {
+  const { dataset } = col;
   const { agent = '', instanceId = '', awaitedChat } = dataset;
   if (!awaitedChat) return;
+  feedOf(col)?.setAttribute('aria-busy', 'true');
   await chatStoreInit(agent).catch(() => {});
   // The person may have closed the window or opened another chat meanwhile.
   if (dataset.awaitedChat !== awaitedChat) return;
+  feedOf(col)?.removeAttribute('aria-busy');
   if (!knownInst(agent, instanceId)?.chat) restoreChatInWindow(agent, instanceId, awaitedChat);
   delete dataset.awaitedChat;
 }
