@@ -151,13 +151,17 @@ test('a project whose place a link has taken is active again once the person has
 test('a drawer that lies over the answers goes when they are pressed, and one beside them stays', () => {
   document.body.innerHTML += '<div id="right-drawer"></div><div class="agent-history"></div>';
   initSideDrawers();
-  const modeAfterPress = (position: string) => {
-    document.getElementById('right-drawer')?.style.setProperty('position', position);
+  const answers = document.querySelector('.agent-history') as HTMLElement;
+  const modeAfterPress = (right: number) => {
+    answers.getBoundingClientRect = () => new DOMRect(0, 0, right, 500);
     setRightDrawer('folders');
-    document.querySelector('.agent-history')?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    answers.dispatchEvent(new Event('pointerdown', { bubbles: true }));
     return rightDrawerMode();
   };
-  expect([modeAfterPress('static'), modeAfterPress('fixed')]).toEqual(['folders', '']);
+  Object.assign(document.getElementById('right-drawer') as HTMLElement, {
+    getBoundingClientRect: () => new DOMRect(700, 0, 256, 500),
+  });
+  expect([modeAfterPress(700), modeAfterPress(900)]).toEqual(['folders', '']);
 });
 
 test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {

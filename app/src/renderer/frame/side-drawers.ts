@@ -131,12 +131,12 @@ function followWindowInUse({ target }: Pick<Event, 'target'>): void {
 /** The window that has the keyboard has got its chat, or had the keyboard before anyone listened. */
 export const followFocus = (): void => followWindowInUse({ target: document.activeElement });
 
-/** In a narrow window the drawer lies over the answers and the cards' buttons, and whoever presses there wants to see them. */
+/** In a narrow window the drawer may lie over answers and the cards' buttons, and whoever presses there wants to see them. */
 function uncoverAnswers({ target }: Event): void {
   const drawer = byId('right-drawer');
-  if (!mode || !drawer || !(target instanceof Element && target.closest('.agent-history, .perm-card')))
-    return;
-  if (getComputedStyle(drawer).position === 'fixed') setRightDrawer('');
+  const pressed = target instanceof Element && target.closest('.agent-history, .perm-card');
+  if (!mode || !drawer || !pressed) return;
+  if (drawer.getBoundingClientRect().left < pressed.getBoundingClientRect().right) setRightDrawer('');
 }
 
 export function initSideDrawers(): void {
