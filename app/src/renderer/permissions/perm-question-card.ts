@@ -19,13 +19,18 @@ type Option = NonNullable<PermissionCard['qOptions']>[number];
 
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
 
-const plain = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
+/** The polite form of a Russian order is the plain one with two more letters: "делайте". */
+const plain = (text: string) =>
+  text
+    .toLowerCase()
+    .replaceAll('ё', 'е')
+    .replace(/(?<=[йиь])те(?![а-я])/g, '');
 
 // An engine may set a comma in a phrase: "То, что нужно".
 const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})`;
 
 const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
-  new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։]+|$))+$`).test(text);
+  new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։–—-]+|$))+$`).test(text);
 
 /** "Сделай красиво" and "Сделай хороший план" ask for something better, while "Делай, хорошо" is a yes. */
 function saysHow(said: string, besides: readonly string[]): boolean {
@@ -40,7 +45,7 @@ function saysHow(said: string, besides: readonly string[]): boolean {
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
   // "Ну, давай" is a yes, "Да ну" is none.
-  const said = plain(text.trim()).replace(/^ну[\s,]+/, '');
+  const said = plain(text.trim()).replace(/^(?:(?:ну|ой)[\s,]+)+/, '');
   const phrases = plain(known).split(', ');
   const polite = plain(`${t('ep.please.said')}, ${t('ep.thanks.said')}`).split(', ');
   const besides = polite.filter((phrase) => !phrases.includes(phrase));

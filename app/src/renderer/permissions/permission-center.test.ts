@@ -295,7 +295,9 @@ test.each([
   ['ru', 'Да, создай этот файл.', 'allow'],
   ['ru', 'Да, это то, что нужно!', 'allow'],
   ['ru', 'Я согласен, план хороший, начни.', 'allow'],
-  ['ru', 'Меняй план.', undefined],
+  ['ru', 'Да, разрешаю создать.', 'allow'],
+  ['ru', 'Меняйте, пожалуйста.', 'allow'],
+  ['ru', 'Не сохраняйте.', 'deny'],
   ['ru', 'Сделай хороший план.', undefined],
   ['ru', 'Сделай всё красиво.', undefined],
   ['ru', 'Создай класс.', undefined],
@@ -315,6 +317,27 @@ test.each([
   expect(replies).toEqual(decision ? [expect.objectContaining({ decision })] : []);
 });
 
+test.each([
+  ['Да, я согласна с этим планом.', true],
+  ['Да, сохраните план.', true],
+  ['Да, план меня устраивает.', true],
+  ['Да-да, всё так, как я хотела.', true],
+  ['Ой, да, добавляйте, пожалуйста.', true],
+  ['Всё правильно поняли, записывайте.', true],
+  ['Меняй всё.', false],
+  ['Добавь этот файл.', false],
+  ['Да, только короче.', false],
+  ['Нет, меняй план.', false],
+  ['Мне план не нравится.', false],
+  ['Всё хорошо?', false],
+])('to a plan «%s» is a yes: %s', (words, isYes) => {
+  speak('ru');
+  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}`;
+  ask('План', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
+  answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  expect(replies).toMatchObject([isYes ? { choice: '0' } : { message: words }]);
+});
+
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
   speak('ru');
   const choice = (said: string, words: string) => {
@@ -329,6 +352,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
   expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
+  expect(choice(undo, 'Да, принимаю работу.')).toBeUndefined();
   expect(choice(undo, 'Да, откати.')).toBe('0');
 });
 

@@ -184,11 +184,13 @@ export function nameAskingChat(instanceId: string): void {
  */
 function decidedInWords({ kind, creates }: PermissionCard, text: string): Decision | 'unclear' | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
-  const allow = [t('perm.card.allow.said'), ...(kind === 'command' ? [t('perm.card.run.said')] : [])].join(
-    ', ',
-  );
+  const isChange = kind === 'edit' && creates !== 'order';
+  const allow = [
+    t('perm.card.allow.said'),
+    ...(kind === 'command' ? [t('perm.card.run.said')] : []),
+    ...(isChange ? [t('perm.card.change.said')] : []),
+  ].join(', ');
   if (saysOnly(text, `${allow}, ${t('ep.accept.said')}, ${t('ep.goOn.said')}`)) {
-    const isChange = kind === 'edit' && creates !== 'order';
     const isClear = isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word));
     return isClear ? { allow: true } : 'unclear';
   }

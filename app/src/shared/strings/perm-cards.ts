@@ -11,11 +11,16 @@ export const permCardsStrings: Strings = {
     en: 'allow, i allow, allow it, i allow it',
     hy: 'թույլատրել, թույլատրում եմ',
   },
-  // To a command's card these say as much.
+  // To a command's card, and to a change's, these say as much.
   'perm.card.run.said': {
-    ru: 'выполнить, выполняй, выполняйте, выполни, выполните, запустить, запускай, запускайте, запусти, запустите',
+    ru: 'выполнить, выполняй, выполни, запустить, запускай, запусти',
     en: 'run it, execute it',
     hy: 'կատարիր, կատարեք, գործարկիր, գործարկեք',
+  },
+  'perm.card.change.said': {
+    ru: 'изменить, меняй, правь',
+    en: 'apply it, make the change',
+    hy: 'փոխիր, փոխեք',
   },
   'perm.card.sayAllow': {
     ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку',
@@ -23,7 +28,7 @@ export const permCardsStrings: Strings = {
     hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը',
   },
   'perm.card.deny.said': {
-    ru: 'не разрешаю, нельзя, не надо, не нужно, отмена, отмени, не выполняй, не создавай, не меняй',
+    ru: 'не разрешаю, нельзя, не надо, не нужно, отмена, отмени, не выполняй, не создавай, не сохраняй, не меняй',
     en: "deny, i deny, deny it, don't, cancel, cancel it",
     hy: 'չեմ թույլատրում, պետք չէ',
   },
