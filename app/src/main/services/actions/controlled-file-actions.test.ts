@@ -2,6 +2,8 @@ import { existsSync, linkSync, readdirSync, readFileSync, rmSync, symlinkSync, w
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { archAddItem } from '../../../shared/house/edits.ts';
+import { starter } from '../../../shared/house/testing/houses.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
@@ -103,6 +105,30 @@ test('an edit that the person allowed while they changed the file themselves nee
   turn.read('greet.txt');
   expect(await fix(turn)).toMatchObject({ ok: true });
   expect(turn.person.cards).toHaveLength(2);
+});
+
+test('a change of a house that was allowed while the person drew on is not asked for again, another one is', async () => {
+  const house = starter();
+  const written = () => JSON.stringify(house);
+  const turn = openTurn({ 'home.arch.json': written() }, 'ask');
+  /** From the entrance to the last item, so that what the person draws lies in it. */
+  const widen = (w: number) => {
+    turn.read('home.arch.json');
+    const old_text = /"at":7000,.*?"items":\[.*?\]/.exec(turn.text('home.arch.json'))?.[0] ?? '';
+    const new_text = old_text.replace('1000', String(w));
+    return turn.files.edit({ path: turn.at('home.arch.json'), old_text, new_text });
+  };
+  turn.person.answer = () => {
+    archAddItem(house.levels[0], 'sofa', [7000, 8000]);
+    writeFileSync(turn.at('home.arch.json'), written());
+    return YES;
+  };
+  expect(await widen(1200)).toMatchObject({ code: 'TASK_FILE_REVISION_CHANGED' });
+  expect([await widen(1200), turn.person.cards.length]).toMatchObject([{ ok: true }, 1]);
+  writeFileSync(turn.at('home.arch.json'), written());
+  expect(await widen(1300)).toMatchObject({ code: 'TASK_FILE_REVISION_CHANGED' });
+  turn.person.answer = () => YES;
+  expect([await widen(1400), turn.person.cards.length]).toMatchObject([{ ok: true }, 3]);
 });
 
 test('without a task, or past its ceiling, nothing reaches the person', async () => {

@@ -10,6 +10,8 @@ import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
 import { isWritablePath, shortPictures } from '../files/index.ts';
+import { changeInWords } from '../permissions/change-in-words.ts';
+import type { TextChange } from '../permissions/permissions.ts';
 import { currentChangePermission, taskStateFactsOf } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import type { CheckPhase } from './controlled-executor.ts';
@@ -44,6 +46,12 @@ export interface Hold {
 
 export type FileChange = ReturnType<typeof followFileChange>;
 
+/** As the card shows it: of a house the words, however much else its text holds that the person may be changing. */
+function cardOf(path: string, change: TextChange): unknown {
+  const { lines } = changeInWords(path, [change]);
+  return lines.length > 0 ? lines : change;
+}
+
 export function followFileChange(
   turn: FileTurn,
   { proposal, context }: edits.Registered,
@@ -60,11 +68,12 @@ export function followFileChange(
     newText: kind === 'CREATE_DIRECTORY' ? null : newText,
   };
   const textChange = { newText, ...(kind === 'EDIT' && { oldText: proposal.oldText }) };
-  const editKey = oldTexts && hash([path, textChange]);
   const taskGrant = () =>
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
   let permission: throat.ChangePermission = 'NONE';
+  /** What the person is asked to allow. */
+  let editKey: string | undefined;
   /** Of the task's facts at the first judgement. */
   let impactIdentity: string | undefined;
   /** Set when the door judged an impact, which then has to be proven after the write. */
@@ -165,7 +174,8 @@ export function followFileChange(
   async function authorize(request: Omit<FileConsentRequest, 'input'>): Promise<boolean> {
     const granted = taskGrant();
     const changes = request.movedFrom || kind === 'CREATE_DIRECTORY' ? [] : [textChange];
-    const isAllowed = editKey !== null && turn.unspent.delete(editKey);
+    if (oldTexts) editKey = hash([path, cardOf(path, textChange)]);
+    const isAllowed = editKey !== undefined && turn.unspent.delete(editKey);
     if (!isAllowed && (await turn.authorize({ ...request, input: { path }, changes })) !== true) return false;
     await walked(path);
     if (granted && taskGrant() !== granted) return false;
