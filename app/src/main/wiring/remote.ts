@@ -53,9 +53,9 @@ export function wireRemote(
   });
   permissions.register(registry, {
     ...phone,
-    callToDesk({ instanceId, ...card }) {
+    callPerson({ instanceId, ...card }) {
       const chatId = liveTurns.chatOfLiveInstance(card.agent, instanceId);
-      if (chatId) bridge.callToDesk({ ...card, chatId });
+      if (chatId) bridge.callPerson({ ...card, chatId });
     },
     endCall: bridge.endCall,
   });

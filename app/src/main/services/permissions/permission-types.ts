@@ -76,12 +76,13 @@ export interface RemoteCard {
   readonly warnings: readonly ('text-cut' | 'dst-overwrite')[];
 }
 
-/** A card that waits at the desk, for no phone has it. */
-export interface DeskCard {
+/** A card for which somebody who is away may have to come: to the phone, or else to the desk. */
+export interface CalledCard {
   readonly permId: string;
   readonly agent: string;
   readonly instanceId: string;
   readonly label: string;
+  readonly isOnPhone: boolean;
 }
 
 /** The roads to a person who is away. All calls return at once; without them no card leaves the desk. */
@@ -90,7 +91,7 @@ export interface PhonePorts {
     card: RemoteCard,
   ): { ok: true; card: { fingerprint: string } } | { ok: false; reason: string };
   closeRemoteCard?(permId: string, reason: CloseReason | 'answered'): unknown;
-  callToDesk?(card: DeskCard): void;
+  callPerson?(card: CalledCard): void;
   endCall?(permId: string): void;
 }
 

@@ -233,12 +233,12 @@ test('the card of an order asks for the order, not for its file', () => {
   expect(centre.card()).toMatchObject({ creates: 'file', change: '{}' });
 });
 
-test('desk and phone show what a yes lets be written, masked; what it has not got calls to the desk', async () => {
+test('desk and phone show what a yes lets be written, masked; whoever is away is called to where the card is', async () => {
   const shown: RemoteCard[] = [];
-  const callToDesk = vi.fn();
+  const callPerson = vi.fn();
   const endCall = vi.fn();
   const centre = open({
-    callToDesk,
+    callPerson,
     endCall,
     publishRemoteCard(card) {
       shown.push(card);
@@ -257,18 +257,27 @@ test('desk and phone show what a yes lets be written, masked; what it has not go
   ]);
   expect(shown[0]?.text.split('\n')[0]).not.toBe(shown[1]?.text.split('\n')[0]);
   expect(shown.map(({ warnings }) => warnings)).toEqual([[], [], ['text-cut']]);
-  expect([centre.card().change, callToDesk.mock.calls]).toEqual([expect.stringMatching(/x…\n\+ short$/), []]);
+  expect(centre.card().change).toMatch(/x…\n\+ short$/);
+  expect(callPerson.mock.calls.splice(0)).toMatchObject(shown.map(() => [{ isOnPhone: true }]));
   const parts = [{ name: 'Goal', values: ['Mend the\ntests'], look: 'main' }] as const;
   void centre.ask({ ...question, label: 'The plan', reviewText: 'Goal: Mend the tests', parts });
   const { permId } = centre.card();
-  expect(callToDesk.mock.calls).toEqual([
-    [{ permId, agent: 'claude', instanceId: 'claude-1', label: 'The plan: Mend the tests' }],
+  expect(callPerson.mock.calls).toEqual([
+    [
+      {
+        permId,
+        agent: 'claude',
+        instanceId: 'claude-1',
+        label: 'The plan: Mend the tests',
+        isOnPhone: false,
+      },
+    ],
   ]);
   centre.cancelFor('claude-1', 'stop');
-  expect(endCall.mock.calls).toEqual([[permId]]);
+  expect(endCall.mock.calls).toEqual([...shown.map((card) => [card.permId]), [permId]]);
   // Without a phone the change itself waits there.
-  void open({ callToDesk }).ask(edit);
-  expect(callToDesk.mock.lastCall).toMatchObject([{ label: t('perm.what.edit', { name: 'a.txt' }) }]);
+  void open({ callPerson }).ask(edit);
+  expect(callPerson.mock.lastCall).toMatchObject([{ label: t('perm.what.edit', { name: 'a.txt' }) }]);
 });
 
 test('the phone reads a command in words and as one would type it, with its folder and the notes of its review', () => {

@@ -103,13 +103,14 @@ export function createPermissions() {
     // A phone's answer to a question would reach the model unmasked.
     const { permId } = built.card;
     if (asked.kind !== 'question' && cards.has(permId)) publish(open, remoteCardOf(built.card, who));
-    if (open.phone === 'none' && cards.has(permId))
-      attempt('[permissions] nobody was called to the desk', () =>
-        phone.callToDesk?.({
+    if (cards.has(permId))
+      attempt('[permissions] nobody was called', () =>
+        phone.callPerson?.({
           permId,
           agent: asked.agent,
           instanceId: asked.instanceId,
           label: cardInBrief(built.card),
+          isOnPhone: open.phone !== 'none',
         }),
       );
   }
@@ -142,7 +143,7 @@ export function createPermissions() {
     const { permId, instanceId } = open.card;
     if (!cards.delete(permId)) return;
     if (open.phone !== 'none') closeOnPhone(permId, answer.closedReason ?? 'answered');
-    else attempt('[permissions] the call to the desk stays', () => phone.endCall?.(permId));
+    attempt('[permissions] the call stays', () => phone.endCall?.(permId));
     const reason = answer.closedReason ?? (answer.remote && 'remote-answered');
     attempt('[permissions] the window was not told', () => {
       if (!reason || open.page.isDestroyed()) return;

@@ -31,7 +31,7 @@ interface Waiting {
   accepted(): void;
 }
 
-/** A card or a message that only the desk can settle, of a task from outside. */
+/** A card or a message that the person has to settle, of a task from outside. */
 export interface CardNotice {
   readonly permId: string;
   readonly agent: string;
@@ -39,6 +39,8 @@ export interface CardNotice {
   readonly text: string;
   /** What tells it from an earlier notice of the same card or message, where that isn't the text. */
   readonly about?: string;
+  /** All notices with the same one are told once. */
+  readonly once?: string;
 }
 
 export type HoldNotices = ReturnType<typeof createHoldNotices>;
@@ -104,8 +106,10 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
     },
 
     /** Of each message that meets it, the same card is told once. */
-    tellCard({ permId, agent, sessionId, text, about = text }: CardNotice, notBefore = 0, qid = ''): void {
-      const deliveryId = `card-${sha256Hex([permId, about, qid].join('\n')).slice(0, 32)}`;
+    tellCard(notice: CardNotice, notBefore = 0, qid = ''): void {
+      const { permId, agent, sessionId, text, about = text } = notice;
+      const { once = [permId, about, qid].join('\n') } = notice;
+      const deliveryId = `card-${sha256Hex(once).slice(0, 32)}`;
       const message = messageOf(agent, sessionId, text, deliveryId);
       cards.set(permId, {
         key: permId,

@@ -259,7 +259,13 @@ test('a hold is told once for each round, and again until the bot takes it', asy
 test('a card that nobody answers at the desk brings one notice, kept until the bot takes it or the card closes', async () => {
   const { bot, run, drained, heard } = await desk();
   const raise = async (permId: string) => {
-    run.bridge.callToDesk({ permId, agent: 'claude', chatId: CHAT, label: `Plan ${permId}` });
+    run.bridge.callPerson({
+      permId,
+      agent: 'claude',
+      chatId: CHAT,
+      label: `Plan ${permId}`,
+      isOnPhone: false,
+    });
     await drained();
   };
   run.submit('typed', { chatId: CHAT });
@@ -284,11 +290,24 @@ test('a card that nobody answers at the desk brings one notice, kept until the b
   expect(heard('enqueue-notification').map(({ payload }) => payload.sessionId)).not.toContain(undefined);
 });
 
+test('for the cards that a phone shows, a task calls its person once', async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  for (const permId of ['soon answered', 'p1', 'p2']) {
+    run.bridge.callPerson({ permId, agent: 'claude', chatId: CHAT, label: permId, isOnPhone: true });
+    if (permId === 'soon answered') run.bridge.endCall(permId);
+    vi.advanceTimersByTime(15_000);
+    await drained();
+  }
+  expect(bot.kept.told).toEqual([t('main.telegram.cardOnPhone', { what: 'p1' })]);
+});
+
 test('who writes from away to an agent that waits at the desk is told so, each time', async () => {
   const { bot, run, drained } = await desk();
   run.submit('typed', { chatId: CHAT });
   await settled();
-  run.bridge.callToDesk({ permId: 'p', agent: 'claude', chatId: CHAT, label: 'Plan p' });
+  run.bridge.callPerson({ permId: 'p', agent: 'claude', chatId: CHAT, label: 'Plan p', isOnPhone: false });
   for (const text of ['How far are you?', 'Yes, accept it']) {
     bot.sendTask(ADDRESS, text);
     await drained();

@@ -42,15 +42,16 @@ interface OfChat {
   readonly chatId: string;
 }
 
-interface DeskCard extends OfChat {
+interface OpenCard extends OfChat {
   readonly permId: string;
   readonly label: string;
+  readonly isOnPhone: boolean;
 }
 
 export function createTelegramBridge() {
   let bag: BridgeDeps | undefined;
   let watchers: readonly ColumnRow[] = [];
-  const atDesk = new Map<string, DeskCard>();
+  const openCards = new Map<string, OpenCard>();
 
   function deps(): BridgeDeps {
     if (!bag) throw new Error('telegram bridge is not configured');
@@ -155,9 +156,16 @@ export function createTelegramBridge() {
     text,
   });
 
-  function tellDeskCard(card: DeskCard, qid?: string): void {
-    const text = t('main.telegram.cardAtDesk', { what: card.label });
-    holds.tellCard(callOf(card.permId, card, text), Date.now() + CALL_AFTER_MS, qid);
+  function tellCard(card: OpenCard, { qid }: QueuedMessage, isBehind = false): void {
+    const { permId, label: what, isOnPhone } = card;
+    const text = t(isOnPhone ? 'main.telegram.cardOnPhone' : 'main.telegram.cardAtDesk', { what });
+    // Whoever was called to the phone sees the task's further cards there.
+    const once = isOnPhone ? { once: `phone-${qid}` } : {};
+    holds.tellCard(
+      { ...callOf(permId, card, text), ...once },
+      Date.now() + CALL_AFTER_MS,
+      isBehind ? qid : '',
+    );
   }
 
   const isOf = (chat: OfChat) => (each: OfChat) => each.agent === chat.agent && each.chatId === chat.chatId;
@@ -172,8 +180,8 @@ export function createTelegramBridge() {
     if (!problemLabel(rec)) holds.dropCard(behind(rec.qid));
     if (rec.state !== 'queued' || !isFromAway(rec.crid)) return;
     const messages = messagesOf(rec);
-    const card = [...atDesk.values()].findLast(isOf(rec));
-    if (card && messages.some(isInFlight)) tellDeskCard(card, rec.qid);
+    const card = [...openCards.values()].findLast(isOf(rec));
+    if (card && messages.some(isInFlight)) tellCard(card, rec, true);
     const first = messages.find(({ state }) => state === 'queued') ?? rec;
     const what = crashHold()
       ? problemLabel(rec, t('main.errnet.hold'))
@@ -223,13 +231,14 @@ export function createTelegramBridge() {
       links.clear();
     },
 
-    /** For a card that waits at the desk: whoever set the chat's running task from outside is told. */
-    callToDesk(card: DeskCard): void {
-      atDesk.set(card.permId, card);
-      if (messagesOf(card).some((rec) => isFromAway(rec.crid) && isInFlight(rec))) tellDeskCard(card);
+    /** For a card that waits: whoever set the chat's running task from outside is told. */
+    callPerson(card: OpenCard): void {
+      openCards.set(card.permId, card);
+      const task = messagesOf(card).find((rec) => isFromAway(rec.crid) && isInFlight(rec));
+      if (task) tellCard(card, task);
     },
     endCall(permId: string): void {
-      atDesk.delete(permId);
+      openCards.delete(permId);
       holds.dropCard(permId);
     },
 
