@@ -1,3 +1,4 @@
+import { firstPress } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { wireComposer } from '../send/composer.ts';
@@ -32,7 +33,11 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   showComposerHint(col);
 
   close.before(calls.mediaHeadButton(col));
-  close.addEventListener('click', () => closeWindow(col));
+  // The next window's cross comes under the pointer, and closing stops its agent.
+  close.addEventListener(
+    'click',
+    firstPress(() => closeWindow(col)),
+  );
   wireComposer(col);
   if (agent === 'claude') calls.wireClaudeComposer(col);
   else if (agent === 'codex') calls.wireCodexComposer(col);

@@ -13,8 +13,9 @@ export function wireTabs(area: HTMLElement): void {
     const pill = target.closest<HTMLElement>('.tab');
     if (add) showAgentMenu(add, groupOf(add));
     else if (pill && target.closest('.t-x')) {
-      // A row that scrolls to a pressed tab may bring its cross under the pointer: the rest of a double click isn't meant for it.
-      if (event.detail > 1 && hasShown) return;
+      // A row that moves may bring a tab's cross under the pointer. The rest of a double click isn't meant for one that
+      // was only shown, or whose agent is at work; idle ones may be closed that fast.
+      if (event.detail > 1 && (hasShown || pill.classList.contains('busy'))) return;
       hasShown = false;
       closeWindow(colOfInstance(pill.dataset.instanceId));
     } else if (pill) {

@@ -190,6 +190,21 @@ test('a double click on a tab never closes it, wherever its cross has gone meanw
   expect(tabs()).toEqual(['']);
 });
 
+test('a double click that closes a window leaves the next one, and its work, alone', () => {
+  add('claude');
+  add('claude');
+  const click = (selector: string, detail: number) =>
+    document.querySelector(selector)?.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  click('.agent-col:not(.is-bg) .agent-close', 1);
+  click('.agent-col:not(.is-bg) .agent-close', 2);
+  expect(tabs()).toEqual(['[Claude 1] Claude 2']);
+  page.openWindowsOf('claude')[1]?.classList.add('is-busy');
+  page.renderAllTabs();
+  click('.tab .t-x', 1);
+  click('.tab .t-x', 2);
+  expect(tabs()).toEqual(['[Claude 2]']);
+});
+
 test('the tab in front is brought into sight again when its title grows, and not at every redraw', () => {
   const scrolled = vi.spyOn(Element.prototype, 'scrollIntoView').mockReturnValue(undefined);
   page.renderAllTabs();
