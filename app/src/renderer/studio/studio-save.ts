@@ -11,7 +11,7 @@ import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
 import { isTypingIn, studioReload, studioRender } from './studio-window.ts';
-import { keepWaiting, waitingTexts } from './waiting-texts.ts';
+import { keepWaiting, noticeWaiting, waitingTexts } from './waiting-texts.ts';
 
 export const STUDIO_SAVE_MS = 500;
 const AGAIN_MS = 5000;
@@ -105,7 +105,7 @@ function keepListed({ lost }: StudioState, { path, name, kind }: StudioFile): vo
 function wait(studio: StudioState, f: StudioFile, why: string): void {
   const { path, text, mtimeMs } = f;
   if (!waitingTexts().has(path))
-    flashDismiss(t('studio.savedLater', { why }), undefined, t('common.close'), studio.sheet);
+    noticeWaiting(flashDismiss(t('studio.savedLater', { why }), undefined, t('common.close'), studio.sheet));
   keepListed(studio, f);
   keepWaiting(path, { text, mtimeMs });
   writeWaitingLater();

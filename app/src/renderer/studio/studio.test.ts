@@ -232,6 +232,7 @@ test('words that a full disk does not take stay in their document, and are writt
   startWaitingTexts();
   await expect.poll(() => read('plan.md')).toBe('newer');
   await expect.poll(isMarked).toBe(false);
+  expect(textsOf('.toast')).toEqual([]);
 });
 
 test('what waited while another program changed the document comes back by undo', async () => {

@@ -13,6 +13,12 @@ interface WaitingText {
 }
 
 let texts: Map<string, WaitingText> | undefined;
+/** What tells the person of it. It would be untrue once nothing waits. */
+let notice: HTMLElement | undefined;
+
+export function noticeWaiting(element: HTMLElement): void {
+  notice = element;
+}
 
 /** By document path. */
 export function waitingTexts(): ReadonlyMap<string, WaitingText> {
@@ -31,6 +37,7 @@ export function keepWaiting(path: string, waiting?: WaitingText): void {
   if (waiting) all.set(path, waiting);
   texts = all;
   writeStored(KEY, all.size > 0 ? JSON.stringify(Object.fromEntries(all)) : null);
+  if (all.size === 0) notice?.remove();
   for (const { stage, file } of openStudios()) {
     const mark = stage.querySelector<HTMLElement>('.studio-waiting');
     if (mark) mark.hidden = !all.has(file?.path ?? '');
