@@ -1,6 +1,13 @@
 // "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
 import { holdsSpelt, SPELT_WORD } from './spelt-out.ts';
-import { joinSpoken, tidySpaces, uncapitalized, voiceCommandLang, wholeWords } from './spoken-commands.ts';
+import {
+  joinSpoken,
+  tidySpaces,
+  uncapitalized,
+  voiceCommandLang,
+  wholeWords,
+  withQuotes,
+} from './spoken-commands.ts';
 
 /** Gets what stands before the command. No answer leaves the text as it is. */
 type TakeBack = (before: string) => string | undefined;
@@ -22,16 +29,16 @@ const sentenceOrWord: TakeBack = (before) =>
   /[.!?…]/.test(before.slice(before.lastIndexOf('\n') + 1)) ? sentence(before) : word(before);
 
 /** Imperatives only: "удалить" is what a task is about. */
-const VERB = '(?:зачеркни|сотри|удали|вычеркни)';
+const VERB = '(?:зачеркни|сотри|удали|вычеркни)(?:те)?';
 const RUSSIAN: readonly Rule[] = [
   [`${VERB} (?:последнее|последнюю) (?:предложение|фразу)`, sentence],
   [`${VERB} (?:последнее|одно|это) слово`, wordIfAny],
   ['отставить|забудь последнее', sentence],
-  ['последн(?:ее предложение|юю фразу) зачеркни', sentence],
-  ['(?:последнее|это) слово зачеркни', wordIfAny],
-  ['зачеркни это|это зачеркни', sentenceOrWord],
+  ['последн(?:ее предложение|юю фразу) зачеркни(?:те)?', sentence],
+  ['(?:последнее|это) слово зачеркни(?:те)?', wordIfAny],
+  ['зачеркни(?:те)? это|это зачеркни(?:те)?', sentenceOrWord],
   // The other verbs alone are an order to the agent: "Лишние файлы удали".
-  ['зачеркни', wordIfAny],
+  ['зачеркни(?:те)?', wordIfAny],
 ];
 
 const ENGLISH: readonly Rule[] = [
@@ -45,7 +52,7 @@ const SPEECH_BEFORE =
   "not|never|don'?t|won'?t|didn'?t|can'?t|cannot|will|would|could|should|may|might|must|to|gonna|wanna";
 
 /** What escapes people before they correct themselves. */
-const SLIP = `(?:${wholeWords('ой|ну|так|а|нет|не|не так|не то|(?:это )?не надо|стоп|погоди|oops|no|wait|sorry')}[.,!…\\s]+)*`;
+const SLIP = `(?:${wholeWords('ой|ну|да|так|а|хорошо|пожалуйста|нет|не|не так|не то|(?:это )?не надо|стоп|погоди|oops|no|wait|sorry|please')}[.,!…\\s]+)*`;
 const SLIP_AT_END = new RegExp(`(?<=^|[.,!?…]\\s+)${SLIP}$`, 'i');
 
 const follow = (rules: readonly Rule[], text: string): string =>
@@ -61,11 +68,17 @@ function inEnglish(text: string): string {
   return /\S/.test(left) ? left : text.replace(atEnd(ANY_ENGLISH), '');
 }
 
+/** Where the engine sets marks, it sets one before a command to it: "В рассказе удали последнее предложение" is for the agent. */
+function inRussian(text: string): string {
+  const at = text.search(atEnd(`${VERB} последн(?:ее|юю) (?:предложение|фразу|слово)`));
+  const before = text.slice(0, Math.max(at, 0)).replace(SLIP_AT_END, '');
+  const isForAgent = /[.!?…]\s*$/.test(text) && /[а-яё]\s*$/i.test(before);
+  return isForAgent ? text : follow(RUSSIAN, text);
+}
+
 export function applySelfCorrections(text: string, lang: string, uiFallback?: string): string {
   if (!text) return text;
-  return tidySpaces(
-    voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : follow(RUSSIAN, text),
-  );
+  return tidySpaces(voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : inRussian(text));
 }
 
 const ruleAlone = (said: string): Rule | undefined =>
@@ -95,12 +108,14 @@ function withoutRepeat(said: string, text: string): string {
 
 /** Puts behind a text what was said after it, with a pause after each phrase. */
 export function addSpoken(text: string, phrases: readonly string[]): string {
+  // Where nothing was said before, "Удали последнее предложение" is for the agent, who wrote one.
+  const isForAgent = !text.trim() && phrases.length === 1;
   let steps = [text];
   /** What the last command has taken back. The next phrase stands in its place, and begins as it did. */
   let gone = '';
-  for (const said of phrases) {
+  for (const said of withQuotes(phrases)) {
     const now = steps.at(-1) ?? '';
-    const left = leftBy(said, now, steps.at(-2));
+    const left = isForAgent ? undefined : leftBy(said, now, steps.at(-2));
     const next = gone || steps.length > 1 ? withoutRepeat(said, now) : said;
     steps =
       left === undefined

@@ -189,6 +189,22 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
   return inDialogue(written);
 }
 
+/** In "убери кавычки" and "закрой кавычки в пятой строке" they are spoken about. */
+const QUOTED = new RegExp(
+  `(?:(?<=(?:^|[\\0,.:;!?…]|${SAYS})\\s*)кавычки|${wholeWords('откр(?:ой(?:те)?|ываем) кавычки')})(?=[^а-яё])` +
+    '((?:(?!кавычки)[^]){1,400}?)' +
+    `(?:${wholeWords('закр(?:ой(?:те)?|ываем) кавычки')}|(?<![а-яё])кавычки(?=$|[\\0,.:;!?…]))`,
+  'gi',
+);
+
+/** Who says "кавычки" before somebody's words says it after them, too, perhaps after a pause. A single one is a word. */
+export const withQuotes = (phrases: readonly string[]): readonly string[] =>
+  phrases
+    .join('\0')
+    .replace(QUOTED, 'открыть кавычки$1закрыть кавычки')
+    .split('\0')
+    .map((phrase, at) => (phrase === phrases[at] ? phrase : applyVoiceCommands(phrase, 'ru')));
+
 /** The engine begins each phrase with a capital. These words are no names: within a sentence they lose it. */
 const JOINING = new RegExp(
   `^${wholeWords(
