@@ -20,7 +20,15 @@ import {
   archWallRefs,
 } from './edits.ts';
 import { archAlong, archArea, archLen, placedOpenings, roundTo, sizeOf } from './geometry.ts';
-import { archFaceCorners, archGridSpec, archRulerSpec, archSnap, archSnapStep, archToGrid } from './grid.ts';
+import {
+  archFaceCorners,
+  archGridSpec,
+  archRoomCorners,
+  archRulerSpec,
+  archSnap,
+  archSnapStep,
+  archToGrid,
+} from './grid.ts';
 import { archLayoutAdd, archLayoutDrop, archLayoutPick, archStackLevel } from './layouts.ts';
 import type { Level, Pt, Wall } from './model.ts';
 import { archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
@@ -303,6 +311,9 @@ test("the corners of the walls' faces hold those of every room, also where a par
   expect(archFaceCorners(walls)).toEqual(expect.arrayContaining(rooms.flatMap(({ pts }) => pts)));
   const apart = { ...(walls[0] as Wall), a: [20_000, 0] as Pt, b: [20_000, 3000] as Pt };
   expect(archFaceCorners([walls[0] as Wall, apart])).toEqual([]);
+  // No room turns in the middle of a joint, only at the end of a wall that meets no other.
+  expect(archRoomCorners(walls)).toEqual(archFaceCorners(walls));
+  expect(archRoomCorners([walls[0] as Wall, apart])).toContain(apart.b);
 });
 
 test('a room in the arm of an L finds the corner of its partitions, and one around the bend that of the outer walls', () => {

@@ -136,6 +136,14 @@ export function archFaceCorners(walls: readonly Wall[]): Pt[] {
   return corners.filter(({ p, isInner, reach }) => isInner || !isParted(p, reach)).map(({ p }) => p);
 }
 
+/** Where a room's outline may turn. In the middle of a joint it would lean by half a wall's thickness. */
+export function archRoomCorners(walls: readonly Wall[]): Pt[] {
+  const corners = archFaceCorners(walls);
+  const reach = Math.max(0, ...walls.map((wall) => wall.t)) * Math.SQRT1_2 + 1;
+  const isFree = (end: Pt) => corners.every((corner) => distance(corner, end) > reach);
+  return [...corners, ...archEnds(walls).filter(isFree)];
+}
+
 /** To a wall's end; else, from a start point, to steps of 15°; else to the grid. */
 export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {
   const reach = ARCH_SNAP_PX * scale.k;

@@ -11,7 +11,7 @@ import { distance } from '../../../shared/house/geometry.ts';
 import {
   ARCH_SNAP_PX,
   archEnds,
-  archFaceCorners,
+  archRoomCorners,
   archSnap,
   archSnapBase,
   archSnapStep,
@@ -31,11 +31,11 @@ export function archToolPick(sheet: ArchSheetState, tool: Tool, options: ToolOpt
   Object.assign(sheet, options, { tool, draft: [] }).redraw();
 }
 
-/** An outline of a room also finds the corners of the walls' faces; of all these points the nearest counts. */
+/** An outline of a room finds the corners of the walls' faces, or where there are none a wall's end; the nearest counts. */
 function snapEnds(sheet: ArchSheetState, p: Pt): Pt[] {
   const { walls } = archLevel(sheet);
   if (sheet.tool !== 'room') return archEnds(walls);
-  const away = new Map([...archFaceCorners(walls), ...archEnds(walls)].map((end) => [end, distance(end, p)]));
+  const away = new Map(archRoomCorners(walls).map((end) => [end, distance(end, p)]));
   return [...away].sort((one, other) => one[1] - other[1]).map(([end]) => end);
 }
 
