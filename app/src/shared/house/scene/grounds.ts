@@ -88,10 +88,11 @@ function roomOnPlot({ site }: HouseModel, p: Pt, outward: Pt): number {
   return Math.min(...ways);
 }
 
-/** From a garage's door down to the ground, one metre in five. */
-function ramp(face: Pt, outward: Pt, door: number, z: Ground['z'], quad: Quad): void {
+/** From a garage's door down to the ground: one metre in five, or steeper where the plot ends within `room`. */
+function ramp(face: Pt, outward: Pt, door: number, room: number, z: Ground['z'], quad: Quad): void {
   const across: Pt = [-outward[1], outward[0]];
-  const length = -5 * z(moved(face, outward, 600));
+  const rise = -z(moved(face, outward, 600));
+  const length = Math.min(5 * rise, Math.max(600, room));
   const edges = [-1, 1].map((side) => {
     const near = moved(face, across, side * (door / 2 + 150));
     const far = moved(near, outward, length);
@@ -103,7 +104,7 @@ function ramp(face: Pt, outward: Pt, door: number, z: Ground['z'], quad: Quad): 
     };
   });
   const [left, right] = edges as [(typeof edges)[0], (typeof edges)[0]];
-  quad([left.top, right.top, right.end, left.end], unit([outward[0], outward[1], 5]), 'stone');
+  quad([left.top, right.top, right.end, left.end], unit([outward[0], outward[1], length / rise]), 'stone');
   for (const { side, top, foot, end } of edges)
     quad([top, foot, end], [side * across[0], side * across[1], 0], 'stone');
 }
@@ -125,8 +126,9 @@ export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground
         const { box } = standing(archFloorOf(house.levels, lv) + opening.sill);
         box(-side, 20 - wall.t / 2, side, 70, -40, 1, 'metal');
       } else if (lv === 0 && ground <= -60) {
-        if (isGarageDoor(opening)) ramp(face, outward, opening.w, z, quad);
-        else porch(standing(ground), opening.w, -ground, roomOnPlot(house, face, outward));
+        const room = roomOnPlot(house, face, outward);
+        if (isGarageDoor(opening)) ramp(face, outward, opening.w, room, z, quad);
+        else porch(standing(ground), opening.w, -ground, room);
       }
     }
   }

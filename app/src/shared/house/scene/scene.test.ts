@@ -90,6 +90,9 @@ test('what juts out under an upper floor has a flat roof, and a ramp leads to th
   expect([ramp.length, top(ramp), Math.min(...ramp.flatMap(({ pts }) => pts.map((p) => p[2])))]).toEqual([
     3, -20, -500,
   ]);
+  house.site.h = 16_000;
+  const short = made(arch3dFaces(house, whole), 'stone').flatMap(({ pts }) => pts.map((p) => p[1]));
+  expect(Math.max(...short)).toBe(16_000);
 });
 
 test('every kind but the signs has a shape, and a gate opens the fence', () => {
