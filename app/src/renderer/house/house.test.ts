@@ -198,16 +198,31 @@ test('no height of the ground lies under the pipe from the well', () => {
   ).toEqual([1, 2]);
 });
 
-test("a house on the boundary has the plot's sizes on the other side of the plot, not over its own", () => {
+test("a house on the boundary has the plot's sizes on the other side of the plot, or farther out, not over its own", () => {
   const house = starter();
-  const right = () => {
+  const leftmost = (size: string) => {
     const [plot] = archPrintSheets(house, archShow({ unit: 'm' }));
     const texts = [...(plot?.content[0]?.querySelectorAll('text') ?? [])];
-    return Number(texts.find((text) => text.textContent === '25,00')?.getAttribute('x')) > house.site.w;
+    const own = texts.filter((text) => text.textContent === size);
+    return Math.min(...own.map((text) => Number(text.getAttribute('x'))));
   };
-  expect(right()).toBe(false);
+  expect(leftmost('25,00')).toBeLessThan(0);
   archHouseShift(house.levels)(-4800, 0);
-  expect(right()).toBe(true);
+  expect(leftmost('25,00')).toBeGreaterThan(house.site.w);
+  house.site.w = 10_400;
+  expect(leftmost('8,40')).toBeLessThan(leftmost('8,00') - 600);
+});
+
+test('no height of the ground lies under the name of a pipe to the street', () => {
+  const house = starter();
+  Object.assign(house.site, { fall: 1100, w: 15_600 });
+  Object.assign(house.build.util, { water: 'central', sewer: 'central' });
+  const [plot] = archPrintSheets(house, archShow({ unit: 'm' }));
+  const texts = [...(plot?.content[0]?.querySelectorAll('text') ?? [])];
+  const at = (text?: Element) => ['x', 'y'].map((axis) => Number(text?.getAttribute(axis)));
+  const [x = 0, y = 0] = at(texts.find((text) => text.textContent === 'Выпуск канализации'));
+  const near = texts.map(at).filter(([left = 0, down = 0]) => left > x && Math.abs(down - y) < 300);
+  expect([x > 0, near]).toEqual([true, []]);
 });
 
 test('the printed set picks its scales and cuts the estimate into sheets', () => {

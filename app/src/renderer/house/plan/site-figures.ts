@@ -48,18 +48,31 @@ const DIMENSIONS = 30;
 /** The size of a height, and how far it moves at a time to find a free place. */
 const MARK = { w: 36, h: 10, step: 12 };
 
-/** The well and the septic tank, each with its pipe and its name. */
+/** At which share of the house's width a pipe leads to the street. */
+const STREET_PIPES = { water: [0.25, 'arch.util.waterIn'], sewer: [0.75, 'arch.util.sewerOut'] } as const;
+
+function streetPipe({ site }: HouseModel, frame: Box, kind: 'water' | 'sewer') {
+  const [share, key] = STREET_PIPES[kind];
+  const x = frame.x0 + share * (frame.x1 - frame.x0);
+  return { x, name: t(key), at: [x + 200, (frame.y1 + site.h) / 2] as Pt };
+}
+
+/** The pipes with what they lead to, and their names. */
 const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
-  (['well', 'septic'] as const)
-    .filter((kind) => kind === house.build.util.water || kind === house.build.util.sewer)
-    .flatMap((kind) => {
-      const [x, y] = archUtilAt(house, kind, frame);
-      const nameEnd = x + 1200 + 6 * k * t(`arch.util.${kind}`).length;
-      return [
-        grown(boxAround(archUtilPipe([x, y], frame)), 1000),
-        { x0: x, y0: y - 7 * k, x1: nameEnd, y1: y + 7 * k },
-      ];
-    });
+  (['water', 'sewer'] as const).flatMap((kind) => {
+    const source = house.build.util[kind];
+    if (source !== 'well' && source !== 'septic') {
+      const { x, name, at } = streetPipe(house, frame, kind);
+      const line = { x0: x - k, y0: frame.y1, x1: x + k, y1: house.site.h };
+      return [line, { x0: x, y0: at[1] - 7 * k, x1: at[0] + 6 * k * name.length, y1: at[1] + 7 * k }];
+    }
+    const [x, y] = archUtilAt(house, source, frame);
+    const nameEnd = x + 1200 + 6 * k * t(`arch.util.${source}`).length;
+    return [
+      grown(boxAround(archUtilPipe([x, y], frame)), 1000),
+      { x0: x, y0: y - 7 * k, x1: nameEnd, y1: y + 7 * k },
+    ];
+  });
 
 /** What the heights of the ground keep off: the house with its dimensions, what stands on the plot, and the arrow. */
 function thingsOnPlot(house: HouseModel, k: number): Box[] {
@@ -145,15 +158,13 @@ export function archFoundationDraw({ foundation }: HouseModel, level: Level): Fi
   return layer(bearing.map((wall) => polygon(archBand(wall, -w / 2, archLen(wall) + w / 2, w))));
 }
 
-/** A pipe between the house's lower edge and the street, at a share of the house's width. */
-function toStreet(house: HouseModel, frame: Box, share: number, key: string, k: number): Figure[] {
-  const x = frame.x0 + share * (frame.x1 - frame.x0);
-  const name = label(t(key), [x + 200, (frame.y1 + house.site.h) / 2], 11 * k, 'from-left');
-  return [lines([through(x, frame.y1, x, house.site.h)], 'pipe'), name];
+function toStreet(house: HouseModel, frame: Box, kind: 'water' | 'sewer', k: number): Figure[] {
+  const { x, name, at } = streetPipe(house, frame, kind);
+  return [lines([through(x, frame.y1, x, house.site.h)], 'pipe'), label(name, at, 11 * k, 'from-left')];
 }
 
 function water(house: HouseModel, frame: Box, k: number): Figure[] {
-  if (house.build.util.water !== 'well') return toStreet(house, frame, 0.25, 'arch.util.waterIn', k);
+  if (house.build.util.water !== 'well') return toStreet(house, frame, 'water', k);
   const p = archUtilAt(house, 'well', frame);
   return [
     lines([archUtilPipe(p, frame)], 'pipe'),
@@ -163,7 +174,7 @@ function water(house: HouseModel, frame: Box, k: number): Figure[] {
 }
 
 function sewer(house: HouseModel, frame: Box, k: number): Figure[] {
-  if (house.build.util.sewer !== 'septic') return toStreet(house, frame, 0.75, 'arch.util.sewerOut', k);
+  if (house.build.util.sewer !== 'septic') return toStreet(house, frame, 'sewer', k);
   const p = archUtilAt(house, 'septic', frame);
   const tank = rect({ x0: p[0] - 1000, y0: p[1] - 800, x1: p[0] + 1000, y1: p[1] + 800 }, undefined, 300);
   const look = archUtilGap(p, frame) < ARCH_SEPTIC_GAP ? 'place is-bad' : 'place';

@@ -16,6 +16,7 @@ import {
   archLen,
   archNormal,
   boxAround,
+  clamp,
   moved,
   openingsOf,
 } from '../../../shared/house/geometry.ts';
@@ -31,6 +32,8 @@ import { type ArchShow, archFmtLen } from '../show.ts';
 const SMALL = 0.7;
 const ROW_OFF = 1.25;
 const CUT_OFF = 4.2;
+/** How far the house's own sizes reach from its faces on the site plan. */
+const OWN_SIZES = 1.5;
 
 interface Size {
   readonly from: number;
@@ -123,21 +126,24 @@ export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure
   const { w, h } = house.site;
   const outer = archFirstLevel(house).walls.filter(({ ext }) => ext);
   const faces = boxAround(outer.flatMap((wall) => archBand(wall, 0, archLen(wall), wall.t)));
-  const rows = (a: Pt, b: Pt, out: Pt, stops: readonly number[]) => {
+  const rows = (a: Pt, b: Pt, out: Pt, gap: number, stops: readonly number[]) => {
     const line = { a, b };
     const size = archLen(line);
     // A house that juts out of its plot, or none, leaves the plot's own size.
     const isInside = stops.every((s) => s >= 0 && s <= size);
-    const parts = isInside ? [sizeRow(line, out, fs, between([0, ...stops, size]), show, fs)] : [];
-    return [...parts, sizeRow(line, out, (isInside ? 2.5 : 1) * fs, [{ from: 0, to: size }], show, fs)];
+    const first = fs + clamp(OWN_SIZES * fs - gap, 0, OWN_SIZES * fs);
+    const parts = isInside ? [sizeRow(line, out, first, between([0, ...stops, size]), show, fs)] : [];
+    const last = first + (isInside ? 1.5 * fs : 0);
+    return [...parts, sizeRow(line, out, last, [{ from: 0, to: size }], show, fs)];
   };
   // Where the house stands on the boundary, its own sizes lie beyond it.
-  const isFree = (gap: number, other: number) => gap > 1.5 * fs || gap >= other;
-  const [left, top] = [isFree(faces.x0, w - faces.x1), isFree(faces.y0, h - faces.y1)];
-  const [x, y] = [left ? 0 : w, top ? 0 : h];
+  const isFree = (gap: number, other: number) => gap > OWN_SIZES * fs || gap >= other;
+  const [right, bottom] = [w - faces.x1, h - faces.y1];
+  const [isLeft, isTop] = [isFree(faces.x0, right), isFree(faces.y0, bottom)];
+  const [x, y] = [isLeft ? 0 : w, isTop ? 0 : h];
   return [
-    ...rows([0, y], [w, y], [0, top ? -1 : 1], [faces.x0, faces.x1]),
-    ...rows([x, 0], [x, h], [left ? -1 : 1, 0], [faces.y0, faces.y1]),
+    ...rows([0, y], [w, y], [0, isTop ? -1 : 1], isTop ? faces.y0 : bottom, [faces.x0, faces.x1]),
+    ...rows([x, 0], [x, h], [isLeft ? -1 : 1, 0], isLeft ? faces.x0 : right, [faces.y0, faces.y1]),
   ];
 }
 
