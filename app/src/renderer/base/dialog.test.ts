@@ -45,6 +45,24 @@ test('the rest of a double click that closes a dialog does nothing behind it, an
   expect(pressed).toHaveBeenCalledOnce();
 });
 
+test('the second press of the Enter that closes a dialog does not reach what gets the focus, and a later one does', () => {
+  const behind = document.body.appendChild(document.createElement('button'));
+  const reached = vi.fn();
+  behind.addEventListener('keydown', reached);
+  const enter = (target: HTMLElement, timeStamp: number) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    Object.defineProperty(event, 'timeStamp', { value: timeStamp });
+    target.dispatchEvent(event);
+  };
+  const dialog = openDialog({ title: 'New project', body: [], trigger: behind });
+  dialog.panel.addEventListener('keydown', dialog.close);
+  enter(dialog.panel, 1000);
+  enter(behind, 1200);
+  expect([one('.modal'), reached.mock.calls.length]).toEqual([null, 0]);
+  enter(behind, 2000);
+  expect(reached).toHaveBeenCalledOnce();
+});
+
 test('Escape closes only the topmost dialog', async () => {
   const onClose = vi.fn();
   openDialog({ title: 'Below', body: [], onClose });

@@ -1,5 +1,5 @@
 import { button, named } from './buttons.ts';
-import { endDoubleClick } from './double-click.ts';
+import { endDoubleClick, watchEnter } from './double-click.ts';
 import { el } from './el.ts';
 import { t } from './i18n.ts';
 import { installModalA11y } from './modal-a11y.ts';
@@ -59,6 +59,7 @@ export function openModal(panel: HTMLElement, options: ModalOptions) {
   const overlay = el('div', 'modal-overlay', panel);
   page.body.append(overlay);
   const release = installModalA11y(overlay, panel, options);
+  const endDoubleEnter = watchEnter(overlay);
 
   function onKey(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.defaultPrevented || overlay.hasAttribute('inert')) return;
@@ -78,6 +79,7 @@ export function openModal(panel: HTMLElement, options: ModalOptions) {
     endDoubleClick(page);
     release();
     options.onClose?.();
+    endDoubleEnter();
   }
 
   // On the body: after the controls inside, and before whoever listens to the whole page.

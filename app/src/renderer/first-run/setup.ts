@@ -2,6 +2,7 @@ import '../look/studio-kit.css';
 import './first-run.css';
 import { button, firstPress } from '../base/buttons.ts';
 import { openModal } from '../base/dialog.ts';
+import { DOUBLE_PRESS_MS } from '../base/double-click.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, writeStored } from '../base/stored.ts';
@@ -13,8 +14,6 @@ import { SETUP_STEPS, type StepView } from './setup-steps.ts';
 /** Kept while the window is open: a change of language loads the page anew. */
 const SETUP_STEP = 'setup:step';
 const LAST = SETUP_STEPS.length - 1;
-/** As long as the browser lets pass between the presses of a double click. */
-const DOUBLE_PRESS_MS = 500;
 
 let closeOpenSetup: (() => void) | undefined;
 
