@@ -1,6 +1,6 @@
 export interface SettingsOptions {
   readonly tab?: string;
-  /** Whose page the AI tab shows first. */
+  /** Whose page the AI tab shows first, and whose row the connections bring into sight. */
   readonly agent?: string;
 }
 
