@@ -142,8 +142,5 @@ function openWindow(trigger: HTMLElement | null): (options: SettingsOptions) => 
     const [asked] = [...tabs].find(([id, tab]) => id === options.tab && !tab.hidden) ?? [];
     // The shortcut names no tab, and leaves an open window as it is.
     if (asked || sections.size === 0) show(asked ?? 'common');
-    // On a small screen an agent's key may stand far below.
-    const row = options.agent && sections.get('connections')?.querySelector(`[data-conn="${options.agent}"]`);
-    if (row) row.scrollIntoView({ block: 'center' });
   };
 }

@@ -20,7 +20,7 @@ export function buildConnectionsTab(place: SettingsPlace): HTMLElement {
     ...KEYED.map((id) => setCard(keyRowOf(id))),
     slot(() => settingsRows.get('mediaKeys')?.(place)),
   );
-  return el(
+  const tab = el(
     'div',
     'set-slot',
     setSection(t('conn.group.subscription'), setCard(...buildAgentLoginRows(place.overlay))),
@@ -29,4 +29,8 @@ export function buildConnectionsTab(place: SettingsPlace): HTMLElement {
     setSection(t('conn.group.code'), setCard(buildGithubRow()), calls.buildGithubJournalStrip()),
     setSection(t('own.group'), setCard(buildOwnServerRow())),
   );
+  // On a small screen the row of the agent that lacks its key may stand far below.
+  const row = tab.querySelector(`[data-conn="${place.takeAgent()}"]`);
+  requestAnimationFrame(() => row?.scrollIntoView({ block: 'center' }));
+  return tab;
 }
