@@ -52,7 +52,7 @@ const SPEECH_BEFORE =
   "not|never|don'?t|won'?t|didn'?t|can'?t|cannot|will|would|could|should|may|might|must|to|gonna|wanna";
 
 /** What escapes people before they correct themselves. */
-const SLIP = `(?:${wholeWords('ой|ну|да|так|а|хорошо|пожалуйста|нет|не|не так|не то|(?:это )?не надо|стоп|погоди|oops|no|wait|sorry|please')}[.,!…\\s]+)*`;
+const SLIP = `(?:${wholeWords('ой|ну|так|а|нет|не|не так|не то|(?:это )?не надо|стоп|погоди|oops|no|wait|sorry')}[.,!…\\s]+)*`;
 const SLIP_AT_END = new RegExp(`(?<=^|[.,!?…]\\s+)${SLIP}$`, 'i');
 
 const follow = (rules: readonly Rule[], text: string): string =>
@@ -83,7 +83,7 @@ export function applySelfCorrections(text: string, lang: string, uiFallback?: st
 
 const ruleAlone = (said: string): Rule | undefined =>
   [...RUSSIAN, ...ENGLISH].find(([command]) =>
-    new RegExp(`^${SLIP}${atEnd(command).source}`, 'i').test(said),
+    new RegExp(`^(?:(?:да|хорошо|пожалуйста|yes|please), )?${SLIP}${atEnd(command).source}`, 'i').test(said),
   );
 
 /** Whether nothing but a command was said between two pauses. It then means what was said before. */
