@@ -349,7 +349,9 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(accept, 'Спасибо большое!')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
+  expect(choice(`${accept}, ${thanks}`, 'Ой, как хорошо! Спасибо вам.')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
+  expect(choice(`${accept}, ${thanks}`, 'Как хорошо было раньше.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
   expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
   expect(choice(undo, 'Да, принимаю работу.')).toBeUndefined();
