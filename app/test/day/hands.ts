@@ -181,7 +181,8 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     }
     let word = yield* attempt();
     // The files lay as an interrupted change had left them, so this was no try yet.
-    if (word?.includes('Call varnolt_file_recover') && (yield* obey(word, file))) word = yield* attempt();
+    const wasCutOff = /Call varnolt_file_recover|cut off halfway/;
+    if (word && wasCutOff.test(word) && (yield* obey(word, file))) word = yield* attempt();
     if (word === undefined) return true;
     const mayRetry = yield* obey(word, file);
     const instead = otherWay?.(word);

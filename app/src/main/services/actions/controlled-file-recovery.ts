@@ -1,8 +1,9 @@
-// Undoes an interrupted batch, on the person's word for each of its targets. The interrupted action is never repeated.
+// Undoes an interrupted batch: its own task does so when it goes on, any other one on the person's word for its targets.
+// The interrupted action is never repeated.
 import { randomUUID } from 'node:crypto';
 import { fail, frozen, hash } from '../../core/task-values.ts';
-import type { RecoveryPlan } from '../edits/provider-edit-batch.ts';
-import { recoverExact, recoveryPlan } from '../edits/provider-edits.ts';
+import type { CanWrite, Owner, RecoveryPlan } from '../edits/provider-edit-batch.ts';
+import { recoverExact, recoverOwn, recoveryPlan } from '../edits/provider-edits.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import { writeDenyReason } from '../files/index.ts';
 import {
@@ -13,7 +14,7 @@ import {
 } from './controlled-executor.ts';
 import type { FileActionResult } from './controlled-file-actions.ts';
 import type { FileAccess } from './file-access.ts';
-import { isSweep } from './sweep.ts';
+import { isOneCard } from './sweep.ts';
 
 export type { RecoveryPlan };
 
@@ -30,6 +31,19 @@ interface Recovery extends Pick<FileAccess, 'authorize'> {
 
 /** A crash may leave a new file with its temporary name as a second one. The rollback clears that, then asks the whole belt. */
 const mayRestore = (path: string) => ['', 'main.files.writeManyNames'].includes(writeDenyReason(path));
+
+/** Before a task's first change in a turn. Throws a word for the agent when there was something to take back. */
+export async function recoverOwnFiles(owner: Owner, isInPlan: CanWrite): Promise<void> {
+  const looked = new Set<string>();
+  try {
+    await recoverOwn(owner, (path, operation) => {
+      looked.add(path);
+      return isInPlan(path, operation);
+    });
+  } finally {
+    for (const path of looked) noteWritten(path);
+  }
+}
 
 export async function recoverFile({
   target,
@@ -55,11 +69,11 @@ export async function recoverFile({
     return plan.targets.every(({ path }) => mayRestore(path)) || fail('TASK_BATCH_RECOVERY_ACCESS_REQUIRED');
   }
 
-  /** For each target by itself, unless there are more than anybody would answer. */
+  /** For each target by itself, unless there are so many that the change itself was on one card. */
   async function askForEach(request: ConsentRequest<unknown>): Promise<boolean> {
-    const isOneCard = isSweep(plan.targets);
-    const together = isOneCard && { together: plan.targets.map(({ path }) => path) };
-    for (const { path, operation } of plan.targets.slice(0, isOneCard ? 1 : undefined)) {
+    const isTogether = isOneCard(plan.targets);
+    const together = isTogether && { together: plan.targets.map(({ path }) => path) };
+    for (const { path, operation } of plan.targets.slice(0, isTogether ? 1 : undefined)) {
       stillStands();
       const input = { path, restoreCreated: operation !== 'edit_file' };
       if ((await authorize({ ...request, ...together, input, recovery: true })) !== true) return false;

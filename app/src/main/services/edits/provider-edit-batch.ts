@@ -3,9 +3,11 @@ export { type BatchInput, type BatchResult, commitBatch } from './batch/commit.t
 export { directoryReceipt, type Receipt } from './batch/observe.ts';
 export { pruneCompleted } from './batch/prune.ts';
 export {
+  type Owner,
   type RecoveryPlan,
   recoverExact,
   recoverOverlapping,
+  recoverOwn,
   recoveryPlan,
   settleInterrupted,
 } from './batch/recovery.ts';

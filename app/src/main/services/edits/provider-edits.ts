@@ -124,6 +124,8 @@ export function createProviderEdits() {
     decideBatch: (...given: Parameters<typeof applyBatch>) => inTurn(() => applyBatch(...given)),
     recoverBatch: (identity: batch.ActionIdentity, targets: readonly string[], canWrite: batch.CanWrite) =>
       inTurn(() => batch.recoverOverlapping({ backupDir: backupDir(), identity, targets, canWrite })),
+    recoverOwn: (identity: batch.Owner, canWrite: batch.CanWrite) =>
+      inTurn(() => batch.recoverOwn(backupDir(), identity, canWrite)),
     recoveryPlan: (target: string) => batch.recoveryPlan(backupDir(), target),
     recoverExact: (target: string, expected: batch.RecoveryPlan, canWrite: batch.CanWrite) =>
       inTurn(() => batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite })),
@@ -148,6 +150,7 @@ export const {
   decide,
   decideBatch,
   recoverBatch,
+  recoverOwn,
   recoveryPlan,
   recoverExact,
   settleInterrupted,

@@ -33,7 +33,11 @@ export interface RecoveryPlan {
   readonly targets: readonly { readonly path: string; readonly operation: FileOperation }[];
 }
 
+/** More files than this were changed at one go, and nobody has to know each of them. */
+const NAMED_MAX = 30;
 const OWNER_FIELDS = ['taskId', 'contractHash', 'sourceId', 'engineId'] as const;
+/** Whose work a batch is. */
+export type Owner = Pick<ActionIdentity, (typeof OWNER_FIELDS)[number]>;
 
 const restoreFirst = ({ entries }: EditBatchRecord) => ({
   at: 'path',
@@ -111,20 +115,44 @@ export async function recoverExact(asked: {
   return { restored: true, recoveryRef: plan.id } as const;
 }
 
+const isOwn = (record: EditBatchRecord, identity: Owner): boolean =>
+  OWNER_FIELDS.every((field) => record.identity[field] === identity[field]);
+
 /** Before a new batch. Another task's unfinished batch is never undone this way: it blocks its targets. */
 export async function recoverOverlapping(asked: {
   backupDir: string;
-  identity: ActionIdentity;
+  identity: Owner;
   targets: readonly string[];
   canWrite: CanWrite;
 }): Promise<void> {
   for (const record of overlapping(asked.backupDir, asked.targets)) {
-    if (OWNER_FIELDS.some((field) => record.identity[field] !== asked.identity[field]))
-      fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED', restoreFirst(record));
-    try {
-      await rollback(asked.backupDir, record, asked.canWrite);
-    } catch (error) {
-      throw codeOf(error) === CONFLICT ? fail(CONFLICT, restoreFirst(record)) : error;
-    }
+    if (!isOwn(record, asked.identity)) fail('TASK_BATCH_RECOVERY_AUTHORITY_REQUIRED', restoreFirst(record));
+    await rollbackOwn(asked.backupDir, record, asked.canWrite);
+  }
+}
+
+/**
+ * Before a task goes on after a crash. It may have read the mix of old and new files, and a command would build on that:
+ * so it hears which ones were put back.
+ */
+export async function recoverOwn(backupDir: string, identity: Owner, canWrite: CanWrite): Promise<void> {
+  const records = unfinishedIds(backupDir).map((id) => readState(backupDir, id));
+  const own = records.filter((record) => !isFinished(record) && isOwn(record, identity) && isInReach(record));
+  for (const record of own) await rollbackOwn(backupDir, record, canWrite);
+  const paths = own.flatMap(({ entries }) => entries.map(({ path }) => `\`${path}\``));
+  if (paths.length === 0) return;
+  const named = paths.slice(0, NAMED_MAX).join(', ');
+  const more = paths.length > NAMED_MAX ? ` and ${paths.length - NAMED_MAX} more` : '';
+  fail('TASK_BATCH_ROLLED_BACK', {
+    at: 'path',
+    rule: `Your change of ${named}${more} was cut off halfway, so all of it was taken back. Read these files again, then repeat this call.`,
+  });
+}
+
+async function rollbackOwn(backupDir: string, record: EditBatchRecord, canWrite: CanWrite): Promise<void> {
+  try {
+    await rollback(backupDir, record, canWrite);
+  } catch (error) {
+    throw codeOf(error) === CONFLICT ? fail(CONFLICT, restoreFirst(record)) : error;
   }
 }

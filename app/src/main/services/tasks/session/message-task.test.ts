@@ -92,6 +92,30 @@ test('in the mode edits a later message is told of a change that was cut short, 
   });
 });
 
+test('work that goes on after a crash takes its own half of a change back, asks nobody, and says which files', async () => {
+  const { startTurn, bindingOf, person, root, at, data } = openChat('edits');
+  const { userSource } = bindingOf();
+  const docs = { path: at('docs') };
+  function mkdir() {
+    const turn = startTurn(undefined, { userSource });
+    return () => {
+      turn.readMap.noteListingOutput(root, 'index.html\nother.html');
+      return turn.call('file_mkdir', docs);
+    };
+  }
+  expect(await mkdir()()).toMatchObject({ ok: true });
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+
+  const again = mkdir();
+  const told = { code: 'TASK_BATCH_ROLLED_BACK', fields: { rule: expect.stringContaining(docs.path) } };
+  expect(await Promise.all([again(), again()])).toMatchObject([told, told]);
+  expect(existsSync(docs.path)).toBe(false);
+  expect(await again()).toMatchObject({ ok: true });
+  expect(person.cards).toEqual([]);
+});
+
 test('in the mode edits an empty file is filled, and a refusal without a guard still says what to do', async () => {
   const { startTurn, at, page, root } = openChat('edits');
   const { call, edit } = startTurn(undefined, { commandTools: true });

@@ -28,7 +28,7 @@ export async function executeCommand(
   core.assertLive();
   const signal = core.signalFor(call);
   if (!fileAccess || !commandAccess) fail('TASK_COMMAND_ADAPTER_REQUIRED');
-  await files.ensureMessageTask(call);
+  await files.ensureTaskAndFiles(call);
   const controller = files.fileController(call);
   const plan = () => core.selected()?.proposal?.plan;
   let mayBeWritten = false;

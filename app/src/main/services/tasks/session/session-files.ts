@@ -1,5 +1,6 @@
 // The session's hands. The controlled actions judge, ask, journal and write; here stands what only the task knows.
 import { isAbsolute } from 'node:path';
+import { orElse } from '../../../core/attempt.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import {
   createControlledFileActions,
@@ -7,7 +8,7 @@ import {
   type FileActionResult,
 } from '../../actions/controlled-file-actions.ts';
 import { moveFile } from '../../actions/controlled-file-move.ts';
-import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
+import { type RecoveryPlan, recoverFile, recoverOwnFiles } from '../../actions/controlled-file-recovery.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
@@ -84,11 +85,28 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     });
   }
 
+  let recovery: Promise<void> | undefined;
+  /** The task, and its files without the half of a change that a crash cut off. The agent hears of that once. */
+  async function ensureTaskAndFiles(signal?: AbortSignal): Promise<void> {
+    await ensureMessageTask(signal);
+    const { ready, taskId, contractHash } = core.intentState();
+    if (!ready) return;
+    const { sourceId, engineId } = core.source;
+    recovery ??= recoverOwnFiles({ taskId, contractHash, sourceId, engineId }, (path, operation) =>
+      orElse(() => mutationScope(operation, path) !== '', false),
+    );
+    try {
+      await recovery;
+    } finally {
+      recovery = Promise.resolve();
+    }
+  }
+
   const mutating =
     (operation: PlanOperation, how: 'edit' | 'create' | 'directory') =>
     async (input: unknown, signal?: AbortSignal): Promise<FileActionResult> => {
       core.signalFor(signal);
-      await ensureMessageTask(signal);
+      await ensureTaskAndFiles(signal);
       mutationScope(operation, (input as { path?: unknown }).path);
       return fileController(signal)[how](input);
     };
@@ -137,9 +155,14 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     });
   }
 
-  const forMoves = { ensureMessageTask, mutationScope, fileController, readMap: binding.fileAccess?.readMap };
+  const forMoves = {
+    ensureMessageTask: ensureTaskAndFiles,
+    mutationScope,
+    fileController,
+    readMap: binding.fileAccess?.readMap,
+  };
   return {
-    ...{ writeAccess, mutationScope, fileController, ensureMessageTask },
+    ...{ writeAccess, mutationScope, fileController, ensureTaskAndFiles },
     operations: {
       ...readers,
       editFile: mutating('edit_file', 'edit'),
