@@ -1,5 +1,5 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
-import { resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
@@ -87,6 +87,19 @@ function assertFilesOpen({ scope, impact }: TaskPlan, root: string): void {
   }
 }
 
+/** Else the person would agree to a file that has nowhere to go. A command may make the folder itself. */
+function assertFoldersPlanned({ scope, impact }: TaskPlan, root: string): void {
+  if (scope.operations.includes('command')) return;
+  const paths = impact.flatMap(({ target }) => targetKey(root, target) ?? []);
+  const planned = scope.operations.includes('create_directory') ? paths : [];
+  const lost = paths.find((path) => !planned.includes(dirname(path)) && !isFolder(dirname(path)));
+  if (lost)
+    fail('TASK_SCOPE_INVALID', {
+      at: 'plan.scope.operations',
+      rule: `No card was shown: \`${dirname(lost)}\` does not exist yet. Add create_directory, name this folder in plan.scope.targets and in a plan.impact entry of its own, and propose again.`,
+    });
+}
+
 export function proposalRoad(core: SessionCore) {
   const { store, source, context, binding } = core;
   const asNote = { ...source, relation: 'NOTE' } as const;
@@ -122,6 +135,7 @@ export function proposalRoad(core: SessionCore) {
     checkAgentPlan(plan);
     assertFilesNamed(plan, context.projectRef);
     assertFilesOpen(plan, context.projectRef);
+    assertFoldersPlanned(plan, context.projectRef);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
     assertMessagesServed(plan, sources);

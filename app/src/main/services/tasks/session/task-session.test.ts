@@ -12,6 +12,16 @@ const requiring = (more: object) => (plan: TaskPlan) => ({
   requirements: [{ ...plan.requirements[0], ...more }],
 });
 const scoped = (more: object) => (plan: TaskPlan) => ({ scope: { ...plan.scope, ...more } });
+const creating =
+  (...targets: string[]) =>
+  ({ scope, impact }: TaskPlan) => ({
+    scope: {
+      ...scope,
+      operations: ['create_directory', 'create_file'].slice(targets.length > 1 ? 0 : 1),
+      targets,
+    },
+    impact: targets.map((target) => ({ ...impact[0], target })),
+  });
 
 test("the example plan of the tool's description goes through the doors, and only the person's yes completes it", async () => {
   const turn = await confirmedTurn();
@@ -110,6 +120,8 @@ test.each([
   [scoped({ exclusions: ['index.html'] }), {}, 'TASK_SCOPE_INVALID'],
   [scoped({ exclusions: ['**/*.css'] }), {}, 'TASK_SCOPE_INVALID'],
   [scoped({ targets: ['*.html'] }), {}, 'TASK_SCOPE_INVALID'],
+  [creating('news/may.html'), {}, 'TASK_SCOPE_INVALID'],
+  [creating('news', 'news/2026/may.html'), {}, 'TASK_SCOPE_INVALID'],
   [undefined, { taskId: 'other', expectedRevision: 1 }, 'TASK_NOT_SELECTED'],
   [undefined, { expectedRevision: 1 }, 'TASK_REVISION_CONFLICT'],
 ])('a faulty proposal writes nothing and shows no card (%#)', async (change, named, code) => {
@@ -117,6 +129,14 @@ test.each([
   expect(await chat.startTurn().propose(change, named)).toMatchObject({ ok: false, code });
   expect(chat.person.cards).toEqual([]);
   expect(chat.journal).toThrow('ENOENT');
+});
+
+test('a new file may be planned together with its new folder', async () => {
+  const { startTurn, person } = openChat('ask');
+  person.reactions.push(YES);
+  expect(await startTurn().propose(creating('news', 'news/may.html'))).toMatchObject({
+    next: 'CONFIRMED_CONTINUE_NOW',
+  });
 });
 
 test('a message that is sent again goes on under the plan that the person confirmed for it', async () => {
