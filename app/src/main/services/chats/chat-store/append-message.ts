@@ -41,7 +41,7 @@ export function appendMessage(
 
     const before = { bytes: entry?.bytes ?? 0, mtimeMs: entry?.mtimeMs ?? 0 };
     const written = appendLines(agent, chatId, lines, healed);
-    journalMoved(agent, chatId, before, written, { cid, position });
+    journalMoved(agent, chatId, before, written, { message, position });
     const preview = previewOf([message]);
     const known = entry && Math.max(entry.updatedAt ?? 0, message.ts ?? 0);
     const updated = upsertIndexEntry(agent, chatId, snapshot);

@@ -30,8 +30,9 @@ test('a message is stored once, whoever repeats it, also after a restart', () =>
   expect(chats.appendMessage('claude', 'c1', question('q2'))).toEqual({ ok: true, duplicate: true });
   expect(chats.appendMessage('claude', 'c1', question('q3'))).toEqual({ ok: true });
   expect(list()).toMatchObject([{ id: 'c1', count: 3, title: 'Первый', preview: 'q3' }]);
-  const answer = { role: 'bot', text: 'First, the page.\n\nIt is ready.', work: { items: [], from: 16 } };
+  const answer = { role: 'bot', cid: 'a1', text: 'First, the page.\n\nIt is ready.' };
   chats.appendMessage('claude', 'c1', answer);
+  chats.patchMessage('claude', 'c1', { cid: 'a1' }, { work: { items: [], from: 16 } });
   expect(list()).toMatchObject([{ preview: 'It is ready.' }]);
   expect(statSync(store.path('claude')).mode & 0o777).toBe(0o700);
 });

@@ -1,3 +1,4 @@
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { type Fingerprint, fingerprintOf, readJournal, sameFingerprint } from './journal.ts';
 import { journalPath } from './places.ts';
@@ -8,6 +9,7 @@ interface Known {
   /** The journal these positions were read from: any other has to be read again. */
   journal: Fingerprint;
   readonly positions: Map<string, number>;
+  last?: ChatMessage;
 }
 
 // Without this, every message with an id would cost a reading of its whole chat. Least recently used first.
@@ -42,7 +44,7 @@ export function journalMoved(
   chatId: string,
   from: Partial<Fingerprint> | undefined,
   to: Fingerprint,
-  added?: { readonly cid: string | undefined; readonly position: number },
+  added?: { readonly message: ChatMessage; readonly position: number },
 ): void {
   const path = journalPath(agent, chatId);
   const current = known.get(path);
@@ -52,5 +54,11 @@ export function journalMoved(
     return;
   }
   current.journal = to;
-  if (added?.cid) current.positions.set(added.cid, added.position);
+  if (!added) return;
+  current.last = added.message;
+  if (added.message.cid) current.positions.set(added.message.cid, added.position);
 }
+
+/** The message that this run added last, as long as it is still known. */
+export const lastAdded = (agent: string, chatId: string): ChatMessage | undefined =>
+  known.get(journalPath(agent, chatId))?.last;

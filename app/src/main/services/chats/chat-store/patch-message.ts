@@ -3,9 +3,10 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { loadIndex, reconcileEntry, saveChange } from './chat-index.ts';
-import { positionOfCid } from './cid-positions.ts';
+import { lastAdded, positionOfCid } from './cid-positions.ts';
 import { appendControlLine } from './control-line.ts';
 import { validAgent, validCid, validId } from './ids.ts';
+import { previewOf } from './index-entry.ts';
 import { cleanPatch } from './patch-fields.ts';
 import { BAD_REQUEST, CHAT_TOO_BIG, refuse, refuseMissing } from './refusals.ts';
 
@@ -26,6 +27,10 @@ export function patchMessage(agent: string, chatId: string, address: unknown, se
     if (!entry) return refuseMissing('чата больше нет');
     if ((position as number) >= entry.count) return refuseMissing('нет такого сообщения');
     if (!appendControlLine(agent, entry, { __patch: position, set: clean })) return refuse(CHAT_TOO_BIG);
+    // Only the steps tell the answer from what was said between them, and they come after it.
+    const answer = clean.work && position === entry.count - 1 ? lastAdded(agent, chatId) : undefined;
+    const preview = answer && previewOf([{ ...answer, ...clean }]);
+    if (preview) entry.preview = preview;
     saveChange(agent, entry, entry.updatedAt ?? 0);
     return { ok: true };
   } catch (error) {
