@@ -27,6 +27,8 @@ const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 
 const COMMIT = /(?:^|[ /])git (?:.* )?(?:add|commit|push)(?: |$)/;
 const isCommit = (words: readonly string[]) => isLeftToUser(words) && COMMIT.test(words.join(' '));
+const SAVES_HERE =
+  'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too.';
 /** A history that lies there is the command's own to change. */
 const OWN_HISTORY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/;
 
@@ -34,7 +36,9 @@ const OWN_HISTORY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/;
 export function refusedCommit(command: CommandRequest, root: string): typeof LEFT_TO_USER | undefined {
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
   const isOwn = OWN_HISTORY.test([line].flat().join(' ').replaceAll(root, '.'));
-  return !isOwn && onlyFor(isCommit, line) ? LEFT_TO_USER : undefined;
+  return !isOwn && onlyFor(isCommit, line)
+    ? { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${SAVES_HERE}` }
+    : undefined;
 }
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
