@@ -44,8 +44,11 @@ function saysHow(said: string, besides: readonly string[]): boolean {
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
-  // "Ну, давай" and "Ой, как хорошо" are a yes, "Да ну" is none.
-  const said = plain(text.trim()).replace(/^(?:(?:ну|ой|как(?= [а-я]+о(?![а-я])))[\s,]+)+/, '');
+  const said = plain(text.trim())
+    // "Ну, давай" and "Ой, как хорошо" are a yes, "Да ну" is none.
+    .replace(/^(?:(?:ну|ой|как(?= [а-я]+о(?![а-я])))[\s,]+)+/, '')
+    // "Разрешаю скопировать" names what the card asks for.
+    .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
   const phrases = plain(known).split(', ');
   const polite = plain(`${t('ep.please.said')}, ${t('ep.thanks.said')}`).split(', ');
   const besides = polite.filter((phrase) => !phrases.includes(phrase));

@@ -265,8 +265,13 @@ test.each([
   ['command', 'Yes, allow.', 'allow'],
   ['command', 'Yes, run it.', 'allow'],
   ['command', "Don't allow.", undefined],
+  ['command', 'Да, разрешаю скопировать.', 'allow'],
+  ['command', 'Разрешаю выполнить эту команду.', 'allow'],
+  ['command', 'Разрешаю скопировать, но не сюда.', undefined],
+  ['command', 'Не разрешаю копировать.', 'deny'],
   ['subagent', 'Allow', undefined],
 ] as const)('to the card of a %s the words %j mean %s', (kind, words, decision) => {
+  speak(/[а-я]/.test(words) ? 'ru' : 'en');
   ask('/p/a.md', { kind });
   const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
