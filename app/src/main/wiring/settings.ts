@@ -7,7 +7,7 @@ import * as power from '../services/settings/power.ts';
 import * as secretBox from '../services/settings/secret-box.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireSettings({ shell, registry, tellPage }: Workspace) {
+export function wireSettings({ shell, registry }: Workspace) {
   // Now, for the browser engine reads its switches before the shell is ready.
   secretBox.avoidKeychainIfMigrated(shell.app);
   secretBox.configure(shell);
@@ -16,9 +16,9 @@ export function wireSettings({ shell, registry, tellPage }: Workspace) {
   return {
     installMenu: () => appMenu.install({ menu: shell.Menu }),
     migrateSecrets: () => log('[secret-box]', JSON.stringify(secretBox.migrateLegacy(writeFileAtomic))),
-    /** The listeners run when the machine wakes from sleep; then the page is told. */
+    /** The listeners run when the machine wakes from sleep. */
     watchWake(...listeners: (() => void)[]): void {
-      for (const listener of [...listeners, () => tellPage('power:resumed')]) power.onResume(listener);
+      for (const listener of listeners) power.onResume(listener);
       power.watchResume();
     },
   };

@@ -13,15 +13,6 @@ import { addSysNote } from '../windows/sys-note.ts';
 import { performSend } from './perform-send.ts';
 import { waitingRows } from './queue-row.ts';
 
-/** So long after the machine woke up a failed answer counts as cut off by its sleep. */
-const WAKE_WINDOW_MS = 180_000;
-
-let wokeAt = Number.NEGATIVE_INFINITY;
-
-export const noteWake = (): void => {
-  wokeAt = Date.now();
-};
-
 /** Only what the person has stopped is over. */
 function lastIsUnanswered({ messages }: Pick<Chat, 'messages'>): boolean {
   const last = messages.at(-1);
@@ -82,9 +73,9 @@ function stopUnseen(agent: string, turnId: string): void {
   else sundrel().stopProvider(turnId);
 }
 
-/** A turn failed: right after a sleep it was the network that was gone, not the task that was wrong. */
-export function noteWakeCut(turn: PendingClaude): void {
-  const { agent = 'codex', chat, history, instanceId } = turn;
-  if (agent === 'codex' || !chat || Date.now() - wokeAt >= WAKE_WINDOW_MS || !lastIsUnanswered(chat)) return;
+/** A turn failed, as without a connection or a key: once that is mended, it goes on at a press. */
+export function offerToGoOn({ agent = 'codex', chat, history, instanceId }: PendingClaude): void {
+  // Codex's queue has buttons of its own, and the window may show another chat by now.
+  if (agent === 'codex' || !chat || codexInstances.get(instanceId)?.chat !== chat) return;
   noteCutProviderWork(agent, instanceId, chat, history);
 }

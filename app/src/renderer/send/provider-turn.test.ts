@@ -24,7 +24,6 @@ const ID = 'deepseek-1';
 let asked: ProviderAsk[];
 let stopped: unknown[];
 let col: HTMLElement;
-let wake: () => void;
 let listener: (data: CodexStreamData) => void;
 let permission = 'ask';
 
@@ -45,9 +44,6 @@ function loadPage(bridge: object = {}): void {
       onChatsSpaceWarning: () => {},
       onClaudeStream: () => {},
       onOutboxEvent: () => {},
-      onPowerResumed(listen: () => void) {
-        wake = listen;
-      },
       onCodexStream(listen: typeof listener) {
         listener = listen;
       },
@@ -358,7 +354,7 @@ test('a failure is told once, and the next message takes the question along', as
   expect([col.querySelector('.turn-error')?.textContent, xInst(ID).busy, notes()]).toEqual([
     'No key',
     false,
-    [],
+    [expect.stringContaining('Continue')],
   ]);
   await say('two');
   expect(asked.at(-1)?.prompt).toBe('one\n\ntwo');
@@ -416,19 +412,22 @@ test.each([
   expect([notes(), asked.at(-1)?.prompt]).toEqual([[], expect.stringMatching(/^one\n\nNo answer arrived/)]);
 });
 
-test.each([
-  [120_000, 1],
-  [181_000, 0],
-])('an answer that fails %i ms after a sleep is offered again: %i', async (wait, offers) => {
-  wake();
-  await vi.advanceTimersByTimeAsync(wait);
-  await say('one');
-  await events(
-    { type: 'note', text: 'First the tests.', own: true },
-    { type: 'error', text: 'Network' },
-    { type: 'done' },
-  );
-  expect(notes()).toHaveLength(offers);
+test('an answer that failed goes on at a press, in the chat that it was asked in', async () => {
+  const fail = async () => {
+    await say('one');
+    await events(
+      { type: 'note', text: 'First the tests.', own: true },
+      { type: 'error', text: 'Network' },
+      { type: 'done' },
+    );
+  };
+  await fail();
+  expect(notes()).toHaveLength(1);
+  await say('two');
+  expect(notes()).toEqual([]);
+  xInst(ID).chat = { id: 'other', title: '', messages: [] } as never;
+  await events({ type: 'error', text: 'Network' }, { type: 'done' });
+  expect(notes()).toEqual([]);
 });
 
 test('a message without pictures goes on where the earlier ones fill a request', async () => {

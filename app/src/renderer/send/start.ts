@@ -1,6 +1,5 @@
 import { sundrel } from '../base/sundrel.ts';
 import { offer } from '../state/calls/index.ts';
-import { noteWake } from './cut-work.ts';
 import { handleOutboxEvent, outboxAttachChat } from './queue-events.ts';
 import { removeRouteSuggest } from './route-chip.ts';
 import { maybeSuggestThenSend } from './route-suggest.ts';
@@ -11,7 +10,6 @@ import './send.css';
 export function startSend(): void {
   offer({ maybeSuggestThenSend, removeRouteSuggest, outboxAttachChat });
   sundrel()?.onOutboxEvent(handleOutboxEvent);
-  sundrel()?.onPowerResumed?.(noteWake);
   // A Codex message waits for the account it was written under.
   sundrel()?.onConnectionsChanged?.(() => wakeQueues('codex'));
 }

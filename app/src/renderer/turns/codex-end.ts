@@ -8,7 +8,7 @@ import type { FeedTurn } from '../feed/feed-turn.ts';
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
 import { setCodexBusy } from '../send/busy.ts';
-import { noteWakeCut } from '../send/cut-work.ts';
+import { offerToGoOn } from '../send/cut-work.ts';
 import { flushFollowups } from '../send/flush-follow-ups.ts';
 import { noteStopUnconfirmed, setCodexStopping } from '../send/stop-wait.ts';
 import { codexPending } from '../state/turns.ts';
@@ -36,7 +36,7 @@ export function endCodexTurn(turn: FeedTurn, data: Terminal): void {
     close() {
       codexPending.delete(data.id);
       renderTabs(groupOf(colOfInstance(turn.instanceId)));
-      if (data.type === 'error') noteWakeCut(turn);
+      if (data.type === 'error') offerToGoOn(turn);
     },
   });
 }

@@ -17,6 +17,4 @@ export const settingsBridge = {
   diskUsage: invoke<[], { ok: true; bytes: number } | Refusal>('app:diskUsage'),
   clearCache: invoke<[], { ok: true; freed: number } | Refusal>('app:clearCache'),
   onUpdateAvailable: event<[news: { version: string }]>('update:available'),
-  /** The machine woke up: connections may be gone and clocks have jumped. */
-  onPowerResumed: event<[]>('power:resumed'),
 };
