@@ -37,8 +37,9 @@ function confirmLastFrame(video: HTMLVideoElement): void {
     if (performance.now() - frameAt < CONFIRM_MS) timer = window.setTimeout(again, CONFIRM_MS);
     frameAt = performance.now();
   });
+  // A new file's first frame may come long after this, right before the one that was sought.
   video.addEventListener('loadedmetadata', () => {
-    frameAt = performance.now();
+    frameAt = Infinity;
   });
 }
 
