@@ -81,16 +81,23 @@ function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
   return poster ? still(host, video.path, async () => poster) : null;
 }
 
+/** The width for each unit of height; 0 while it isn't known. */
+function shapeOf(host: TimelineHost, c: Clip): number {
+  const stated = fileNamed(host.film.items, c.name)?.meta?.shape;
+  // Of a file that doesn't tell it, the cover comes long before the frames of a long recording.
+  const picture = stated ? null : pictureOf(host, c);
+  return stated || (picture ? picture.w / picture.h : 0);
+}
+
 /** The first clip gives a new film the nearest ratio, once, and without an undo step. */
 export function videoRatioFromClip(host: TimelineHost): void {
   const { cut, held } = host.film;
   const [first] = cut.clips;
-  // The cover has the video's shape too, and comes long before the frames of a long recording.
-  const picture = first && !first.image && !cut.ratioSet && !held && host.live() && pictureOf(host, first);
-  if (!picture) return;
+  const shape = first && !first.image && !cut.ratioSet && !held && host.live() && shapeOf(host, first);
+  if (!shape) return;
   const distance = (ratio: string) => {
     const [a = 1, b = 1] = ratio.split(':').map(Number);
-    return Math.abs(Math.log(a / b) - Math.log(picture.w / picture.h));
+    return Math.abs(Math.log(a / b) - Math.log(shape));
   };
   const ratio = CUT_RATIOS.reduce((best, next) => (distance(next) < distance(best) ? next : best));
   const changed = ratio !== cut.ratio;

@@ -409,6 +409,20 @@ test('the music’s line stays down under voices that overlap', () => {
   expect(find('.tl-duck path')[0]?.getAttribute('d')).toMatch(/^M-9 6L60 6L66 22L294 22L300 6L\d+ 6$/);
 });
 
+test.each([
+  [1.778, '16:9'],
+  [0.563, '9:16'],
+])(
+  'a new film takes the shape of its first clip, %f, before any picture of it is made',
+  async (shape, ratio) => {
+    const { host, film } = open({ clips: [clip('A', 5)] });
+    const [video] = film.items;
+    Object.assign(video ?? {}, { meta: { ...video?.meta, shape } });
+    videoPaintTimeline(host);
+    await vi.waitFor(() => expect([film.cut.ratio, film.cut.ratioSet]).toEqual([ratio, true]));
+  },
+);
+
 test('a film of half an hour fits, and its cover gives it its shape before its frames are there', async () => {
   vi.stubGlobal(
     'Image',

@@ -146,7 +146,7 @@ export interface PhotoFile {
 }
 
 export interface VideoFile extends PhotoFile {
-  meta?: { title?: string; duration?: number; kind?: string; audio?: boolean } | null;
+  meta?: { title?: string; duration?: number; shape?: number; kind?: string; audio?: boolean } | null;
 }
 
 export interface SoundFile extends PhotoFile {

@@ -37,6 +37,8 @@ export interface VideoEntry {
   /** The file name of an edit's source, or of a singing portrait's song. */
   source?: string;
   duration?: number;
+  /** The picture's width for each unit of its height. */
+  shape?: number;
   /** The file's size when its length was measured. */
   measured?: string;
   /** How many clips a montage has. */

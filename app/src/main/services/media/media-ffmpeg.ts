@@ -9,6 +9,7 @@ export {
   isPlayedBadly,
   isSilent,
   mp4Seconds,
+  mp4Shape,
 } from './ffmpeg/file-heads.ts';
 export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
 export { type FfResult, has, PROBE_MS, RUN_MS, run } from './ffmpeg/runner.ts';

@@ -54,10 +54,13 @@ test('the listing measures its videos, waits for a file being copied in, and tru
   const { items, pending, music } = await okOf(s.videoList(s.dir));
   const measured = expect.any(String);
   expect(items.map(({ name, meta }) => [name, meta])).toEqual([
-    ['b.mp4', { duration: 1, measured }],
-    ['a.mp4', { kind: 'video', duration: expect.closeTo(1, 0), measured }],
+    ['b.mp4', { duration: 1, shape: 1.778, measured }],
+    ['a.mp4', { kind: 'video', duration: expect.closeTo(1, 0), shape: 1.778, measured }],
   ]);
-  expect([pending, jsonAt(s.d.index).items['b.mp4']]).toEqual([true, { duration: 1, measured }]);
+  expect([pending, jsonAt(s.d.index).items['b.mp4']]).toEqual([
+    true,
+    { duration: 1, shape: 1.778, measured },
+  ]);
   expect(music).toMatchObject([{ name: 'song.wav', title: 'song', duration: 2, kind: '' }]);
   makeMedia(join(s.d.video, 'b.mp4'), { picture: 'color=s=16x16:r=5', seconds: 3 });
   const savedAnew = (await okOf(s.videoList(s.dir))).items.find(({ name }) => name === 'b.mp4');

@@ -21,7 +21,7 @@ const FIELDS = {
     'measured',
     'joins',
   ],
-  number: ['price', 'at', 'duration', 'clips'],
+  number: ['price', 'at', 'duration', 'shape', 'clips'],
   boolean: ['audio'],
 };
 

@@ -8,7 +8,7 @@ import {
   type VideoEntry,
   type VideoListItem,
 } from '../../../shared/video/video-library.ts';
-import { has, mp4Seconds, sweepLeftovers, withDurations } from '../media/media-ffmpeg.ts';
+import { has, mp4Seconds, mp4Shape, sweepLeftovers, withDurations } from '../media/media-ffmpeg.ts';
 import { listFiles } from '../media/media-files.ts';
 import { readIndex } from '../media/media-index.ts';
 import { num } from '../media/media-util.ts';
@@ -42,9 +42,9 @@ export async function listVideos(d: VideoDirs): Promise<{ items: VideoListItem[]
   // The header of a fragmented file tells no length.
   if (has()) await withDurations(unmeasured);
   const measured: Record<string, VideoEntry> = {};
-  for (const { name, size, duration, meta } of unmeasured) {
+  for (const { name, path, size, duration, meta } of unmeasured) {
     const isNews = duration !== meta.duration || meta.measured !== String(size);
-    if (duration && isNews) measured[name] = { duration, measured: String(size) };
+    if (duration && isNews) measured[name] = { duration, shape: mp4Shape(path), measured: String(size) };
     Object.assign(meta, measured[name]);
   }
   if (Object.keys(measured).length) setMeta(d, measured);

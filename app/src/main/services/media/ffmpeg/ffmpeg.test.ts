@@ -26,6 +26,7 @@ test('a probe tells what a file holds, as it is shown', async () => {
   const late = ['-itsoffset', '0.5', '-i', clip, '-i', clip, '-map', '0:v', '-map', '1:a', '-c', 'copy'];
   ffmpeg(...late, '-metadata:s:v', 'rotate=90', phone);
   expect(await ff.probe(phone)).toMatchObject({ width: 90, height: 160, lead: expect.closeTo(0.5, 1) });
+  expect([clip, phone, '/gone'].map(ff.mp4Shape)).toEqual([1.778, 0.563, 0]);
   const song = makeMedia(join(folder, 'song.mp3'), { sound: 'sine' });
   expect(await ff.probe(song)).toBeNull();
   const list = await ff.withDurations([{ path: song }, { path: clip, duration: 7 }, { path: '/gone' }]);

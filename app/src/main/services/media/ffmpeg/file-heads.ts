@@ -101,6 +101,24 @@ export const mp4Seconds = (file: string): number =>
     return moov ? movieSeconds(moov) : 0;
   });
 
+/** The picture's width for each unit of its height, as a player shows it. A phone held upright says so in the turn it asks for. */
+function movieShape(moov: Buffer): number {
+  for (let at = moov.indexOf('tkhd', 0, 'latin1'); at > 0; at = moov.indexOf('tkhd', at + 4, 'latin1')) {
+    const turn = at + (moov[at + 4] === 1 ? 56 : 44);
+    const [width, height] = [moov.readUInt32BE(turn + 36), moov.readUInt32BE(turn + 40)];
+    // A sound has no size.
+    if (width && height) return moov.readInt32BE(turn) ? width / height : height / width;
+  }
+  return 0;
+}
+
+/** The shape of an mp4 or mov file's picture by its header; 0 when it gives none. */
+export const mp4Shape = (file: string): number =>
+  reading(file, 0, (read, size) => {
+    const moov = moovOf(read, size);
+    return moov ? Math.round(movieShape(moov) * 1000) / 1000 : 0;
+  });
+
 /** Whether an mp4 or mov file has a picture and no sound, by its header. False where that can't be told. */
 export const isSilent = (file: string): boolean =>
   reading(file, false, (read, size) => {
