@@ -138,3 +138,14 @@ test('the word names the unread lines of the judged file, and the files read in 
   });
   expect(partialReadParams(undefined).readFiles).toBe('some of the files of this turn');
 });
+
+test('the named lines, printed by a shell, count as read though the file has such a line twice', () => {
+  const text = 'a {\n  x\n}\nb {\n  x\n}\n';
+  const { at } = enabledProject({ 'a.txt': text });
+  const map = createReadMap();
+  const at2 = text.lastIndexOf('  x');
+  const facts = { fragmentRanges: [[at2, at2 + 3]] as const, currentRevision: sha256Hex(text) };
+  expect(wordParams(at('a.txt'), facts).readLines).toBe('lines 4 to 6');
+  map.noteReadOutput(at('a.txt'), 'b {\n  x\n}\n');
+  expect(map.readStateOf(at('a.txt')).confirmedRead?.ranges).toEqual([[10, 20]]);
+});

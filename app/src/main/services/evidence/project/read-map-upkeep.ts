@@ -8,7 +8,7 @@ import { textMaxBytes } from '../../files/index.ts';
 import { type ChangeForm, resultingText } from '../changes/agent-change-facts.ts';
 import { noteHeldBrief } from '../changes/area-brief.ts';
 import { lineAt } from '../changes/text-findings.ts';
-import { fileSnapshot, mergeRanges, type ReadMap } from '../reads/agent-read-map.ts';
+import { fileSnapshot, lineEndOffset, mergeRanges, type ReadMap } from '../reads/agent-read-map.ts';
 import { changedPart, keptPieces } from './changed-part.ts';
 import { relOfPath } from './project-snapshot.ts';
 
@@ -165,7 +165,19 @@ function unreadLines(
     now.text,
     unread.reduce((most, [, end]) => Math.max(most, end - 1), 0),
   );
-  return partsToRead(now.text, from, to);
+  return partsToRead(now.text, ...withPlace(now.text, from, Math.max(from, to)));
+}
+
+/** What a shell prints proves no read while the file holds the same lines elsewhere, so such lines get their neighbours. */
+function withPlace(text: string, from: number, to: number): [from: number, to: number] {
+  for (let more = 0; ; more = more * 2 + 1) {
+    const first = Math.max(1, from - more);
+    const start = lineEndOffset(text, first - 1);
+    const end = lineEndOffset(text, to + more);
+    const printed = text.slice(start, end);
+    if (printed === text || !text.includes(printed, text.indexOf(printed) + 1))
+      return [first, lineAt(text, end - 1)];
+  }
 }
 
 /** An agent program cuts the middle out of a long output, so a long piece is to be read in parts. */
