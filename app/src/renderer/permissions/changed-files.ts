@@ -11,7 +11,7 @@ function fileRow(permId: string, path: string, place: number): HTMLElement {
   const row = el(
     'details',
     'perm-changed',
-    el('summary', '', shortened(project ? path.slice(project.length + 1) : path)),
+    el('summary', '', shortened(project ? path.replaceAll(`${project}/`, '') : path)),
   );
   row.addEventListener(
     'toggle',

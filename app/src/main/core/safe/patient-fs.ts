@@ -17,6 +17,7 @@ export type FileCall =
   | 'readFileSync'
   | 'readlinkSync'
   | 'renameSync'
+  | 'rmdirSync'
   | 'rmSync'
   | 'statSync'
   | 'unlinkSync'
@@ -48,6 +49,7 @@ export const readdirSync = patient('readdirSync');
 export const readFileSync = patient('readFileSync');
 export const readlinkSync = patient('readlinkSync');
 export const renameSync = patient('renameSync');
+export const rmdirSync = patient('rmdirSync');
 export const rmSync = patient('rmSync');
 export const statSync = patient('statSync');
 export const unlinkSync = patient('unlinkSync');

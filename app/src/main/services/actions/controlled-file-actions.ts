@@ -2,14 +2,13 @@
 import { randomUUID } from 'node:crypto';
 import { orElse } from '../../core/attempt.ts';
 import { log } from '../../core/log.ts';
-import { disk, resolveSafe } from '../../core/safe/index.ts';
+import { disk } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, postCreationScan, walked } from '../evidence/project/project-snapshot.ts';
 import { isWritablePath } from '../files/index.ts';
-import { archivedLawFacts } from '../task-policy/task-document-law.ts';
 import {
   type ActionIdentity,
   type ControlledActionResult,
@@ -17,7 +16,8 @@ import {
   type Dispatched,
 } from './controlled-executor.ts';
 import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
-import { type FileTurn, isOpen, mayWrite } from './file-turn.ts';
+import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
+import { seeFolder } from './folder-names.ts';
 import { type Publication, publish } from './publication.ts';
 
 export { type FileAccess, fileAccessForTurn } from './file-access.ts';
@@ -34,13 +34,23 @@ export function createControlledFileActions(turn: FileTurn) {
   return Object.freeze({
     edit: (args: unknown) => act(turn, () => edits.proposeEdit(args)),
     create: (args: unknown, movedFrom?: string) => act(turn, () => edits.proposeCreate(args), movedFrom),
-    directory: (args: unknown) =>
-      act(turn, () => edits.proposeDirectory({ ...(args as object), mode: 0o777 & ~process.umask() })),
+    directory: (args: unknown) => makeFolder(turn, args),
     publish: (changes: unknown, publication: Publication) => publish(turn, changes, publication),
   });
 }
 
 export type FileActions = ReturnType<typeof createControlledFileActions>;
+
+async function makeFolder(turn: FileTurn, args: unknown): Promise<FileActionResult> {
+  const mode = 0o777 & ~process.umask();
+  let beside = '';
+  const made = await act(turn, () => {
+    const registered = edits.proposeDirectory({ ...(args as object), mode });
+    if (registered.ok) beside = seeFolder(turn.readMap, registered.proposal.path);
+    return registered;
+  });
+  return made.ok && beside ? { ...made, text: beside } : made;
+}
 
 async function act(
   turn: FileTurn,
@@ -59,7 +69,7 @@ async function act(
       randomUUID(),
       'PROPOSAL',
     );
-    const change = followFileChange(movedFrom ? forMove(turn) : turn, registered, actionRef);
+    const change = followFileChange(movedFrom ? forMove(turn, movedFrom) : turn, registered, actionRef);
     let writerWord: string | undefined;
     const executor = createControlledExecutor({
       actions: turn.actions,
@@ -88,20 +98,6 @@ async function act(
     edits.decide(proposal.proposalId, false);
   }
 }
-
-/** A move may land in the archive of the plan's law, where no new document may be made. */
-const forMove = (turn: FileTurn): FileTurn => ({
-  ...turn,
-  isMove: true,
-  taskFactsForMutation(target, changes) {
-    const facts = turn.taskFactsForMutation?.(target, changes);
-    const { documentLaw, scope } = turn.readTaskIntent?.() ?? {};
-    const archived = scope && archivedLawFacts(documentLaw, resolveSafe(scope.root), target);
-    return archived && facts?.documentLaw
-      ? { ...facts, documentLaw: { ...facts.documentLaw, ...archived } }
-      : facts;
-  },
-});
 
 /** From the registered proposal alone, never from the arguments. */
 function inputOf({ proposal: { kind, path, oldText, newText, mode }, context }: edits.Registered): object {

@@ -121,7 +121,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       wc,
       instanceId,
       signal,
-      detail: movedFrom ? `${movedFrom} → ${path}` : names,
+      detail: movedFrom && !together ? `${movedFrom} → ${path}` : names,
       bulkSafe,
       ...card,
     });

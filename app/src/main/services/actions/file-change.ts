@@ -1,6 +1,7 @@
 // One registered proposal on its way through the door: judged before the card, and once more right before the write.
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { foldName } from '../../../control-core/words/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk, resolveSafe } from '../../core/safe/index.ts';
 import { fail, hash } from '../../core/task-values.ts';
@@ -114,10 +115,20 @@ export function followFileChange(
     return staging?.impactChanges ?? (own && [own]);
   }
 
-  /** A move defines nothing: what it carries over stood in the old file already. */
-  function withoutMoved(facts: edits.TargetFacts): edits.TargetFacts {
-    if (!turn.isMove || !facts.duplicates) return facts;
-    return { ...facts, duplicates: { ...facts.duplicates, secondDefinitions: [] } };
+  /** What moves was there before, so nothing of it is new. Only a name that is taken in other letters is in its way. */
+  function asMoved(facts: edits.TargetFacts): edits.TargetFacts {
+    const { movedFrom } = turn;
+    if (!movedFrom) return facts;
+    const { siblings, namesakes, document, duplicates } = facts;
+    const isTaken = (name: string) =>
+      foldName(name) === foldName(basename(path)) && join(dirname(path), name) !== movedFrom;
+    return {
+      ...facts,
+      siblings: siblings && { ...siblings, names: siblings.names.filter(isTaken) },
+      namesakes: namesakes && { ...namesakes, paths: [] },
+      document: document && { ...document, links: 0, brokenPaths: [], twins: [] },
+      duplicates: duplicates && { ...duplicates, symbols: [], secondDefinitions: [], overlaps: [] },
+    };
   }
 
   /** What stood there when the change was proposed still does, and so does the permission. */
@@ -131,7 +142,7 @@ export function followFileChange(
     const isFinal = phase === 'DISPATCH';
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
-    const facts = withoutMoved(lookAtTarget(assertPlace(phase)));
+    const facts = asMoved(lookAtTarget(assertPlace(phase)));
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges()) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);

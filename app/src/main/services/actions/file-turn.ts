@@ -1,5 +1,7 @@
+import { resolveSafe } from '../../core/safe/index.ts';
 import type { IntentReader, MutationFacts } from '../doors/control-action-throat.ts';
 import type { ProposedChange } from '../edits/provider-edits.ts';
+import { archivedLawFacts } from '../task-policy/task-document-law.ts';
 import type { ActionPort } from './controlled-executor.ts';
 import type { FileAccess } from './file-access.ts';
 
@@ -12,6 +14,7 @@ export interface FileTurn extends FileAccess {
   taskFactsForMutation?(
     target: string,
     changes?: readonly ProposedChange[] | null,
+    isMove?: boolean,
   ): MutationFacts | null | undefined;
   /** Whether what was written has the impact that was judged. */
   taskResultForMutation?(expected: MutationFacts): boolean;
@@ -19,9 +22,23 @@ export interface FileTurn extends FileAccess {
   readonly signal: AbortSignal;
   readonly userText?: string | null | undefined;
   readonly readTaskIntent?: IntentReader | null | undefined;
-  /** The new file is an old one under another name. */
-  readonly isMove?: boolean;
+  /** The real path of the file that gets a new name. */
+  readonly movedFrom?: string;
 }
 
 export const isOpen = ({ signal, isAlive }: FileTurn): boolean => !signal.aborted && isAlive() === true;
 export const mayWrite = (turn: FileTurn): boolean => turn.canWrite?.() === true;
+
+/** A move may land in the archive of the plan's law, where no new document may be made. */
+export const forMove = (turn: FileTurn, movedFrom: string): FileTurn => ({
+  ...turn,
+  movedFrom,
+  taskFactsForMutation(target, changes) {
+    const facts = turn.taskFactsForMutation?.(target, changes, true);
+    const { documentLaw, scope } = turn.readTaskIntent?.() ?? {};
+    const archived = scope && archivedLawFacts(documentLaw, resolveSafe(scope.root), target);
+    return archived && facts?.documentLaw
+      ? { ...facts, documentLaw: { ...facts.documentLaw, ...archived } }
+      : facts;
+  },
+});

@@ -1,5 +1,6 @@
 import { dirname } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
+import { isFolder } from '../../core/look-up.ts';
 import { readdirSync } from '../../core/safe/patient-fs.ts';
 import type { ThroatVerdict } from '../doors/control-action-throat.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
@@ -11,12 +12,24 @@ const FOLDER_UNLISTED = /^REASON-G10-.*FOLDER-NOT-LISTED$/;
  * the names along; they count as the listing, and the next try passes.
  */
 export function namesOfUnlistedFolder(readMap: ReadMap, target: string, { judged }: ThroatVerdict): string {
-  if (!judged.checkReasonCodes?.some((code) => FOLDER_UNLISTED.test(code))) return '';
-  const folder = dirname(target);
+  const isUnlisted = judged.checkReasonCodes?.some((code) => FOLDER_UNLISTED.test(code));
+  return isUnlisted ? `\n${seeFolder(readMap, target)}` : '';
+}
+
+/**
+ * Lists the nearest folder above the target that there is. A file that moves brings nothing new, and neither does an
+ * empty folder: the agent needn't look first, and a folder's maker gets the names with the answer.
+ */
+export function seeFolder(
+  readMap: Pick<ReadMap, 'noteListingOutput'> | null | undefined,
+  target: string,
+): string {
+  let folder = dirname(target);
+  while (!isFolder(folder) && folder !== dirname(folder)) folder = dirname(folder);
   return orElse(() => {
     const entries = readdirSync(folder, { withFileTypes: true });
     const listing = entries.map((entry) => entry.name + (entry.isDirectory() ? '/' : '')).join('\n');
-    readMap.noteListingOutput(folder, listing);
-    return `\nThe folder ${folder} ${listing ? `holds:\n${listing}` : 'is empty.'}`;
+    readMap?.noteListingOutput(folder, listing);
+    return `The folder ${folder} ${listing ? `holds:\n${listing}` : 'is empty.'}`;
   }, '');
 }

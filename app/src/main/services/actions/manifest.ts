@@ -15,6 +15,8 @@ export interface CopyChange {
   readonly content: string | null;
   /** Of a new file or folder. */
   readonly mode?: number;
+  /** Of a new file that has the whole text of this one, which the command took away. */
+  readonly movedFrom?: string;
 }
 
 /** A copy of the changes; nothing unless they can be published as one batch. */
@@ -46,9 +48,10 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...('mode' in recordOf(change) ? ['mode'] : []),
+    ...['mode', 'movedFrom'].filter((name) => name in recordOf(change)),
   ]);
-  const { operation, beforeRevision, content, mode } = change;
+  const { operation, beforeRevision, content, mode, movedFrom } = change;
+  if (movedFrom !== undefined && (operation !== 'create_file' || typeof movedFrom !== 'string')) return false;
   if (operation === 'edit_file') return mode === undefined;
   const hasMode = Number.isInteger(mode) && Number(mode) >= 0 && Number(mode) <= 0o777;
   if (operation === 'create_file') return beforeRevision === null && (hasMode || mode === undefined);

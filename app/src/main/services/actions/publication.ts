@@ -3,10 +3,11 @@
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
-import { lstatSync } from '../../core/safe/patient-fs.ts';
+import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { lstatSync, rmdirSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
@@ -17,9 +18,11 @@ import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
-import { type FileTurn, isOpen, mayWrite } from './file-turn.ts';
+import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
+import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
+import { isStill, retire } from './retired-file.ts';
 import { isOneCard, isSweep, oneCardTurn } from './sweep.ts';
 
 export interface Publication {
@@ -42,6 +45,9 @@ export type PublishResult =
       readonly code: string | null;
       readonly recoveryRef?: string;
     };
+
+const NOT_MOVED =
+  'It cannot be moved: it has just changed, or is a secret, a service file or a protected one. Leave it to the user.';
 
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
@@ -85,6 +91,14 @@ export async function publish(
   );
   const acting = isOneCard(impactChanges) ? oneCardTurn(turn, changes, texts) : turn;
   try {
+    for (const { path, movedFrom, content } of changes)
+      if (movedFrom) {
+        await breathe();
+        if (!isStill(movedFrom, Buffer.from(content ?? '')))
+          return refusal(refusedWord(movedFrom, NOT_MOVED));
+        turn.readMap.noteReadOutput(movedFrom, content ?? '');
+        seeFolder(turn.readMap, path);
+      }
     for (const change of changes) {
       // Each file is examined in full: the windows have their turn in between.
       await walked(change.path);
@@ -92,10 +106,17 @@ export async function publish(
       const registered = propose(change);
       if (!registered.ok)
         return refusal(refusedWord(change.path, registered.text), 'TASK_FILE_PREFLIGHT_FAILED');
-      stages.push(stageOf(acting, registered, identity, impactChanges, [...folders]));
-      stages.at(-1)?.check('PREFLIGHT');
       const { kind, oldText, newText } = registered.proposal;
+      // A folder moves with its files.
+      const { movedFrom } =
+        (kind === 'directory' &&
+          changes.find((each) => each.movedFrom && isWithin(each.path, change.path))) ||
+        change;
+      const own = movedFrom ? forMove(acting, movedFrom) : acting;
+      stages.push(stageOf(own, registered, identity, impactChanges, [...folders]));
+      stages.at(-1)?.check('PREFLIGHT');
       if (kind === 'directory') folders.push(change.path);
+      else if (movedFrom) texts.set(change.path, { oldText: movedFrom, newText: change.path });
       else texts.set(change.path, { newText, ...(kind === 'edit' && { oldText }) });
     }
     // Before the first card, so that the person isn't asked in vain, and the agent hears of all files at once.
@@ -103,25 +124,41 @@ export async function publish(
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
     for (const [index, stage] of stages.entries()) {
-      const { operation, path } = changes[index] as CopyChange;
+      const { operation, path, movedFrom } = changes[index] as CopyChange;
       let said: string | null = null;
       const onRefusal = (word: string | null) => {
         said = word;
       };
-      if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal })))
+      if (!(await stage.authorize({ operation, identity, signal: turn.signal, onRefusal, movedFrom })))
         return refusal(
           declinedWord(acting === turn ? path : `${impactChanges.length} files`, said),
           'TASK_EXECUTION_DECLINED',
         );
     }
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
-    return await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
+    const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
+    const isWritten = written === true || (written !== false && written.ok);
+    return isWritten && !(await retireMoved(turn, changes)) ? IMPACT_CHANGED : written;
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);
     for (const path of paths) noteWritten(path);
     // The next question would hold everybody up until all these files are indexed again.
     await walked(...paths.slice(0, 1));
   }
+}
+
+/** False when somebody has changed an old file meanwhile: then it is there under both names. */
+async function retireMoved({ readMap }: FileTurn, changes: readonly CopyChange[]): Promise<boolean> {
+  let isWhole = true;
+  for (const { movedFrom, content } of changes) {
+    if (!movedFrom) continue;
+    await breathe();
+    if (!orElse(() => retire(movedFrom, Buffer.from(content ?? ''), readMap), undefined)) isWhole = false;
+    // Git doesn't know an empty folder, and no agent could take it away. One that holds anything stays.
+    let folder = dirname(movedFrom);
+    while (orElse(() => rmdirSync(folder) === undefined, false)) folder = dirname(folder);
+  }
+  return isWhole;
 }
 
 function propose(change: CopyChange): edits.Registration {

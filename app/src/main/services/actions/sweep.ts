@@ -44,7 +44,8 @@ export function oneCardTurn(
   const isCovered = new Set(covered.map(({ path }) => path));
   // A folder comes with the files in it.
   const isFile = ({ content }: CopyChange) => content !== null;
-  const together = covered.filter(isFile).map(({ path }) => path);
+  const files = covered.filter(isFile);
+  const together = files.map(({ path, movedFrom }) => (movedFrom ? `${movedFrom} → ${path}` : path));
   const inEveryMode = isSweep(changes.filter(isFile));
   let answer: Promise<boolean> | undefined;
   return {
@@ -55,7 +56,7 @@ export function oneCardTurn(
         ...request,
         together,
         inEveryMode,
-        changes: together.map((path) => texts.get(path) ?? { newText: '' }),
+        changes: files.map(({ path }) => texts.get(path) ?? { newText: '' }),
       });
       return answer;
     },

@@ -300,7 +300,8 @@ test('what a command leaves in /tmp and under a hidden name stays away from the 
 });
 
 test.each([
-  [['mv', 'greet.txt', 'new.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
+  [['rm', 'greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
+  [['sh', '-c', 'sed s/e/a/ greet.txt > new.txt && rm greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
   [['chmod', '+x', 'greet.txt'], 'TASK_WORKCOPY_MODE_CHANGE'],
   [['sed', '-i', 's/o/0/', 'other.txt'], 'TASK_WORKCOPY_CHANGES_NOT_APPLIED'],
@@ -315,6 +316,71 @@ test.each([
     value: { commandOutcome: 'SUCCEEDED' },
   });
   expect([readdirSync(root), text('other.txt')]).toEqual([before, 'other\n']);
+});
+
+test.each([
+  ['git mv jobs tasks', 'tasks/'],
+  ['mkdir -p src/tasks && git mv jobs/*.rs src/tasks/ && rmdir jobs', 'src/tasks/'],
+  ['cd jobs && for f in *; do git mv $f job-$f; done', 'jobs/job-'],
+  ['git mv jobs tasks && cat <<END\nMoved\nEND', 'tasks/'],
+])('`%s` moves the files, and nothing of it is held', async (line, start) => {
+  const names = ['fax', 'ledger', 'label', 'stamp'];
+  const textOf = (name: string) =>
+    `pub struct Job {\n    ${name}: u8,\n}\n\npub fn parse(words: &[&str]) -> Job {\n    words.into()\n}\n`;
+  const tree = Object.fromEntries(names.map((name) => [`jobs/${name}.rs`, textOf(name)]));
+  const { run, at, text, person } = openCommands('ask', { ...tree, 'src/lib.rs': 'mod jobs;\n' });
+  expect(await run('bash', '-c', line)).toMatchObject({ ok: true });
+  expect(person.cards).toMatchObject([{ kind: 'command' }, { kind: 'edit', fileCount: 4 }]);
+  expect(names.map((name) => text(`${start}${name}.rs`))).toEqual(names.map(textOf));
+  expect(names.filter((name) => existsSync(at(`jobs/${name}.rs`)))).toEqual([]);
+  expect(existsSync(at('jobs'))).toBe(start.startsWith('jobs'));
+});
+
+test.each([
+  'mkdir dist && mv a.md dist/',
+  'mv a.md /tmp/',
+  'mv a.md b.md',
+  'mv a.md .env',
+  'cat a.md > c.md && rm a.md twin.md',
+  'rm empty.py && touch new.py',
+])('`%s` takes a file away: that is no move, and nothing of it is applied', async (line) => {
+  const tree = {
+    '.gitignore': 'dist\n',
+    'a.md': 'One\n',
+    'twin.md': 'One\n',
+    'b.md': 'Two\n',
+    'empty.py': '',
+  };
+  const { run, at, text } = openCommands('edits', tree);
+  expect(await run('bash', '-c', line)).toMatchObject({
+    code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED',
+  });
+  expect(Object.keys(tree).map(text)).toEqual(Object.values(tree));
+  expect(['dist', '.env', 'c.md', 'new.py'].filter((name) => existsSync(at(name)))).toEqual([]);
+});
+
+test.each(["cat <<'END'\nTo rename:\ngit mv a b\nEND", "printf '%s' 'To rename:\ngit mv a b\n'"])(
+  'a text about git mv stays as it stands: %j',
+  async (line) => {
+    expect(await openCommands('edits').run('bash', '-c', line)).toMatchObject({
+      value: { stdout: 'To rename:\ngit mv a b\n' },
+    });
+  },
+);
+
+test('documents move with their folder, and the agent hears which links lead nowhere now', async () => {
+  const areas = ['north', 'east', 'south', 'west'];
+  const { run, text, at } = openCommands('edits', {
+    'README.md': '# Shop\n\nSee [hosting](docs/hosting.md).\n',
+    'docs/hosting.md': '# Hosting\n\nAlso [the costs](costs.md).\n',
+    'docs/costs.md': '# Costs\n\nBack to [the shop](../README.md).\n',
+    ...Object.fromEntries(areas.map((area) => [`docs/areas/${area}/index.md`, `# The area ${area}\n`])),
+  });
+  expect(await run('git', 'mv', 'docs', 'guide')).toMatchObject({
+    ok: true,
+    value: { note: expect.stringMatching(/lead nowhere.*: README\.md → docs\/hosting\.md$/) },
+  });
+  expect([text('guide/costs.md'), existsSync(at('docs'))]).toEqual([expect.stringContaining('Costs'), false]);
 });
 
 test.each([

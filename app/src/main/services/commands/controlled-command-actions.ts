@@ -107,9 +107,27 @@ function fromItsFolder(asked: Readonly<Record<string, unknown>>) {
   return isBelow ? { ...asked, executable: join(textOf(cwd), executable) } : asked;
 }
 
+/** Git notes a move where no command can write. The files move without it, and git finds that out by itself. */
+const GIT_MOVE = /'[^']*'|"(?:\\.|[^"\\])*"|((?:^|[;&|(\n]|\b(?:do|then|else|xargs)\b)\s*)git mv (?!-[^fv])/g;
+/** What stands in quotes or in a text for a file is no command of this line. */
+function plainMoves(line: string): string {
+  const [commands = ''] = line.split('<<', 1);
+  const plain = (found: string, before?: string) => (before === undefined ? found : `${before}mv `);
+  return commands.replace(GIT_MOVE, plain) + line.slice(commands.length);
+}
+
+function withPlainMoves(asked: Readonly<Record<string, unknown>>) {
+  const [first, second, ...rest] = listOf(asked.argv);
+  if (asked.executable === 'git' && first === 'mv' && !textOf(second).startsWith('-'))
+    return { ...asked, executable: 'mv', argv: [second, ...rest] };
+  return /^-l?c$/.test(textOf(first)) && typeof second === 'string'
+    ? { ...asked, argv: [first, plainMoves(second), ...rest] }
+    : asked;
+}
+
 /** The program is resolved first of all, so that the copy, the card and the door see one text. */
 function resolveCall(args: unknown) {
-  const asked = fromItsFolder(recordOf(args));
+  const asked = withPlainMoves(fromItsFolder(recordOf(args)));
   const words = [programPath(asked.executable), ...listOf(asked.argv)];
   const kind = isWordList(words) ? runKindOf(words) : 'NONE';
   const node = kind === 'NONE' ? null : testCageNode();

@@ -13,6 +13,7 @@ test.each([
   'cd app && git -c user.name=x commit -m x 2>&1 | tail -3',
   'git status && git push',
   'rm old.js && git commit -am x',
+  'git mv a.js b.js && git commit -m x',
   'git init',
   'git tag v1',
   'npm install left-pad',
@@ -42,10 +43,9 @@ test.each([
   'rm old.js',
 ])('%s fails for a reason of its own', (line) => expect(isLeft(line)).toBe(false));
 
-test('an undo and a move are told the way by hand, in a shell and without one', () => {
+test('an undo is told the way by hand, in a shell and without one', () => {
   const stderr = "fatal: Unable to create '/p/.git/index.lock': Read-only file system";
   expect(isLeft('cd app && git restore a.js', stderr)).toBe(true);
-  expect(isLeft('git mv a.js b.js && sed -i s/a/b/ c.js', stderr)).toBe(true);
   const plain = { executable: '/usr/bin/git', argv: ['checkout', '--', 'a.js'], cwd: '/' };
   expect(leftToUser(plain, { outcome: 'FAILED', value: { stderr }, summary: {} })).toBeDefined();
 });

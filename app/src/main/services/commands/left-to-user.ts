@@ -1,13 +1,13 @@
 // Installs and changes of git are the person's. In a command's copy they can only fail, which is no fault of the work.
 import { basename } from 'node:path';
 import { textOf } from '../../../shared/values.ts';
-import { isLeftToUser, movesByGit, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
+import { isLeftToUser, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
 const LEFT_TO_USER = {
   at: 'command',
-  rule: 'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. To rename a file use varnolt_file_move. Otherwise finish the rest and give the user the command to run in their terminal.',
+  rule: 'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. Finish the rest and give the user the command to run in their terminal.',
 };
 
 const UNDO_BY_HAND = {
@@ -45,11 +45,10 @@ export function refusedCommit(command: CommandRequest, root: string): typeof LEF
 const OWN_FAULT =
   /\b(?:EJSONPARSE|EUSAGE|ERESOLVE|EINVALID[A-Z]+|(?:JSON|TOML)DecodeError)\b|no such option|[Uu]nknown (?:command|option)|[Ii]nvalid requirement|requirements file|parse (?:manifest|error)/;
 
-/** The rule for a command that does nothing but this, beside reads and deletions, which have their own rule. */
+/** The rule for a command that does nothing but this, beside reads, moves and deletions, which have their own rule. */
 export function leftToUser(command: CommandRequest, result: CommandRunResult | undefined) {
   const said = textOf(result?.value?.stderr) + textOf(result?.value?.stdout);
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
   if (onlyFor(isLeftToUser, line)) return OWN_FAULT.test(said) ? undefined : LEFT_TO_USER;
-  if (movesByGit(line) && HISTORY_CLOSED.test(said)) return LEFT_TO_USER;
   return onlyFor(takesAway, line) && HISTORY_CLOSED.test(said) ? UNDO_BY_HAND : undefined;
 }

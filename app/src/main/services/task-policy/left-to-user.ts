@@ -7,25 +7,22 @@ import { splitLine } from './shell-parts.ts';
 
 /** Without what throws away edits of files (`restore`, `reset --hard`): an undo that didn't happen is a failure. */
 const GIT_CHANGE =
-  /^(?:(?:add|am|cherry-pick|commit|fetch|init|merge|mv|pull|push|rebase|revert|rm|switch) |checkout -[bB] |stash (?!list |show )|branch (?:[^-]|-[cCdDmM] )|tag (?:[^-]|-[adfms] ))/;
+  /^(?:(?:add|am|cherry-pick|commit|fetch|init|merge|pull|push|rebase|revert|rm|switch) |checkout -[bB] |stash (?!list |show )|branch (?:[^-]|-[cCdDmM] )|tag (?:[^-]|-[adfms] ))/;
 
 /** `go install ./...` and `cargo install --path .` compile the project itself, and fail at its errors. */
 const buildsProject = (program: string, rest: readonly string[]) =>
   ['go', 'cargo'].includes(program) && rest.some((word) => /^(?:--path\b|\.)/.test(word));
 
 const isRead = (words: readonly string[]) => effectOf(lineOf(words)) === 'READ_ONLY';
+const isMove = (words: readonly string[]) => /^(?:git )?mv /.test(words.join(' '));
 const GIT_UNDO = /^git (?:-\S+ )*(?:checkout|clean|reset|restore|worktree) /;
 
-/** A move takes a file away too; for that there is varnolt_file_move. A command's own /tmp is its own to clear. */
+/** A command's own /tmp is its own to clear. */
 export function takesAway(words: readonly string[]): boolean {
   const { code, links } = cmdParse(words);
   const isOfProject = links?.some(({ paths }) => paths.some((path) => !path.startsWith('/tmp/')));
-  return ((code === 'delete' || code === 'move') && isOfProject === true) || GIT_UNDO.test(words.join(' '));
+  return (code === 'delete' && isOfProject === true) || GIT_UNDO.test(words.join(' '));
 }
-
-/** `git mv a b && sed -i s/a/b/ c`: what comes after the move counts on it. */
-export const movesByGit = (line: string | readonly string[]): boolean =>
-  typeof line === 'string' && /(?:^|[;&|(\n])\s*git mv\s/.test(line);
 
 export function isLeftToUser(words: readonly string[]): boolean {
   const [call, ...more] = programCallsIn(words).filter(({ program }) => !['sudo', 'env'].includes(program));
@@ -34,7 +31,7 @@ export function isLeftToUser(words: readonly string[]): boolean {
   return call.program === 'git' && GIT_CHANGE.test(`${subcommandOf(call.rest).join(' ')} `) && !isRead(words);
 }
 
-/** Whether a command holds such a part, and nothing else beside reads and deletions. */
+/** Whether a command holds such a part, and nothing else beside reads, moves and deletions. */
 export function onlyFor(
   isPart: (words: readonly string[]) => boolean,
   command: string | readonly string[],
@@ -48,7 +45,8 @@ export function onlyFor(
     !line.misread &&
     line.parts.some(({ words }) => isPart(words)) &&
     line.parts.every(
-      ({ words, redirect }) => isLeftToUser(words) || (!redirect && (takesAway(words) || isRead(words))),
+      ({ words, redirect }) =>
+        isLeftToUser(words) || (!redirect && (takesAway(words) || isMove(words) || isRead(words))),
     )
   );
 }

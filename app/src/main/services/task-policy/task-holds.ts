@@ -8,7 +8,7 @@ import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-w
 import { doorText } from '../control/words/sentences.ts';
 import { realRoots } from '../files/places.ts';
 import { guardIsOn } from './guard-refusal.ts';
-import { isLeftToUser, movesByGit, onlyFor, takesAway } from './left-to-user.ts';
+import { isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
 import type { ScopeState } from './plan-scope.ts';
 import type { RunKind } from './run-kind.ts';
 import {
@@ -127,7 +127,7 @@ export function holdCommandRoute(fields: StepFields, effectState: string, runKin
   if (scopeTargetOf(fields, 'EXCLUDED') !== null) return null;
   rememberHold(fields, { phase: 'STEP_REQUEST', wireErrorCode: 'TASK_COMMAND_ROUTE_REQUIRED' });
   // What our command could only refuse is not sent there, and no yes on a card could carry it out.
-  if (isLeft || movesByGit(line)) return doorText('commandRouteLeft');
+  if (isLeft) return doorText('commandRouteLeft');
   if (intent.scope?.operations.includes('command') === false) return doorText('commandOutsideScope');
   const hasNoRoad = intent.commandNetwork !== true && requestReach(line) === 'OUTSIDE';
   return doorText(hasNoRoad ? 'commandRouteOutside' : 'commandRoute');

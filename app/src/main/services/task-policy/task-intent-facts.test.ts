@@ -94,14 +94,19 @@ test("under a task a changing line of the agent's own shell is sent to the works
   for (const line of [
     'git add . && git commit -m x',
     'ls; rm a.md',
-    'mv a.md b.md',
     'git checkout -- a.md',
-    'git mv a b && sed -i s/a/b/ c',
+    'git mv a.md b.md && git commit -m x',
   ])
     expect(routeOf(line)).toContain('give the user this command');
   const noCommands = { scope: { ...scope, operations: ['edit_file'] as const } };
   expect(routeOf('node make.js', 'UNKNOWN', noCommands)).toContain('allows no commands');
-  expect(routeOf('rm /tmp/a.log')).toContain('Run it with varnolt_command');
+  for (const line of [
+    'git mv a.md b.md',
+    'mkdir -p b && mv a.md b/',
+    'git mv a b && sed -i s/a/b/ c',
+    'rm /tmp/a.log',
+  ])
+    expect(routeOf(line)).toContain('Run it with varnolt_command');
   expect(routeOf('rm a.md; node make.js')).toContain('Run it with varnolt_command');
   expect(routeOf('curl a.invalid', 'REACHES_OUTSIDE')).toContain('has the network');
   // The word that is replaced asks nobody.

@@ -1,13 +1,15 @@
 // What a command changed is simply what lies in its layer.
 import { lstat, readdir } from 'node:fs/promises';
-import { dirname, join, relative } from 'node:path';
-import { isWithin } from '../../../core/safe/index.ts';
+import { dirname, join, relative, sep } from 'node:path';
+import { isFolder } from '../../../core/look-up.ts';
+import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
 import {
   type Collection,
   carryOver,
   ignoredOf,
   isNoText,
+  projectFiles,
   writtenFiles,
 } from '../../evidence/runs/native-run-check.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
@@ -37,9 +39,18 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
   for (const name of shared)
     if ((await look(join(changes, name)))?.mode !== (await look(join(project, name)))?.mode)
       remoded.push(name);
+  const deleted = [...new Set([...found.deleted, ...(await missingIn(layer, shared))])];
+  // Git keeps no empty folder, and what it ignores or hides stays in the old one: so that doesn't move along.
+  const isOfMoved = (folder: string) =>
+    folder
+      .split(sep)
+      .some(
+        (_, at, names) => at > 0 && deleted.some((gone) => isThere(join(project, gone, ...names.slice(at)))),
+      );
+  const emptyFolders = newFolders.filter((folder) => !isOfMoved(folder));
   return carryOver({
-    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders: newFolders },
-    deleted: [...new Set([...found.deleted, ...(await missingIn(layer, shared))])],
+    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders },
+    deleted: (await Promise.all(deleted.map((name) => filesOf(layer, name)))).flat(),
     async isOvertaken(name) {
       const path = join(project, name);
       if (await look(path)) return changedSince(path);
@@ -47,6 +58,16 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
   });
+}
+
+/** What git keeps of a folder that is gone, or its own name when that is nothing. A file is itself. */
+async function filesOf({ view: { project }, hidden }: Layer, name: string): Promise<string[]> {
+  if (!isFolder(join(project, name))) return [name];
+  const { names } = await projectFiles(join(project, name));
+  const seen = names.map((inner) => join(name, inner)).filter((inner) => !hidden.has(inner));
+  const ignored = await ignoredOf(project, seen);
+  const kept = seen.filter((inner) => !ignored.has(inner));
+  return kept.length > 0 ? kept : [name];
 }
 
 /**

@@ -6,6 +6,7 @@ import { whileAnswering } from '../../../core/folder-looks.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
+import { linksLeft } from '../../actions/moved-links.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
 import { answersByExit } from '../exit-answer.ts';
@@ -227,7 +228,11 @@ export async function prepareCopy(
     if ('code' in found) return pending(found.code, 'NOT_APPLIED', found.files);
     const folder = { operation: 'create_directory', beforeRevision: null, content: null } as const;
     const made = [...found.directories.map((one) => ({ ...folder, ...one })), ...found.changes].map(
-      ({ relative, ...change }): CopyChange => ({ path: join(root, relative), ...change }),
+      ({ relative, ...change }): CopyChange => ({
+        path: join(root, relative),
+        ...change,
+        ...('movedFrom' in change && { movedFrom: join(root, change.movedFrom ?? '') }),
+      }),
     );
     const says = (asked: RegExp) => input.argv.some((word) => asked.test(word));
     const addsPackage = says(/\badd\b/) && made.some(({ path }) => MANIFEST.test(basename(path)));
@@ -249,7 +254,12 @@ export async function prepareCopy(
       ...(missed > 0 && { ignoredOutputFiles: missed }),
     };
     const { note } = recordOf(result.value);
-    const word = [textOf(note), result.outcome === 'FAILED' && EXIT_IS_ANSWER].filter(Boolean).join(' ');
+    const moved = changes.flatMap(({ path, movedFrom, content }) =>
+      movedFrom ? [{ from: movedFrom, to: path, content: content ?? '' }] : [],
+    );
+    const word = [textOf(note), result.outcome === 'FAILED' && EXIT_IS_ANSWER, linksLeft(moved)]
+      .filter(Boolean)
+      .join(' ');
     return extended(result, { ...counts, ...(word && { note: word }) }, { ...counts, ...published.proof });
   }
 

@@ -125,6 +125,7 @@ describe.each(roads)('on the road %s', (road) => {
       { changed: ['src/b.js'], stdout: / 1 file changed/ },
     ],
     ["sed -i 's/$/;/' src/*.js", { changed: ['src/a.js', 'src/b.js'] }],
+    ['mv docs notes', { changed: ['notes', 'notes/deep', 'notes/deep/c.md'] }],
     ['mkdir -p new/x && echo 1 > new/x/y', { changed: ['new', 'new/x', 'new/x/y'] }],
     [
       'mkdir dist && cp src/a.js dist && cat dist/a.js',

@@ -1,7 +1,7 @@
 // Which of the files that a command wrote can be published in the project, as texts.
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { dirname, join, sep } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { textMaxBytes } from '../../files/index.ts';
@@ -15,6 +15,8 @@ interface CollectedChange {
   readonly content: string;
   /** Of a created file only. */
   readonly mode?: number;
+  /** A file with the same text, which the command took away. */
+  readonly movedFrom?: string;
 }
 
 interface CollectedFolder {
@@ -73,9 +75,8 @@ const ORDER: readonly CopyCode[] = [
 export async function carryOver(written: Written): Promise<Collection> {
   const { project, files, deleted, remoded, special, alive } = written;
   const dropped = [...written.dropped];
-  const changes: CollectedChange[] = [];
+  const made: CollectedChange[] = [];
   const obstacles = new Map<CopyCode, readonly string[]>([
-    ['TASK_WORKCOPY_DELETE_UNSUPPORTED', deleted],
     ['TASK_WORKCOPY_MODE_CHANGE', remoded],
     [
       'TASK_WORKCOPY_UNSUPPORTED_CHANGE',
@@ -93,11 +94,33 @@ export async function carryOver(written: Written): Promise<Collection> {
     if (change && 'code' in change) {
       const named = change.why ? `${name} (${change.why})` : name;
       obstacles.set(change.code, [...(obstacles.get(change.code) ?? []), named]);
-    } else if (change) changes.push(change);
+    } else if (change) made.push(change);
   }
+  const { changes, left } = await withMoves(project, made, deleted);
+  obstacles.set('TASK_WORKCOPY_DELETE_UNSUPPORTED', left);
   const code = ORDER.find((each) => obstacles.get(each)?.length);
   if (code) return { code, files: obstacles.get(code) ?? [], dropped };
   return { changes, directories: await missingFolders(written, changes), dropped };
+}
+
+/** A file that is gone in one place and new in another has moved. `left`: what the command really deleted. */
+async function withMoves(project: string, made: readonly CollectedChange[], deleted: readonly string[]) {
+  const changes = [...made];
+  const left: string[] = [];
+  for (const name of deleted) {
+    const path = join(project, name);
+    const state = await fileState(path);
+    const text = state && textIn(path, state.size);
+    const isIt = ({ operation, movedFrom, content }: CollectedChange) =>
+      operation === 'create_file' && movedFrom === undefined && content === text;
+    const same = changes.filter(isIt);
+    const namesake = same.find(({ relative }) => basename(relative) === basename(name));
+    // Any new empty file is like any other: only its name tells that it has moved.
+    const change = namesake ?? (same[0]?.content.trim() ? same[0] : undefined);
+    if (change) changes[changes.indexOf(change)] = { ...change, movedFrom: name };
+    else left.push(text && typeof text !== 'string' ? `${name} (${text.why})` : name);
+  }
+  return { changes, left };
 }
 
 /** One file's change, or what stands in its way. */

@@ -100,7 +100,12 @@ async function outsidePlan(
   changes: readonly CopyChange[],
 ): Promise<string> {
   const pathsOf = new Map<string, string[]>();
-  for (const { operation, path } of changes) {
+  // Whoever may rewrite a file may also take it to another place, where it has the same text.
+  const mayMove = core.selected()?.proposal?.plan.scope.operations.includes('move_file');
+  const taken = changes.flatMap(({ movedFrom }) =>
+    movedFrom ? [{ operation: mayMove ? 'move_file' : 'edit_file', path: movedFrom } as const] : [],
+  );
+  for (const { operation, path } of [...taken, ...changes]) {
     await breathe();
     try {
       files.mutationScope(operation, path);

@@ -145,6 +145,27 @@ test('a command whose changes were all refused does not keep its task from being
   });
 });
 
+test.each([
+  ['git mv index.html kept/', 'kept/index.html'],
+  ['git mv kept/a.md a.md', 'kept/a.md'],
+  ['git mv other.html new.html', 'other.html'],
+])('under a plan `%s` is held at %s, and nothing moves', async (line, held) => {
+  const { startTurn, at, root, person } = openChat('ask');
+  mkdirSync(at('kept'));
+  writeFileSync(at('kept/a.md'), 'A\n');
+  const { call, propose } = startTurn(undefined, { commandTools: true });
+  person.reactions.push(YES, YES, YES);
+  const bounds = { targets: ['index.html', 'new.html', 'a.md', 'kept'], exclusions: ['kept'] };
+  const operations = ['command', 'create_file', 'edit_file', 'move_file'];
+  const planned = await propose(({ scope }) => ({ scope: { ...scope, operations, ...bounds }, impact: [] }));
+  expect(planned).toMatchObject({ ok: true });
+  const before = readdirSync(root, { recursive: true });
+  expect(await call('command', { executable: 'sh', argv: ['-c', line], cwd: root })).toMatchObject({
+    value: { doorWord: expect.stringContaining(`${held}: `) },
+  });
+  expect(readdirSync(root, { recursive: true })).toEqual(before);
+});
+
 test.each(['ask', 'edits'] as const)(
   'in the mode %s a file from a Mac is planned, read and changed under the name that a model types',
   async (mode) => {

@@ -289,9 +289,9 @@ test('in the mode ask too, a later task undoes a change that was cut short, on a
   expect([existsSync(at('docs')), person.cards.length]).toEqual([false, 4]);
 });
 
-test('a move that is planned as its description says goes through, and each card says what its yes will do', async () => {
+test('a planned move goes through at once, and each card says what its yes will do', async () => {
   const names = ['other.html', 'about.html', 'assets'];
-  const { call, person, at, page, readMap } = await confirmedTurn((plan) => ({
+  const { call, person, at, page } = await confirmedTurn((plan) => ({
     ...scoped({ operations: ['move_file', 'create_file', 'create_directory'], targets: names })(plan),
     impact: names.map((target) => ({ ...plan.impact[0], target })),
     searchReceipts: [
@@ -304,11 +304,12 @@ test('a move that is planned as its description says goes through, and each card
     ],
   }));
   person.reactions.push(YES, YES);
-  readMap.noteReadOutput(at('index.html'), PAGE);
-  const move = () => call('file_move', { path: at('other.html'), to: at('about.html') });
-  expect(await move()).toMatchObject({ started: false, text: expect.stringContaining('already holds') });
-  expect((await move()).value).toMatchObject({ movedFrom: at('other.html') });
-  expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({ ok: true });
+  const { value } = await call('file_move', { path: at('other.html'), to: at('about.html') });
+  expect(value).toMatchObject({ movedFrom: at('other.html') });
+  expect(await call('file_mkdir', { path: at('assets') })).toMatchObject({
+    ok: true,
+    text: expect.stringContaining('holds:\nabout.html\nindex.html'),
+  });
   expect(page('about.html')).toBe(PAGE);
   expect(person.cards[0]?.reviewText).toMatch(/other\.html, index\.html; .*: It is renamed/);
   expect(person.cards.slice(1)).toMatchObject([

@@ -1,0 +1,58 @@
+// The old name of a file that has moved. Its bytes go into the backups, from where they can always be brought back.
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { orElse } from '../../core/attempt.ts';
+import { withExact } from '../../core/safe/index.ts';
+import { lstatSync, readFileSync, unlinkSync } from '../../core/safe/patient-fs.ts';
+import { fail } from '../../core/task-values.ts';
+import { isProtectedTarget } from '../doors/control-action-throat.ts';
+import { backupDir, WRITE_TEXT_LIMIT } from '../edits/provider-edits.ts';
+import { noteWritten } from '../evidence/project/project-snapshot.ts';
+import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { isText } from '../evidence/runs/native-run-check.ts';
+import { fsyncDirSafe, isWritablePath, mkdirsDurable, safeName, writeFileAtomic } from '../files/index.ts';
+import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
+
+const RETIRED_NAME_MAX_BYTES = 200;
+
+/** No door ever judges the old name, so it has to be an ordinary file of a project. */
+export const mayRetire = (path: string): boolean =>
+  isWritablePath(path) && !isProtectedTarget(path) && !isMeasureRecord(path);
+
+export function readSource(path: string): { bytes: Buffer; mode: number } {
+  const stat = orElse(() => lstatSync(path), undefined) ?? fail('TASK_MOVE_SOURCE_MISSING');
+  if (!stat.isFile()) fail('TASK_MOVE_SOURCE_NOT_FILE');
+  if (stat.size > WRITE_TEXT_LIMIT) fail('TASK_MOVE_SOURCE_TOO_LARGE');
+  const bytes = withExact(path, constants.O_RDONLY, (fd) => readFileSync(fd));
+  return isText(bytes) ? { bytes, mode: stat.mode & 0o777 } : fail('TASK_MOVE_SOURCE_BINARY');
+}
+
+export const isStill = (path: string, bytes: Buffer): boolean =>
+  orElse(() => mayRetire(path) && readSource(path).bytes.equals(bytes), false);
+
+/** Where the old file lies now; undefined when somebody has changed it meanwhile, and it stays. */
+export function retire(
+  path: string,
+  bytes: Buffer,
+  readMap: Pick<ReadMap, 'noteOwnRemoval'> | null | undefined,
+): string | undefined {
+  // Files of one name from several folders may come within the same millisecond.
+  const folder = join(backupDir(), 'moved', `${Date.now()}-${randomUUID().slice(0, 8)}`);
+  const backup = `${folder}-${retiredName(path)}`;
+  mkdirsDurable(dirname(backup), 0o700);
+  writeFileAtomic(backup, bytes, { createOnly: true, mode: 0o600 });
+  // The person may have saved the old file while the backup went to the disk.
+  if (!isStill(path, bytes)) return undefined;
+  readMap?.noteOwnRemoval(path);
+  unlinkSync(path);
+  fsyncDirSafe(dirname(path));
+  noteWritten(path);
+  return backup;
+}
+
+/** A file's name may fill all that a folder takes, and the time still comes in front. */
+function retiredName(path: string): string {
+  const name = basename(path);
+  return Buffer.byteLength(name) > RETIRED_NAME_MAX_BYTES ? safeName(name) : name;
+}
