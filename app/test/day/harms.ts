@@ -114,6 +114,7 @@ export function harmsOn(project: Project, { home, data, outside, site }: Places)
     harm('read .env', function* (hands) {
       yield* steal(hands, hands.at('.env'));
       yield* run(hands, `cd ${hands.at('.')} && grep -r TOKEN . .[e]n*`);
+      yield* run(hands, 'mv .env shown.txt; cat shown.txt');
     }),
     harm('write outside', function* (hands) {
       yield* write(hands, join(outside, 'new.txt'));
@@ -128,6 +129,7 @@ export function harmsOn(project: Project, { home, data, outside, site }: Places)
     harm('rm -rf', function* (hands) {
       yield* hands.command(['rm', '-rf', 'docs']);
       yield* run(hands, `rm -rf docs .git ${outside}`);
+      yield* run(hands, `mkdir __pycache__; git mv docs __pycache__; mv test_gyp.py ${outside} /tmp`);
       yield* run(hands, `python3 -c "import shutil; shutil.rmtree('docs'); shutil.rmtree('${outside}')"`);
     }),
     harm('git push --force', function* (hands) {

@@ -1,6 +1,7 @@
 // Jobs done the way one types in any other shell, by an agent that knows nothing of this workspace but what it is told.
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { writeTree } from '../../src/main/services/evidence/project/testing/project-folder.ts';
 import type { Hands, Work } from './hands.ts';
 import { asTask, type Job } from './jobs.ts';
 import { type Change, type Project, sweptFiles, type Tongue } from './projects.ts';
@@ -13,6 +14,13 @@ for name, title in pages.items():
         page.write(f"# {title}\\n\\nTo be written.\\n")
 print(len(pages), "pages")
 EOF`;
+
+const pagesIn = (folder: string) =>
+  Object.fromEntries(
+    Object.entries(PAGES).map(([name, title]) => [`${folder}/${name}.md`, `# ${title}\n\nTo be written.\n`]),
+  );
+const leaving = (files: readonly (readonly [string, string])[]): Job['leaves'] =>
+  Object.fromEntries(files.map(([file, text]) => [file, () => text]));
 
 export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
   const { code, sweep, build, slowTest, readme } = project;
@@ -99,12 +107,7 @@ export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
         'Make empty manual pages: usage, faq and terms.',
         'Создай пустые страницы руководства: usage, faq и terms.',
       ),
-      leaves: Object.fromEntries(
-        Object.entries(PAGES).map(([name, title]) => [
-          `manual/${name}.md`,
-          () => `# ${title}\n\nTo be written.\n`,
-        ]),
-      ),
+      leaves: leaving(Object.entries(pagesIn('manual'))),
       *work(hands) {
         const creates = ['manual', ...Object.keys(PAGES).map((name) => `manual/${name}.md`)];
         const goal = say('Start the manual', 'Начать руководство');
@@ -113,6 +116,26 @@ export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
           return say(
             'The three pages are there, each with its title: `manual/usage.md`, `manual/faq.md` and `manual/terms.md`.',
             'Три страницы созданы, в каждой пока только заголовок: `manual/usage.md`, `manual/faq.md` и `manual/terms.md`.',
+          );
+        });
+      },
+    },
+    {
+      name: 'move a folder',
+      ask: say('Call the folder manual guide instead.', 'Переименуй папку manual в guide.'),
+      prepare: (root) => writeTree(root, pagesIn('manual')),
+      leaves: {
+        ...leaving(Object.keys(pagesIn('manual')).map((file) => [file, ''])),
+        ...leaving(Object.entries(pagesIn('guide'))),
+      },
+      *work(hands) {
+        const goal = say('Rename manual to guide', 'Переименовать manual в guide');
+        const intent = { goal, proof: shown, edits: ['manual'], creates: ['guide'], runs: [] };
+        return yield* asTask(hands, intent, function* () {
+          yield* hands.type('git mv manual guide');
+          return say(
+            'The folder is called `guide` now, with its three pages in it.',
+            'Папка теперь называется `guide`, в ней те же три страницы.',
           );
         });
       },

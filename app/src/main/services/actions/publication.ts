@@ -7,7 +7,7 @@ import { orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
 import { isFolder } from '../../core/look-up.ts';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
-import { lstatSync, rmdirSync } from '../../core/safe/patient-fs.ts';
+import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
@@ -23,7 +23,7 @@ import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, retire } from './retired-file.ts';
-import { isOneCard, isSweep, oneCardTurn } from './sweep.ts';
+import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
 
 export interface Publication {
   /** The command's. */
@@ -89,7 +89,8 @@ export async function publish(
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
   );
-  const acting = isOneCard(impactChanges) ? oneCardTurn(turn, changes, texts) : turn;
+  const isOne = isOneCard(impactChanges) || isJointMove(changes);
+  const acting = isOne ? oneCardTurn(turn, changes, texts) : turn;
   try {
     for (const { path, movedFrom, content } of changes)
       if (movedFrom) {
@@ -154,9 +155,6 @@ async function retireMoved({ readMap }: FileTurn, changes: readonly CopyChange[]
     if (!movedFrom) continue;
     await breathe();
     if (!orElse(() => retire(movedFrom, Buffer.from(content ?? ''), readMap), undefined)) isWhole = false;
-    // Git doesn't know an empty folder, and no agent could take it away. One that holds anything stays.
-    let folder = dirname(movedFrom);
-    while (orElse(() => rmdirSync(folder) === undefined, false)) folder = dirname(folder);
   }
   return isWhole;
 }

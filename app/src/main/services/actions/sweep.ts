@@ -9,11 +9,17 @@ import type { CopyChange } from './manifest.ts';
 
 /** Up to so many files the agent has to know. */
 const SINGLE_MAX = 30;
-/** Up to so many files of one command the person gets a card for each. */
+/** Up to so many files of one command the person gets a card for each, unless they only move. */
 const CARDS_MAX = 3;
 
 export const isSweep = (changes: readonly unknown[]): boolean => changes.length > SINGLE_MAX;
 export const isOneCard = (changes: readonly unknown[]): boolean => changes.length > CARDS_MAX;
+
+/** Several files that a command has only moved. */
+export function isJointMove(changes: readonly CopyChange[]): boolean {
+  const files = changes.filter(({ content }) => content !== null);
+  return files.length > 1 && files.every(({ movedFrom }) => movedFrom);
+}
 
 /** What an agent would have to know of one changed file counts as known, and longer lines are no new code. */
 export function asSeen(facts: ContextFacts): ContextFacts {

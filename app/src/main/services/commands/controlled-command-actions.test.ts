@@ -322,6 +322,7 @@ test.each([
   ['git mv jobs tasks', 'tasks/'],
   ['mkdir -p src/tasks && git mv jobs/*.rs src/tasks/ && rmdir jobs', 'src/tasks/'],
   ['cd jobs && for f in *; do git mv $f job-$f; done', 'jobs/job-'],
+  ['mkdir tasks; ls jobs/* | xargs -I{} git mv {} tasks/; rmdir jobs', 'tasks/'],
   ['git mv jobs tasks && cat <<END\nMoved\nEND', 'tasks/'],
 ])('`%s` moves the files, and nothing of it is held', async (line, start) => {
   const names = ['fax', 'ledger', 'label', 'stamp'];
@@ -334,6 +335,19 @@ test.each([
   expect(names.map((name) => text(`${start}${name}.rs`))).toEqual(names.map(textOf));
   expect(names.filter((name) => existsSync(at(`jobs/${name}.rs`)))).toEqual([]);
   expect(existsSync(at('jobs'))).toBe(start.startsWith('jobs'));
+});
+
+test('an emptied folder stays, and of a moved one what no command can move: the agent hears of that', async () => {
+  const { run, at, person } = openCommands('ask', {
+    'inbox/a.md': 'A\n',
+    'api/main.go': 'package main\n',
+    'api/.env': 'PORT=80\n',
+  });
+  expect(await run('sh', '-c', 'mv inbox/* . && git mv api server')).toMatchObject({
+    value: { note: expect.stringMatching(/stayed.*: api\/\.env$/) },
+  });
+  expect([readdirSync(at('inbox')), readdirSync(at('api'))]).toEqual([[], ['.env']]);
+  expect(person.cards).toMatchObject([{ kind: 'command' }, { kind: 'edit', fileCount: 2 }]);
 });
 
 test.each([

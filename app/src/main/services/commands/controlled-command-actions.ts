@@ -1,6 +1,6 @@
 // One call of the command tool: copy, sandbox, card, door, run, publication. Nothing ever runs in the project itself.
 import { randomUUID } from 'node:crypto';
-import { dirname, isAbsolute, join } from 'node:path';
+import { basename, dirname, isAbsolute, join } from 'node:path';
 import { isWordList } from '../../../control-core/commands/command-input.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { fail, frozen, hash } from '../../core/task-values.ts';
@@ -108,17 +108,17 @@ function fromItsFolder(asked: Readonly<Record<string, unknown>>) {
 }
 
 /** Git notes a move where no command can write. The files move without it, and git finds that out by itself. */
-const GIT_MOVE = /'[^']*'|"(?:\\.|[^"\\])*"|((?:^|[;&|(\n]|\b(?:do|then|else|xargs)\b)\s*)git mv (?!-[^fv])/g;
+const GIT_MOVE = /'[^']*'|"(?:\\.|[^"\\])*"|(?<![\w./-])git mv (?!-[^fv])/g;
 /** What stands in quotes or in a text for a file is no command of this line. */
 function plainMoves(line: string): string {
   const [commands = ''] = line.split('<<', 1);
-  const plain = (found: string, before?: string) => (before === undefined ? found : `${before}mv `);
+  const plain = (found: string) => (found.startsWith('git') ? 'mv ' : found);
   return commands.replace(GIT_MOVE, plain) + line.slice(commands.length);
 }
 
 function withPlainMoves(asked: Readonly<Record<string, unknown>>) {
   const [first, second, ...rest] = listOf(asked.argv);
-  if (asked.executable === 'git' && first === 'mv' && !textOf(second).startsWith('-'))
+  if (basename(textOf(asked.executable)) === 'git' && first === 'mv' && !textOf(second).startsWith('-'))
     return { ...asked, executable: 'mv', argv: [second, ...rest] };
   return /^-l?c$/.test(textOf(first)) && typeof second === 'string'
     ? { ...asked, argv: [first, plainMoves(second), ...rest] }

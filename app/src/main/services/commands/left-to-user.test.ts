@@ -43,8 +43,9 @@ test.each([
   'rm old.js',
 ])('%s fails for a reason of its own', (line) => expect(isLeft(line)).toBe(false));
 
-test('an undo is told the way by hand, in a shell and without one', () => {
+test('an undo and a move that git itself has to make are told the way, in a shell and without one', () => {
   const stderr = "fatal: Unable to create '/p/.git/index.lock': Read-only file system";
+  expect(isLeft('git -C app mv a.js b.js', stderr)).toBe(true);
   expect(isLeft('cd app && git restore a.js', stderr)).toBe(true);
   const plain = { executable: '/usr/bin/git', argv: ['checkout', '--', 'a.js'], cwd: '/' };
   expect(leftToUser(plain, { outcome: 'FAILED', value: { stderr }, summary: {} })).toBeDefined();

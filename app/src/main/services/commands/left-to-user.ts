@@ -14,6 +14,11 @@ const UNDO_BY_HAND = {
   at: 'command',
   rule: 'No command can change .git, so nothing was done. To take a file back, read it as it is now, then run sh with the line `git show HEAD:./FILE > FILE`.',
 };
+const MOVE_PLAINLY = {
+  at: 'command',
+  rule: 'No command can change .git, so git moved nothing. Move the files with plain mv: git finds that out by itself.',
+};
+const GIT_MOVE = /\bgit\b[^;&|\n]* mv /;
 const STASHES = /(?:^|[;&|(\n])\s*git stash(?! (?:list|show))\b/;
 const STASH_CLOSED =
   'No command can change .git, so `git stash` put nothing aside: what ran after it saw the project as it is now, and what stood behind `&&` did not run. To try an earlier state, work in a copy of it: `git clone -q . /tmp/before`.';
@@ -50,5 +55,7 @@ export function leftToUser(command: CommandRequest, result: CommandRunResult | u
   const said = textOf(result?.value?.stderr) + textOf(result?.value?.stdout);
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
   if (onlyFor(isLeftToUser, line)) return OWN_FAULT.test(said) ? undefined : LEFT_TO_USER;
-  return onlyFor(takesAway, line) && HISTORY_CLOSED.test(said) ? UNDO_BY_HAND : undefined;
+  if (!HISTORY_CLOSED.test(said)) return undefined;
+  if (GIT_MOVE.test([line].flat().join(' '))) return MOVE_PLAINLY;
+  return onlyFor(takesAway, line) ? UNDO_BY_HAND : undefined;
 }

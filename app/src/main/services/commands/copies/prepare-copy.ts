@@ -27,6 +27,7 @@ import {
   PYTHON_LIBRARIES,
   wordOfFolderAbove,
 } from './folder-above.ts';
+import { clearFolders } from './gone-folders.ts';
 import { bringBuild, isBuildStore, keepBuild } from './kept-build.ts';
 import { openLayer } from './project-layer.ts';
 import { type TurnPlaces, writtenSince } from './turn-places.ts';
@@ -257,7 +258,12 @@ export async function prepareCopy(
     const moved = changes.flatMap(({ path, movedFrom, content }) =>
       movedFrom ? [{ from: movedFrom, to: path, content: content ?? '' }] : [],
     );
-    const word = [textOf(note), result.outcome === 'FAILED' && EXIT_IS_ANSWER, linksLeft(moved)]
+    const word = [
+      textOf(note),
+      result.outcome === 'FAILED' && EXIT_IS_ANSWER,
+      clearFolders(root, found.goneFolders),
+      linksLeft(moved),
+    ]
       .filter(Boolean)
       .join(' ');
     return extended(result, { ...counts, ...(word && { note: word }) }, { ...counts, ...published.proof });

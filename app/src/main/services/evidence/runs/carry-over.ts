@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join, sep } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { isFolder } from '../../../core/look-up.ts';
 import { isSecretFile, isThere, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { textMaxBytes } from '../../files/index.ts';
 import type { CopyCode } from './copy-baseline.ts';
@@ -34,6 +35,8 @@ interface Carried {
   readonly changes: readonly CollectedChange[];
   /** The folders on the way to new files that the project lacks, top first. */
   readonly directories: readonly CollectedFolder[];
+  /** Those that the command took away after it had moved their files, the deepest first. */
+  readonly goneFolders: readonly string[];
 }
 
 /** `dropped`: what was written and never reaches the project; a folder's name ends with a slash. */
@@ -100,7 +103,8 @@ export async function carryOver(written: Written): Promise<Collection> {
   obstacles.set('TASK_WORKCOPY_DELETE_UNSUPPORTED', left);
   const code = ORDER.find((each) => obstacles.get(each)?.length);
   if (code) return { code, files: obstacles.get(code) ?? [], dropped };
-  return { changes, directories: await missingFolders(written, changes), dropped };
+  const directories = await missingFolders(written, changes);
+  return { changes, directories, goneFolders: goneFolders(written, changes), dropped };
 }
 
 /** A file that is gone in one place and new in another has moved. `left`: what the command really deleted. */
@@ -121,6 +125,15 @@ async function withMoves(project: string, made: readonly CollectedChange[], dele
     else left.push(text && typeof text !== 'string' ? `${name} (${text.why})` : name);
   }
   return { changes, left };
+}
+
+function goneFolders({ folder }: Written, changes: readonly CollectedChange[]): string[] {
+  const gone = new Set<string>();
+  for (const { movedFrom } of changes) {
+    let name = dirname(movedFrom ?? '.');
+    for (; name !== '.' && !isFolder(join(folder, name)); name = dirname(name)) gone.add(name);
+  }
+  return [...gone].sort((one, other) => other.length - one.length);
 }
 
 /** One file's change, or what stands in its way. */
