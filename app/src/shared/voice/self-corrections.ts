@@ -52,7 +52,7 @@ const SPEECH_BEFORE =
   "not|never|don'?t|won'?t|didn'?t|can'?t|cannot|will|would|could|should|may|might|must|to|gonna|wanna";
 
 /** What escapes people before they correct themselves. */
-const SLIP = `(?:${wholeWords('ой|ну|так|а|нет|не|не так|не то|(?:это )?не надо|стоп|погоди|oops|no|wait|sorry')}[.,!…\\s]+)*`;
+const SLIP = `(?:${wholeWords('ой|ну|так|а|нет|не|не так|не то|(?:это )?не (?:надо|пиши(?:те)?)|я ошиб(?:лась|ся)|стоп|(?:пого|подож)ди(?:те)?|oops|no|wait|sorry')}[.,!…\\s]+)*`;
 const SLIP_AT_END = new RegExp(`(?<=^|[.,!?…]\\s+)${SLIP}$`, 'i');
 
 const follow = (rules: readonly Rule[], text: string): string =>
@@ -89,6 +89,12 @@ const ruleAlone = (said: string): Rule | undefined =>
 /** Whether nothing but a command was said between two pauses. It then means what was said before. */
 export const isCorrectionAlone = (said: string): boolean => ruleAlone(said) !== undefined;
 
+/** "Нет, не так", a pause, and then the command. */
+const withoutSlips = (phrases: readonly string[]): readonly string[] =>
+  phrases.filter(
+    (said, at) => !(new RegExp(`^${SLIP}$`, 'i').test(said) && isCorrectionAlone(phrases[at + 1] ?? '')),
+  );
+
 /** What such a command leaves of a text, whose last phrase was put behind `earlier`. */
 function leftBy(said: string, text: string, earlier?: string): string | undefined {
   const [, takeBack] = ruleAlone(said) ?? [];
@@ -113,7 +119,7 @@ export function addSpoken(text: string, phrases: readonly string[]): string {
   let steps = [text];
   /** What the last command has taken back. The next phrase stands in its place, and begins as it did. */
   let gone = '';
-  for (const said of withQuotes(phrases)) {
+  for (const said of withQuotes(withoutSlips(phrases))) {
     const now = steps.at(-1) ?? '';
     const left = isForAgent ? undefined : leftBy(said, now, steps.at(-2));
     const next = gone || steps.length > 1 ? withoutRepeat(said, now) : said;

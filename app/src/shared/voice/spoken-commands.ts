@@ -227,7 +227,7 @@ export function joinSpoken(before: string, said: string): string {
     return text.slice(0, text.length - line.length) + inDialogue(`${line} ${said}`);
   // The engine ends the words in the brackets and the bracket's name alike.
   if (/^[)»”]\./.test(said)) return text.replace(/\.$/, '') + said;
-  const isNew = /[.!?…]$/.test(text);
+  const isNew = /[.!?…][)»”]?$/.test(text);
   const next = isNew
     ? said.replace(/^\n(?:— )?[а-яё]/, (start) => start.toUpperCase())
     : isWithinSentence(text) && JOINING.test(said)
