@@ -303,6 +303,12 @@ test.runIf(AGENTS.includes('claude'))(
       page.context().waitForEvent('page'),
       page.locator('.plan-detach').click(),
     ]);
+    const colourOf = (at: string) =>
+      separate
+        .locator(at)
+        .first()
+        .evaluate((shown) => getComputedStyle(shown).color);
+    expect(await colourOf('.arch-estimate td')).toBe(await colourOf('.arch-estimate'));
     await separate.locator('.studio-download-btn').click();
     await separate.getByRole('menuitem', { name: 'Drawing set as PDF' }).click();
     await expect
