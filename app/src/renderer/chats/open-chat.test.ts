@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openProjectEditor } from '../frame/project-editor.ts';
 import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
@@ -7,6 +7,7 @@ import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, loadProjectsList, projects } from '../state/projects.ts';
+import { noteStudioChats, studioChatsOfBefore } from '../state/studio-chats.ts';
 import { chatIdOfWindow, claudeInstances, xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
 import { openWindowsOf } from '../windows/lookups.ts';
@@ -293,6 +294,25 @@ test.each([
     expect([inFront(), open, xInst('gpt-1').chat?.id]).toEqual([front, windows, told[2]?.chatId]);
   },
 );
+
+test('chats whose studio was open are open after the start, until somebody has used the window', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  startWindows();
+  const chats = [1, 2, 3].map((at) => newChatObject('gpt', at));
+  chatsOf('gpt').push(...chats);
+  const [, behind, front] = chats.map(({ id }) => id);
+  noteStudioChats(() => [behind, front]);
+  vi.advanceTimersByTime(5000);
+  // The end of the workspace closes them.
+  noteStudioChats(() => []);
+  await reopenChats();
+  expect(openWindowsOf('gpt').map((col) => chatIdOfWindow(col))).toEqual([front, behind]);
+  expect(studioChatsOfBefore()).toEqual([behind, front]);
+  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  vi.advanceTimersByTime(5000);
+  expect(studioChatsOfBefore()).toEqual([]);
+});
 
 test.each([
   ['gpt-1', false, ''],

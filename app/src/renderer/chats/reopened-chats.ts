@@ -1,8 +1,9 @@
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
-import { isMediaAgent, PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
+import { isMediaAgent } from '../state/agents.ts';
 import { byRecency } from '../state/chats.ts';
+import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { chatIdOfWindow } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
 import { allGroups, focusInput, groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
@@ -16,8 +17,8 @@ import { openChatInWindow } from './window-chat.ts';
 
 /**
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
- * write only to a chat that stands open. So these do after the start. The one written to last takes the place of an empty
- * new chat in front: behind it the person would think that their work is gone.
+ * write only to a chat that stands open. So these do after the start, and behind them those whose studio was open. The one
+ * written to last takes the place of an empty new chat in front: behind it the person would think that their work is gone.
  */
 export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
@@ -26,14 +27,18 @@ export async function reopenChats(): Promise<void> {
   const queued = answer?.ok ? answer.chats : [];
   for (const message of answer?.ok ? answer.open : []) noteFate(message);
   const cut = chatsCutByRestart();
-  const agents = new Set(queued.map(({ agent }) => agent));
-  if (cut.length > 0) for (const agent of PROVIDER_CHAT_AGENTS) agents.add(agent);
+  const withStudio = studioChatsOfBefore();
+  const agents = new Set<string>(queued.map(({ agent }) => agent));
+  if (cut.length + withStudio.length > 0) for (const agent of chatAgents()) agents.add(agent);
   await Promise.all([...agents].map((agent) => chatStoreInit(agent).catch(() => undefined)));
   // A cut-off answer that is saved late makes its chat look fresher than it is.
   const writtenAt = new Map(queued.map((chat) => [chat.chatId, chat.writtenAt]));
   const timeOf = ({ chat }: AgentChat) => writtenAt.get(chat.id) ?? chat.updatedAt;
   const chats = allAgentChats().filter(({ chat }) => writtenAt.has(chat.id) || cut.includes(chat.id));
   for (const each of chats.sort((a, b) => timeOf(b) - timeOf(a))) reopen(each);
+  // The studio in front stands last.
+  for (const id of withStudio.toReversed())
+    for (const each of allAgentChats()) if (each.chat.id === id) reopen(each);
 }
 
 /** A start begins with Claude's empty window. Who isn't signed in there finds the agent of their latest chat in front. */

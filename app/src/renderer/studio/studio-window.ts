@@ -11,9 +11,10 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
-import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
+import { type PlanStage, planChatOf, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
+import { noteStudioChats } from '../state/studio-chats.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
 import { liesIn, studioEnsure } from './studio-folder.ts';
 import {
@@ -97,6 +98,9 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   stage._owner = studio;
   stage._release = () => life.abort();
   stage._life.signal.addEventListener('abort', stage._release, { signal });
+  const noteOpen = () => noteStudioChats(() => openStudios().map(({ col }) => planChatOf(col).chat?.id));
+  noteOpen();
+  signal.addEventListener('abort', noteOpen);
   const unfollow = sundrel().onFsChanged((change) => studioFollow(studio, change));
   const markBusy = () =>
     stage.querySelector('.studio-nav')?.classList.toggle('is-busy', isSendBusy(studio.col));
