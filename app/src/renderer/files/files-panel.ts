@@ -63,7 +63,7 @@ function makeProjectNode(project: ProjectEntry): HTMLElement {
     'proj-row',
     mark,
     name,
-    el('span', 'proj-git'),
+    Object.assign(el('button', 'proj-git'), { type: 'button' }),
     el('span', 'proj-docs'),
     projectMoreBtn(project, name),
     projectNewChatBtn(project),

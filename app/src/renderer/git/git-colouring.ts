@@ -5,6 +5,8 @@ import { flashStatus } from '../base/toast.ts';
 import { isAtOrBelow, normalPath, paintTreeRows } from '../files/file-tree.ts';
 import { projectItems } from '../files/project-availability.ts';
 import { projectBaseName } from '../state/projects.ts';
+import { openGitChangesModal } from './changes-window.ts';
+import { versionsProjectName } from './git-state.ts';
 
 function badgeOf(entry?: ProjectGitState): [state: string, text: string, hint: string] {
   if (entry?.exists === false) return ['gone', '', t('files.projGone')];
@@ -38,9 +40,12 @@ export function createGitColouring() {
   function paintProjects(): void {
     for (const item of projectItems()) {
       const badge = item.querySelector<HTMLElement>('.proj-git');
-      const [state, textContent, title] = badgeOf(scanned.find(({ dir }) => dir === item.dataset.path));
+      const dir = item.dataset.path ?? '';
+      const [state, textContent, title] = badgeOf(scanned.find((entry) => entry.dir === dir));
       item.classList.toggle('changed', state === 'changed');
-      if (badge) Object.assign(badge, { className: `proj-git ${state}`.trim(), textContent, title });
+      if (!badge) continue;
+      Object.assign(badge, { className: `proj-git ${state}`.trim(), textContent, title });
+      badge.onclick = () => void openGitChangesModal({ dir, name: versionsProjectName(dir) }, badge);
     }
   }
 

@@ -32,6 +32,8 @@ test('changes colour their rows and folders, a failure is never clean, and a los
   for (const each of [scan, undefined, scan]) apply(each);
   expect(texts('.tree-row.changed')).toEqual(['/a/src', '/a/src/x.ts']);
   expect([texts('.proj-git'), all('.gone').length, all('.toast').length]).toEqual([['1', '!', ''], 1, 1]);
+  all('.proj-git')[0]?.click();
+  expect(texts('.modal-title')).toEqual([`${t('changes.title')} — a`]);
   apply([repo('/a')]);
   expect(all('.changed, .error, .gone')).toEqual([]);
 });
