@@ -34,11 +34,7 @@ test.each<[string, (film: CutState) => unknown, string]>([
     (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10, 5),
     'a 6-8, b 10-12, c 1-3, end 16-18',
   ],
-  [
-    'a scene taken out',
-    (film) => cutRemove(film, { track: 'v', id: 'A' }, true),
-    'a 1-3, b 0-2, c 6-8, end 11-13',
-  ],
+  ['a scene taken out', (film) => cutRemove(film, { track: 'v', id: 'A' }, true), 'b 0-2, c 6-8, end 11-13'],
 ])('titles stay with their scenes: %s', (_, edit, after) => {
   const cut = film();
   const before = cutText(cut);
@@ -94,6 +90,15 @@ test.each<[string, (film: CutState) => unknown, string]>([
   expect([lanesOf(film), film.hist.length]).toEqual([after, 1]);
   cutUndo(film);
   expect(lanesOf(film)).toBe(before);
+});
+
+test('what lay over a scene that was taken out makes room for what moves up, and stays where nothing does', () => {
+  const film = filmOf({ ...FILM, texts: [caption('t', 1, 2), caption('u', 14, 1)] });
+  cutRemove(film, { track: 'v', id: 'A' }, true);
+  expect([lane(film, 't'), lanesOf(film)]).toEqual([
+    't 1-3, u 9-10',
+    'pic 1-3; b 0-4, c 6-9; s 0-12, t 12-32; x 7-8, own 6-10; 5',
+  ]);
 });
 
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {

@@ -1,8 +1,16 @@
 // What was laid over a scene stays with it when an edit moves the scene.
-import { cutAudioKeys, cutAudioOf, cutLocked, cutOverKey } from './lanes.ts';
+import {
+  cutAudioKeys,
+  cutAudioOf,
+  cutLaneItems,
+  cutLanes,
+  cutListOf,
+  cutLocked,
+  cutOverKey,
+} from './lanes.ts';
 import { cutAudioLen, cutItemLen, cutLayout, type LaidClip, type Layout } from './layout.ts';
 import { CUT_TEXT_DUR } from './limits.ts';
-import type { AudioPiece, Caption, Cut, CutState } from './record.ts';
+import type { AudioPiece, Caption, Cut, CutState, TimedItem, TimeRange } from './record.ts';
 
 /** How far what lies at these seconds moves, or what belongs to the scene with this id. */
 type SceneShift = (at: number, end?: number, id?: string) => number;
@@ -78,6 +86,27 @@ function moveSound(
   }
 }
 
+/** Whether an item lies wholly in time that the film no longer has. Music that begins with the film goes on, and so does a scene's unlinked sound. */
+function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly TimeRange[]): boolean {
+  if (key === 'a2' ? x.at < NEAR : 'link' in x && x.link) return false;
+  return went.some(({ a, b }) => x.at > a - NEAR && x.at + cutItemLen(film, x) < b + NEAR);
+}
+
+/** What has moved into time that went takes the place of what had been left there. */
+function makeRoom(film: CutState, went: readonly TimeRange[], before: Cut): void {
+  for (const key of cutLanes(film)) {
+    const items = cutLocked(film.cut, key) ? [] : cutLaneItems(film, key);
+    const times = new Map(cutLaneItems({ cut: before }, key).map(({ id, at }) => [id, at]));
+    const moved = ({ id, at }: TimedItem) => times.has(id) && times.get(id) !== at;
+    const endOf = (x: TimedItem) => x.at + cutItemLen(film, x) - NEAR;
+    for (const x of items) {
+      const isCovered = () => items.some((y) => moved(y) && y.at < endOf(x) && x.at < endOf(y));
+      const list = cutListOf(film, key);
+      if (!moved(x) && isLeftOver(film, key, x, went) && isCovered()) list.splice(list.indexOf(x), 1);
+    }
+  }
+}
+
 /** Moves what an edit of the scenes left where it was in `before`, on every lane that isn't locked. */
 export function cutCarry(film: CutState, before: Cut): void {
   if (!film.link) return;
@@ -86,6 +115,9 @@ export function cutCarry(film: CutState, before: Cut): void {
   const shift = sceneShift(old, now);
   if (old.clips.every(({ c, start }) => shift(start, start, c.id) === 0)) return;
 
+  const went = old.clips
+    .filter(({ c }) => !now.clips.some((laid) => laid.c.id === c.id))
+    .map(({ start, len }) => ({ a: start, b: start + len }));
   const left = <T extends { id: string; at: number }>(items: readonly T[], were: readonly T[]): T[] => {
     const times = new Map(were.map(({ id, at }) => [id, at]));
     return items.filter(({ id, at }) => at === times.get(id));
@@ -99,12 +131,13 @@ export function cutCarry(film: CutState, before: Cut): void {
     for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
     moveSound(
       film,
-      pieces.filter(({ link }) => !link),
+      pieces.filter((x) => !x.link && !isLeftOver(film, key, x, went)),
       // Music that begins with the film goes on doing so.
       (at, end) => (key === 'a2' && at < NEAR ? 0 : shift(at, end)),
       (at) => old.clips.some(({ start }) => isNear(start, at)),
     );
   }
+  makeRoom(film, went, before);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
   cut.marks.sort((one, other) => one.at - other.at);
 }
