@@ -50,7 +50,13 @@ export function saysOnly(text: string, known: string): boolean {
     // "Разрешаю скопировать" names what the card asks for.
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
   const phrases = plain(known).split(', ');
-  const polite = plain(`${t('ep.please.said')}, ${t('ep.thanks.said')}`).split(', ');
+  const [first = ''] = said.split(/[\s.,!։]/);
+  // "Хорошо, меняй план" is another wish, and so is "Да, исправь" where the work is done.
+  const plainYes = plain(t('ep.undo.said')).split(', ');
+  const isAfterYes = known.includes(t('ep.goOn.said')) && phrases.includes(first) && plainYes.includes(first);
+  const polite = plain(
+    `${t('ep.please.said')}, ${t('ep.thanks.said')}${isAfterYes ? `, ${t('ep.change.said')}` : ''}`,
+  ).split(', ');
   const besides = polite.filter((phrase) => !phrases.includes(phrase));
   return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides) && !saysHow(said, besides);
 }

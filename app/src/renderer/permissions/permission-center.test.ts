@@ -291,6 +291,7 @@ test.each([
   ['en', 'Please.', undefined],
   ['en', 'Yes, write it, please.', 'allow'],
   ['en', 'Change it.', undefined],
+  ['en', 'Yes, change it.', 'allow'],
   ['ru', 'Да ну!', undefined],
   ['ru', 'Ну, давай.', 'allow'],
   ['ru', 'Пожалуйста.', undefined],
@@ -328,9 +329,13 @@ test.each([
   ['Да, план меня устраивает.', true],
   ['Да-да, всё так, как я хотела.', true],
   ['Ой, да, добавляйте, пожалуйста.', true],
+  ['Да, Claude, уберите.', true],
   ['Всё правильно поняли, записывайте.', true],
   ['Меняй всё.', false],
   ['Добавь этот файл.', false],
+  ['Уберите.', false],
+  ['Хорошо, меняй план.', false],
+  ['Да, подождите.', false],
   ['Да, только короче.', false],
   ['Нет, меняй план.', false],
   ['Мне план не нравится.', false],
@@ -359,6 +364,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(`${accept}, ${thanks}`, 'Как хорошо было раньше.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
   expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
+  expect(choice(`${accept}, ${thanks}`, 'Да, исправь.')).toBeUndefined();
   expect(choice(undo, 'Да, принимаю работу.')).toBeUndefined();
   expect(choice(undo, 'Да, откати.')).toBe('0');
 });

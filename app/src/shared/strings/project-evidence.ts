@@ -111,9 +111,15 @@ export const projectEvidenceStrings: Strings = {
   },
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   'ep.goOn.said': {
-    ru: 'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, действуй, продолжай, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, вперёд, пусть так, пусть будет так, да меняй, да правь, да добавь, да добавляй, да вставь, да вставляй, да публикуй',
+    ru: 'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, действуй, продолжай, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, вперёд, пусть так, пусть будет так',
     en: "go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it",
     hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք',
+  },
+  // Behind a yes these repeat what was proposed. Alone they may ask for something else.
+  'ep.change.said': {
+    ru: 'меняй, поменяй, замени, измени, правь, исправь, убери, убирай, удали, добавь, добавляй, вставь, вставляй, поставь, переименуй, скопируй, публикуй',
+    en: 'change it, replace it, fix it, remove it, delete it, add it, rename it, copy it, publish it',
+    hy: 'փոխիր, փոխեք, ավելացրու, ավելացրեք, հանիր, հանեք',
   },
   // Where a yes takes back what was done: "Looks good" would mean the opposite.
   'ep.undo.said': {
@@ -123,8 +129,8 @@ export const projectEvidenceStrings: Strings = {
   },
   // These go along with an answer, and alone are none. Only a result is accepted by thanks.
   'ep.please.said': {
-    ru: 'пожалуйста, так, так и, вот, вот и, тогда, теперь, я, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
-    en: 'please, then, just, now, very, really, so much, this file',
+    ru: 'пожалуйста, claude, клод, codex, милый, дорогой, голубчик, так, так и, вот, вот и, тогда, теперь, я, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
+    en: 'please, claude, codex, then, just, now, very, really, so much, this file',
     hy: 'խնդրում եմ, այդպես, այդպես էլ, ուրեմն, այս ֆայլը',
   },
   'ep.thanks.said': {
