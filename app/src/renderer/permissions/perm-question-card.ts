@@ -51,9 +51,12 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
   const phrases = plain(known).split(', ');
   const [first = ''] = said.split(/[\s.,!։]/);
+  const listed = (key: string) => plain(t(key)).split(', ');
   // "Хорошо, меняй план" is another wish, and so is "Да, исправь" where the work is done.
-  const plainYes = plain(t('ep.undo.said')).split(', ');
-  const isAfterYes = known.includes(t('ep.goOn.said')) && phrases.includes(first) && plainYes.includes(first);
+  const isAfterYes =
+    listed('ep.goOn.said').every((order) => phrases.includes(order)) &&
+    listed('ep.undo.said').includes(first) &&
+    phrases.includes(first);
   const polite = plain(
     `${t('ep.please.said')}, ${t('ep.thanks.said')}${isAfterYes ? `, ${t('ep.change.said')}` : ''}`,
   ).split(', ');

@@ -114,12 +114,13 @@ function withoutRepeat(said: string, text: string): string {
 
 /** Puts behind a text what was said after it, with a pause after each phrase. */
 export function addSpoken(text: string, phrases: readonly string[]): string {
+  const spoken = withQuotes(withoutSlips(phrases));
   // Where nothing was said before, "Удали последнее предложение" is for the agent, who wrote one.
-  const isForAgent = !text.trim() && phrases.length === 1;
+  const isForAgent = !text.trim() && spoken.length === 1;
   let steps = [text];
   /** What the last command has taken back. The next phrase stands in its place, and begins as it did. */
   let gone = '';
-  for (const said of withQuotes(withoutSlips(phrases))) {
+  for (const said of spoken) {
     const now = steps.at(-1) ?? '';
     const left = isForAgent ? undefined : leftBy(said, now, steps.at(-2));
     const next = gone || steps.length > 1 ? withoutRepeat(said, now) : said;
