@@ -14,6 +14,7 @@ interface DraftContent {
   readonly ts: number;
   readonly earlier?: readonly string[];
   readonly joined?: readonly object[];
+  readonly steps?: readonly object[];
 }
 
 const ENDING = '.json';

@@ -5,11 +5,13 @@ import { recordOf, textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
 import type { SaveDone } from './turn-rescue.ts';
-import { type JoinedAt, readSaid, type Said } from './turn-words.ts';
+import { type JoinedAt, readSaid, type Said, type StepAt } from './turn-words.ts';
 
 const THROTTLE_MS = 1_500;
 /** Retries that a draft arms by itself after failed writes. */
 const MAX_FLUSH_FAILS = 3;
+const STEPS_KEPT = 300;
+const ENDED: Readonly<Record<string, StepAt['st']>> = { SUCCEEDED: '', FAILED: 'f' };
 const NATIVE_KEYS = ['claudeSessionId', 'codexThreadId', 'codexAcct'] as const;
 
 export type NativeIds = { readonly [K in (typeof NATIVE_KEYS)[number]]?: string };
@@ -46,6 +48,7 @@ interface Draft {
   /** The turn's messages before the one that `text` is. */
   earlier: readonly string[];
   readonly joined: JoinedAt[];
+  readonly steps: (Omit<StepAt, 'st'> & { readonly toolId: unknown; st?: StepAt['st'] })[];
   readonly native: Record<string, string>;
   /** Time of the last attempt to write; 0 before the first. */
   wroteAt: number;
@@ -113,9 +116,27 @@ export function join(
   return late;
 }
 
+/** The agent begins or ends a step. The window tells it with the answer, unless the workspace ends before. */
+export function noteStep(
+  { agent, chatId, appTurnId }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId'>,
+  { type, toolId, label, ok, outcome }: Readonly<Record<string, unknown>>,
+): void {
+  if (!config || !agent || !chatId || !appTurnId) return;
+  const draft = draftOf(agent, chatId, appTurnId);
+  const { steps, earlier } = draft;
+  if (type === 'tool' && steps.length < STEPS_KEPT)
+    steps.push({ toolId, text: textOf(label), part: earlier.length, at: draft.text.length, st: 'a' });
+  const ended = type === 'tool_done' && steps.findLast((step) => step.toolId === toolId);
+  if (ended) ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
+  draft.dirty = true;
+  writeInTime(config, draft);
+}
+
 /** What belongs to the turn's answer beside its text. */
-export const saidIn = (agent: string, appTurnId: string): Said | undefined =>
-  drafts.get(keyOf(agent, appTurnId));
+export function saidIn(agent: string, appTurnId: string): Said | undefined {
+  const draft = drafts.get(keyOf(agent, appTurnId));
+  return draft && { earlier: draft.earlier, joined: draft.joined };
+}
 
 function writeInTime({ now }: DraftConfig, draft: Draft): void {
   if (!draft.dirty || !draft.text) return;
@@ -140,6 +161,7 @@ function draftOf(agent: string, chatId: string, appTurnId: string): Draft {
     text: '',
     earlier: [],
     joined: [],
+    steps: [],
     native: {},
     wroteAt: 0,
     pending: undefined,
@@ -168,8 +190,13 @@ function write(draft: Draft): void {
   if (!config) return;
   draft.pending = undefined;
   draft.wroteAt = config.now();
-  const { agent, chatId, appTurnId, qid, text, native, wroteAt: ts, earlier, joined } = draft;
-  const said = { ...(earlier.length > 0 && { earlier }), ...(joined.length > 0 && { joined }) };
+  const { agent, chatId, appTurnId, qid, text, native, wroteAt: ts } = draft;
+  const { earlier, joined, steps } = draft;
+  const said = {
+    ...(earlier.length > 0 && { earlier }),
+    ...(joined.length > 0 && { joined }),
+    ...(steps.length > 0 && { steps }),
+  };
   try {
     writeDraft(config.draftsDir(), { agent, chatId, appTurnId, qid, text, native, ts, ...said });
     Object.assign(draft, { dirty: false, fails: 0 });

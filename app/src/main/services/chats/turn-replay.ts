@@ -3,6 +3,7 @@ import type { OutboxEvent, TurnStarted } from '../../../shared/outbox-events.ts'
 import { answerCid } from '../../../shared/turn-cid.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
+import * as turnDraft from './turn-draft.ts';
 
 const CHANNELS = ['claude:stream', 'codex:stream'];
 const MAX_CHARS = 8 * 1024 * 1024;
@@ -57,12 +58,14 @@ const timeOf = (moment: number): number => Math.round(Date.now() - (performance.
 /** Logs one event on its way to a window. */
 export function tee(channel: string, event: unknown): void {
   if (replaying || !CHANNELS.includes(channel) || typeof event !== 'object' || event === null) return;
-  const { id, type } = event as { id?: unknown; type?: unknown };
+  const told = event as Readonly<Record<string, unknown>>;
+  const { id, type } = told;
   const turn = turns.get(id as string);
   // A helper of the agent may outlive its turn.
   if (!turn || turn.isClosed) return;
   // A silent retry of the engine makes an ended turn live again.
   turn.endedAt = type === 'done' || type === 'error' ? performance.now() : undefined;
+  if ((type === 'tool' || type === 'tool_done') && !told.agentId) turnDraft.noteStep(turn.start, told);
   if (turn.lossy) return;
   turn.chars += sizeOf(event);
   if (turn.chars > MAX_CHARS) {

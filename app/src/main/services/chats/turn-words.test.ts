@@ -26,3 +26,23 @@ test.each([
   const work = workOfWords('One. Two.', { earlier, joined });
   expect(work && [work.items, work.from]).toEqual(expected);
 });
+
+test('after a crash the steps stand between the words, and a table stays in sight', () => {
+  const table = '| a |\n|---|';
+  const steps = [
+    { text: 'Reads a.csv', part: 0, at: 7 },
+    { text: 'Edits b.csv', part: 0, at: 7 + table.length, st: 'a' as const },
+  ];
+  const joined = [at('q2', 0, 3)];
+  expect(workOfWords(`I look.${table}Done`, { earlier: [], joined, steps })).toEqual({
+    items: [
+      cut('I l'),
+      user('q2'),
+      note('ook.'),
+      { k: 'step', text: 'Reads a.csv' },
+      cut(table),
+      { k: 'step', text: 'Edits b.csv', st: 'a' },
+    ],
+    from: 7 + table.length,
+  });
+});

@@ -9,10 +9,21 @@ export interface JoinedAt {
   readonly at: number;
 }
 
+/** A step of the agent, and where in the turn's words it was taken. */
+export interface StepAt {
+  readonly text: string;
+  readonly part: number;
+  readonly at: number;
+  /** Cut off, failed or not confirmed, as a window saves it; empty for a success. */
+  readonly st?: 'a' | 'f' | 'u' | '';
+}
+
 /** What a turn's latest message doesn't tell: the messages before it, and those of the person. */
 export interface Said {
   readonly earlier: readonly string[];
   readonly joined: readonly JoinedAt[];
+  /** Only where no window can tell them any more. */
+  readonly steps?: readonly StepAt[];
 }
 
 /** What each message was answered before others joined its turn: the turn's last message may answer only the latest. */
@@ -42,9 +53,10 @@ export function withoutAsides(
 }
 
 interface Item {
-  readonly k: 'note' | 'user';
+  readonly k: 'note' | 'user' | 'step';
   readonly text: string;
   readonly l?: 1;
+  readonly st?: StepAt['st'];
   readonly qid?: string;
 }
 
@@ -54,23 +66,28 @@ interface Item {
  */
 export function workOfWords(
   text: string,
-  { earlier, joined }: Said,
+  { earlier, joined, steps = [] }: Said,
 ): { items: Item[]; from?: number } | undefined {
   const items: Item[] = [];
-  const note = (words: string, isCut: boolean) => {
-    // What the person's own message cut off stays in sight.
-    if (words.trim()) items.push({ k: 'note', text: words.trim(), ...(isCut && { l: 1 }) });
+  // What the person's own message cut off stays in sight, and so does what is no mere remark.
+  const note = (words: string, isInSight: boolean) => {
+    if (words.trim()) items.push({ k: 'note', text: words.trim(), ...(isInSight && { l: 1 }) });
   };
+  const places: readonly (JoinedAt | StepAt)[] =
+    steps.length > 0 ? [...joined, ...steps].sort((a, b) => a.part - b.part || a.at - b.at) : joined;
   let from = 0;
   for (const [part, words] of [...earlier, text].entries()) {
     from = 0;
     const isLast = part === earlier.length;
-    for (const { qid, at, part: saidIn } of joined) {
+    for (const each of places) {
+      const { at, part: saidIn } = each;
+      const isMessage = 'qid' in each;
       // A message that was written anew may be shorter now, or not be there yet.
       if (saidIn !== part && !(isLast && saidIn > part)) continue;
       const place = saidIn === part ? Math.max(from, Math.min(at, words.length)) : words.length;
-      note(words.slice(from, place), true);
-      items.push({ k: 'user', text: '', qid });
+      note(words.slice(from, place), isMessage || CONTENT.test(words.slice(from, place)));
+      if (isMessage) items.push({ k: 'user', text: '', qid: each.qid });
+      else items.push({ k: 'step', text: each.text, ...(each.st && { st: each.st }) });
       from = place;
     }
     if (!isLast) note(words.slice(from), false);
@@ -79,11 +96,13 @@ export function workOfWords(
 }
 
 /** What an earlier run wrote down of it. Older drafts have nothing of the kind. */
-export function readSaid(stored: { readonly earlier?: unknown; readonly joined?: unknown }): Said {
+export function readSaid(stored: { readonly [K in keyof Said]?: unknown }): Said {
   const isText = (value: unknown) => typeof value === 'string';
   const earlier = listOf(stored.earlier).filter(isText) as string[];
-  const joined = listOf(stored.joined)
-    .map(recordOf)
-    .filter(({ qid, part, at }) => isText(qid) && Number.isInteger(part) && Number.isInteger(at));
-  return { earlier, joined: joined as unknown as JoinedAt[] };
+  const placed = (list: unknown, name: string) =>
+    listOf(list)
+      .map(recordOf)
+      .filter((each) => isText(each[name]) && Number.isInteger(each.part) && Number.isInteger(each.at));
+  const joined = placed(stored.joined, 'qid') as unknown as JoinedAt[];
+  return { earlier, joined, steps: placed(stored.steps, 'text') as unknown as StepAt[] };
 }
