@@ -29,9 +29,16 @@ let opened = 0;
 
 export const detachSaved = () => recordOf(planLsGet(DETACH_KEY));
 
+/** Where the system put a window that opened beside another one. */
+const besideAt = new WeakMap<Window, { x: number; y: number }>();
+
 export function detachRemember(cw: Window, extra?: { media: boolean }): void {
   const { screenX: x, screenY: y, innerWidth: w, innerHeight: h } = cw;
-  planLsSet(DETACH_KEY, { ...detachSaved(), ...(w > 0 && h > 0 && { x, y, w, h }), ...extra });
+  const put = besideAt.get(cw);
+  // Until the person moves it, the place is the other one's. Else both would go further with each start.
+  const isMoved = !put || Math.max(Math.abs(x - put.x), Math.abs(y - put.y)) >= CASCADE;
+  const size = w > 0 && h > 0 && { w, h };
+  planLsSet(DETACH_KEY, { ...detachSaved(), ...size, ...(size && isMoved && { x, y }), ...extra });
 }
 
 /** `dock`: only for the time that it spends minimised; the stored place is then neither read nor written. */
@@ -41,12 +48,14 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   planWinMin(stage, win, false);
   opened += 1;
   const name = `vnt-media-${opened}`;
-  const cw = window.open('about:blank', name, featuresFor(stage, dock ? {} : detachSaved()));
+  const { features, beside } = placeFor(stage, dock ? {} : detachSaved());
+  const cw = window.open('about:blank', name, features);
   if (!cw?.document.body) {
     cw?.close();
     flashStatus(t('chat.planDetachFail'));
     return false;
   }
+  if (beside) besideAt.set(cw, { x: cw.screenX, y: cw.screenY });
   const page = cw.document;
   page.title = stage.querySelector('.plan-win-title')?.textContent?.trim() || 'VARNOLT';
   stage._detach = { cw, look: detachLook(page), name, dock };
@@ -69,7 +78,7 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
 }
 
 /** Without a stored place it opens over the spot where it stood. */
-function featuresFor({ _win }: PlanStage, saved: Readonly<Record<string, unknown>>): string {
+function placeFor({ _win }: PlanStage, saved: Readonly<Record<string, unknown>>) {
   const { x, y, w, h } = _win._geom ?? planWinFull();
   const zoom = appZoom();
   const pick = (value: unknown, own: number, above = -Infinity) =>
@@ -80,11 +89,13 @@ function featuresFor({ _win }: PlanStage, saved: Readonly<Record<string, unknown
   const open = planStages().flatMap(({ _detach }) => (_detach && !_detach.dock ? _detach.cw : []));
   const covers = ({ screenX, screenY }: Window) =>
     Math.abs(screenX - left) < CASCADE && Math.abs(screenY - top) < CASCADE;
+  const isCovered = open.some(covers);
   while (open.some(covers)) {
     left += CASCADE;
     top += CASCADE;
   }
-  return `left=${left},top=${top},width=${pick(saved.w, w * zoom, 0)},height=${pick(saved.h, h * zoom, 0)}`;
+  const size = `width=${pick(saved.w, w * zoom, 0)},height=${pick(saved.h, h * zoom, 0)}`;
+  return { features: `left=${left},top=${top},${size}`, beside: isCovered };
 }
 
 function watchWindow(stage: PlanStage, cw: Window): void {

@@ -153,7 +153,7 @@ test('where no separate window opens, the yellow dot makes a plate; plates close
   expect(win.style.left).toBe(left);
 });
 
-test('a second separate window stands beside the first, not over it', () => {
+test('a second separate window stands beside the first, which keeps the place for the next start', () => {
   const places: number[][] = [];
   const opening = vi.spyOn(window, 'open').mockImplementation((_url, _name, features = '') => {
     const [screenX = 0, screenY = 0, innerWidth = 0, innerHeight = 0] =
@@ -168,6 +168,7 @@ test('a second separate window stands beside the first, not over it', () => {
   expect(stages.map((stage) => planDetach(stage))).toEqual([true, true]);
   const [[x = 0, y = 0] = [], second] = places;
   expect(second).toEqual([x + 28, y + 28]);
+  expect(JSON.parse(localStorage.getItem('vnt.detachWin') ?? '')).toMatchObject({ x, y });
   const areMarked = () => stages.map(({ _col }) => 'separate' in _col.dataset);
   expect(areMarked()).toEqual([true, true]);
   stages.forEach(closePlanWindow);
