@@ -123,7 +123,9 @@ describe('placing', () => {
       voice: [sound('s', 16, 3)],
       lock: { a1: true },
     });
+    film.prog.T = 7;
     expect(cutCloseGap(film, clipOf(film, 'B'))).toBe(true);
+    expect(film.prog.T).toBe(5);
     expect([lane(film), lane(film, 't'), lane(film, 'a1')]).toEqual([
       'A 0-5, B 5-10, C 11-16',
       'in 6-7, on 5-7',

@@ -112,6 +112,9 @@ export const cutCloseGap = (film: CutState, c: Clip): boolean =>
     const by = start - cutStart(film, c);
     for (const x of openLanes(film).flatMap((key) => cutLaneItems(film, key)))
       if (x.at >= start - EDGE_EPS) x.at -= by;
+    // The playhead stays with its picture, or goes to the joint.
+    const { prog } = film;
+    if (prog.T > start - by) prog.T = Math.max(start, prog.T) - by;
     return by > 0;
   });
 
