@@ -45,8 +45,9 @@ function saysHow(said: string, besides: readonly string[]): boolean {
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
   const said = plain(text.trim())
-    // "Ну, давай" and "Ой, как хорошо" are a yes, "Да ну" is none.
-    .replace(/^(?:(?:ну|ой|как(?= [а-я]+о(?![а-я])))[\s,]+)+/, '')
+    // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну" and "Давай короче" are none.
+    .replace(/^(?:(?:ну|ой|вау|блин|короче(?=,)|как(?= [а-я]+о(?![а-я])))[\s,]+)+/, '')
+    .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
     // "Разрешаю скопировать" names what the card asks for.
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
   const phrases = plain(known).split(', ');
