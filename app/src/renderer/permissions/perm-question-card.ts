@@ -32,14 +32,23 @@ const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll
 const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
   new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։–—-]+|$))+$`).test(text);
 
-/** "Сделай красиво" and "Сделай хороший план" ask for something better, while "Делай, хорошо" is a yes. */
-function saysHow(said: string, besides: readonly string[]): boolean {
-  const [order, praise] = [t('ep.goOn.said'), t('ep.accept.said')].map((known) =>
-    anyOf(plain(known).split(', ')),
-  );
-  return new RegExp(`(?:^|[\\s.,!։])${order}\\s+(?:${anyOf(besides)}\\s+)*${praise}(?:[\\s.,!։]|$)`).test(
-    said,
-  );
+/**
+ * "Сделай красиво" asks for something better, "Сделай план" and "Да, меняй этот план" for another plan. "Делай, хорошо"
+ * and "Выполняй план" are a yes.
+ */
+function wantsOther(said: string, besides: readonly string[]): boolean {
+  const [order, praise, change] = [
+    t('ep.goOn.said'),
+    t('ep.accept.said'),
+    `${t('ep.change.said')}, ${t('perm.card.change.said')}`,
+  ].map((known) => anyOf(plain(known).split(', ')));
+  const between = `\\s+(?:${anyOf(besides)}\\s+)*`;
+  const wishes = [
+    `${order}${between}${praise}`,
+    `(?!выполн|нач|сохран)${order}${between}план`,
+    `${change}${between}(?:этот )?план`,
+  ].join('|');
+  return new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
 }
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
@@ -62,7 +71,7 @@ export function saysOnly(text: string, known: string): boolean {
     `${t('ep.please.said')}, ${t('ep.thanks.said')}${isAfterYes ? `, ${t('ep.change.said')}` : ''}`,
   ).split(', ');
   const besides = polite.filter((phrase) => !phrases.includes(phrase));
-  return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides) && !saysHow(said, besides);
+  return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides) && !wantsOther(said, besides);
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
