@@ -341,13 +341,14 @@ test('an emptied folder stays, and of a moved one what no command can move: the 
   const { run, at, person } = openCommands('ask', {
     'inbox/a.md': 'A\n',
     'api/main.go': 'package main\n',
+    'api/uv.lock': 'version = 1\n',
     'api/.env': 'PORT=80\n',
   });
   expect(await run('sh', '-c', 'mv inbox/* . && git mv api server')).toMatchObject({
     value: { note: expect.stringMatching(/stayed.*: api\/\.env$/) },
   });
   expect([readdirSync(at('inbox')), readdirSync(at('api'))]).toEqual([[], ['.env']]);
-  expect(person.cards).toMatchObject([{ kind: 'command' }, { kind: 'edit', fileCount: 2 }]);
+  expect(person.cards).toMatchObject([{ kind: 'command' }, { kind: 'edit', fileCount: 3 }]);
 });
 
 test.each([

@@ -120,9 +120,8 @@ function withPlainMoves(asked: Readonly<Record<string, unknown>>) {
   const [first, second, ...rest] = listOf(asked.argv);
   if (basename(textOf(asked.executable)) === 'git' && first === 'mv' && !textOf(second).startsWith('-'))
     return { ...asked, executable: 'mv', argv: [second, ...rest] };
-  return /^-l?c$/.test(textOf(first)) && typeof second === 'string'
-    ? { ...asked, argv: [first, plainMoves(second), ...rest] }
-    : asked;
+  const line = shellLineOf({ ...asked, executable: programPath(asked.executable) });
+  return line === undefined ? asked : { ...asked, argv: [first, plainMoves(line)] };
 }
 
 /** The program is resolved first of all, so that the copy, the card and the door see one text. */

@@ -242,8 +242,8 @@ export async function prepareCopy(
     const isAskedFor = (path: string) =>
       named?.includes(path) || says(/\block/) || (addsPackage && mayJoin(path));
     const changes = made.filter(
-      ({ path, operation }) =>
-        operation !== 'create_file' || !FIRST_LOCK.test(basename(path)) || isAskedFor(path),
+      ({ path, operation, movedFrom }) =>
+        operation !== 'create_file' || movedFrom || !FIRST_LOCK.test(basename(path)) || isAskedFor(path),
     );
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishChanges(changes, publish, pending, alive);
