@@ -54,8 +54,11 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
   const said = plain(text.trim())
-    // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну" and "Давай короче" are none.
-    .replace(/^(?:(?:ну|ой|вау|блин|короче(?=,)|как(?= [а-я]+о(?![а-я])))[\s,]+)+/, '')
+    // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну", "Давай короче" and "Как это сделать" are none.
+    .replace(
+      /^(?:(?:ну|ой|вау|блин|короче(?=,)|как(?= (?!правильно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
+      '',
+    )
     .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
     // "Разрешаю скопировать" names what the card asks for.
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');

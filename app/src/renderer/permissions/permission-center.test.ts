@@ -342,6 +342,8 @@ test.each([
   ['Хорошо, давай этот план.', true],
   ['Да, измени план.', false],
   ['Да, удали этот план.', false],
+  ['как это сделать', false],
+  ['Как правильно начать', false],
   ['Меняй всё.', false],
   ['Добавь этот файл.', false],
   ['Уберите.', false],
@@ -371,6 +373,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Ой, как хорошо! Спасибо вам.')).toBe('0');
+  expect(choice(`${accept}, ${thanks}`, 'Как красиво получилось!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Как хорошо было раньше.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
