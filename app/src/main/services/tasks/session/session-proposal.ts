@@ -64,9 +64,10 @@ function checkAgentPlan(plan: TaskPlan): void {
   if (anySecret(plan)) fail('TASK_PLAN_UNREVIEWABLE', NO_SECRETS);
 }
 
-/** Else the person would agree to a plan that lets no file change. */
-function assertFilesNamed({ scope, impact }: TaskPlan, projectRef: string): void {
-  const changesFiles = scope.operations.some((operation) => /_file$/.test(operation));
+/** Else the person would agree to a plan that lets no file change. Files that only move need no entries of their own. */
+function assertFilesNamed({ scope: { operations }, impact }: TaskPlan, projectRef: string): void {
+  const onlyMoves = operations.includes('move_file') && !operations.includes('edit_file');
+  const changesFiles = !onlyMoves && operations.some((operation) => /_file$/.test(operation));
   if (changesFiles && impact[0] && impact.every(({ target }) => isFolder(resolve(projectRef, target))))
     fail('TASK_IMPACT_FOLDER');
 }

@@ -166,6 +166,22 @@ test.each([
   expect(readdirSync(root, { recursive: true })).toEqual(before);
 });
 
+test('a plan that only moves files names their folders, also when both are there already', async () => {
+  const { startTurn, at, root, person } = openChat('ask');
+  const folders = ['jobs', 'archive'];
+  for (const name of folders) mkdirSync(at(name));
+  for (const name of ['a.md', 'b.md']) writeFileSync(at(`jobs/${name}`), `${name}\n`);
+  const { call, propose } = startTurn(undefined, { commandTools: true });
+  person.reactions.push(YES, YES, YES);
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations: ['command', 'create_file', 'move_file'], targets: folders },
+    impact: folders.map((target) => ({ ...impact[0], target })),
+  }));
+  const argv = ['-c', 'git mv jobs/*.md archive/'];
+  expect(await call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({ ok: true });
+  expect(readdirSync(at('archive'))).toEqual(['a.md', 'b.md']);
+});
+
 test.each(['ask', 'edits'] as const)(
   'in the mode %s a file from a Mac is planned, read and changed under the name that a model types',
   async (mode) => {
