@@ -19,7 +19,8 @@ const atEnd = (command: string): RegExp =>
 /** The open part of a sentence, or the sentence that has just been closed. */
 function sentence(before: string): string {
   const open = before.replace(/[.!?…]$/, '');
-  return open.slice(0, Math.max(...[...'.!?…\n'].map((mark) => open.lastIndexOf(mark))) + 1);
+  // The dots in "index.html" and "2.5" end none.
+  return /^.*(?:[.!?…][)»”]*(?=\s)|\n)/s.exec(open)?.[0] ?? '';
 }
 
 const word = (before: string): string => before.replace(/(?<!\S)\S+$/, '');
@@ -72,7 +73,7 @@ function inEnglish(text: string): string {
 function inRussian(text: string): string {
   const at = text.search(atEnd(`${VERB} последн(?:ее|юю) (?:предложение|фразу|слово)`));
   const before = text.slice(0, Math.max(at, 0)).replace(SLIP_AT_END, '');
-  const isForAgent = /[.!?…]\s*$/.test(text) && /[а-яё]\s*$/i.test(before);
+  const isForAgent = /[.!?…]\s*$/.test(text) && /[\p{L}\p{N})»”]\s*$/u.test(before);
   return isForAgent ? text : follow(RUSSIAN, text);
 }
 
@@ -92,7 +93,8 @@ export const isCorrectionAlone = (said: string): boolean => ruleAlone(said) !== 
 /** "Нет, не так", a pause, and then the command. */
 const withoutSlips = (phrases: readonly string[]): readonly string[] =>
   phrases.filter(
-    (said, at) => !(new RegExp(`^${SLIP}$`, 'i').test(said) && isCorrectionAlone(phrases[at + 1] ?? '')),
+    (said, at) =>
+      !(new RegExp(`^${SLIP}$`, 'i').test(`${said}.`) && isCorrectionAlone(phrases[at + 1] ?? '')),
   );
 
 /** What such a command leaves of a text, whose last phrase was put behind `earlier`. */

@@ -190,18 +190,23 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
 }
 
 /** In "убери кавычки" and "закрой кавычки в пятой строке" they are spoken about. */
-const QUOTED = new RegExp(
-  `(?:(?<=(?:^|[\\0,.:;!?…]|${SAYS})\\s*)кавычки|${wholeWords('откр(?:ой(?:те)?|ываем) кавычки')})(?=[^а-яё])` +
-    '((?:(?!кавычки)[^]){1,400}?)' +
-    `(?:${wholeWords('закр(?:ой(?:те)?|ываем) кавычки')}|(?<![а-яё])кавычки(?=$|[\\0,.:;!?…]))`,
-  'gi',
-);
+const quoted = (before: string, beforeLast: string): RegExp =>
+  new RegExp(
+    `(?:(?<=${before}\\s*)кавычки|${wholeWords('откр(?:ой(?:те)?|ываем) кавычки')})(?=[^а-яё])` +
+      '((?:(?!кавычки)[^]){1,400}?)' +
+      `(?:${wholeWords('закр(?:ой(?:те)?|ываем) кавычки')}|(?<=${beforeLast}\\s*)кавычки(?=$|[\\0,.:;!?…]))`,
+    'gi',
+  );
+const QUOTED = quoted(`${SAYS}[\\0,.:]?`, '[^а-яё]');
+/** Where nobody is said to speak, as in "Исправь кавычки, тире. Не трогай кавычки", both stand between marks. */
+const QUOTED_NAME = quoted('(?:^|[\\0,.:;!?…])', '[\\0,.:;!?…]');
 
 /** Who says "кавычки" before somebody's words says it after them, too, perhaps after a pause. A single one is a word. */
 export const withQuotes = (phrases: readonly string[]): readonly string[] =>
   phrases
     .join('\0')
     .replace(QUOTED, 'открыть кавычки$1закрыть кавычки')
+    .replace(QUOTED_NAME, 'открыть кавычки$1закрыть кавычки')
     .split('\0')
     .map((phrase, at) => (phrase === phrases[at] ? phrase : applyVoiceCommands(phrase, 'ru')));
 
