@@ -309,9 +309,16 @@ test('chats whose studio was open are open after the start, until somebody has u
   await reopenChats();
   expect(openWindowsOf('gpt').map((col) => chatIdOfWindow(col))).toEqual([front, behind]);
   expect(studioChatsOfBefore()).toEqual([behind, front]);
-  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }));
-  vi.advanceTimersByTime(5000);
-  expect(studioChatsOfBefore()).toEqual([]);
+  const afterPress = () => {
+    document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    vi.advanceTimersByTime(5000);
+    return studioChatsOfBefore();
+  };
+  // Opened by the keyboard before the first press.
+  noteStudioChats(() => [front]);
+  expect(afterPress()).toEqual([front]);
+  noteStudioChats(() => []);
+  expect(afterPress()).toEqual([]);
 });
 
 test.each([

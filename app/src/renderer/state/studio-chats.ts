@@ -5,8 +5,10 @@ const KEY = 'studio:chats';
 /** The end of the workspace closes the studios as well, which nobody has asked for. */
 const PAUSE_MS = 3000;
 let timer: number | undefined;
+let openNow: () => readonly unknown[] = () => [];
 
 export function noteStudioChats(chatsNow: () => readonly unknown[]): void {
+  openNow = chatsNow;
   window.clearTimeout(timer);
   timer = window.setTimeout(() => writeStored(KEY, JSON.stringify(chatsNow())), PAUSE_MS);
 }
@@ -15,6 +17,6 @@ export function noteStudioChats(chatsNow: () => readonly unknown[]): void {
 export function studioChatsOfBefore(): readonly unknown[] {
   const chats = readStoredList(KEY);
   if (chats.length > 0)
-    window.addEventListener('pointerdown', () => noteStudioChats(() => []), { once: true });
+    window.addEventListener('pointerdown', () => noteStudioChats(openNow), { once: true });
   return chats;
 }
