@@ -10,15 +10,18 @@ test('a double Enter goes on by one step, and the next Enter by another', () => 
   Object.assign(window, { sundrel: bridge });
   localStorage.setItem('setup:step', '0');
   openFirstSetup({});
-  const stepAfterEnter = (timeStamp: number) => {
-    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+  const stepAfter = (timeStamp: number, key = 'Enter') => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
     Object.defineProperty(event, 'timeStamp', { value: performance.now() + timeStamp });
     const focused = document.activeElement as HTMLElement;
     // The browser makes a press of a key that a button has got.
-    if (focused.dispatchEvent(event) && focused.matches('button')) focused.click();
+    if (focused.dispatchEvent(event) && key === 'Enter' && focused.matches('button')) focused.click();
     return localStorage.getItem('setup:step');
   };
-  expect([10_000, 10_100, 20_000].map(stepAfterEnter)).toEqual(['1', '1', '2']);
+  expect([10_000, 10_100, 20_000].map((at) => stepAfter(at))).toEqual(['1', '1', '2']);
+  // Tab leads to "Back", and whoever has pressed it means the next Enter.
+  stepAfter(20_100, 'Tab');
+  expect(stepAfter(20_200)).toBe('1');
 });
 
 test('a key that was pasted and not saved is saved by Next, and its window waits after the first setup', async () => {

@@ -21,8 +21,9 @@ let closeOpenSetup: (() => void) | undefined;
 function firstEnter(): (event: KeyboardEvent) => void {
   let last = performance.now();
   return (event) => {
-    if (event.key !== 'Enter') return;
-    if (event.repeat || event.timeStamp - last < DOUBLE_PRESS_MS) {
+    // After another key, such as Tab, Enter is meant for something else.
+    if (event.key !== 'Enter') last = Number.NEGATIVE_INFINITY;
+    else if (event.repeat || event.timeStamp - last < DOUBLE_PRESS_MS) {
       event.preventDefault();
       event.stopPropagation();
     } else last = event.timeStamp;
