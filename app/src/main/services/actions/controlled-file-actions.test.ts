@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { archAddItem } from '../../../shared/house/edits.ts';
+import type { Opening } from '../../../shared/house/model.ts';
 import { starter } from '../../../shared/house/testing/houses.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import * as edits from '../edits/provider-edits.ts';
@@ -129,6 +130,71 @@ test('a change of a house that was allowed while the person drew on is not asked
   expect(await widen(1300)).toMatchObject({ code: 'TASK_FILE_REVISION_CHANGED' });
   turn.person.answer = () => YES;
   expect([await widen(1400), turn.person.cards.length]).toMatchObject([{ ok: true }, 3]);
+});
+
+test('an agent may change what it read of a house while the person draws elsewhere in it, and nothing else', async () => {
+  const house = starter();
+  const written = () => JSON.stringify(house, null, 2);
+  const turn = openTurn({ 'home.arch.json': written() });
+  const path = turn.at('home.arch.json');
+  const change = (old_text: string, new_text: string) => turn.files.edit({ path, old_text, new_text });
+  turn.read('home.arch.json');
+  for (const [from, to] of [
+    [1000, 1100],
+    [1100, 1200],
+  ] as const) {
+    archAddItem(house.levels[0], 'sofa', [from * 7, 8000]);
+    writeFileSync(path, written());
+    expect(
+      await change(`"at": 7000,\n          "w": ${from}`, `"at": 7000,\n          "w": ${to}`),
+    ).toMatchObject({ ok: true });
+    (house.levels[0].openings[0] as Opening).w = to;
+    expect(turn.text('home.arch.json')).toBe(written());
+  }
+  archAddItem(house.levels[0], 'table', [7000, 8000]);
+  writeFileSync(path, written());
+  expect(await change('"kind": "table"', '"kind": "desk"')).toMatchObject({ code: 'TASK_EXECUTION_HELD' });
+});
+
+test('an agent may change one paragraph of a studio document while the person types in another', async () => {
+  const name = 'Студия/Trip.md';
+  const turn = openTurn({ [name]: '# Trip\n\nWe leave on Monday.\n\nWe take the trian.\n' });
+  const path = turn.at(name);
+  const change = (old_text: string, new_text: string) => turn.files.edit({ path, old_text, new_text });
+  turn.read(name);
+  writeFileSync(
+    path,
+    turn.text(name).replace('Monday', 'Tuesday, early').replace('\n\nWe take', '\n\nBring tea.\n\nWe take'),
+  );
+  expect(await change('We leave on', 'We go on')).toMatchObject({ code: 'TASK_EXECUTION_HELD' });
+  expect(await change('trian', 'train')).toMatchObject({ ok: true });
+  expect(turn.text(name)).toBe('# Trip\n\nWe leave on Tuesday, early.\n\nBring tea.\n\nWe take the train.\n');
+});
+
+test('what the person made longer or took out of a house stays so, whatever the agent remembers of it', async () => {
+  const house = starter();
+  const [ground] = house.levels;
+  const entrance = ground.openings[0] as Opening;
+  const written = () => JSON.stringify(house, null, 2);
+  archAddItem(ground, 'sofa', [7000, 8000]);
+  const remembered = written();
+  const turn = openTurn({ 'home.arch.json': remembered });
+  const path = turn.at('home.arch.json');
+  turn.read('home.arch.json');
+
+  ground.items.pop();
+  writeFileSync(path, written());
+  const revision = sha256Hex(written());
+  const change = { path, operation: 'edit_file', beforeRevision: revision, content: remembered };
+  const command = { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} } as const;
+  expect(await turn.files.publish([change], command)).toMatchObject({ ok: false });
+
+  entrance.at = 70_005;
+  archAddItem(ground, 'chair', [7000, 8000]);
+  writeFileSync(path, written());
+  const edit = { path, old_text: '"at": 7000', new_text: '"at": 6000' };
+  expect(await turn.files.edit(edit)).toMatchObject({ code: 'TASK_EXECUTION_HELD' });
+  expect(turn.text('home.arch.json')).toBe(written());
 });
 
 test('without a task, or past its ceiling, nothing reaches the person', async () => {

@@ -83,6 +83,7 @@ async function act(
           check: (_input, _identity, phase) => change.check(phase),
           async dispatch(_input, { identity }) {
             const written = await write(turn, registered, change, identity);
+            turn.readMap.followPerson(proposal.path);
             writerWord = 'error' in written ? written.error : undefined;
             return reportOf(registered, change, written);
           },

@@ -147,6 +147,7 @@ export function followFileChange(
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);
 
+    readMap.followPerson(path);
     const known = throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, change);
     const contextFacts = staging && isSweep(staging.impactChanges) ? asSeen(known) : known;
     const verdict = throat.judgeAndObserve({

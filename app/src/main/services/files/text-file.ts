@@ -14,8 +14,10 @@ const BINARY_HEAD_BYTES = 1000;
 /** A PDF may begin with a page of plain signs, and is no text all the same. */
 const PDF_MARK = '%PDF-';
 
-export const isStudioPage = (path: string): boolean =>
-  kindOf(basename(path)) === 'page' && path.split(sep).includes(STUDIO_DIR);
+const isInStudio = (path: string, ...kinds: ReturnType<typeof kindOf>[]) =>
+  kinds.includes(kindOf(basename(path))) && path.split(sep).includes(STUDIO_DIR);
+export const isStudioPage = (path: string): boolean => isInStudio(path, 'page');
+export const isStudioText = (path: string): boolean => isInStudio(path, 'page', 'doc');
 
 /** The most that a file may have to be read as text, by a model or in the viewer. */
 export const textMaxBytes = (path: string): number =>

@@ -71,6 +71,16 @@ export function keptPieces(before: string, after: string): [from: number, to: nu
   return kept;
 }
 
+/** The parts of these ranges that a change leaves alone, where they stand after it. */
+export const leftAlone = (
+  before: string,
+  after: string,
+  ranges: readonly (readonly [number, number])[],
+): [number, number][] =>
+  keptPieces(before, after).flatMap(([start, end, shift]) =>
+    ranges.map(([from, to]): [number, number] => [Math.max(from, start) + shift, Math.min(to, end) + shift]),
+  );
+
 const WORD = /[\p{L}\p{N}_$]+/gu;
 
 /**

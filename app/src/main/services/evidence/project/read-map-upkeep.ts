@@ -8,8 +8,8 @@ import { textMaxBytes } from '../../files/index.ts';
 import { type ChangeForm, resultingText } from '../changes/agent-change-facts.ts';
 import { noteHeldBrief } from '../changes/area-brief.ts';
 import { lineAt } from '../changes/text-findings.ts';
-import { fileSnapshot, lineEndOffset, mergeRanges, type ReadMap } from '../reads/agent-read-map.ts';
-import { changedPart, keptPieces } from './changed-part.ts';
+import { fileSnapshot, gapsIn, lineEndOffset, mergeRanges, type ReadMap } from '../reads/agent-read-map.ts';
+import { changedPart, leftAlone } from './changed-part.ts';
 import { relOfPath } from './project-snapshot.ts';
 
 /** Below what any agent program shows of an output, with room for what stands around it. */
@@ -109,24 +109,6 @@ function knownAfter(before: string, after: string, carried: Ranges, onePiece: bo
     ],
   );
   return onePiece || gapsIn([[head, beforeEnd]], carried).length === 0 ? [...kept, [head, afterEnd]] : kept;
-}
-
-const leftAlone = (before: string, after: string, carried: Ranges): Ranges =>
-  keptPieces(before, after).flatMap(([start, end, shift]) =>
-    carried.map(([from, to]) => [Math.max(from, start) + shift, Math.min(to, end) + shift] as const),
-  );
-
-/** The parts of `wanted` outside the sorted `read`. */
-function gapsIn(wanted: Ranges, read: Ranges): Ranges {
-  return wanted.flatMap(([start, end]) => {
-    const gaps: [number, number][] = [];
-    let at = start;
-    for (const [from, to] of read) {
-      if (from > at && at < end) gaps.push([at, Math.min(from, end)]);
-      at = Math.max(at, to);
-    }
-    return at < end ? [...gaps, [at, end] as const] : gaps;
-  });
 }
 
 interface JudgedRead {

@@ -1,10 +1,12 @@
 // What one turn really received of which file, and which folders it saw listed. Every key is a real path.
 import { basename, dirname } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
+import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
-import { isStudioPage, pictureLines } from '../../files/index.ts';
+import { isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
+import { changedLines, leftAlone } from '../project/changed-part.ts';
 import {
   type FileSnapshot,
   fileRevision,
@@ -24,10 +26,18 @@ import {
   type SliceMetadata,
   slicePortion,
 } from './read-portions.ts';
-import { mergeRead, type Portion, prefixEnd, type Range, type ReadRecord } from './read-records.ts';
+import {
+  gapsIn,
+  mergeRanges,
+  mergeRead,
+  type Portion,
+  prefixEnd,
+  type Range,
+  type ReadRecord,
+} from './read-records.ts';
 
 export { fileRevision, fileSnapshot } from './disk-snapshots.ts';
-export { lineEndOffset, mergeRanges, type Range } from './read-records.ts';
+export { gapsIn, lineEndOffset, mergeRanges, type Range } from './read-records.ts';
 
 export interface ReadState {
   readonly read: {
@@ -102,6 +112,8 @@ export function createReadMap() {
   const forgottenKeys = new Set<string>();
   /** Files of which the turn needed no more than a part: it asked for one, or changes what it read. */
   const enough = new Set<string>();
+  /** What person and agent write at the same time, as the turn knows it. */
+  const shared = new Map<string, FileSnapshot>();
   let forgottenPartial: readonly PartialRead[] = [];
   let tick = 0;
   let compactionCount = 0;
@@ -131,15 +143,54 @@ export function createReadMap() {
     }
   }
 
-  function addPortion(real: string | null, portion: Portion | null | false): void {
-    if (!real || !portion) return;
+  /**
+   * Of a studio's house or text that was changed meanwhile the turn still knows the lines that stand there as before. To
+   * be asked before a change is judged, and right after its write: the person may draw or type on.
+   */
+  function followPerson(real: string): void {
+    if (!archIsHouseFile(real) && !isStudioText(real)) return;
+    settle();
+    const record = reads.get(real);
+    const now = record && fileSnapshot(real);
+    if (!now || !record) return;
+    const known = shared.get(real);
+    if (known && record.revision === known.revision && now.revision !== known.revision) {
+      // Also of what was taken out: the line before it is to be read again.
+      const touched = changedLines(now.text, known.text);
+      const still = (ranges: readonly Range[]) =>
+        gapsIn(
+          leftAlone(known.text, now.text, ranges).reduce<Range[]>(
+            (merged, [from, to]) => mergeRanges(merged, from, to),
+            [],
+          ),
+          touched,
+        );
+      if (record.fullFile) enough.add(real);
+      reads.set(real, {
+        ...record,
+        fullFile: false,
+        revision: now.revision,
+        ranges: still(record.ranges),
+        confirmed: still(record.confirmed),
+        total: now.text.length,
+      });
+    }
+    if (reads.get(real)?.revision === now.revision) shared.set(real, now);
+  }
+
+  function addPortions(real: string | null, ...portions: readonly (Portion | null | false)[]): void {
+    const given = portions.filter((portion) => portion !== null && portion !== false);
+    if (!real || given.length === 0) return;
     const want = expected.get(real);
     if (want) {
       settle();
       // A fresh read is truer than an expectation.
       want.file = null;
     }
-    reads.set(real, { ...mergeRead(reads.get(real), portion), touchedAt: ++tick });
+    followPerson(real);
+    for (const portion of given)
+      reads.set(real, { ...mergeRead(reads.get(real), portion), touchedAt: ++tick });
+    followPerson(real);
   }
 
   function compareWithFile(target: unknown, portionOf: (file: FileSnapshot) => Portion | null): void {
@@ -147,10 +198,9 @@ export function createReadMap() {
     const file = real && fileSnapshot(real);
     const portion = file && portionOf(file);
     if (!portion) return;
-    addPortion(real, portion);
     const known = { total: file.text.length, revision: file.revision, delivered: true };
     const pictures = isStudioPage(real) ? pictureLines(file.text) : [];
-    for (const [start, end] of pictures) addPortion(real, { ...known, start, end });
+    addPortions(real, portion, ...pictures.map(([start, end]) => ({ ...known, start, end })));
   }
 
   function noteRead(target: unknown, read: GeneralRead = {}): void {
@@ -159,7 +209,7 @@ export function createReadMap() {
     const end = isAtLeast(read.readEnd, 0) ? read.readEnd : 0;
     if (!real || start > end) return;
     const revision = 'revision' in read ? read.revision : fileRevision(real);
-    addPortion(real, {
+    addPortions(real, {
       ...read,
       start,
       end,
@@ -207,7 +257,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, briefs, expected]) store.clear();
+    for (const store of [reads, listed, briefs, expected, shared]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -263,7 +313,7 @@ export function createReadMap() {
     noteReadSlice(target: unknown, metadata: SliceMetadata, slice: Slice): boolean {
       const real = realPathOf(target);
       const portion = slicePortion(metadata, slice);
-      addPortion(real, portion);
+      addPortions(real, portion);
       return real !== null && portion !== false;
     },
     noteRead,
@@ -292,6 +342,7 @@ export function createReadMap() {
       listed.set(real, names);
       return true;
     },
+    followPerson,
     /** Right before the turn's own move takes this real path away: it goes on knowing what the folder holds. */
     noteOwnRemoval(real: string): void {
       settle();

@@ -33,6 +33,19 @@ export function mergeRanges(previous: readonly Range[], start: number, end: numb
   return merged;
 }
 
+/** The parts of `wanted` outside the sorted `read`. */
+export function gapsIn(wanted: readonly Range[], read: readonly Range[]): Range[] {
+  return wanted.flatMap(([start, end]) => {
+    const gaps: [number, number][] = [];
+    let at = start;
+    for (const [from, to] of read) {
+      if (from > at && at < end) gaps.push([at, Math.min(from, end)]);
+      at = Math.max(at, to);
+    }
+    return at < end ? [...gaps, [at, end] as const] : gaps;
+  });
+}
+
 /** How far the ranges cover the file from its start without a gap. */
 export const prefixEnd = ([first]: readonly Range[]): number => (first?.[0] === 0 ? first[1] : 0);
 
