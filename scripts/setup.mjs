@@ -146,7 +146,9 @@ function buildPty() {
   if (process.platform === 'darwin' && existsSync(helper)) return chmodSync(helper, 0o755);
   if (isPtyBuilt()) return;
   if (existsSync(PTY_SOURCE) && !isPtyClosed()) closePty();
-  if (!run('npm', ['rebuild', 'node-pty', '--silent'], { env: withHeaders() }))
+  // Whoever lets npm run no install scripts still needs this one. Without leave npm skips it and calls that a success.
+  run('npm', ['rebuild', 'node-pty', '--silent', '--ignore-scripts=false'], { env: withHeaders() });
+  if (!isPtyBuilt())
     console.error('node-pty could not be built: terminals and the Claude login need python3, make and g++');
 }
 

@@ -53,7 +53,11 @@ export function engineBin(agent: string): string {
   throw Object.assign(new Error(t(`main.${program}.notInstalled`)), { notInstalled: true });
 }
 
-const PACKAGES = { claude: '@anthropic-ai/claude-code', codex: '@openai/codex' };
+// From version 12 on npm runs a package's install script only with leave, and it is that of Claude that brings the program.
+const PACKAGES = {
+  claude: '@anthropic-ai/claude-code --allow-scripts=@anthropic-ai/claude-code',
+  codex: '@openai/codex',
+};
 
 /** Where no installer is set, the line for a terminal: it needs no root and lands where the search looks. */
 export function installLine(agent: string, platform: string = process.platform): string | undefined {
