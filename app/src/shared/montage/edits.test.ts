@@ -116,10 +116,10 @@ describe('placing', () => {
     expect(lane(film)).toBe(after);
   });
 
-  test('a gap closes with all that follows, but for what stands in it and for locked lanes', () => {
+  test('a gap closes with all that follows, over what a scene had left there, but for locked lanes', () => {
     const film = filmOf({
       clips: [clip('A', 5), clip('B', 5, { gap: 4 }), clip('C', 5, { gap: 1 })],
-      texts: [caption('in', 6, 1), caption('on', 9, 2)],
+      texts: [caption('old', 6, 1), caption('in', 7.5, 1), caption('on', 9, 2)],
       voice: [sound('s', 16, 3)],
       lock: { a1: true },
     });
@@ -128,7 +128,7 @@ describe('placing', () => {
     expect(film.prog.T).toBe(5);
     expect([lane(film), lane(film, 't'), lane(film, 'a1')]).toEqual([
       'A 0-5, B 5-10, C 11-16',
-      'in 6-7, on 5-7',
+      'in 7.5-8.5, on 5-7',
       's 16-19',
     ]);
     film.cut.lock.v = true;

@@ -1,6 +1,6 @@
 // Takes a stretch of time out of the film, or opens one in it, so that picture and sound stay together.
 import { cutAddClip } from './edits.ts';
-import { cutRefuse, cutStep, LOCKED } from './history.ts';
+import { cutRefuse, cutStep, cutText, LOCKED } from './history.ts';
 import { cutAllAudio, cutFind, cutLaneItems, cutLanes, cutListOf, cutLocked } from './lanes.ts';
 import { cutItemLen, cutLen, cutRate, cutStart } from './layout.ts';
 import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
@@ -8,6 +8,7 @@ import { cutCopy, cutId } from './normalize.ts';
 import { carve, cutNearJoint, EDGE_EPS, lineUp } from './place.ts';
 import {
   type Clip,
+  type Cut,
   type CutFiles,
   type CutItem,
   type CutState,
@@ -18,6 +19,7 @@ import {
   type TimedItem,
   type TimeRange,
 } from './record.ts';
+import { cutMakeRoom } from './scene-shift.ts';
 import { cutKeysFrom, insertAfter, splitPiece } from './split.ts';
 
 export const SILENCE_KEEP = 0.15;
@@ -107,11 +109,14 @@ export function cutOpenGap(film: CutFiles, time: number, d: number): void {
 export const cutCloseGap = (film: CutState, c: Clip): boolean =>
   cutStep(film, () => {
     if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
+    const before: Cut = JSON.parse(cutText(film));
     const start = cutStart(film, c);
     c.gap = 0;
     const by = start - cutStart(film, c);
     for (const x of openLanes(film).flatMap((key) => cutLaneItems(film, key)))
       if (x.at >= start - EDGE_EPS) x.at -= by;
+    // A scene that was taken out before left its title and its sentence in the gap.
+    cutMakeRoom(film, [{ a: start - by, b: start }], before);
     // The playhead stays with its picture, or goes to the joint.
     const { prog } = film;
     if (prog.T > start - by) prog.T = Math.max(start, prog.T) - by;

@@ -101,6 +101,18 @@ test('what lay over a scene that was taken out makes room for what moves up, and
   ]);
 });
 
+test('the film keeps its own title, one elsewhere in the picture, and its music that was split along a scene', () => {
+  const film = filmOf({
+    clips: FILM.clips,
+    texts: [caption('t', 0, 3), { ...caption('top', 1, 2), y: 0.1 }, caption('b', 5, 3), caption('c', 10, 3)],
+    music: [sound('m', 0, 5), sound('n', 5, 5, { vol: 20 }), sound('o', 10, 20)],
+  });
+  cutRemove(film, { track: 'v', id: 'B' }, true);
+  expect([lane(film, 't'), lane(film, 'a2')]).toEqual(['t 0-3, top 1-3, c 5-8', 'm 0-5, n 5-10, o 10-30']);
+  cutRemove(film, { track: 'v', id: 'A' }, true);
+  expect(lane(film, 't')).toBe('t 0-3, top 1-3, c 0-3');
+});
+
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {
   const film = filmOf({ ...FILM, voice: [sound('n', 1, 14)] });
   cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 15, 0, 5));

@@ -10,7 +10,15 @@ import {
 } from './lanes.ts';
 import { cutAudioLen, cutItemLen, cutLayout, type LaidClip, type Layout } from './layout.ts';
 import { CUT_TEXT_DUR } from './limits.ts';
-import type { AudioPiece, Caption, Cut, CutState, TimedItem, TimeRange } from './record.ts';
+import {
+  type AudioPiece,
+  type Caption,
+  type Cut,
+  type CutState,
+  isCaption,
+  type TimedItem,
+  type TimeRange,
+} from './record.ts';
 
 /** How far what lies at these seconds moves, or what belongs to the scene with this id. */
 type SceneShift = (at: number, end?: number, id?: string) => number;
@@ -86,21 +94,34 @@ function moveSound(
   }
 }
 
-/** Whether an item lies wholly in time that the film no longer has. Music that begins with the film goes on, and so does a scene's unlinked sound. */
+/**
+ * Whether an item lies wholly in time that the film no longer has. The title and the music that the film begins with
+ * go on, and so do a song that was split and a scene's unlinked sound.
+ */
 function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly TimeRange[]): boolean {
-  if (key === 'a2' ? x.at < NEAR : 'link' in x && x.link) return false;
-  return went.some(({ a, b }) => x.at > a - NEAR && x.at + cutItemLen(film, x) < b + NEAR);
+  const end = x.at + cutItemLen(film, x);
+  if ('link' in x && x.link) return false;
+  if ((key === 't' || key === 'a2') && x.at < NEAR) return false;
+  const isSplitFrom = (y: AudioPiece) =>
+    'name' in x && x.name === y.name && (isNear(y.at, end) || isNear(y.at + cutAudioLen(film, y), x.at));
+  if (key === 'a2' && film.cut.music.some(isSplitFrom)) return false;
+  return went.some(({ a, b }) => x.at > a - NEAR && end < b + NEAR);
 }
 
+/** Titles at two places of the picture can be read together. */
+const standApart = (x: TimedItem, y: TimedItem) =>
+  isCaption(x) && isCaption(y) && (x.x !== y.x || x.y !== y.y);
+
 /** What has moved into time that went takes the place of what had been left there. */
-function makeRoom(film: CutState, went: readonly TimeRange[], before: Cut): void {
+export function cutMakeRoom(film: CutState, went: readonly TimeRange[], before: Cut): void {
   for (const key of cutLanes(film)) {
     const items = cutLocked(film.cut, key) ? [] : cutLaneItems(film, key);
     const times = new Map(cutLaneItems({ cut: before }, key).map(({ id, at }) => [id, at]));
     const moved = ({ id, at }: TimedItem) => times.has(id) && times.get(id) !== at;
     const endOf = (x: TimedItem) => x.at + cutItemLen(film, x) - NEAR;
     for (const x of items) {
-      const isCovered = () => items.some((y) => moved(y) && y.at < endOf(x) && x.at < endOf(y));
+      const isCovered = () =>
+        items.some((y) => moved(y) && !standApart(x, y) && y.at < endOf(x) && x.at < endOf(y));
       const list = cutListOf(film, key);
       if (!moved(x) && isLeftOver(film, key, x, went) && isCovered()) list.splice(list.indexOf(x), 1);
     }
@@ -137,7 +158,7 @@ export function cutCarry(film: CutState, before: Cut): void {
       (at) => old.clips.some(({ start }) => isNear(start, at)),
     );
   }
-  makeRoom(film, went, before);
+  cutMakeRoom(film, went, before);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
   cut.marks.sort((one, other) => one.at - other.at);
 }
