@@ -24,8 +24,8 @@ export function flashStatus(text: string, near?: Node | null): void {
 }
 
 /** Tells what is being done, until it is. */
-export function toastWhile<Answer>(text: string, work: Promise<Answer>): Promise<Answer> {
-  const element = toast(text, document);
+export function toastWhile<Answer>(text: string, work: Promise<Answer>, near?: Node): Promise<Answer> {
+  const element = toast(text, near?.ownerDocument ?? document);
   return work.finally(() => element.remove());
 }
 

@@ -9,6 +9,7 @@ import { mediaStopBtn } from '../media-kit/cards.ts';
 import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
 import { mediaNote } from '../media-kit/menu.ts';
 import { followRun } from '../media-kit/progress.ts';
+import { importSounds } from '../media-kit/sound-import.ts';
 import { warnNotTaken } from '../media-kit/warn.ts';
 import { soundSeg } from '../media-kit/widgets.ts';
 import { studioLive } from '../studio/studio-state.ts';
@@ -32,7 +33,7 @@ import {
 
 /** Without dropped files the system's dialog asks for them. */
 export async function soundImport(host: SoundHost, dropped?: readonly File[]): Promise<void> {
-  const answer = await sundrel().soundImport(host.studio.folder, dropped);
+  const answer = await importSounds(host.studio, dropped);
   if (!studioLive(host.studio)) return;
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
   warnNotTaken(host.studio, answer);

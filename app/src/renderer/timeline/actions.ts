@@ -17,8 +17,8 @@ import {
   cutPaste,
   cutRemoveSel,
 } from '../../shared/montage/selection-edits.ts';
-import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { importSounds } from '../media-kit/sound-import.ts';
 import { warnNotTaken } from '../media-kit/warn.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { TimelineHost, Tool } from './host.ts';
@@ -115,7 +115,7 @@ export async function vtlSoundImport(
   lane: string,
   time?: number,
 ): Promise<void> {
-  const answer = await sundrel().soundImport(host.film.studio, files ?? undefined);
+  const answer = await importSounds(host.studio, files ?? undefined);
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && flashStatus(answer.error, host.studio.sheet));
   warnNotTaken(host.studio, answer);

@@ -466,6 +466,21 @@ test('photos that were dropped among videos stand between them in the film, as o
   expect([names, film.hist.length]).toEqual([['old.mp4', 'a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'], 1]);
 });
 
+test('a song that is being made into MP3 is told of until it is in the film', async () => {
+  let arrive = (_answer: object) => {};
+  const soundImport = () =>
+    new Promise<object>((resolve) => {
+      arrive = resolve;
+    });
+  const { host, film } = open(() => [], {}, { soundImport });
+  const added = videoImport(host, [new File([], 'song.m4a')], true);
+  expect(textsOf('.toast')).toContain('Adding the sound…');
+  arrive({ ok: true, files: ['/s/song.mp3'] });
+  await added;
+  expect(textsOf('.toast')).not.toContain('Adding the sound…');
+  expect(film.cut.music).toMatchObject([{ name: 'song.mp3' }]);
+});
+
 test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {
   const unpermitted = { ok: false, needConfirm: true, quote: { total: 2 }, permit: 'for 1' };
   const made = (name: string) => ({ ok: true, file: `/v/${name}.mp4` });

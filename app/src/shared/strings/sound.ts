@@ -28,6 +28,7 @@ export const soundStrings: Strings = {
     en: 'Add an MP3, WAV, FLAC or M4A file. You can also drop it on the list',
     hy: 'Ավելացնել MP3, WAV, FLAC կամ M4A ֆայլ։ Այն կարելի է նաև քաշել ցուցակի վրա',
   },
+  'msound.importing': { ru: 'Звук добавляется…', en: 'Adding the sound…', hy: 'Ձայնն ավելացվում է…' },
   'msound.imported': { ru: 'Добавлено файлов: {n}', en: 'Files added: {n}', hy: 'Ավելացված ֆայլեր՝ {n}' },
   'msound.play': { ru: 'Слушать', en: 'Play', hy: 'Լսել' },
   'msound.pause': { ru: 'Пауза', en: 'Pause', hy: 'Դադար' },

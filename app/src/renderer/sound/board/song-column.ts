@@ -12,6 +12,7 @@ import { focusKey } from '../../media-kit/keep-focus.ts';
 import { mediaMenu, mediaMenuItem, soundAlignRight } from '../../media-kit/menu.ts';
 import type { ModelChoice } from '../../media-kit/model-drawer.ts';
 import { mediaMoney } from '../../media-kit/money.ts';
+import { importSounds } from '../../media-kit/sound-import.ts';
 import { soundTime } from '../../media-kit/sound-wav.ts';
 import { soundSeg } from '../../media-kit/widgets.ts';
 import { projectBaseName } from '../../state/projects.ts';
@@ -165,7 +166,7 @@ function soundMusicFields(host: SoundHost): HTMLElement {
 
 /** The board shows the new melody once the list has it. */
 async function importRef(host: SoundHost): Promise<void> {
-  const answer = await ask(() => sundrel().soundImport(host.studio.folder));
+  const answer = await ask(() => importSounds(host.studio));
   const file = answer.ok && answer.files.at(-1);
   if (!file || !studioLive(host.studio)) return;
   host.sound.draft.ref = projectBaseName(file);

@@ -3,7 +3,7 @@ import { TALK_MAX, TALK_MIN, TALK_RES } from '../../../shared/video/video-draft.
 import { songLength, TALK_DEF } from '../../../shared/video/video-orders.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { sundrel } from '../../base/sundrel.ts';
+import { importSounds } from '../../media-kit/sound-import.ts';
 import { soundPick, soundSeg } from '../../media-kit/widgets.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { binActs, binButton, binHint, binLine, binNumber } from '../properties/rows.ts';
@@ -12,7 +12,7 @@ import type { VideoHost } from '../video-state.ts';
 import { fixedValue, setDraft } from './draft.ts';
 
 async function talkAddSong(host: VideoHost): Promise<void> {
-  const file = (await imported(host, sundrel().soundImport(host.film.studio))).at(-1);
+  const file = (await imported(host, importSounds(host.studio))).at(-1);
   if (file) setDraft(host, { song: projectBaseName(file), at: 0 });
 }
 

@@ -7,6 +7,7 @@ import { isClip } from '../../../shared/montage/record.ts';
 import type { VideoListItem } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { importSounds } from '../../media-kit/sound-import.ts';
 import { mediaWarn, warnNotTaken } from '../../media-kit/warn.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle, vtlEdit } from '../../timeline/index.ts';
@@ -38,11 +39,11 @@ const APPLE_PHOTO = /\.hei[cf]$/i;
 const kindOf = ({ name }: File): Kind =>
   IMG_RE.test(name) || APPLE_PHOTO.test(name) ? 'image' : AUDIO_RE.test(name) ? 'audio' : 'video';
 
-const callOf = ({ film }: VideoHost, kind: Kind, files: File[] | undefined, toCut: boolean) =>
+const callOf = ({ film, studio }: VideoHost, kind: Kind, files: File[] | undefined, toCut: boolean) =>
   ({
     video: () => sundrel().videoImport(film.studio, files, '', toCut),
     image: () => sundrel().mediaImport(film.studio, files),
-    audio: () => sundrel().soundImport(film.studio, files),
+    audio: () => importSounds(studio, files),
   })[kind]();
 
 /** Puts a file into the film; a photo goes between the videos that it was dropped with, by the places in `order`. */
