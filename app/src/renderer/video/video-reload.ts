@@ -1,6 +1,5 @@
 // Reads the section's lists, and repaints what they changed.
 import type { PhotoListing } from '../../shared/media/photo.ts';
-import { cutAddClip } from '../../shared/montage/edits.ts';
 import { cutText } from '../../shared/montage/history.ts';
 import { cutCloseEnds, fileNamed } from '../../shared/montage/layout.ts';
 import type { PhotoFile } from '../../shared/montage/record.ts';
@@ -15,7 +14,7 @@ import { mediaShows, mediaState } from '../media/media-state.ts';
 import { mediaSkeleton } from '../media/media-view.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import { noteMediaChat } from '../studio/media-chat.ts';
-import { settle, videoPaintTimeline } from '../timeline/index.ts';
+import { videoPaintTimeline, vtlPut } from '../timeline/index.ts';
 import { forgetChanged } from './changed-files.ts';
 import { videoCutRead } from './cut-file.ts';
 import { videoImportRest, videoJoin } from './runs/import.ts';
@@ -147,7 +146,7 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
   film.toCut = '';
   if (!videoItem(film, film.cur)) Object.assign(film, { cur: film.items.at(-1)?.path ?? null, edit: null });
   paintChanges(host);
-  if (photo) settle(host, cutAddClip(film, photo, 'image'));
+  if (photo) vtlPut(host, { kind: 'image', name: photo.name }, 'v-end');
   if (!listing.ok) return;
   await videoJoin(host);
   if (!host.live()) return;
