@@ -90,13 +90,16 @@ test('the AI tab keeps its agent, asks the programs once, and ends every failure
   expect(all('.account-links a')[0]?.getAttribute('href')).toBe('https://platform.openai.com/usage');
 });
 
-test('whoever comes for the key of one agent sees its row', async () => {
+test.each([
+  ['perplexity', 'perplexity'],
+  ['gpt', 'openai'],
+])('whoever comes for the key of %s sees the row %s', async (agent, row) => {
   const shown: unknown[] = [];
   vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: HTMLElement) {
     shown.push(this.dataset.conn);
   });
-  showSettings(null, { tab: 'connections', agent: 'perplexity' });
-  await expect.poll(() => shown).toEqual(['perplexity']);
+  showSettings(null, { tab: 'connections', agent });
+  await expect.poll(() => shown).toEqual([row]);
 });
 
 test.each([

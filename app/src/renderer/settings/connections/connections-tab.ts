@@ -1,6 +1,7 @@
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { setCard, setSection } from '../../base/setting-row.ts';
+import { AGENT_PROVIDER } from '../../state/agents.ts';
 import { calls } from '../../state/calls/index.ts';
 import { type SettingsPlace, settingsRows } from '../../state/settings.ts';
 import { slot } from '../slot.ts';
@@ -30,7 +31,8 @@ export function buildConnectionsTab(place: SettingsPlace): HTMLElement {
     setSection(t('own.group'), setCard(buildOwnServerRow())),
   );
   // On a small screen the row of the agent that lacks its key may stand far below.
-  const row = tab.querySelector(`[data-conn="${place.takeAgent()}"]`);
+  const agent = place.takeAgent() ?? '';
+  const row = tab.querySelector(`[data-conn="${AGENT_PROVIDER[agent] ?? agent}"]`);
   requestAnimationFrame(() => row?.scrollIntoView({ block: 'center' }));
   return tab;
 }
