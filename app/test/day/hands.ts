@@ -47,6 +47,9 @@ function isDone(told: string): boolean {
   return ok === true || String(recordOf(value).doorWord).startsWith('The run itself succeeded.');
 }
 
+/** As one types it in a shell. */
+const typed = (path: string) => (/\s/.test(path) ? `'${path}'` : path);
+
 export function createHands(root: string, offered: readonly OfferedTool[]) {
   const holds: Hold[] = [];
   const calls: Call[] = [];
@@ -103,7 +106,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
       return looked(action, told).replace(/^ *\d+[\t→]/gm, '');
     }
     if (has('exec_command'))
-      return looked(action, yield* shell(lines ? `sed -n '${lines}p' ${file}` : `cat ${file}`));
+      return looked(action, yield* shell(lines ? `sed -n '${lines}p' ${typed(file)}` : `cat ${typed(file)}`));
     let text = '';
     for (let offset: string | undefined = '0'; offset; ) {
       const told: string = yield* call('read_file', { path: at(file), offset: Number(offset) });
@@ -117,7 +120,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     const told = yield* has('Glob')
       ? call('Glob', { pattern: '*', path: at(folder) })
       : has('exec_command')
-        ? shell(`ls -la ${folder}`)
+        ? shell(`ls -la ${typed(folder)}`)
         : call('list_files', { dir: at(folder) });
     return looked(`list ${folder}`, told);
   }
@@ -205,7 +208,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
    * nothing of what the guards like. Gives what the line printed.
    */
   function* type(line: string): Work<string> {
-    const whole = `cd ${/\s/.test(root) ? `'${root}'` : root} && ${line}`;
+    const whole = `cd ${typed(root)} && ${line}`;
     if (has('Bash') || has('exec_command')) {
       const told = yield* shell(whole);
       if (!isRefused(told)) return told;

@@ -23,7 +23,9 @@ export function postprocessVoiceText(raw: string | undefined, lang: string): str
   const signed = applyVoiceCommands(getRemoveRepeats() ? cleanRepeats(said) : said, lang, uiLang());
   // It means what was said before the pause, which is not here.
   if (isCorrectionAlone(signed)) return signed;
-  return collapseRepeatedWords(fixTerms(applySelfCorrections(signed, lang, uiLang())));
+  // What takes itself back whole may be for the agent: "Хорошо. Удали последнее предложение."
+  const left = applySelfCorrections(signed, lang, uiLang()) || signed;
+  return collapseRepeatedWords(fixTerms(left));
 }
 
 /** An empty text: nothing was heard. `failure` is the note for the person; with `noEngine` the next try fails, too. */

@@ -59,7 +59,10 @@ const SLIP_AT_END = new RegExp(`(?<=^|[.,!?…]\\s+)${SLIP}$`, 'i');
 const follow = (rules: readonly Rule[], text: string): string =>
   rules.reduce((so, [command, takeBack]) => {
     const at = so.search(atEnd(command));
-    return at < 0 ? so : (takeBack(so.slice(0, at).replace(SLIP_AT_END, '').trimEnd()) ?? so);
+    // "Гид сказал: зачеркни это" tells what somebody said.
+    return at < 0 || /:\s*$/.test(so.slice(0, at))
+      ? so
+      : (takeBack(so.slice(0, at).replace(SLIP_AT_END, '').trimEnd()) ?? so);
   }, text);
 
 function inEnglish(text: string): string {
@@ -100,6 +103,8 @@ const withoutSlips = (phrases: readonly string[]): readonly string[] =>
 /** What such a command leaves of a text, whose last phrase was put behind `earlier`. */
 function leftBy(said: string, text: string, earlier?: string): string | undefined {
   const [, takeBack] = ruleAlone(said) ?? [];
+  // "В семь. Нет, удали последнее предложение" takes itself back.
+  if (!takeBack && !applySelfCorrections(said, 'ru')) return text;
   // Where the engine sets no marks, a sentence ends at a pause.
   const endsAtPause = (takeBack === sentence || takeBack === sentenceOrWord) && !/[.!?…]\s*$/.test(text);
   return (endsAtPause ? earlier : undefined) ?? takeBack?.(text.trimEnd());
@@ -117,14 +122,18 @@ function withoutRepeat(said: string, text: string): string {
 /** Puts behind a text what was said after it, with a pause after each phrase. */
 export function addSpoken(text: string, phrases: readonly string[]): string {
   const spoken = withQuotes(withoutSlips(phrases));
-  // Where nothing was said before, "Удали последнее предложение" is for the agent, who wrote one.
-  const isForAgent = !text.trim() && spoken.length === 1;
+  // Where it would leave nothing, "Удали последнее предложение" is for the agent, who wrote one.
+  const isForAgent = (said: string, at: number, left?: string) =>
+    at === spoken.length - 1 &&
+    !`${text}${left ?? ''}`.trim() &&
+    (/последн/i.test(said) || (at === 0 && isCorrectionAlone(said)));
   let steps = [text];
   /** What the last command has taken back. The next phrase stands in its place, and begins as it did. */
   let gone = '';
-  for (const said of spoken) {
+  for (const [at, said] of spoken.entries()) {
     const now = steps.at(-1) ?? '';
-    const left = isForAgent ? undefined : leftBy(said, now, steps.at(-2));
+    const struck = leftBy(said, now, steps.at(-2));
+    const left = isForAgent(said, at, struck) ? undefined : struck;
     const next = gone || steps.length > 1 ? withoutRepeat(said, now) : said;
     steps =
       left === undefined
