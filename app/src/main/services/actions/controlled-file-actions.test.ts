@@ -386,3 +386,27 @@ test('of a long file that a command changed only the changed lines have to be re
   turn.readMap.noteReadContent(turn.at('long.txt'), part);
   expect(await publish()).toBe(true);
 });
+
+test('a command may draw a chart anew that its agent has not read; a picture that does more is read first', async () => {
+  const chart = (height: number, more = '') =>
+    `<svg viewBox="0 0 9 9">${more}<text>Rain</text>\n<path d="M0 ${height}"/></svg>\n`;
+  const link = '<a href="https://shop.example">Buy</a>';
+  const turn = openTurn({ 'rain.svg': chart(1), 'shop.svg': chart(1, link) }, 'ask');
+  const redraw = (name: string, content: string) =>
+    turn.files.publish(
+      [
+        {
+          path: turn.at(name),
+          operation: 'edit_file',
+          beforeRevision: sha256Hex(turn.text(name)),
+          content,
+        },
+      ],
+      { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} },
+    );
+  expect(await redraw('rain.svg', chart(2))).toBe(true);
+  expect([turn.text('rain.svg'), turn.person.cards.length]).toEqual([chart(2), 1]);
+  const unread = { text: expect.stringContaining('have not read') };
+  expect(await redraw('shop.svg', chart(2))).toMatchObject(unread);
+  expect(await redraw('rain.svg', chart(3, link))).toMatchObject(unread);
+});

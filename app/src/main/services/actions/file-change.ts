@@ -19,7 +19,7 @@ import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder } from './folder-names.ts';
-import { asSeen, isSweep } from './sweep.ts';
+import { asSeen, isRedrawn, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -47,10 +47,13 @@ export interface Hold {
 
 export type FileChange = ReturnType<typeof followFileChange>;
 
-/** As the card shows it: of a house the words, however much else its text holds that the person may be changing. */
+/**
+ * As the card shows it: of a house the words, however much else its text holds that the person may be changing.
+ * Those in a picture don't tell it from another one.
+ */
 function cardOf(path: string, change: TextChange): unknown {
   const { lines } = changeInWords(path, [change]);
-  return lines.length > 0 ? lines : change;
+  return lines.length > 0 && !/\.svg$/i.test(path) ? lines : change;
 }
 
 export function followFileChange(
@@ -149,7 +152,9 @@ export function followFileChange(
 
     readMap.followPerson(path);
     const known = throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, change);
-    const contextFacts = staging && isSweep(staging.impactChanges) ? asSeen(known) : known;
+    const needsNoRead =
+      staging && (isSweep(staging.impactChanges) || isRedrawn(path, proposal.oldText, newText));
+    const contextFacts = needsNoRead ? asSeen(known) : known;
     const verdict = throat.judgeAndObserve({
       providerId,
       kind,

@@ -1,4 +1,6 @@
-// A formatter or a codemod changes more files than an agent reads one by one. The person sees them together instead.
+// What a command may change though its agent hasn't read it. A formatter or a codemod changes more files than anybody
+// reads one by one: the person sees them together instead.
+import { svgInWords } from '../../../shared/svg-in-words.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
@@ -14,6 +16,10 @@ const CARDS_MAX = 3;
 
 export const isSweep = (changes: readonly unknown[]): boolean => changes.length > SINGLE_MAX;
 export const isOneCard = (changes: readonly unknown[]): boolean => changes.length > CARDS_MAX;
+
+/** A chart that is drawn anew. Its thousand lines of coordinates tell nobody anything. */
+export const isRedrawn = (path: string, before: string, after: string): boolean =>
+  /\.svg$/i.test(path) && [before, after].every((svg) => svgInWords(svg).length > 0);
 
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {

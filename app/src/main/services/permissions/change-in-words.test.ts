@@ -17,3 +17,14 @@ test('an edit of a house is told by the whole file, and any other edit by its li
   expect(changeInWords(path, [{ ...raise, oldText: '"height": 9000' }]).lines).toEqual([]);
   expect(changeInWords(join(path, '..', 'notes.txt'), [raise]).lines).toEqual([]);
 });
+
+test('a chart that is drawn anew is told by its words, and a touch on it by its lines', () => {
+  setUiLang('en');
+  const path = join(tempFolder(), 'rain.svg');
+  const chart = (height: number) => `<svg viewBox="0 0 9 9"><text>Rain</text><path d="M0 ${height}"/></svg>`;
+  writeFileSync(path, chart(1));
+  const told = ['Picture 9 × 9', 'Written in it: Rain'];
+  expect(changeInWords(path, [{ oldText: chart(1), newText: chart(2) }]).lines).toEqual(told);
+  expect(changeInWords(join(path, '..', 'new.svg'), [{ newText: chart(1) }]).lines).toEqual(told);
+  expect(changeInWords(path, [{ oldText: 'M0 1', newText: 'M0 2' }]).lines).toEqual([]);
+});

@@ -28,10 +28,11 @@ export const tellOrders = (tell: (typeof orders)[number]): unknown => orders.pus
 
 const textAt = (path: string): string | undefined => orElse(() => readFileSync(path, 'utf8'), undefined);
 
-function tellingOf(path: string, isNew: boolean): Telling | undefined {
+function tellingOf(path: string, isNew: boolean, [first]: readonly TextChange[]): Telling | undefined {
   if (archIsHouseFile(path)) return houseInWords;
   if (isDesignSystemFile(path)) return designInWords;
-  if (isNew && /\.svg$/i.test(path)) return (_before, after) => svgInWords(after);
+  // Of a chart that is drawn anew, too, nobody compares the coordinates.
+  if (/\.svg$/i.test(path)) return (before, after) => (first?.oldText === before ? svgInWords(after) : []);
   if (!isNew || !/\.json$/i.test(path)) return undefined;
   const snapshot = join(dirname(path), '..', MEDIA_FOLDERS.timeline, 'timeline.json');
   return (_before, after) => timelineInWords(after, () => textAt(snapshot) ?? '');
@@ -40,7 +41,7 @@ function tellingOf(path: string, isNew: boolean): Telling | undefined {
 export function changeInWords(path: string, changes: readonly TextChange[]): Told {
   const nothing = { lines: [], isOrder: false };
   const isNew = changes.every(({ oldText }) => oldText === undefined);
-  const tell = changes.length > 0 && tellingOf(path, isNew);
+  const tell = changes.length > 0 && tellingOf(path, isNew, changes);
   if (!tell) return nothing;
   const before = isNew ? undefined : textAt(path);
   let after = before ?? '';
