@@ -8,8 +8,31 @@ const CACHE_MAX = 64;
 /** By the path as written: a text that grows is drawn many times. */
 const mdImageCache = new Map<string, Promise<string | undefined>>();
 
+/** The places for pictures in open documents, each with its document's folder. */
+const slots = new Map<HTMLElement, string>();
+
 /** An agent's step may have drawn a picture anew. */
 export const forgetMdImages = (): void => mdImageCache.clear();
+
+/** An open document shows the picture that comes, or is drawn anew, while somebody looks at it. */
+export function followMdImages(isChanged: (folder: string) => boolean): void {
+  forgetMdImages();
+  for (const [slot, folder] of slots) {
+    if (!slot.isConnected) slots.delete(slot);
+    else if (placesOf(slot.title, folder).some((path) => isChanged(folderOf(path))))
+      void fillSlot(slot, folder);
+  }
+}
+
+/** Without the steps up and down that a document takes to its picture. */
+function folderOf(path: string): string {
+  const names: string[] = [];
+  for (const name of path.split(/[/\\]/).slice(0, -1)) {
+    if (name === '..') names.pop();
+    else if (name !== '.') names.push(name);
+  }
+  return names.join('/');
+}
 
 export function mdImageUrl(rawPath: string): Promise<string | undefined> {
   const known = mdImageCache.get(rawPath);
@@ -56,7 +79,10 @@ export function hydrateMdImages(root: ParentNode, folder = ''): void {
     if (element.dataset.ready) continue;
     element.dataset.ready = '1';
     if (element.matches('img')) zoomable(element as HTMLImageElement);
-    else void fillSlot(element, folder);
+    else {
+      if (folder) slots.set(element, folder);
+      void fillSlot(element, folder);
+    }
   }
 }
 
@@ -75,7 +101,9 @@ export async function findMdImage(written: string, folder: string): Promise<stri
 
 async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
   const src = await findMdImage(slot.title, folder);
-  if (!src || slot.querySelector('img')?.src === src) return;
+  const shown = slot.querySelector('img');
+  if (!src || shown?.src === src) return;
+  if (shown) return void Object.assign(shown, { src });
   slot.replaceChildren(zoomable(Object.assign(el('img', ''), { src, alt: slot.textContent ?? '' })));
   slot.classList.add('md-img-shown');
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { followMdImages } from './md-images.ts';
 import { growMd, setMd } from './set-md.ts';
 
 const copied: string[] = [];
@@ -64,6 +65,24 @@ test("a file's picture is looked for beside the file, and then where an agent wo
   setMd(element, text, null, '/shop/Fair');
   const shown = () => [...element.querySelectorAll('img')].map((img) => img.getAttribute('src'));
   await expect.poll(shown).toEqual(disk.map((path) => `data:image/png,${path}`));
+});
+
+test('an open document shows a picture that comes later, and one that is drawn anew', async () => {
+  let version = 0;
+  const resolveFile = async (path: string) => ({ ok: version > 0, path });
+  const readFile = async () => ({ ok: true, kind: 'image', dataUrl: `data:image/png,${version}` });
+  Object.assign(window, { sundrel: { resolveFile, readFile } });
+  setMd(element, '![Rain](../out/rain.png)', null, '/station/docs');
+  const shown = () => element.querySelector('img')?.getAttribute('src');
+  const drawAnew = () => {
+    version += 1;
+    followMdImages((folder) => folder === '/station/out');
+  };
+  await expect.poll(() => element.textContent).toContain('Rain');
+  drawAnew();
+  await expect.poll(shown).toBe('data:image/png,1');
+  drawAnew();
+  await expect.poll(shown).toBe('data:image/png,2');
 });
 
 test('a fault of the renderer leaves the plain text', () => {

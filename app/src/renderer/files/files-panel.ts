@@ -3,6 +3,7 @@ import type { FsChange } from '../../shared/channels/files.ts';
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { followMdImages } from '../base/md-images.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { iconMark } from '../chats/icon-mark.ts';
@@ -103,6 +104,7 @@ export function onFsChangedApply({ root, dirs, all }: FsChange): void {
   const isChanged = (folder: string) => (all ? isAtOrBelow(folder, root) : dirs?.includes(folder) === true);
   // Where the system doesn't say what changed, the whole folder may have come or gone.
   tellProjectsChanged(all ? undefined : root);
+  followMdImages(isChanged);
   for (const refresh of viewerRefreshers) refresh(isChanged);
   refreshOpenDirs(isChanged);
 }

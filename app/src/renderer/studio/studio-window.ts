@@ -6,7 +6,6 @@ import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
-import { forgetMdImages } from '../base/md-images.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -128,8 +127,6 @@ function leaveSheet(studio: StudioState): void {
 }
 
 function studioFollow(studio: StudioState, change: FsChange): void {
-  // A document may name a picture that has come, or changed, only now.
-  forgetMdImages();
   if (studio.view === 'media') studioMedia.view?.onFs(studio, change);
   else if (change.all ? studio.folder.startsWith(change.root) : change.dirs?.includes(studio.folder))
     void studioReload(studio);
