@@ -197,6 +197,14 @@ test('what the person made longer or took out of a house stays so, whatever the 
   expect(turn.text('home.arch.json')).toBe(written());
 });
 
+test('of a folder with thousands of files a new folder brings only the first names along', async () => {
+  const photos = Array.from({ length: 2_000 }, (_, at) => [`photo-${at}.txt`, '']);
+  const { files, at } = openTurn(Object.fromEntries(photos), 'edits');
+  const { text = '' } = await files.directory({ path: at('best') });
+  expect(text).toMatch(/photo-\d+\.txt\nand \d+ more$/);
+  expect(text.length).toBeLessThan(10_000);
+});
+
 test('without a task, or past its ceiling, nothing reaches the person', async () => {
   const turn = openTurn(TREE, 'ask');
   turn.read('greet.txt');

@@ -5,6 +5,8 @@ import { readdirSync } from '../../core/safe/patient-fs.ts';
 import type { ThroatVerdict } from '../doors/control-action-throat.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 
+/** A folder of thousands of pictures would fill what a model can remember. */
+const NAMES_MAX = 300;
 const FOLDER_UNLISTED = /^REASON-G10-.*FOLDER-NOT-LISTED$/;
 
 /**
@@ -28,8 +30,10 @@ export function seeFolder(
   while (!isFolder(folder) && folder !== dirname(folder)) folder = dirname(folder);
   return orElse(() => {
     const entries = readdirSync(folder, { withFileTypes: true });
-    const listing = entries.map((entry) => entry.name + (entry.isDirectory() ? '/' : '')).join('\n');
-    readMap?.noteListingOutput(folder, listing);
-    return `The folder ${folder} ${listing ? `holds:\n${listing}` : 'is empty.'}`;
+    const names = entries.map((entry) => entry.name + (entry.isDirectory() ? '/' : ''));
+    readMap?.noteListingOutput(folder, names.join('\n'));
+    const more = names.length > NAMES_MAX ? `\nand ${names.length - NAMES_MAX} more` : '';
+    const shown = names.slice(0, NAMES_MAX).join('\n') + more;
+    return `The folder ${folder} ${shown ? `holds:\n${shown}` : 'is empty.'}`;
   }, '');
 }
