@@ -413,16 +413,25 @@ test.each([
   expect(existsSync(at('.git/index'))).toBe(false);
 });
 
-test('nobody is asked for a commit, which no yes could bring about, except in a copy of the history', async () => {
+test('nobody is asked for a commit or an undo by git, which no yes could bring about, except in a copy of the history', async () => {
   const { run, root, person } = openCommands('edits');
-  const line = `cd ${root} && git add -A && git commit -q -m "Prices" && git log --oneline -1`;
-  expect(await run('bash', '-c', line)).toMatchObject({
-    started: false,
-    value: { refusal: { at: 'command' } },
-  });
+  const commit = `cd ${root} && git add -A && git commit -q -m "Prices" && git log --oneline -1`;
+  for (const [refused, word] of [
+    [await run('bash', '-c', commit), 'Save version'],
+    [await run('git', 'checkout', '--', 'greet.txt'), 'git show HEAD:./FILE > FILE'],
+    [
+      await run('sh', '-c', `cd ${root} && git restore greet.txt && git status`),
+      'git show HEAD:./FILE > FILE',
+    ],
+  ] as const)
+    expect(refused).toMatchObject({
+      started: false,
+      value: { refusal: { rule: expect.stringContaining(word) } },
+    });
   expect(person.cards).toEqual([]);
   await run('bash', '-c', 'git clone -q . /tmp/before && cd /tmp/before && git commit -q --allow-empty -m x');
-  expect(person.cards).toHaveLength(1);
+  await run('bash', '-c', 'git clone -q . /tmp/before && cd /tmp/before && git checkout -q HEAD');
+  expect(person.cards).toHaveLength(2);
 });
 
 test("a missing library is the sandbox's limit, a missing file of the project is not", async () => {

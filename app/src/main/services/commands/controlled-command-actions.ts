@@ -30,7 +30,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { refusedCommit, stashWord } from './left-to-user.ts';
+import { refusedAtOnce, stashWord } from './left-to-user.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -169,7 +169,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   await askPersonShell();
 
   const { input, run, needsNoTask } = resolveCall(args);
-  const refusal = refusedCommit(input, textOf(workingCopy?.root));
+  const refusal = refusedAtOnce(input, textOf(workingCopy?.root));
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);

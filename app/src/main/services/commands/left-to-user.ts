@@ -37,13 +37,15 @@ const SAVES_HERE =
 /** A history that lies there is the command's own to change. */
 const OWN_HISTORY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/;
 
-/** The rule for a line that only commits: whoever is asked for it on a card would say yes in vain. */
-export function refusedCommit(command: CommandRequest, root: string): typeof LEFT_TO_USER | undefined {
+const isFileUndo = (words: readonly string[]) =>
+  /^git (?:-C \S+ |-\S+ )*(?:checkout|restore) /.test(words.join(' '));
+
+/** The rule for a line that only commits or takes files back: whoever is asked for it on a card would say yes in vain. */
+export function refusedAtOnce(command: CommandRequest, root: string): typeof LEFT_TO_USER | undefined {
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
-  const isOwn = OWN_HISTORY.test([line].flat().join(' ').replaceAll(root, '.'));
-  return !isOwn && onlyFor(isCommit, line)
-    ? { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${SAVES_HERE}` }
-    : undefined;
+  if (OWN_HISTORY.test([line].flat().join(' ').replaceAll(root, '.'))) return undefined;
+  if (onlyFor(isCommit, line)) return { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${SAVES_HERE}` };
+  return onlyFor(isFileUndo, line) ? UNDO_BY_HAND : undefined;
 }
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
