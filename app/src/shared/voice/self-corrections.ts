@@ -126,7 +126,7 @@ export function addSpoken(text: string, phrases: readonly string[]): string {
   const isForAgent = (said: string, at: number, left?: string) =>
     at === spoken.length - 1 &&
     !`${text}${left ?? ''}`.trim() &&
-    (/последн/i.test(said) || (at === 0 && isCorrectionAlone(said)));
+    (/удали(?:те)? последн/i.test(said) || (at === 0 && isCorrectionAlone(said)));
   let steps = [text];
   /** What the last command has taken back. The next phrase stands in its place, and begins as it did. */
   let gone = '';
