@@ -188,6 +188,17 @@ test('a viewer follows its own folder only; one at most is docked, and Escape cl
   expect(last('#app').className).toBe('');
 });
 
+test('an open picture is drawn anew when its file is', async () => {
+  Object.assign(HTMLImageElement.prototype, { decode: async () => undefined });
+  const file = { ok: true, kind: 'image', name: 'rain.png', dataUrl: 'data:image/png,1' };
+  Object.assign(window, { sundrel: { readFile: async () => ({ ...file }) } });
+  await openFileViewer({ path: '/p/out/rain.png', name: file.name, dir: false });
+  file.dataUrl = 'data:image/png,2';
+  onFsChangedApply({ root: '/p', dirs: ['/p/out'] });
+  await expect.poll(() => last('.is-picture img')?.getAttribute('src')).toBe(file.dataUrl);
+  pressEscape();
+});
+
 test('what is printed from the editor is the text as it reads', async () => {
   followOpenText(document);
   await open();

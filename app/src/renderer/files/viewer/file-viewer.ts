@@ -118,7 +118,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   if (!file.ok) return tell(file.error);
   if (file.kind === 'binary') return tell(file.note);
   if (file.kind === 'image') {
-    if (!(await showPicture(frame, file, stair))) tell(t('files.viewerBadPicture'));
+    if (!(await showPicture(frame, path, file, stair))) tell(t('files.viewerBadPicture'));
     return;
   }
   text = showText(frame, path, file, showDesign);

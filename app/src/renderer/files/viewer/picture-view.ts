@@ -1,8 +1,11 @@
 // A picture in the viewer. The window has the picture's shape, and keeps it when a corner is dragged.
+import { ask } from '../../base/ask.ts';
 import { el } from '../../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../../base/elements.ts';
+import { sundrel } from '../../base/sundrel.ts';
 import { pageSize, WIN_TOP } from '../../base/win-dots.ts';
 import { planDrag } from '../../plan/plan-drag.ts';
+import { viewerRefreshers } from '../files-panel.ts';
 import { type Box, boxOf, clampViewerPos, EDGE, type FloatingWindow, place } from '../floating-window.ts';
 
 const OPENING_MIN = 200;
@@ -38,9 +41,22 @@ function resizedBox(win: HTMLElement, start: Box, corner: string, dx: number, ra
   return { ...clampViewerPos(win, left, top, width), width, height };
 }
 
+/** A chart is drawn anew while somebody looks at it. */
+function follow(picture: HTMLImageElement, path: string): void {
+  const folder = path.replace(/[/\\][^/\\]*$/, '');
+  async function refresh(isChanged: (folder: string) => boolean): Promise<void> {
+    if (!picture.isConnected) return void viewerRefreshers.delete(refresh);
+    if (!isChanged(folder)) return;
+    const file = await ask(() => sundrel().readFile(path));
+    if (file.ok && file.kind === 'image') picture.src = file.dataUrl;
+  }
+  viewerRefreshers.add(refresh);
+}
+
 /** False when the file is no picture that can be drawn. */
 export async function showPicture(
   { win, body }: FloatingWindow,
+  path: string,
   { dataUrl, name }: { dataUrl: string; name: string },
   stair: number,
 ): Promise<boolean> {
@@ -53,6 +69,7 @@ export async function showPicture(
   const naturalWidth = picture.naturalWidth || 1;
   const ratio = (picture.naturalHeight || 1) / naturalWidth;
   body.replaceChildren(picture);
+  follow(picture, path);
   win.classList.add('is-picture');
   place(win, openingBox(win, naturalWidth, ratio, stair));
   clampPopupToViewport(win);
