@@ -151,8 +151,12 @@ test('in a corner that points inwards the sizes of the shorter wall give way', (
   expect(placesFor([], 15.5).of(3)?.off).toBeCloseTo(-1.2 - 200 / 300);
 });
 
-test('the sizes of a wall with a porch before it stand beyond the porch', () => {
-  const porch = through(5000, 8000, 5000, 10_000, 8000, 10_000, 8000, 8000);
+test.each([
+  ['a porch', 2000, 7.5],
+  ['a conservatory', 3000, 10.5],
+])('the sizes of a wall with %s before it stand beyond it', (_name, depth, off) => {
+  const end = 8000 + depth;
+  const porch = through(5000, 8000, 5000, end, 8000, end, 8000, 8000);
   const walls = [
     ...wallsAround(through(0, 0, 12_000, 0, 12_000, 8000, 0, 8000)),
     ...wallsAround(porch)
@@ -160,10 +164,13 @@ test('the sizes of a wall with a porch before it stand beyond the porch', () => 
       .map((wall) => ({ ...wall, id: `p${wall.id}` })),
   ];
   const [level] = houseOf({ levels: [{ walls }] }).levels;
-  const words = [{ x0: 5500, y0: 8500, x1: 7500, y1: 9500 }];
+  const words = [
+    { x0: 5500, y0: 8500, x1: 7500, y1: end - 500 },
+    { x0: 6000, y0: 6500, x1: 8000, y1: 7700 },
+  ];
   const things = [{ x0: 3000, y0: 6500, x1: 4000, y1: 7700 }];
   const places = outerPlaces(level, archBox(level) as Box, 300, { things, words }, () => true);
-  expect(places.get(level.walls[2] as Wall)?.off).toBe(7.5);
+  expect(places.get(level.walls[2] as Wall)?.off).toBe(off);
   expect(places.get(level.walls[0] as Wall)?.off).toBe(0);
 });
 

@@ -33,6 +33,8 @@ const NEAR = 0.4;
 const HALF_LINE = 0.5;
 const HALF_TEXT = 1.5;
 const PUSHES = [1.5, 3, 4.5, 6, 7.5];
+/** Beyond a whole room that was built on, such as a conservatory. */
+const FAR_PUSHES = [9, 10.5, 12, 13.5, 15, 16.5, 18];
 
 /** Convex shapes are apart when all of one lies beyond a side of the other. */
 function areApart(one: readonly Pt[], other: readonly Pt[]): boolean {
@@ -110,13 +112,14 @@ export function outerPlaces(
       const isClear = isFree(spot) && isClearOf(spot.whole, boxes) && isClearOfWalls(spot.inner, others);
       return isClear ? { side: -usual, off: 0, indoors: boxAround(spot.whole) } : undefined;
     };
-    const pushed = () => PUSHES.map(outdoors).find(Boolean);
+    const pushed = (pushes: readonly number[]) => pushes.map(outdoors).find(Boolean);
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
     const place = outdoors(0) ??
       indoors([...things, ...words]) ??
       onWall() ??
-      pushed() ??
-      indoors(words) ?? { side: usual, off: 0 };
+      pushed(PUSHES) ??
+      indoors(words) ??
+      pushed(FAR_PUSHES) ?? { side: usual, off: 0 };
     taken.push(spotAt(place.side, place.off));
     places.set(wall, place);
   }
