@@ -22,10 +22,16 @@ export function headedLine(line: string): (Node | string)[] {
 export const cardOnSheet = (sheet: HTMLElement) =>
   sheet.querySelector<HTMLElement>(':scope > .intro-overlay');
 
+/** The chat's field, while the person is in it. */
+function fieldInUse(sheet: HTMLElement): HTMLElement | undefined {
+  const focused = sheet.ownerDocument.activeElement as HTMLElement | null;
+  if (!focused || sheet.contains(focused)) return undefined;
+  return focused.matches('input, textarea, [contenteditable]') ? focused : undefined;
+}
+
 /** Also puts a card back that a redraw of the sheet took away. It never takes the focus from the chat. */
 export function placeSheetCard(sheet: HTMLElement, overlay: HTMLElement): void {
-  const focused = sheet.ownerDocument.activeElement;
-  const isTyping = focused?.matches('input, textarea, [contenteditable]') && !sheet.contains(focused);
+  const isTyping = fieldInUse(sheet);
   cardOnSheet(sheet)?.remove();
   sheet.append(overlay);
   if (!isTyping) overlay.querySelector<HTMLElement>('.modal-body')?.focus();
@@ -33,9 +39,11 @@ export function placeSheetCard(sheet: HTMLElement, overlay: HTMLElement): void {
 
 export function showSheetCard(sheet: HTMLElement, { look, title, body, more, onClose }: SheetCard) {
   if (!sheet.isConnected) return undefined;
+  const field = fieldInUse(sheet);
   const close = () => {
     overlay.remove();
-    sheet.closest('.plan-window')?.querySelector<HTMLElement>('.intro-btn')?.focus();
+    const opener = sheet.closest('.plan-window')?.querySelector<HTMLElement>('.intro-btn');
+    (field?.isConnected ? field : opener)?.focus();
     onClose?.();
   };
   const goOn = () => {

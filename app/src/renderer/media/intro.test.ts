@@ -34,7 +34,9 @@ test('the card of a first visit outlives redraws, and after its close comes only
   expect(one('.intro-overlay')).toBe(card);
   expect(document.activeElement).toBe(field);
 
+  one('.intro-overlay .modal-x').focus();
   card.dispatchEvent(new MouseEvent('mousedown'));
+  expect(document.activeElement).toBe(field);
   await draw('dev');
   expect([textsOf('.modal-title'), one('.intro-film')]).toEqual([['Development'], null]);
   await draw('docs');
