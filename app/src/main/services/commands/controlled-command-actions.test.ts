@@ -419,6 +419,7 @@ test('nobody is asked for a commit or an undo by git, which no yes could bring a
   for (const [refused, word] of [
     [await run('bash', '-c', commit), 'Save version'],
     [await run('git', 'checkout', '--', 'greet.txt'), 'git show HEAD:./FILE > FILE'],
+    [await run('git', 'checkout', '-b', 'prices'), 'give the user the command'],
     [
       await run('sh', '-c', `cd ${root} && git restore greet.txt && git status`),
       'git show HEAD:./FILE > FILE',

@@ -45,7 +45,9 @@ export function refusedAtOnce(command: CommandRequest, root: string): typeof LEF
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
   if (OWN_HISTORY.test([line].flat().join(' ').replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, line)) return { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${SAVES_HERE}` };
-  return onlyFor(isFileUndo, line) ? UNDO_BY_HAND : undefined;
+  if (!onlyFor(isFileUndo, line)) return undefined;
+  // `git checkout -b` begins a branch.
+  return onlyFor(isLeftToUser, line) ? LEFT_TO_USER : UNDO_BY_HAND;
 }
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
