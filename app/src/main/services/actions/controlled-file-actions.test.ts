@@ -397,9 +397,10 @@ test('of a long file that a command changed only the changed lines have to be re
 
 test('a command may draw a chart anew that its agent has not read; a picture that does more is read first', async () => {
   const chart = (height: number, more = '') =>
-    `<svg viewBox="0 0 9 9">${more}<text>Rain</text>\n<path d="M0 ${height}"/></svg>\n`;
+    `<svg viewBox="0 0 9 9">${more}<text>Rain</text>\n<path d="M0 ${height}${' 1 1'.repeat(3_000)}"/></svg>\n`;
+  const logo = '<svg><title>Bakery</title><path d="M0 1"/></svg>\n';
   const link = '<a href="https://shop.example">Buy</a>';
-  const turn = openTurn({ 'rain.svg': chart(1), 'shop.svg': chart(1, link) }, 'ask');
+  const turn = openTurn({ 'rain.svg': chart(1), 'shop.svg': chart(1, link), 'logo.svg': logo }, 'ask');
   const redraw = (name: string, content: string) =>
     turn.files.publish(
       [
@@ -416,5 +417,6 @@ test('a command may draw a chart anew that its agent has not read; a picture tha
   expect([turn.text('rain.svg'), turn.person.cards.length]).toEqual([chart(2), 1]);
   const unread = { text: expect.stringContaining('have not read') };
   expect(await redraw('shop.svg', chart(2))).toMatchObject(unread);
+  expect(await redraw('logo.svg', chart(2))).toMatchObject(unread);
   expect(await redraw('rain.svg', chart(3, link))).toMatchObject(unread);
 });

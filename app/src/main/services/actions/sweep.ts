@@ -17,9 +17,13 @@ const CARDS_MAX = 3;
 export const isSweep = (changes: readonly unknown[]): boolean => changes.length > SINGLE_MAX;
 export const isOneCard = (changes: readonly unknown[]): boolean => changes.length > CARDS_MAX;
 
+/** So much of a drawing is read at one go, as a logo that somebody drew by hand. */
+const DRAWING_READ = 10_000;
 /** A chart that is drawn anew. Its thousand lines of coordinates tell nobody anything. */
 export const isRedrawn = (path: string, before: string, after: string): boolean =>
-  /\.svg$/i.test(path) && [before, after].every((svg) => svgInWords(svg).length > 0);
+  /\.svg$/i.test(path) &&
+  before.length > DRAWING_READ &&
+  [before, after].every((svg) => svgInWords(svg).length > 0);
 
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {
