@@ -1,7 +1,7 @@
 // From an empty home to an answer of each kind of agent, with the keyboard alone.
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { installRealClaude, realClaudeMayRun } from './doubles/claude-program.ts';
 import { startClaudeService } from './doubles/claude-service.ts';
@@ -38,10 +38,16 @@ async function reach(target: Locator): Promise<void> {
   throw new Error(`Tab never reaches ${target}`);
 }
 
+/** An Enter that follows another one faster than a person's would count as its double, unless a key lies between. */
+async function pressAnew({ keyboard }: Page, key: string): Promise<void> {
+  await keyboard.press('Shift');
+  await keyboard.press(key);
+}
+
 async function use(target: Locator, key = 'Enter', text = ''): Promise<void> {
   await reach(target);
   if (text) await target.page().keyboard.insertText(text);
-  await target.page().keyboard.press(key);
+  await pressAnew(target.page(), key);
 }
 
 const named = (scope: Pick<Locator, 'getByRole'>, name: string) =>
@@ -111,7 +117,7 @@ test.runIf(realClaudeMayRun() && realCodexMayRun())(
       await says(page.locator('.setup'), `Step ${step} of 5`);
       await workspace.shot(`first-run-step-${step}`);
       if (step === 2) await page.keyboard.insertText('<b>Anna</b>');
-      await page.keyboard.press('Enter');
+      await pressAnew(page, 'Enter');
     }
 
     mkdirSync(join(home, '.local/bin'), { recursive: true });
