@@ -1,11 +1,11 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { inlineIn } from '../../shared/inline-follow-ups.ts';
 import { el } from '../base/el.ts';
 import { lastQuestionOf, maybeAddVerifyButton } from '../feed/answer-verify.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { botDisplayText } from './answer-text.ts';
-import { inlineIn } from './inline-follow-ups.ts';
 import { persistMessagePatch } from './persist-chat.ts';
 
 export interface Branch {

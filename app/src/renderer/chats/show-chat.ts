@@ -1,3 +1,4 @@
+import { inlineFollowups } from '../../shared/inline-follow-ups.ts';
 import type { OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
@@ -18,7 +19,6 @@ import { renderTabs } from '../windows/tabs.ts';
 import { chatStoreEnsureLoaded, chatStoreUnloaded } from './chat-loading.ts';
 import { drawHistory } from './draw-history.ts';
 import { drawAnswer, drawQuestion } from './draw-message.ts';
-import { inlineFollowups } from './inline-follow-ups.ts';
 import { noteOrphanTurn } from './orphan-turn.ts';
 
 const colOfWindow = (agent: string, instanceId: string): HTMLElement | null =>

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { inlineFollowups } from '../../shared/inline-follow-ups.ts';
 import type { AnswerSaved, OutboxEvent } from '../../shared/outbox-events.ts';
 import { drawAnswer, drawQuestion } from '../chats/draw-message.ts';
-import { inlineFollowups } from '../chats/inline-follow-ups.ts';
 import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import type { Chat } from '../state/windows.ts';

@@ -1,4 +1,5 @@
 import type { EndedTurn } from '../../shared/channels/outbox.ts';
+import { inlineFollowups } from '../../shared/inline-follow-ups.ts';
 import type { OutboxAgent, OutboxEvent } from '../../shared/outbox-events.ts';
 import { answerCid } from '../../shared/turn-cid.ts';
 import type { TurnEvent } from '../../shared/turn-events.ts';
@@ -7,7 +8,6 @@ import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { drawPage } from '../chats/draw-history.ts';
 import { drawAnswer } from '../chats/draw-message.ts';
-import { inlineFollowups } from '../chats/inline-follow-ups.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { windowsOfChat } from '../send/queue-row.ts';
 import { turnOf } from '../send/turn-display.ts';

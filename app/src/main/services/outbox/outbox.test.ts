@@ -272,6 +272,26 @@ test.each(['end', 'crash'])(
   },
 );
 
+test('what was said into an answer that a crash cut off stays there when the work is not to go on', async () => {
+  const first = run.submit('one');
+  await settled();
+  const id = run.engine.started[0]?.appTurnId ?? '';
+  run.turnDraft.update('claude', 'c1', id, 'I look.', { qid: first });
+  const second = run.submit('two');
+  run.outbox.injectAck('claude', id, run.engine.injected[0]?.attemptId ?? '');
+  run.turnDraft.flush();
+  vi.resetModules();
+  run = await openRun(dir);
+  expect(run.shown()).toHaveLength(2);
+  for (const qid of [first, second]) run.outbox.decide('claude', qid, 'discard');
+  expect(run.shown()).toEqual([]);
+  expect(run.chat()).toEqual([
+    asked(first, 'one'),
+    asked(second, 'two'),
+    { ...answered('I look.', first), cut: 'died' },
+  ]);
+});
+
 test('while an error waits for the person no queued message starts a turn; then it goes', async () => {
   const { setCrashHold } = await import('../../core/crash-hold.ts');
   run.submit('one');

@@ -5,6 +5,7 @@ import type {
   StoredAttachment,
 } from '../../../../shared/chat-records.ts';
 import { messageOf } from '../../../../shared/errors.ts';
+import { inlineFollowups } from '../../../../shared/inline-follow-ups.ts';
 import type { OutboxEvent } from '../../../../shared/outbox-events.ts';
 import { chatTitleFrom } from '../../../../shared/utils-text.ts';
 import type { JournaledRecord, OutboxRecord } from '../outbox-types.ts';
@@ -91,7 +92,10 @@ export function writeQuestion(rec: OutboxRecord): 'journal' | 'tooManyChats' | u
   return undefined;
 }
 
-/** Takes the message out of the chat again. True when nothing is left to clean up: an answered question stays. */
+/**
+ * Takes the message out of the chat again. True when nothing is left to clean up: an answered question stays, and so does
+ * what was said into an answer, unless it is to be asked anew.
+ */
 export function dropQuestion(rec: OutboxRecord): boolean {
   const { agent, chatId, qid } = rec;
   try {
@@ -99,6 +103,7 @@ export function dropQuestion(rec: OutboxRecord): boolean {
     const journal = store.readJournalSync(agent, chatId);
     if (!journal) return false;
     if (chatFacts(journal.messages).answered.has(qid)) return true;
+    if (rec.state === 'canceled' && inlineFollowups(journal.messages).has(qid)) return true;
     const kept = journal.messages.filter((line) => line.cid !== qid);
     if (kept.length < journal.messages.length) {
       const answer = store.replaceChat(agent, chatId, kept, journal.meta);

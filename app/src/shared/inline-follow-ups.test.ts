@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { ChatMessage } from './chat-records.ts';
 import { inlineFollowups, inlineIn } from './inline-follow-ups.ts';
 
 test('a message stands in the answer that took it in, unless it got an answer of its own', () => {

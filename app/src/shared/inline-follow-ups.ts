@@ -1,4 +1,4 @@
-import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { ChatMessage } from './chat-records.ts';
 
 /**
  * Questions that a running turn took in, by their ids: they are drawn inside the work of its answer. One that went back
