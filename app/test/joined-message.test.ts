@@ -93,5 +93,9 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])
     const ways = workspace.page.getByRole('button', { name: 'Continue', exact: true });
     await expect.poll(() => ways.count()).toBe(1);
     await workspace.shot(`joined-${agent}-killed`);
+
+    // One press settles it.
+    await workspace.page.getByRole('button', { name: 'Remove', exact: true }).click();
+    await expect.poll(() => workspace.page.locator('.queue-btns').count()).toBe(0);
   },
 );

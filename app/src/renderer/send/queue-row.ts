@@ -137,9 +137,10 @@ function decisionTag(
     // The second press of a double click decides nothing more.
     if (isDecided) return;
     isDecided = true;
-    isDecided = await sundrel()
-      .outboxDecide(agent, qid, decision)
-      .then(({ ok }) => ok)
+    // Work that goes on takes with it what was said into it.
+    const asked = decision === 'discard' ? [qid, ...askedWith(row)] : [qid];
+    isDecided = await Promise.all(asked.map((each) => sundrel().outboxDecide(agent, each, decision)))
+      .then((answers) => answers.every(({ ok }) => ok))
       .catch(() => false);
     if (!isDecided) noteDecideFailed(row);
   };
@@ -149,6 +150,12 @@ function decisionTag(
   };
   choiceTag(row, text, ways, ...(connect ? [connectionsButton()] : []));
 }
+
+/** What was said into an answer that was cut off: the question at the answer's end is asked for it, too. */
+const askedWith = (row: HTMLElement): string[] =>
+  [...(answersBelow(row).at(-1)?.querySelectorAll<HTMLElement>('[data-cut]') ?? [])].flatMap(
+    ({ dataset }) => dataset.qid ?? [],
+  );
 
 /** What only the person can settle, with a button for each way. */
 export function choiceTag(

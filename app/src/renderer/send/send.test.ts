@@ -206,6 +206,23 @@ test('work that was cut off twice is offered at the end of the second half answe
   expect(page.tags()).toEqual([]);
 });
 
+test('one “Remove” settles work that was cut off together with what was said into it', async () => {
+  const tell = (qid: string) =>
+    page.event({ kind: 'state', rec: queued({ qid, state: 'needs_decision', reason: 'restart' }) });
+  tell('q1');
+  const { bubble } = addBotBubble(page.feed);
+  tell('q2');
+  bubble.append(rows()[1] as HTMLElement);
+  tell('q1');
+  const remove = [...page.feed.querySelectorAll<HTMLElement>('.queue-tag .btn')].at(-1);
+  remove?.click();
+  await answered();
+  expect(page.bridge.told).toEqual([
+    ['claude', 'q1', 'discard'],
+    ['claude', 'q2', 'discard'],
+  ]);
+});
+
 test('a message waits until its turn begins, however long the agent takes to start', () => {
   const waits = (['queued', 'dispatching', 'sent'] as const).map((state) => {
     page.event({ kind: 'state', rec: queued({ state }) });
