@@ -99,10 +99,11 @@ export function chatOf(world: World, agent: Agent, mark: string) {
 
     /** What was on its way at the kill waits for the person's word. */
     async decideWaiting(sendsAgain: boolean): Promise<void> {
-      // The question stands at the end of a cut-off answer, else beside the message itself.
-      const asking = () => column().locator('.bubble-row:has(> .queue-tag .queue-btns)');
-      const messageOf = (row: Element): string => {
-        let message: Element | null = row;
+      // The question stands at the end of a cut-off answer, else beside the message itself. What was said into the
+      // answer has one as well, out of sight.
+      const asking = () => column().locator('.bubble-row > .queue-tag:has(.queue-btns):visible');
+      const messageOf = (question: Element): string => {
+        let message = question.parentElement as Element | null;
         while (message && !message.matches('.user')) message = message.previousElementSibling;
         return message?.textContent ?? '';
       };
