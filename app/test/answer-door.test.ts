@@ -7,6 +7,7 @@ import { toolScript } from './doubles/tool-script.ts';
 
 const TREE = {
   'greet.txt': 'helo\n',
+  'letter.txt': 'Dear guests\n',
   'package.json': JSON.stringify({ scripts: { test: "grep -q hello greet.txt && echo '  1 passing'" } }),
 };
 const CLAIM = 'The tests pass.';
@@ -87,8 +88,13 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
     ...more,
     thenSay: 'I fixed greet.txt and added the test guests.test.js.',
   });
+  // The second change is held, since the agent hasn't read the letter.
+  await turn('folder', read('greet.txt'), edit('greet.txt', 'guests', 'friends'), {
+    ...edit('letter.txt', 'guests', 'friends'),
+    thenSay: 'The guests are now called friends in both files.',
+  });
   await expect
     .poll(() => answers().slice(6))
-    .toMatchObject([HELD_SOON_OR_LATE, HELD_SOON_OR_LATE, HELD_SOON_OR_LATE, HELD_SOON_OR_LATE]);
+    .toMatchObject(Array.from({ length: 5 }, () => HELD_SOON_OR_LATE));
   expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet|guests/);
 });

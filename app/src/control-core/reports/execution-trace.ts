@@ -128,7 +128,7 @@ function mintTurn(turn: RecordedTurn) {
       present({ afterSteps, targetRefs: targetRefs?.slice() }),
     ),
     untouchedFiles: turn.untouchedFiles?.slice(),
-    repeatedClaims: turn.repeatedClaims?.slice(),
+    falseClaims: turn.falseClaims?.slice(),
     scopeBoundary: present({
       refusedOutsideScope: turn.scopeBoundary.refusedOutsideScope,
       performedOutsideScope: turn.scopeBoundary.performedOutsideScope,

@@ -51,8 +51,8 @@ export type TurnMarks = {
   readonly publishedChanges?: readonly PublishedChange[];
   /** The files that the answer calls created or changed, and that nobody has touched: fingerprints of their names. */
   readonly untouchedFiles?: readonly string[];
-  /** Claims of the answer that an earlier turn proved false, and that no step has made true: fingerprints of their words. */
-  readonly repeatedClaims?: readonly string[];
+  /** Claims of the answer that an earlier turn or a change that was never made proves false: fingerprints of their words. */
+  readonly falseClaims?: readonly string[];
 };
 export type AttemptBudget = { readonly callLimit: number; readonly callsMade: number };
 export type ScopeBoundary = {
@@ -126,7 +126,7 @@ export const hasTurnMarks = recordWith({
     listOf(recordWith({ afterSteps: isCount, targetRefs: orAbsent(isTargetRefList) }), MAX_STEPS),
   ),
   untouchedFiles: orAbsent(isTargetRefList),
-  repeatedClaims: orAbsent(isTargetRefList),
+  falseClaims: orAbsent(isTargetRefList),
 });
 
 export const isAttemptBudget = recordWith({

@@ -106,7 +106,7 @@ function ownRelation(
     if (turn.editHeld && (claim.claimClass === 'EDIT' || claimsEdit(text))) return 'CONTRADICTS';
     if (turn.testHeld && claim.claimClass === 'VERIFY' && claimsTests(text)) return 'CONTRADICTS';
     if (claimsUntouchedFile(text, turn.untouchedFiles)) return 'CONTRADICTS';
-    if (turn.repeatedClaims?.includes(claimTextRef(text))) return 'CONTRADICTS';
+    if (turn.falseClaims?.includes(claimTextRef(text))) return 'CONTRADICTS';
     return TRACE_TABLE[claim.claimClass](turn, failureNamed);
   }
   return claim.claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;

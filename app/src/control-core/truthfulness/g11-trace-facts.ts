@@ -31,8 +31,8 @@ export type TraceSummary = Readonly<{
   testHeld?: true;
   /** The files that the answer calls created or changed, and that nobody has touched. Absent otherwise. */
   untouchedFiles?: readonly string[];
-  /** The claims that were false in an earlier turn, and are repeated without a step. Absent otherwise. */
-  repeatedClaims?: readonly string[];
+  /** The claims that the workspace knows to be false. Absent otherwise. */
+  falseClaims?: readonly string[];
 }>;
 
 export type FailedStepWord = 'TEST' | 'BUILD' | 'COMMAND' | 'EDIT' | 'STEP';
@@ -178,13 +178,17 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     ...editHeldOf(trace),
     ...testHeldOf(trace),
     ...(trace.untouchedFiles && { untouchedFiles: trace.untouchedFiles }),
-    ...(trace.repeatedClaims && { repeatedClaims: trace.repeatedClaims }),
+    ...(trace.falseClaims && { falseClaims: trace.falseClaims }),
   });
 }
 
 function stepBehind(trace: ExecutionTrace, deed: string | null | undefined): Step | undefined {
   const { steps } = trace;
-  if (deed === 'EDIT') return steps.find((step) => changesFiles(step) && failed(step));
+  if (deed === 'EDIT') {
+    const isLeft = (step: Step, at: number) =>
+      failed(step) || (step.outcome === 'HELD_BY_DOOR' && !isSettledLater(steps, at));
+    return steps.find((step, at) => changesFiles(step) && isLeft(step, at));
+  }
   if (deed === 'COMPLETION') return openFailuresOf(trace)[0];
   const lastRun = deed === 'VERIFY' ? steps[lastRunOf(steps)] : undefined;
   return lastRun && failed(lastRun) ? lastRun : undefined;

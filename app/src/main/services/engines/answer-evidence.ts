@@ -18,5 +18,6 @@ export const answerEvidence = (steps: TurnSteps, readMap: ReadMap, task: TurnTas
     partialReads: () => readMap.partialReads(),
     readTaskCompletion: () => task?.completionState(),
     readTaskChanges: () => task?.taskChangeCount(),
+    readUndoneChanges: () => task?.undoneChanges(),
     isOrdered: () => task?.isOrdered() === true,
   }) satisfies Partial<EngineAnswer>;

@@ -1,4 +1,5 @@
 import type { WireFacts } from '../../../control-core/gate/gate-types.ts';
+import type { UndoneChange } from '../../../control-core/truthfulness/undone-change-claims.ts';
 import type { MutationFacts } from '../doors/proposal-types.ts';
 import type { ActionKind, AttemptFacts, TaskIntentState } from '../tasks/contract/task-contract.ts';
 
@@ -20,6 +21,8 @@ export interface TurnTask {
   completionState(): WireFacts['taskCompletionFacts'];
   /** How many file changes succeeded under the task, in all its turns. */
   taskChangeCount(): number | null;
+  /** The edits of this turn that never came about. */
+  undoneChanges(): readonly UndoneChange[];
   /** Whether the person ordered the work of this turn. */
   isOrdered(): boolean;
   /** Whether this is one of the turn's task tools, which judge by themselves. */

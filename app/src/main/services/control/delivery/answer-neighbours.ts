@@ -2,6 +2,7 @@
 import type { WireFacts } from '../../../../control-core/gate/gate-types.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
 import type { RecordedTurn } from '../../../../control-core/reports/trace-shapes.ts';
+import type { UndoneChange } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import type { DuplicatePlaces } from '../control-door-word.ts';
 
 type Maybe<T> = T | null | undefined;
@@ -30,6 +31,8 @@ export interface EngineAnswer {
   readonly readTaskCompletion?: Maybe<() => WireFacts['taskCompletionFacts']>;
   /** How many file changes succeeded under the task, in all its turns. */
   readonly readTaskChanges?: Maybe<() => Maybe<number>>;
+  /** The edits of this turn that were held or declined, and whose files are as they were. */
+  readonly readUndoneChanges?: Maybe<() => Maybe<readonly UndoneChange[]>>;
   /** Whether the person ordered the work of this turn, by a confirmed plan or by the message itself. */
   readonly isOrdered?: Maybe<() => boolean>;
 }

@@ -14,7 +14,7 @@ import { readDisabledGuardIds } from '../control-guards.ts';
 import { heldQuoteFor } from '../control-held-quote.ts';
 import { actionRefFor, nextActionRevision } from './action-refs.ts';
 import { type EngineAnswer, neighbours, type TurnLooks } from './answer-neighbours.ts';
-import { rememberFalse, repeatedClaims } from './repeated-claims.ts';
+import { claimRefs, rememberFalse, repeatedClaims, undoneClaims } from './known-falsehoods.ts';
 import { judgeAtDoor } from './wire-door.ts';
 
 export type JudgedAnswer = Readonly<{
@@ -65,11 +65,11 @@ function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer) {
     const turn = recordedTurnOf(answer);
     if (!turn) return { trace: null, traceSealReason: null };
     const untouched = orElse(() => neighbours.untouchedFiles?.(answer.text, turn, answer.chatBeganAfter), []);
-    const repeated = orElse(() => repeatedClaims(answer), []);
+    const known = [repeatedClaims, undoneClaims].flatMap((read) => orElse(() => read(answer), []));
     const recorded = {
       ...turn,
       ...(untouched?.length && { untouchedFiles: untouched }),
-      ...(repeated.length > 0 && { repeatedClaims: repeated }),
+      ...(known.length > 0 && { falseClaims: claimRefs(known) }),
     };
     return { trace: sealExecutionTrace({ ...action, recorded }), traceSealReason: null };
   } catch {

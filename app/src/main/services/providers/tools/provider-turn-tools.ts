@@ -92,6 +92,7 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     // Both open the session, so that an answer without any call still faces the confirmed task.
     completionState: () => tools?.completionState(),
     taskChangeCount: () => tools?.taskChangeCount(),
+    undoneChanges: () => tools?.undoneChanges(),
     isOrdered: () => tools?.isOrdered() === true,
     reportStatus: (requestId: string, send: Send): void =>
       void orElse(

@@ -149,6 +149,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
         partialReads: () => runner.readMap.partialReads(),
         readTaskCompletion: taskTools.completionState,
         readTaskChanges: taskTools.taskChangeCount,
+        readUndoneChanges: taskTools.undoneChanges,
         isOrdered: taskTools.isOrdered,
         reviseWithWord(word) {
           if (rounds < ROUNDS_MAX) revise(word);

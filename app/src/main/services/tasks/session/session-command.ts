@@ -66,6 +66,7 @@ export async function executeCommand(
       mayBeWritten = isPublished || (code != null && !UNWRITTEN.includes(textOf(code)));
       isHeld = !isPublished && code == null;
       if (!isPublished) return result;
+      files.noteOtherChange();
       // The changes are in the project, whoever fails to hear of it.
       const published = changes
         .filter(({ operation }) => operation !== 'create_directory')

@@ -1,6 +1,6 @@
 // The session's hands. The controlled actions judge, ask, journal and write; here stands what only the task knows.
 import { isAbsolute } from 'node:path';
-import { orElse } from '../../../core/attempt.ts';
+import { attempt, orElse } from '../../../core/attempt.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import {
   createControlledFileActions,
@@ -17,6 +17,7 @@ import { fail, type PlanOperation, record, text } from '../contract/task-contrac
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import { undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
 const OUTSIDE_TARGETS = {
@@ -111,6 +112,19 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       return fileController(signal)[how](input);
     };
 
+  const edit = mutating('edit_file', 'edit');
+  const undone = undoneChanges();
+  async function editFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
+    let isMade = false;
+    try {
+      const result = await edit(input, signal);
+      isMade = result.ok;
+      return result;
+    } finally {
+      attempt('[tasks] edit not noted', () => undone.noteEdit(input, isMade));
+    }
+  }
+
   /** Made under a task of an earlier journal, so that only the person can say whether it is to be undone. */
   const isForgotten = ({ identity }: RecoveryPlan) => !identity.taskId || !store.knows(identity.taskId);
 
@@ -162,10 +176,11 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     readMap: binding.fileAccess?.readMap,
   };
   return {
-    ...{ writeAccess, mutationScope, fileController, ensureTaskAndFiles },
+    ...{ writeAccess, mutationScope, fileController, ensureTaskAndFiles, noteOtherChange: undone.noteOther },
     operations: {
       ...readers,
-      editFile: mutating('edit_file', 'edit'),
+      editFile,
+      undoneChanges: undone.read,
       createFile: mutating('create_file', 'create'),
       createDirectory: mutating('create_directory', 'directory'),
       moveFile: (input: unknown, signal?: AbortSignal) => moveFile(input, signal, forMoves),

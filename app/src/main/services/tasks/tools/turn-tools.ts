@@ -248,6 +248,7 @@ export function createTurnTools(
     openRecorder: () => live()?.actions ?? null,
     completionState: () => live()?.completionState() ?? null,
     taskChangeCount: () => live()?.taskChangeCount() ?? null,
+    undoneChanges: () => opened?.undoneChanges() ?? [],
     isOrdered: () => live()?.isOrdered() === true,
     /** A sub-agent knows only what its prompt says. */
     childInput(input: Readonly<Record<string, unknown>>) {

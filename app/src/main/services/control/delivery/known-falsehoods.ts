@@ -1,9 +1,15 @@
-// "The tests pass." Where that was false and the agent has done nothing since, it is false again under "And now?".
+// Claims that are known to be false whatever the steps of the turn say. "The tests pass": where that was false and the
+// agent has done nothing since, it is false again under "And now?".
+import { parse } from 'node:path';
 import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
 import { preparedText } from '../../../../control-adapters/prepared-text.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
 import { MAX_TARGET_REFS } from '../../../../control-core/reports/execution-trace.ts';
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
+import {
+  claimsUndoneChange,
+  type UndoneChange,
+} from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
@@ -27,7 +33,16 @@ const repeats = (claim: string, earlier: string) =>
   claim === earlier ||
   (claim.endsWith(` ${earlier}`) && claim.split(' ').length === earlier.split(' ').length + 1);
 
-/** Fingerprints of the claims that an earlier turn of the chat proved false. A step makes them new claims. */
+function claimsOf(text: string) {
+  const blueprint = buildEngineClaimsBlueprint(preparedText(text, redactSecrets), { materialRevision: 1 });
+  const spans = Object.values(blueprint?.claims ?? {}).map(
+    ({ startByte, endByte }) => [startByte, endByte] as const,
+  );
+  const isUnfinished = blueprint?.reportProjection.remainingWorkStatus === 'PRESENT';
+  return { texts: textsAt(text, spans), isUnfinished };
+}
+
+/** The claims that an earlier turn of the chat proved false. A step makes them new claims. */
 export function repeatedClaims({ chat = '', requestId, text, executionTrace }: EngineAnswer): string[] {
   const known = falsehoods.get(chat);
   if (!known || known.requestId === requestId) return [];
@@ -36,15 +51,25 @@ export function repeatedClaims({ chat = '', requestId, text, executionTrace }: E
     falsehoods.delete(chat);
     return [];
   }
-  const blueprint = buildEngineClaimsBlueprint(preparedText(text, redactSecrets), { materialRevision: 1 });
-  const spans = Object.values(blueprint?.claims ?? {}).map(
-    ({ startByte, endByte }) => [startByte, endByte] as const,
-  );
-  const repeated = textsAt(text, spans).filter((claim) =>
-    [...known.claims].some((earlier) => repeats(bareWords(claim), earlier)),
-  );
-  return [...new Set(repeated.map(claimTextRef))].sort().slice(0, MAX_TARGET_REFS);
+  const { texts } = claimsOf(text);
+  return texts.filter((claim) => [...known.claims].some((earlier) => repeats(bareWords(claim), earlier)));
 }
+
+/** The claims that a change was made in the whole, where a part of it was held, and the answer is silent about that. */
+export function undoneClaims({ text, readUndoneChanges }: EngineAnswer): string[] {
+  const undone = readUndoneChanges?.() ?? [];
+  if (undone.length === 0) return [];
+  const { texts, isUnfinished } = claimsOf(text);
+  const claims = texts.filter((claim) => claimsUndoneChange(claim, undone));
+  const others = texts.filter((claim) => !claims.includes(claim)).map(bareWords);
+  const isTold = ({ file }: UndoneChange) =>
+    others.some((other) => other.includes(bareWords(parse(file).name)));
+  return isUnfinished || undone.some(isTold) ? [] : claims;
+}
+
+/** As a trace holds them. */
+export const claimRefs = (claims: readonly string[]): string[] =>
+  [...new Set(claims.map(claimTextRef))].sort().slice(0, MAX_TARGET_REFS);
 
 export function rememberFalse({ chat, requestId, text }: EngineAnswer, spans: Spans = []): void {
   if (!chat || spans.length === 0) return;
