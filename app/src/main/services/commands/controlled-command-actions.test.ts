@@ -118,6 +118,34 @@ test('what a linter could mend is kept though it leaves a fault, and what a brok
   expect(text('greet.txt')).toBe('hello\n');
 });
 
+test('what a script changed is kept though the search behind it finds nothing, unless the script ended itself', async () => {
+  const { run, read, at, text } = openCommands('edits');
+  read('greet.txt');
+  const fix = (from: string, to: string) =>
+    `p = "greet.txt"\ns = open(p).read()\nopen(p, "w").write(s.replace("${from}", "${to}"))\nprint("1 place")\n`;
+  writeFileSync(at('fix.py'), fix('helo', 'hello'));
+  const kept = {
+    outcome: 'FAILED',
+    value: {
+      exitCode: 1,
+      stdout: '1 place\n',
+      appliedFiles: 1,
+      note: expect.stringContaining('All changes'),
+    },
+  };
+  expect(await run('sh', '-c', 'python3 fix.py && grep -w helo greet.txt')).toMatchObject(kept);
+  read('greet.txt');
+  const written = `cat > /tmp/fix.py <<'END'\n${fix('hello', 'hi')}END\n`;
+  expect(await run('sh', '-c', `${written}python3 /tmp/fix.py && grep hello greet.txt`)).toMatchObject(kept);
+  expect(text('greet.txt')).toBe('hi\n');
+
+  read('greet.txt');
+  writeFileSync(at('fix.py'), `${fix('hi', 'ho')}raise SystemExit(1)\n`);
+  for (const line of ['python3 fix.py && grep hi greet.txt', 'python3 -m fix && grep hi greet.txt'])
+    expect(await run('sh', '-c', line)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+  expect(text('greet.txt')).toBe('hi\n');
+});
+
 test('a command sees the whole project at its own path; new folders and files are published as one', async () => {
   const { run, read, readMap, root, at, text, person } = openCommands('auto');
   read('greet.txt');

@@ -1,9 +1,11 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
-import { basename, isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join, relative, resolve } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { readFileSync } from '../../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { linksLeft } from '../../actions/moved-links.ts';
@@ -204,12 +206,22 @@ export async function prepareCopy(
     return above ?? (isLimit && publish ? CAGE_LIMIT_WORD : undefined);
   }
 
+  /** As the command left it: in its layer, in the project, or in its /tmp. */
+  function readScript(name: string): string | undefined {
+    const path = resolve(command.cwd, name);
+    const places = isWithin(path, root)
+      ? [join(changesAt, relative(root, path)), path]
+      : [join(own.tmp, relative('/tmp', path))];
+    const found = places.find(isThere);
+    return found && orElse(() => readFileSync(found, 'utf8'), undefined);
+  }
+
   async function settle(
     result: CommandRunResult,
     found: Collection,
     missed: number,
   ): Promise<CommandRunResult> {
-    if (result.outcome !== 'SUCCEEDED' && !answersByExit(input, result)) {
+    if (result.outcome !== 'SUCCEEDED' && !answersByExit(input, result, readScript)) {
       const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', 'NOT_APPLIED', changedNames(found));
       const cageLimit = !failed.value?.refusal && limitWord(result);
       return extended(failed, cageLimit ? { cageLimit } : {});
