@@ -123,9 +123,9 @@ export const updateWindowStrings: Strings = {
     hy: 'VARNOLT-ի այս օրինակը ստորագրված չէ, և թարմացումը հնարավոր չէ ստուգել։ Տեղադրեք նոր տարբերակը ձեռքով։',
   },
   'update.err.disabled': {
-    ru: 'В этой копии VARNOLT обновления выключены: сама обновляется только установленная программа на macOS. Установите новую версию вручную.',
-    en: 'Updates are off in this copy of VARNOLT: only the installed macOS application updates itself. Install a new version by hand.',
-    hy: 'VARNOLT-ի այս օրինակում թարմացումներն անջատված են. ինքնուրույն թարմացվում է միայն macOS-ում տեղադրված ծրագիրը։ Տեղադրեք նոր տարբերակը ձեռքով։',
+    ru: 'Эта копия VARNOLT сама не обновляется. Закройте её и выполните в её папке git pull, затем npm start.',
+    en: 'This copy of VARNOLT doesn’t update itself. Quit it, and in its folder run git pull, then npm start.',
+    hy: 'VARNOLT-ի այս օրինակն ինքնուրույն չի թարմացվում։ Փակեք այն և նրա պանակում կատարեք git pull, ապա՝ npm start։',
   },
   'update.err.notSet': {
     ru: 'Для этой копии VARNOLT не указан сервер обновлений. Установите новую версию вручную.',
