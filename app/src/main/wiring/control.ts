@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { userDataDir } from '../core/user-data.ts';
 import { confirmDangerous } from '../services/access/native-confirm.ts';
+import { endCutMoves } from '../services/actions/cut-move.ts';
 import * as commandRunner from '../services/commands/sandbox-command-runner.ts';
 import { configureDeliveryLog } from '../services/control/control-delivery-log.ts';
 import {
@@ -24,7 +25,7 @@ import { taskCompletionFactsOf } from '../services/task-policy/task-intent-facts
 import { unfinishedAppend } from '../services/tasks/memory/journal-marker.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireControl({ registry, shell }: Workspace) {
+export function wireControl({ registry, shell, onRootsChanged }: Workspace) {
   const getUserDataDir = () => userDataDir();
   stepCardAnswer.configure({ holdWordForStep });
   controlGuards.register(registry, {
@@ -41,6 +42,8 @@ export function wireControl({ registry, shell }: Workspace) {
   commandRunner.configure(shell);
   docsStatus.register(registry);
   providerEdits.init({ getBackupDir: () => join(userDataDir(), 'edit-backups'), archCheckText });
+  // Nothing is changed in a project before it is open.
+  onRootsChanged(() => void endCutMoves());
   const seal = {
     ...{ getUserDataDir, secrets: box, confirm: confirmDangerous },
     unfinishedAppend: () => unfinishedAppend(join(userDataDir(), 'task-memory')),

@@ -1,6 +1,17 @@
-import { existsSync, linkSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import {
+  cpSync,
+  existsSync,
+  linkSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { archAddItem } from '../../../shared/house/edits.ts';
 import type { Opening } from '../../../shared/house/model.ts';
@@ -8,8 +19,10 @@ import { starter } from '../../../shared/house/testing/houses.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
+import { put } from '../media/testing/studio.ts';
 import { moveFile } from './controlled-file-move.ts';
 import { recoverFile } from './controlled-file-recovery.ts';
+import { endCutMoves } from './cut-move.ts';
 
 const TREE = { 'greet.txt': 'helo\n', 'other.txt': 'helo, other\n', '.env': 'A=1\n' };
 type Turn = ReturnType<typeof openTurn>;
@@ -256,6 +269,52 @@ test('a move retires the old name into the backups; a secret, a broken text and 
   });
   expect(await move('other.txt', 'late.txt')).toMatchObject({ ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' });
   expect(text('other.txt')).toBe('mine');
+});
+
+test.each<[string, (turn: Turn) => void, string[]]>([
+  ['goes', () => {}, ['welcome.txt']],
+  [
+    'stays once it was changed',
+    ({ at }) => writeFileSync(at('greet.txt'), 'mine'),
+    ['greet.txt', 'welcome.txt'],
+  ],
+  ['stays without the new one', ({ at }) => rmSync(at('welcome.txt')), ['greet.txt']],
+  [
+    'stays while the change may still be taken back',
+    ({ at, data }) => {
+      const id = randomUUID();
+      const entries = [{ path: at('welcome.txt'), before: null }];
+      const record = { version: 1, id, identity: IDENTITY, status: 'COMMITTING', entries };
+      put(join(data, 'edit-backups/transactions', id, 'state.json'), record);
+    },
+    ['greet.txt', 'welcome.txt'],
+  ],
+])('after a crash in the middle of a move the old name %s', async (_name, meanwhile, left) => {
+  const turn = openTurn(TREE);
+  const { at, readMap, root, data } = turn;
+  readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+  const backups = join(data, 'edit-backups');
+  const crashed = tempFolder();
+  edits.init({
+    getBackupDir() {
+      // The new name is there, and the old one about to go.
+      if (existsSync(at('welcome.txt')) && readdirSync(crashed).length === 0) {
+        cpSync(root, join(crashed, 'project'), { recursive: true });
+        cpSync(backups, join(crashed, 'backups'), { recursive: true });
+      }
+      return backups;
+    },
+  });
+  expect(await moverOf(turn)('greet.txt', 'welcome.txt')).toMatchObject({ ok: true });
+  await endCutMoves();
+  expect([existsSync(at('greet.txt')), existsSync(at('welcome.txt'))]).toEqual([false, true]);
+
+  cpSync(join(crashed, 'project'), root, { recursive: true });
+  cpSync(join(crashed, 'backups'), backups, { recursive: true });
+  meanwhile(turn);
+  // The second start finds nothing to do.
+  for (let start = 0; start < 2; start++) await endCutMoves();
+  expect(readdirSync(root).filter((name) => /^(greet|welcome)/.test(name))).toEqual(left);
 });
 
 test('a file of code gets a new name, though its functions stand in the old one and in a copy, too', async () => {

@@ -7,6 +7,7 @@ import { fail, record, text } from '../../core/task-values.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isMeasureRecord } from '../task-policy/file-line-measure.ts';
 import type { FileActionResult, FileActions } from './controlled-file-actions.ts';
+import { noteMoves } from './cut-move.ts';
 import { seeFolder } from './folder-names.ts';
 import { linksLeft } from './moved-links.ts';
 import { isStill, mayRetire, readSource, retire } from './retired-file.ts';
@@ -52,17 +53,19 @@ export async function moveFile(
   // The text is carried over whole, which is a read of it.
   deps.readMap?.noteReadOutput(source, content);
   seeFolder(deps.readMap, target);
-  const created = await deps.fileController(signal).create({ path: target, content }, source);
-  if (!created.ok) return created;
-  const changed = { ...created, ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' };
-  if (!isStill(source, bytes)) return changed;
+  return noteMoves([{ from: source, to: target }], async () => {
+    const created = await deps.fileController(signal).create({ path: target, content }, source);
+    if (!created.ok) return created;
+    const changed = { ...created, ok: false, code: 'TASK_MOVE_SOURCE_CHANGED' };
+    if (!isStill(source, bytes)) return changed;
 
-  attempt('[move] mode not carried over', () => chmodSync(target, mode));
-  const backup = retire(source, bytes, deps.readMap);
-  if (!backup) return changed;
-  const note = linksLeft([{ from: source, to: target, content }]);
-  return {
-    ...created,
-    value: { ...recordOf(created.value), movedFrom: source, backup, ...(note && { note }) },
-  };
+    attempt('[move] mode not carried over', () => chmodSync(target, mode));
+    const backup = retire(source, bytes, deps.readMap);
+    if (!backup) return changed;
+    const note = linksLeft([{ from: source, to: target, content }]);
+    return {
+      ...created,
+      value: { ...recordOf(created.value), movedFrom: source, backup, ...(note && { note }) },
+    };
+  });
 }

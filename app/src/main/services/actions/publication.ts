@@ -17,6 +17,7 @@ import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { EXPECT_CAP } from '../evidence/reads/agent-read-map.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
+import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
@@ -137,9 +138,12 @@ export async function publish(
         );
     }
     const tell = isSweep(impactChanges) ? turn.tellWritten : () => {};
-    const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
-    const isWritten = written === true || (written !== false && written.ok);
-    return isWritten && !(await retireMoved(turn, changes)) ? IMPACT_CHANGED : written;
+    const moves = changes.flatMap(({ path: to, movedFrom: from }) => (from ? { from, to } : []));
+    return await noteMoves(moves, async () => {
+      const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
+      const isWritten = written === true || (written !== false && written.ok);
+      return isWritten && !(await retireMoved(turn, changes)) ? IMPACT_CHANGED : written;
+    });
   } finally {
     for (const { proposalId } of stages) edits.decide(proposalId, false);
     for (const path of paths) noteWritten(path);
