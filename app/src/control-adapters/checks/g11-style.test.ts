@@ -32,6 +32,13 @@ describe('the measures of style', () => {
     ['a block that is left open', `\`\`\`\n${'a.ts:12\n'.repeat(limits.codeBlockLines)}`, 'CODE-CHUNK'],
     ['two blocks just short of the limit', `${fenced(limits.codeBlockLines - 1)}\n${fenced(5)}`, ''],
     ['a file with its line', 'The fault is in cart.ts:41.', 'LINE-NUMBER'],
+    ['a line beside its file', 'The total in `cart.ts` (line 41) is wrong.', 'LINE-NUMBER'],
+    ['lines before their file', 'I changed lines 12–20 of `src/cart.ts`.', 'LINE-NUMBER'],
+    [
+      'a bus line',
+      '`Line_7.md` is written. Line 7 carried 3,006 people; on lines 2 and 4 nothing changed.',
+      '',
+    ],
     ['a line in Russian', 'Ошибка в строке 41.', 'LINE-NUMBER'],
     [
       'a port, and paths inside addresses',
