@@ -28,6 +28,7 @@ beforeAll(() => {
   put('project/zero.txt', 'a\0');
   put('project/paper.pdf', '%PDF-1.7\n1 0 obj\n');
   put('project/image.svg', '<svg/>');
+  put('project/image.png', 'PNG');
   put('project/.git/config', '');
   put('project/.env', '');
   put('outside.txt', 'outside');
@@ -57,13 +58,22 @@ test('secrets are masked, and the answer says how far the text is the file’s o
   const masked = read('project/key.txt');
   expect(masked.content).toMatch(/^ключ .* конец$/);
   expect(masked.content).not.toContain(SECRET.slice(5));
-  expect(masked.contentMatchesSource).toBe(false);
+  expect(masked).toMatchObject({ contentMatchesSource: false, hidesSecrets: true });
   expect(masked.sourcePrefixEnd).toBeGreaterThanOrEqual('ключ '.length);
   expect(read('project/latin1.txt')).toMatchObject({
     content: 'aé',
     contentMatchesSource: false,
+    hidesSecrets: false,
     sourceTotalChars: null,
     sourcePrefixEnd: null,
+  });
+});
+
+test('a drawing is read as the text that it is', () => {
+  expect(read('project/image.svg')).toMatchObject({
+    ok: true,
+    content: '<svg/>',
+    contentMatchesSource: true,
   });
 });
 
@@ -73,7 +83,7 @@ test.each([
   ['project/linked.txt', 'secret'],
   ['project', 'isDir'],
   ['project/second.txt', 'hardlink'],
-  ['project/image.svg', 'image'],
+  ['project/image.png', 'image'],
   ['project/over.txt', 'tooBig'],
   ['project/zero.txt', 'binary'],
   ['project/paper.pdf', 'binary'],

@@ -13,7 +13,9 @@ export interface AiChunk {
   readonly name: string;
   /** SHA-256 of the whole file's bytes: two chunks belong together when it is the same. */
   readonly revision: string;
+  /** False also where the file is no UTF-8 and its text was translated. */
   readonly contentMatchesSource: boolean;
+  readonly hidesSecrets: boolean;
   readonly sourceTotalChars: number | null;
   readonly sourcePrefixEnd: number | null;
   readonly content: string;
@@ -53,7 +55,7 @@ export function readTextForAi(
     const max = textMaxBytes(path);
     if (!Number.isSafeInteger(maxChars) || maxChars < 2 || maxChars > max)
       return refuse('main.files.badChunk', { max });
-    const file = openTextFile(path);
+    const file = openTextFile(path, { drawingAsText: true });
     if (file.closed) return refuse(CLOSED_TEXTS[file.closed]);
 
     const source = readableText(file.bytes);
@@ -72,6 +74,7 @@ export function readTextForAi(
       name: basename(path),
       revision: createHash('sha256').update(file.bytes).digest('hex'),
       contentMatchesSource: coverage.contentMatchesSource,
+      hidesSecrets: masked !== source,
       sourceTotalChars: coverage.sourceTotalChars ?? null,
       sourcePrefixEnd: coverage.sourcePrefixEnd ?? null,
       content,

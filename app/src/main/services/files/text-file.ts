@@ -28,11 +28,18 @@ type TextFile =
   | { readonly closed: 'folder' | 'manyNames' | 'image' | 'tooBig' | 'binary'; readonly stat: Stats }
   | { readonly closed?: undefined; readonly stat: Stats; readonly bytes: Buffer };
 
-/**
- * Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. With
- * `headBytes` a file that is too large gives its first lines.
- */
-export function openTextFile(path: string, headBytes = 0): TextFile {
+interface TextFileOptions {
+  /** A file that is too large gives its first lines, up to this size. */
+  readonly headBytes?: number;
+  /** Gives the text of an SVG, which is a picture to the person. */
+  readonly drawingAsText?: boolean;
+}
+
+/** Reads a text file whole, or says what closes it. Whether the place may be read at all is asked before. */
+export function openTextFile(
+  path: string,
+  { headBytes = 0, drawingAsText = false }: TextFileOptions = {},
+): TextFile {
   const closed = closedByName(path);
   if (closed) return { closed };
   const stat = statSync(path);
@@ -41,7 +48,8 @@ export function openTextFile(path: string, headBytes = 0): TextFile {
   if (!isUploadedFile(path) && multiNamed(path) !== false) return { closed: 'manyNames', stat };
   // A pipe or a device would hold the process for good.
   if (!stat.isFile()) return { closed: 'binary', stat };
-  if (imageMime(path)) return { closed: 'image', stat };
+  const mime = imageMime(path);
+  if (mime && !(drawingAsText && mime === IMG_MIME['.svg'])) return { closed: 'image', stat };
   const isTooBig = stat.size > textMaxBytes(path);
   if (isTooBig && !headBytes) return { closed: 'tooBig', stat };
   const bytes = isTooBig ? wholeLines(readHeadSync(path, headBytes)) : readFileSync(path);

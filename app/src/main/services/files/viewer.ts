@@ -32,7 +32,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
     const isPage = isStudioPage(path);
     // Nobody can work on the beginning of a house or of a page.
     const isWhole = isPage || archIsHouseFile(path);
-    const file = openTextFile(path, isWhole ? 0 : VIEW_TEXT_MAX);
+    const file = openTextFile(path, { headBytes: isWhole ? 0 : VIEW_TEXT_MAX });
     if (file.closed === 'serviceFolder') return refuse('main.files.serviceFolder');
     if (file.closed === 'folder') return refuse('main.files.isDir');
     if (file.closed === 'image') {

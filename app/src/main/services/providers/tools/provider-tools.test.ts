@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { enabledProject } from '../../evidence/project/testing/enabled-project.ts';
 import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -62,6 +63,14 @@ test('portions of two revisions are never glued, and a portion never splits a ch
   expect(runner.executionTrace(false, '').partialReadCount).toBe(1);
   await read('a.txt');
   expect(runner.executionTrace(false, '').partialReadCount).toBe(0);
+});
+
+test('a list in an old encoding is read whole, and no secret is said to be hidden in it', async () => {
+  const { at, read } = openRunner({});
+  writeFileSync(at('stops.csv'), Buffer.from('1004;Klinikum Süd\r\n', 'latin1'));
+  const { text, progress } = await read('stops.csv');
+  expect(text).toContain('Klinikum Süd');
+  expect(progress).toMatchObject({ masked: false, fullFile: true });
 });
 
 test('a page with large photos is read whole, with a note for each photo', async () => {

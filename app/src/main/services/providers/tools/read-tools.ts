@@ -69,11 +69,10 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
   const reads = new Map<string, Coverage>();
 
   function cover(path: string, file: AiChunk, end: number): ReadProgress {
-    const { name, revision, offset, totalChars } = file;
+    const { name, revision, offset, totalChars, hidesSecrets: masked } = file;
     const before = reads.get(path);
     const ranges = mergeRanges(before?.revision === revision ? before.ranges : [], offset, end);
     const current = ranges.reduce((sum, [from, to]) => sum + to - from, 0);
-    const masked = !file.contentMatchesSource;
     const total = (masked && file.sourceTotalChars) || totalChars;
     const progress = { path, name, current, total, masked, fullFile: !masked && current === total };
     reads.set(path, { ...progress, revision, ranges });
