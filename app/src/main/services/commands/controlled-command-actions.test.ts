@@ -442,12 +442,16 @@ test.each([
 });
 
 test('nobody is asked for a commit or an undo by git, which no yes could bring about, except in a copy of the history', async () => {
-  const { run, root, person } = openCommands('edits');
+  const { run, root, at, person } = openCommands('edits');
+  mkdirSync(at('old'));
   const commit = `cd ${root} && git add -A && git commit -q -m "Prices" && git log --oneline -1`;
   for (const [refused, word] of [
     [await run('bash', '-c', commit), 'Save version'],
     [await run('git', 'checkout', '--', 'greet.txt'), 'git show HEAD:./FILE > FILE'],
     [await run('git', 'checkout', '-b', 'prices'), 'give the user the command'],
+    [await run('git', 'checkout', 'main'), 'give the user the command'],
+    [await run('sh', '-c', 'git checkout -q HEAD~3 && git log -1'), 'git clone -q . /tmp/before'],
+    [await run('git', 'checkout', 'old'), 'git show HEAD:./FILE > FILE'],
     [
       await run('sh', '-c', `cd ${root} && git restore greet.txt && git status`),
       'git show HEAD:./FILE > FILE',

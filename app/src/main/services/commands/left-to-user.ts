@@ -1,6 +1,7 @@
 // Installs and changes of git are the person's. In a command's copy they can only fail, which is no fault of the work.
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import { textOf } from '../../../shared/values.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { isLeftToUser, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
@@ -20,8 +21,8 @@ const MOVE_PLAINLY = {
 };
 const GIT_MOVE = /\bgit\b[^;&|\n]* mv /;
 const STASHES = /(?:^|[;&|(\n])\s*git stash(?! (?:list|show))\b/;
-const STASH_CLOSED =
-  'No command can change .git, so `git stash` put nothing aside: what ran after it saw the project as it is now, and what stood behind `&&` did not run. To try an earlier state, work in a copy of it: `git clone -q . /tmp/before`.';
+const IN_A_COPY = 'To try an earlier state, work in a copy of it: `git clone -q . /tmp/before`.';
+const STASH_CLOSED = `No command can change .git, so \`git stash\` put nothing aside: what ran after it saw the project as it is now, and what stood behind \`&&\` did not run. ${IN_A_COPY}`;
 
 /** Git is silent about that, and the rest of the line may end well. */
 export const stashWord = (command: CommandRequest): string | undefined =>
@@ -40,6 +41,14 @@ const OWN_HISTORY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/;
 const isFileUndo = (words: readonly string[]) =>
   /^git (?:-C \S+ |-\S+ )*(?:checkout|restore) /.test(words.join(' '));
 
+/** `git checkout main` goes to a branch or a version, unless a file has that name. */
+const CHECKOUT_OF_ONE = /^git (?:-\S+ )*checkout (?:-\S+ )*([\w@][^\s*?]*)$/;
+const FILE_ENDING = /\.[a-z]\w*$/i;
+function isSwitch(words: readonly string[], folder: string): boolean {
+  const [, name = ''] = CHECKOUT_OF_ONE.exec(words.join(' ')) ?? [];
+  return name !== '' && !words.includes('--') && !FILE_ENDING.test(name) && !isThere(join(folder, name));
+}
+
 /** The rule for a line that only commits or takes files back: whoever is asked for it on a card would say yes in vain. */
 export function refusedAtOnce(command: CommandRequest, root: string): typeof LEFT_TO_USER | undefined {
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
@@ -47,6 +56,8 @@ export function refusedAtOnce(command: CommandRequest, root: string): typeof LEF
   if (onlyFor(isCommit, line)) return { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${SAVES_HERE}` };
   if (!onlyFor(isFileUndo, line)) return undefined;
   // `git checkout -b` begins a branch.
+  if (onlyFor((words) => isSwitch(words, command.cwd), line))
+    return { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${IN_A_COPY}` };
   return onlyFor(isLeftToUser, line) ? LEFT_TO_USER : UNDO_BY_HAND;
 }
 
