@@ -379,6 +379,15 @@ test('an emptied folder stays, and of a moved one what no command can move: the 
   expect(person.cards).toMatchObject([{ kind: 'command' }, { kind: 'edit', fileCount: 3 }]);
 });
 
+test('an empty folder moves along with the files beside it', async () => {
+  const { run, at } = openCommands('ask', { 'docs/a.md': 'A\n' });
+  mkdirSync(at('docs/img'));
+  expect(await run('sh', '-c', 'mkdir guide && git mv docs/* guide/')).toMatchObject({ ok: true });
+  expect([readdirSync(at('docs')), readdirSync(at('guide'))]).toEqual([[], ['a.md', 'img']]);
+  mkdirSync(at('docs/img'));
+  expect(await run('rmdir', 'docs/img')).toMatchObject({ code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' });
+});
+
 test.each([
   'mkdir dist && mv a.md dist/',
   'mv a.md /tmp/',

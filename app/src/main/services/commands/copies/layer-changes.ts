@@ -1,8 +1,8 @@
 // What a command changed is simply what lies in its layer.
 import { lstat, readdir } from 'node:fs/promises';
-import { dirname, join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
-import { isThere, isWithin } from '../../../core/safe/index.ts';
+import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
 import {
   type Collection,
@@ -24,6 +24,7 @@ export interface Layer {
   readonly named: readonly string[];
 }
 
+const isEmptyFolder = (path: string) => isFolder(path) && disk().list(path).length === 0;
 const look = (path: string) => lstat(path, { bigint: true }).catch(() => null);
 
 export async function collectLayer(layer: Layer, alive: () => void): Promise<Collection> {
@@ -48,9 +49,16 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Col
         (_, at, names) => at > 0 && deleted.some((gone) => isThere(join(project, gone, ...names.slice(at)))),
       );
   const emptyFolders = newFolders.filter((folder) => !isOfMoved(folder));
+  // `mv docs/* guide/`: an empty folder among the files holds nothing that could be lost.
+  const movedFolders = deleted.filter(
+    (name) =>
+      emptyFolders.some((folder) => basename(folder) === basename(name)) &&
+      isEmptyFolder(join(project, name)),
+  );
+  const gone = deleted.filter((name) => !movedFolders.includes(name));
   return carryOver({
-    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders },
-    deleted: (await Promise.all(deleted.map((name) => filesOf(layer, name)))).flat(),
+    ...{ ...found, project, folder: changes, alive, remoded, emptyFolders, movedFolders },
+    deleted: (await Promise.all(gone.map((name) => filesOf(layer, name)))).flat(),
     async isOvertaken(name) {
       const path = join(project, name);
       if (await look(path)) return changedSince(path);

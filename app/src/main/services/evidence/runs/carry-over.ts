@@ -49,6 +49,8 @@ export interface Written {
   readonly files: readonly string[];
   readonly emptyFolders: readonly string[];
   readonly deleted: readonly string[];
+  /** Empty ones that are new under the same name elsewhere. */
+  readonly movedFolders?: readonly string[];
   /** Folders with other permission bits than the project's. */
   readonly remoded: readonly string[];
   /** Links and whatever else no publication can carry. A folder that can't be read ends with a slash. */
@@ -127,8 +129,8 @@ async function withMoves(project: string, made: readonly CollectedChange[], dele
   return { changes, left };
 }
 
-function goneFolders({ folder }: Written, changes: readonly CollectedChange[]): string[] {
-  const gone = new Set<string>();
+function goneFolders({ folder, movedFolders }: Written, changes: readonly CollectedChange[]): string[] {
+  const gone = new Set(movedFolders);
   for (const { movedFrom } of changes) {
     let name = dirname(movedFrom ?? '.');
     for (; name !== '.' && !isFolder(join(folder, name)); name = dirname(name)) gone.add(name);
