@@ -48,7 +48,7 @@ interface Draft {
   /** The turn's messages before the one that `text` is. */
   earlier: readonly string[];
   readonly joined: JoinedAt[];
-  readonly steps: (Omit<StepAt, 'st'> & { readonly toolId: unknown; st?: StepAt['st'] })[];
+  readonly steps: (Omit<StepAt, 'st'> & { readonly toolId: unknown; st?: NonNullable<StepAt['st']> })[];
   readonly native: Record<string, string>;
   /** Time of the last attempt to write; 0 before the first. */
   wroteAt: number;
@@ -116,7 +116,7 @@ export function join(
   return late;
 }
 
-/** The agent begins or ends a step. The window tells it with the answer, unless the workspace ends before. */
+/** The agent begins or ends a step. The window tells it with a whole answer; one that is cut may have lost its window. */
 export function noteStep(
   { agent, chatId, appTurnId }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId'>,
   { type, toolId, label, ok, outcome }: Readonly<Record<string, unknown>>,
@@ -133,9 +133,11 @@ export function noteStep(
 }
 
 /** What belongs to the turn's answer beside its text. */
-export function saidIn(agent: string, appTurnId: string): Said | undefined {
+export function saidIn(agent: string, appTurnId: string, withSteps: boolean): Said | undefined {
   const draft = drafts.get(keyOf(agent, appTurnId));
-  return draft && { earlier: draft.earlier, joined: draft.joined };
+  if (!draft) return undefined;
+  const { earlier, joined, steps } = draft;
+  return { earlier, joined, ...(withSteps && { steps }) };
 }
 
 function writeInTime({ now }: DraftConfig, draft: Draft): void {

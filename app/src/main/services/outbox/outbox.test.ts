@@ -211,6 +211,30 @@ test('a quit cuts the turn off as a crash would, and nothing starts in its place
   ]);
 });
 
+test.each(['stop', 'quit'])(
+  'after a %s the cut answer shows the steps that the agent had taken',
+  async (how) => {
+    run.submit('one');
+    await settled();
+    const [turn] = run.engine.started;
+    run.turnDraft.update('claude', 'c1', turn?.appTurnId ?? '', 'I look.');
+    const step = { id: turn?.appTurnId, toolId: 'read' };
+    run.page.send('claude:stream', { ...step, type: 'tool', label: 'Read cart.js' });
+    run.page.send('claude:stream', { ...step, type: 'tool_done', ok: true });
+    if (how === 'quit') run.outbox.close();
+    run.end(turn, { clean: false, stopped: how === 'stop', answer: 'I look.' });
+    expect(run.chatStore.readJournalSync('claude', 'c1')?.messages.at(-1)).toMatchObject({
+      text: 'I look.',
+      work: {
+        items: [
+          { k: 'note', text: 'I look.' },
+          { k: 'step', text: 'Read cart.js' },
+        ],
+      },
+    });
+  },
+);
+
 test('a reloaded window is shown the running turn again', async () => {
   run.submit('hello');
   await settled();

@@ -64,8 +64,8 @@ export type SaveAnswer = (
 export interface TurnsConfig extends saveHold.SaveHoldConfig {
   sendEvt(event: OutboxEvent): void;
   clearDraft(agent: OutboxAgent, appTurnId: string): void;
-  /** The turn's earlier messages, and where others joined it. */
-  saidIn(agent: OutboxAgent, appTurnId: string): Said | undefined;
+  /** The turn's earlier messages, where others joined it, and the agent's steps if they are wanted. */
+  saidIn(agent: OutboxAgent, appTurnId: string, withSteps: boolean): Said | undefined;
   saveAnswer: SaveAnswer;
   /** No page draws the turn, so none knows its steps. */
   isLost(appTurnId: string): boolean;
@@ -235,7 +235,8 @@ function saveAnswer(
   later?: (saved: boolean) => void,
 ): boolean {
   const { agent, chatId } = turn;
-  const said = cfg.saidIn(agent, appTurnId);
+  // The window that would tell the steps may be closing, with the workspace or alone.
+  const said = cfg.saidIn(agent, appTurnId, cut !== '');
   const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
   if (cfg.isLost(appTurnId)) msg.rescued = true;
   const before = said && msg.work ? { before: answeredBefore(sourceQids, said) } : {};
