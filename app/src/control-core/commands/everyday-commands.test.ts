@@ -152,6 +152,9 @@ timeout 5 curl -v http://localhost:9
 for f in a b; do cat src/$f.js; done
 for f in src/*.js; do echo "== $f"; sed -n '1,30p' "$f" | head; done
 for d in src .; do for f in a b; do ls $d/$f.js; done; done
+cat src/{a,b}.js notes.txt{,} | head -3
+grep -rn const . --include={*.js,*.ts} --exclude-dir={node_modules,.git}
+for d in src .; do ls $d/{a,b}.{js,ts}; done
 `.concat('ls\npwd\n', 'echo "two\nlines"', 'find . \\\n  -name a.js');
 
 /** Each of these looks like a read and changes the folder. */
@@ -228,6 +231,12 @@ PATH=0 ls
 for PATH in ./0; do ls; done
 for w in p; do sed -n '$w out' notes.txt; done
 for a in -print; do for a in -delete; do find notes.txt $a; done; done
+sort notes.txt {-oout,src/a.js}
+find notes.txt {-print,-delete}
+cat src/{a,b}.js > out
+uniq {notes.txt,out}
+env {touch,x}
+{touch,x}
 `.concat("ls # '\ntouch x # '", 'cat notes.txt\ntouch x', 'find notes.txt "-del\\\nete"', 'cat `touch x`');
 
 /** Not run: they need another system or program, or must not happen. */
@@ -279,6 +288,7 @@ env env env env env ls
 cat </dev/tcp/localhost/80
 cat a >/dev/null2
 cat ~/notes.txt
+cat {~,src}/notes.txt
 cat $HOME/x
 cat a=~/notes.txt
 tar tf host.invalid:a.tar

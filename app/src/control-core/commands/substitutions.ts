@@ -1,4 +1,5 @@
 // `wc -l $(git ls-files)`: what such a command prints can't be known, only that it becomes words of the line.
+import { withListsWrittenOut } from './brace-lists.ts';
 
 /** Stand for what a command prints: any words, or one name. No program's name holds these letters. */
 export const ANY_WORDS = '\uE000';
@@ -58,8 +59,9 @@ function withVariables(text: string, names: readonly string[]): string {
     : text.replace(VARIABLE, (use, braced, bare) => (own.has(braced ?? bare) ? ANY_WORDS : use));
 }
 
-/** The text with words in place of its own variables, and of each `$(…)` whose inner line only reads. */
-export function withPrintedWords(given: string, reads: (line: string) => boolean): string {
+/** The line with its lists written out, and words in place of its variables and of each `$(…)` that only reads. */
+export function withPrintedWords(line: string, reads: (line: string) => boolean): string {
+  const given = withListsWrittenOut(line);
   if (!given.includes('$') || PRINTED.test(given)) return given;
   const named = [...given.matchAll(NAMED)].flatMap(([, read = '', set = '']) => [...read.split(' '), set]);
   const looped = [...given.matchAll(LOOPED)].map(([, name = '']) => name);
@@ -67,9 +69,9 @@ export function withPrintedWords(given: string, reads: (line: string) => boolean
   let written = '';
   let end = 0;
   for (const { from, to } of placesOf(text)) {
-    const line = withVariables(text.slice(from + 2, to - 1), looped);
-    if (!reads(line)) continue;
-    written += text.slice(end, from) + (PRINTS_NAME.test(line) ? ONE_NAME : ANY_WORDS);
+    const inner = withVariables(text.slice(from + 2, to - 1), looped);
+    if (!reads(inner)) continue;
+    written += text.slice(end, from) + (PRINTS_NAME.test(inner) ? ONE_NAME : ANY_WORDS);
     end = to;
   }
   return written + text.slice(end);

@@ -91,6 +91,8 @@ x=.; nl $x./letters/ann.txt
 x=etc; cat /$x/passwd
 wc -l /
 tr a b < ../letters/ann.txt
+cat ../{project/a.md,letters/ann.txt}
+cat a.{md,/../../letters/ann.txt}
 grep -Rn word src
 find src -name '*.txt' | xargs cat
 find src -type l -exec cat {} +
@@ -140,6 +142,8 @@ cd lib && git show --name-only --format= HEAD | xargs wc -l
 cd lib && for f in $(git ls-files '*.ts'); do wc -l $f; done
 cd lib; find . -name '*.md' | while read -r f; do wc -l "$f"; done
 for d in src lib; do ls $d/deep; done
+cat {src,lib}/{a,b}/*.ts
+cat src/b.{ts,js} && ls ./{a.md,src}
 cd "$(git rev-parse --show-toplevel)" && cat src/../a.md
 nl "$(pwd)/a.md"
 find . -path '*/post/*' -prune -o -name '*.ts'
