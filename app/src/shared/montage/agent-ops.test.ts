@@ -36,6 +36,13 @@ test('delete takes the times that the snapshot rounded', () => {
   expect([lane(film, 't'), film.cut.marks[0]?.at]).toEqual(['', 12.334]);
 });
 
+test('a clip moved to where another begins stands before it, though the snapshot rounded that time', () => {
+  const film = start({ clips: [clip('A', 55), clip('B', 35.01), clip('C', 12), clip('D', 30)], texts: [] });
+  const [, , third, last] = cutAiSnapshot(film).clips;
+  cutAiApply(film, [{ op: 'move', clip: last?.id, at: third?.start }]);
+  expect(film.cut.clips.map(({ id }) => id).join('')).toBe('ABDC');
+});
+
 test('a job is one step, and counts what fails', () => {
   const film = start();
   const before = cutText(film);

@@ -73,9 +73,12 @@ export function cutPlaceMany(
   const startsNow = () => new Map(cutSpans(film).map(({ c, start }) => [c, start]));
   const old = startsNow();
   const moved = new Set(moves.map(({ item }) => item));
+  // Agents give a joint's time as a rounded number, and sums of lengths miss it by a hair too.
+  const joints = [...old].filter(([c]) => !moved.has(c)).map(([, start]) => start);
+  const exact = (time: number) => joints.find((joint) => Math.abs(joint - time) < LEAST_GAP) ?? time;
   // The sort is stable, so at equal starts a moved clip stands first.
   const places = [
-    ...moves.map(({ item, start }) => ({ c: item, start: Math.max(0, start) })),
+    ...moves.map(({ item, start }) => ({ c: item, start: Math.max(0, exact(start)) })),
     ...[...old].filter(([c]) => !moved.has(c)).map(([c, start]) => ({ c, start })),
   ].sort((one, other) => one.start - other.start);
   const index = swap && moves.length === 1 ? places.findIndex(({ c }) => moved.has(c)) : -1;
