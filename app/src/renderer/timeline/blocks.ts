@@ -28,6 +28,8 @@ import { vtlWave } from './waves.ts';
 const NAME_PX = 24;
 const CLIP_WAVE_PX = 8;
 const CONTENT_MIN_PX = 12;
+/** A shorter block, such as a photo in a long film, is only carried: edges and joints would leave no place to take it by. */
+const EDGES_MIN_PX = 24;
 /** Room for the button that closes a gap, and for its words. */
 const GAP_MIN_PX = 28;
 const GAP_WORDS_PX = 140;
@@ -91,6 +93,10 @@ function contentOf(
   ];
 }
 
+/** The trim tool works on nothing but edges and joints. */
+const hasEdges = ({ film }: TimelineHost, len: number, { pps }: LaneDrawing): boolean =>
+  film.tool === 'trim' || len * pps >= EDGES_MIN_PX;
+
 function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | false {
   const { item, len } = block;
   const { pps } = lane;
@@ -126,8 +132,7 @@ function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | 
       setVars(element, { at, len, ...(isAudio(item) && fadeVars(item, len)) });
       sync(element, [
         drawn({ key: 'name', look: bold + name, make: () => el('span', 'cut', el('b', '', bold), name) }),
-        plain('left', 'tl-edge'),
-        plain('right', 'tl-edge end'),
+        ...(hasEdges(host, len, lane) ? [plain('left', 'tl-edge'), plain('right', 'tl-edge end')] : []),
         ...contentOf(host, block, lane, shown),
       ]);
     },
@@ -175,7 +180,8 @@ export function laneBlocks(host: TimelineHost, layout: Layout, lane: LaneDrawing
   return layout.clips.flatMap(({ c, start, len }, index) => {
     const next = layout.clips[index + 1];
     const at = start + len - (next?.cut ?? 0) / 2;
-    const joined = next?.c.gap === 0 && at * lane.pps >= lane.from && at * lane.pps <= lane.to;
+    const isInView = at * lane.pps >= lane.from && at * lane.pps <= lane.to;
+    const joined = next?.c.gap === 0 && isInView && hasEdges(host, Math.min(len, next.len), lane);
     return [
       vtlBlock(host, { item: c, start, len, n: index + 1 }, lane),
       joined && vtlJoint(host, c, at, lane),
