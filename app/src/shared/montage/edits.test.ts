@@ -135,6 +135,16 @@ describe('placing', () => {
     expect([cutCloseGap(film, clipOf(film, 'C')), film.hist.length]).toEqual([false, 1]);
   });
 
+  test('a gap closes under a song that plays on, and the next song waits for its end', () => {
+    const film = filmOf({
+      clips: [clip('A', 5), clip('B', 20, { gap: 6 }), clip('C', 20)],
+      music: [sound('one', 0, 20), sound('two', 20, 9), sound('end', 40, 5)],
+      voice: [sound('s', 12, 3)],
+    });
+    cutCloseGap(film, clipOf(film, 'B'));
+    expect([lane(film, 'a2'), lane(film, 'a1')]).toEqual(['one 0-20, two 20-29, end 34-39', 's 6-9']);
+  });
+
   test('the magnet takes either end of a clip', () => {
     const film = { ...filmOf({ clips: ABC }), magnet: true, prog: { T: 13 } };
     expect([13.1, 13.2, 16.95].map((time) => cutSnap(film, time, 3))).toEqual([13, 13.2, 17]);

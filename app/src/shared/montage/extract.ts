@@ -1,8 +1,17 @@
 // Takes a stretch of time out of the film, or opens one in it, so that picture and sound stay together.
 import { cutAddClip } from './edits.ts';
 import { cutRefuse, cutStep, cutText, LOCKED } from './history.ts';
-import { cutAllAudio, cutFind, cutLaneItems, cutLanes, cutListOf, cutLocked } from './lanes.ts';
-import { cutItemLen, cutLen, cutRate, cutStart } from './layout.ts';
+import {
+  cutAllAudio,
+  cutAudioKeys,
+  cutAudioOf,
+  cutFind,
+  cutLaneItems,
+  cutLanes,
+  cutListOf,
+  cutLocked,
+} from './lanes.ts';
+import { cutItemLen, cutLayout, cutLen, cutRate, cutStart } from './layout.ts';
 import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { cutCopy, cutId } from './normalize.ts';
 import { carve, cutNearJoint, EDGE_EPS, lineUp } from './place.ts';
@@ -19,7 +28,7 @@ import {
   type TimedItem,
   type TimeRange,
 } from './record.ts';
-import { cutMakeRoom } from './scene-shift.ts';
+import { carrySound, cutMakeRoom } from './scene-shift.ts';
 import { cutKeysFrom, insertAfter, splitPiece } from './split.ts';
 
 export const SILENCE_KEEP = 0.15;
@@ -111,12 +120,18 @@ export const cutCloseGap = (film: CutState, c: Clip): boolean =>
     if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
     const before: Cut = JSON.parse(cutText(film));
     const start = cutStart(film, c);
+    const old = cutLayout(film).clips;
     c.gap = 0;
     const by = start - cutStart(film, c);
-    for (const x of openLanes(film).flatMap((key) => cutLaneItems(film, key)))
-      if (x.at >= start - EDGE_EPS) x.at -= by;
+    const went = [{ a: start - by, b: start }];
+    const shift = (at: number) => (at >= start - EDGE_EPS ? -by : 0);
+    // A song that still plays keeps the next one behind it.
+    for (const key of openLanes(film))
+      if (cutAudioKeys(film.cut).includes(key))
+        carrySound(film, key, cutAudioOf(film.cut, key), shift, old, went);
+      else for (const x of cutLaneItems(film, key)) x.at += shift(x.at);
     // A scene that was taken out before left its title and its sentence in the gap.
-    cutMakeRoom(film, [{ a: start - by, b: start }], before);
+    cutMakeRoom(film, went, before);
     // The playhead stays with its picture, or goes to the joint.
     const { prog } = film;
     if (prog.T > start - by) prog.T = Math.max(start, prog.T) - by;

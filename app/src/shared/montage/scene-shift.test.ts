@@ -110,7 +110,7 @@ test('the film keeps its own title, one elsewhere in the picture, and its music 
   cutRemove(film, { track: 'v', id: 'B' }, true);
   expect([lane(film, 't'), lane(film, 'a2')]).toEqual(['t 0-3, top 1-3, c 5-8', 'm 0-5, n 5-10, o 10-30']);
   cutRemove(film, { track: 'v', id: 'A' }, true);
-  expect(lane(film, 't')).toBe('t 0-3, top 1-3, c 0-3');
+  expect(lane(film, 't')).toBe('t 0-3, top 1-3, c 3-6');
 });
 
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {

@@ -108,6 +108,25 @@ function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly Ti
   return went.some(({ a, b }) => x.at > a - NEAR && end < b + NEAR);
 }
 
+/** Moves the sound of a lane with its scenes, which lay as `old` before. The time in `went` is gone. */
+export function carrySound(
+  film: CutState,
+  key: string,
+  pieces: readonly AudioPiece[],
+  shift: SceneShift,
+  old: readonly LaidClip[],
+  went: readonly TimeRange[],
+): void {
+  for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
+  moveSound(
+    film,
+    pieces.filter((x) => !x.link && !isLeftOver(film, key, x, went)),
+    // Music that begins with the film goes on doing so.
+    (at, end) => (key === 'a2' && at < NEAR ? 0 : shift(at, end)),
+    (at) => old.some(({ start }) => isNear(start, at)),
+  );
+}
+
 /** Titles at two places of the picture can be read together. */
 const standApart = (x: TimedItem, y: TimedItem) =>
   isCaption(x) && isCaption(y) && (x.x !== y.x || x.y !== y.y);
@@ -125,6 +144,10 @@ export function cutMakeRoom(film: CutState, went: readonly TimeRange[], before: 
       const list = cutListOf(film, key);
       if (!moved(x) && isLeftOver(film, key, x, went) && isCovered()) list.splice(list.indexOf(x), 1);
     }
+    // The film's own title stays, and the one of the scene that begins the film now is read after it.
+    const first = key === 't' && items.find((x) => x.at < NEAR && !moved(x));
+    const next = first && items.find((x) => moved(x) && !standApart(first, x) && x.at < endOf(first));
+    if (next) next.at = endOf(first) + NEAR;
   }
 }
 
@@ -147,16 +170,8 @@ export function cutCarry(film: CutState, before: Cut): void {
   for (const x of left(cut.over, before.over))
     if (!cutLocked(cut, cutOverKey(x))) x.at = Math.max(0, x.at + shift(x.at, x.at + cutItemLen(film, x)));
   for (const key of cutAudioKeys(cut)) {
-    if (cutLocked(cut, key)) continue;
     const pieces = left(cutAudioOf(cut, key), cutAudioOf(before, key));
-    for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
-    moveSound(
-      film,
-      pieces.filter((x) => !x.link && !isLeftOver(film, key, x, went)),
-      // Music that begins with the film goes on doing so.
-      (at, end) => (key === 'a2' && at < NEAR ? 0 : shift(at, end)),
-      (at) => old.clips.some(({ start }) => isNear(start, at)),
-    );
+    if (!cutLocked(cut, key)) carrySound(film, key, pieces, shift, old.clips, went);
   }
   cutMakeRoom(film, went, before);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
