@@ -29,7 +29,7 @@ import { enter, setMeta } from './video-index.ts';
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
 
-/** What is on its way into the library, by the path that it will have. Gigabytes take minutes. */
+/** What is on its way into the library, by the path that it will have: the title, and the place among those that came along. */
 const coming = new Map<string, string>();
 
 export const titlesComing = (d: VideoDirs): string[] =>
@@ -78,7 +78,8 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
       const left = () => sources.filter((source) => !taken.includes(source) && !refused.includes(source));
       const noteRest = (now?: OrderedFilm['copying']) =>
         note({ ...order, arrived, copying: now, sources: left() });
-      for (const source of sources.slice(0, IMPORT_MAX)) {
+      const all = sources.slice(0, IMPORT_MAX);
+      for (const [index, source] of all.entries()) {
         if (stop.aborted) return NO;
         // The workspace may have ended right after this one was copied.
         const isThere = source === copying?.source && existsSync(last);
@@ -92,7 +93,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
           continue;
         }
         const name = str((sources.length === 1 && title) || stemOf(source), 80);
-        coming.set(file, name);
+        coming.set(file, all.length > 1 ? `${index + 1}/${all.length} · ${name}` : name);
         noteRest({ source, name: basename(file) });
         const copied = await take(source, file, stop).finally(() => coming.delete(file));
         if (!copied.ok && stop.aborted) return NO;
