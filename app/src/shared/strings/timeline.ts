@@ -135,9 +135,9 @@ export const timelineStrings: Strings = {
     hy: 'Անջատել հոլովակների սեփական ձայնը',
   },
   'mvideo.tl.duck': {
-    ru: 'Приглушать музыку, пока звучит голос',
-    en: 'Lower the music while a voice speaks',
-    hy: 'Ցածրացնել երաժշտությունը, երբ հնչում է խոսքը',
+    ru: 'Приглушать музыку, пока звучит дорожка голоса',
+    en: 'Lower the music while the Voice lane sounds',
+    hy: 'Ցածրացնել երաժշտությունը, երբ հնչում է խոսքի շերտը',
   },
   'mvideo.tl.listen': {
     ru: 'Слушать только эту дорожку',
