@@ -35,6 +35,13 @@ test('edits in either window stay, and a file that is away or saved anew moves n
     expect.poll(async () => [await first.lane('v'), await second.lane('v')]).toEqual([spans, spans]);
   await both('0-3 3-6 6-9 9-12');
 
+  // Whoever opens the chat writes at once, and no letter cuts the film.
+  await studios.nth(1).locator('.vid-sides').getByText('AI').click();
+  await page.keyboard.type('Sort them by day');
+  const field = page.locator('[data-instance-id="claude-2"] .input').first();
+  await expect.poll(() => field.inputValue()).toBe('Sort them by day');
+  await both('0-3 3-6 6-9 9-12');
+
   await second.click('v', 4);
   await page.keyboard.press('Delete');
   await both('0-3 6-9 9-12');

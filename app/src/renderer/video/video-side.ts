@@ -4,7 +4,9 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { mediaMenuCheck } from '../media-kit/menu.ts';
+import { planIsDetached } from '../plan/plan-stage.ts';
 import { setStudioWide } from '../studio/studio-window.ts';
+import { focusInput } from '../windows/lookups.ts';
 import { isHeld } from './panel-hold.ts';
 import { binFx } from './properties/column.ts';
 import { repaintPane } from './properties/rows.ts';
@@ -76,11 +78,15 @@ export function videoSide(host: VideoHost, side: VideoState['side'], toggle = fa
 }
 
 export function videoSideSwitch(host: VideoHost): HTMLElement {
+  const { stage } = host.studio;
   const buttons = VIDEO_SIDES.map((side) => {
-    const made = focusKey(
-      button('', () => videoSide(host, side, true), t(`mvideo.side.${side}`)),
-      `side-${side}`,
-    );
+    const press = () => {
+      videoSide(host, side, true);
+      // Whoever opens the chat is about to write. Anywhere else a letter is a key that cuts the film.
+      const isChatOpen = side === 'ai' && !host.film.sideOff;
+      if (isChatOpen) focusInput(planIsDetached(stage) ? stage.querySelector('.composer-ghost') : stage._col);
+    };
+    const made = focusKey(button('', press, t(`mvideo.side.${side}`)), `side-${side}`);
     made.ariaPressed = String(host.film.side === side && !host.film.sideOff);
     return Object.assign(made, { title: t('mvideo.side.foldHint') });
   });
