@@ -185,6 +185,7 @@ test.each([
 ])('an allowed class passes its own kind in its own window, and is gone in %s', (_where, leave) => {
   col().classList.add('is-busy');
   const first = ask('cat a', { bulkSafe: true });
+  const waiting = ask('cat d', { bulkSafe: true });
   press('Allow such actions');
   const second = ask('ls', { bulkSafe: true });
   ask('cat b');
@@ -195,6 +196,7 @@ test.each([
   ask('cat c', { bulkSafe: true });
   expect(replies).toEqual([
     { permId: first, decision: 'allow' },
+    { permId: waiting, decision: 'allow', byClass: true },
     { permId: second, decision: 'allow', byClass: true },
   ]);
 });
