@@ -26,6 +26,8 @@ export const statOf = (path: string) => orNothing(() => disk().stat(path) ?? nul
 
 function bytesOf(real: string, maxBytes: number): Buffer | null {
   const stat = statOf(real);
+  // The system makes up such a file while it is read, and the reading of /proc/kmsg never ends.
+  if (stat?.isFile() && stat.size === 0) return Buffer.alloc(0);
   return stat?.isFile() && stat.size <= maxBytes ? orNothing(() => disk().bytes(real)) : null;
 }
 
