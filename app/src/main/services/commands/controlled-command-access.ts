@@ -26,7 +26,7 @@ import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { type AttemptFacts, userSource } from '../tasks/contract/task-contract.ts';
 import { commandLine, opensByCard, policyFor } from './command-network.ts';
 import { changedSince } from './copies/held-run.ts';
-import { turnPlaces } from './copies/turn-places.ts';
+import { type TurnPlaces, turnPlaces } from './copies/turn-places.ts';
 import { type DispatchContext, readCommandDispatchFacts } from './dispatch-proof.ts';
 import {
   assertSandboxPlatform,
@@ -71,6 +71,8 @@ interface CommandAccessFields {
   readonly fullAccess?: boolean | undefined;
   /** What went with the messages of the turn's chat. Its commands read no other's. */
   attachedFiles?(): readonly string[];
+  /** Those of the chat's own project, when this is another. */
+  readonly firstPlaces?: TurnPlaces | undefined;
 }
 
 interface CommandApproval {
@@ -120,7 +122,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   const agreed = new Set<string>();
   /** When each command last began. */
   const begunAt = new Map<string, number>();
-  const places = turnPlaces(root);
+  const places = turnPlaces(root, fields.firstPlaces);
 
   function currentResources(): true {
     assertSandboxPlatform();

@@ -44,18 +44,29 @@ async function makeHome(folder: string): Promise<string> {
   return home;
 }
 
+/** What is kept for the project's compilers, and for no other project. */
+function buildsOf(root: string): Pick<Places, 'cache' | 'builds'> {
+  const builds = keptOf(root);
+  return { cache: join(builds, 'cache'), builds };
+}
+
 async function makePlaces(root: string): Promise<Places> {
   const folder = ownTemp('command-tmp');
   const tmp = join(folder, 'tmp');
   mkdirSync(tmp, { mode: 0o700 });
   const home = await makeHome(folder);
-  const builds = keptOf(root);
-  return { tmp, home, homeAt: resolveSafe(homedir()), cache: join(builds, 'cache'), builds };
+  return { tmp, home, homeAt: resolveSafe(homedir()), ...buildsOf(root) };
 }
 
-export function turnPlaces(root: string): TurnPlaces {
+/** A command in another project of the same turn finds in /tmp what one in the `first` has left there. */
+export function turnPlaces(root: string, first?: TurnPlaces): TurnPlaces {
   let places: Promise<Places> | undefined;
   const held = heldRuns();
+  async function ownOrFirst(): Promise<Places> {
+    if (first) return { ...(await first.open()), ...buildsOf(root) };
+    places ??= makePlaces(root);
+    return places;
+  }
   function close(): void {
     held.keep();
     const made = places;
@@ -65,8 +76,7 @@ export function turnPlaces(root: string): TurnPlaces {
   return {
     held,
     async open(withNetwork = false) {
-      places ??= makePlaces(root);
-      const shared = await places;
+      const shared = await ownOrFirst();
       if (!withNetwork) return shared;
       const folder = dirname(shared.tmp);
       const home = await makeHome(folder);
@@ -74,6 +84,7 @@ export function turnPlaces(root: string): TurnPlaces {
     },
     close,
     empty() {
+      first?.empty();
       close();
       const folder = kept.get(root);
       kept.delete(root);

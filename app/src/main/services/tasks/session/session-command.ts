@@ -1,12 +1,14 @@
+import { isAbsolute } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
-import { resolveSafe } from '../../../core/safe/index.ts';
+import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
 import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
+import { realRoots } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
@@ -16,6 +18,15 @@ import type { SessionFiles } from './session-files.ts';
 
 const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED'];
 
+/** The open project in which a command is to run, when that is not the chat's own. */
+function otherProjectOf(cwd: string, projectRef: string): string | undefined {
+  const folder = isAbsolute(cwd) && resolveSafe(cwd);
+  if (!folder || isWithin(folder, resolveSafe(projectRef))) return undefined;
+  return realRoots()
+    .filter((root) => isWithin(folder, root))
+    .sort((a, b) => b.length - a.length)[0];
+}
+
 /** Runs the workspace's command over the whole project; only what the plan's bounds admit comes back. */
 export async function executeCommand(
   core: SessionCore,
@@ -24,7 +35,9 @@ export async function executeCommand(
   call?: AbortSignal,
 ) {
   const { binding, actions, isAlive } = core;
-  const { fileAccess, commandAccess, projectRef } = binding;
+  const { fileAccess, projectRef } = binding;
+  const project = otherProjectOf(textOf(recordOf(input).cwd), projectRef);
+  const commandAccess = project ? binding.commandsIn?.(project) : binding.commandAccess;
   core.assertLive();
   const signal = core.signalFor(call);
   if (!fileAccess || !commandAccess) fail('TASK_COMMAND_ADAPTER_REQUIRED');
@@ -47,7 +60,7 @@ export async function executeCommand(
   };
 
   const workingCopy: WorkingCopySettings = {
-    root: resolveSafe(projectRef),
+    root: resolveSafe(project ?? projectRef),
     named: (plan()?.scope.targets ?? []).flatMap((name) => realPlanPath(projectRef, name) ?? []),
     async publish(changes, publication) {
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));

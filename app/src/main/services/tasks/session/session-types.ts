@@ -23,6 +23,8 @@ export interface TaskTurnBinding extends TurnAddress {
   isAlive(): boolean;
   readonly fileAccess?: FileAccess | undefined;
   readonly commandAccess?: CommandCapability | undefined;
+  /** For another of the person's open projects. */
+  commandsIn?(project: string): CommandCapability | undefined;
   readonly readAccess?: { canRead(): boolean };
   /** A command has moved these files into the project. */
   notePublished?(paths: readonly string[]): void;

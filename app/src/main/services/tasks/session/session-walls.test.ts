@@ -1,10 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { resolveSafe } from '../../../core/safe/index.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { configurePlaces } from '../../files/places.ts';
 import { configurePaidCalls } from '../../task-policy/paid-call-facts.ts';
 import { unconfirmedTaskWord } from '../../task-policy/task-intent-facts.ts';
-import { openChat } from '../testing/turn.ts';
+import { openChat, PAGE } from '../testing/turn.ts';
 
 const YES = { option: 0 };
 
@@ -43,6 +46,22 @@ test('a project with brackets in its path hears why no command runs', async () =
   expect(await call('command', { executable: 'ls', argv: [], cwd })).toMatchObject({
     fields: { rule: expect.stringContaining('No command can run in this project') },
   });
+});
+
+test("a command runs in another open project, and nowhere else; /tmp is the turn's", async () => {
+  const { startTurn, root, page, person } = openChat('edits');
+  const [other, closed] = [resolveSafe(tempFolder()), tempFolder()];
+  configurePlaces({ getEnabledRoots: () => [root, other] });
+  writeFileSync(join(other, 'index.html'), PAGE);
+  const { call, readMap } = startTurn(undefined, { commandTools: true });
+  readMap.noteReadOutput(join(other, 'index.html'), PAGE);
+  person.reactions.push(YES, YES);
+  const run = (line: string, cwd: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd });
+  await run('echo new > /tmp/title', root);
+  const change = 'sed -i s/Old/$(cat /tmp/title)/ index.html && ls';
+  expect(await run(change, other)).toMatchObject({ value: { appliedFiles: 1, stdout: 'index.html\n' } });
+  expect([readFileSync(join(other, 'index.html'), 'utf8'), page()]).toEqual(['<title>new</title>\n', PAGE]);
+  expect(await run('ls', closed)).toMatchObject({ code: 'TASK_COMMAND_POLICY' });
 });
 
 test('a command reads what was attached in its own chat, and nothing of another chat', async () => {

@@ -5,7 +5,7 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isSilent, isThere } from '../../../core/safe/index.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
-import { commandAccessForTurn } from '../../commands/controlled-command-access.ts';
+import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
@@ -100,7 +100,9 @@ export function createTurnTools(
   ) => live()?.actions.attemptFacts(kind, input, scope) ?? null;
   const access = { permissionAgent, principal: engineId, wc, instanceId, readTaskIntent: intentState };
   const mayCommand = fileTools && binding.commandTools;
-  let commandAccess = prepareCommands();
+  /** By the project in which they run. */
+  const commandAccess = new Map<string, CommandCapability>();
+  commands();
 
   function session(): TaskSession {
     const readMap = lifecycle?.readMap;
@@ -108,6 +110,7 @@ export function createTurnTools(
       ...binding,
       isAlive,
       commandAccess: commands(),
+      commandsIn: commands,
       fileAccess:
         readMap && fileAccessForTurn({ ...access, readMap, canWrite: () => fileTools && isAlive() }),
       readAccess: { canRead: () => fileRead },
@@ -118,17 +121,19 @@ export function createTurnTools(
   }
 
   /** While the project's disk is away there are none. It may come back in mid-turn. */
-  function commands() {
-    commandAccess ??= prepareCommands();
-    return commandAccess;
+  function commands(project = projectRef) {
+    const access = commandAccess.get(project) ?? prepareCommands(project);
+    if (access) commandAccess.set(project, access);
+    return access;
   }
 
   /** Without it every other tool stays. */
-  function prepareCommands() {
+  function prepareCommands(project: string) {
     if (!mayCommand) return undefined;
     try {
       return commandAccessForTurn({
-        ...{ ...access, projectRef, userSource, isAlive },
+        ...{ ...access, projectRef: project, userSource, isAlive },
+        firstPlaces: commandAccess.get(projectRef)?.places,
         nativeShell: binding.nativeShell === true,
         fullAccess: binding.commandNetwork,
         canExecute: isAlive,
@@ -300,7 +305,7 @@ export function createTurnTools(
     close(): void {
       isEnded = true;
       opened?.close();
-      commandAccess?.places.close();
+      for (const { places } of commandAccess.values()) places.close();
     },
   };
 }
