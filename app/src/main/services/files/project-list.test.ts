@@ -53,6 +53,17 @@ test('a message sent right after a project was added has it', async () => {
   expect(on()).toEqual(['shop']);
 });
 
+test('a folder that was away when the list came is open for the next work once it is back', async () => {
+  const { at, list, on } = open();
+  const all = ['shop', 'stick', 'swapped', 'site'].map(at);
+  await list.set(all, all);
+  expect(on()).toEqual(['shop', 'site']);
+  mkdirSync(at('stick'));
+  symlinkSync('other', at('swapped'));
+  await list.settle();
+  expect(on()).toEqual(['shop', 'stick', 'site']);
+});
+
 test.runIf(canKillDisks())(
   'disks that never answer hold nothing up, and are back by themselves',
   async () => {

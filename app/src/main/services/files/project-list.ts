@@ -34,6 +34,9 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
   const realOf = (path: string) => reals.get(path) ?? path;
   let newest: Promise<void> = Promise.resolve();
   let lookedAt = 0;
+  let wanted: readonly string[] = [];
+  /** Those of them that were not there when the list came, as on a stick that was pulled out. */
+  let away: readonly string[] = [];
 
   async function look(paths: readonly string[]): Promise<ReadonlySet<string>> {
     const found = await Promise.all(paths.map(lookAtFolder));
@@ -65,26 +68,38 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
     deps.onSilence(folder);
   });
 
-  return {
-    /** What the person switches off is closed at once; what they switch on waits for its disk. */
-    set(given: unknown, givenAll: unknown): Promise<void> {
-      const paths = textsOf(given);
-      const all = textsOf(givenAll);
-      const stay = getRoots().filter(({ root }) => paths.includes(root));
-      if (stay.length < getRoots().length) setRoots(stay);
-      // A call that names only the open ones leaves the list as it is.
+  /** What the person switches off is closed at once; what they switch on waits for its disk. */
+  function set(given: unknown, givenAll: unknown): Promise<void> {
+    const paths = textsOf(given);
+    const all = textsOf(givenAll);
+    wanted = paths;
+    const stay = getRoots().filter(({ root }) => paths.includes(root));
+    if (stay.length < getRoots().length) setRoots(stay);
+    // A call that names only the open ones leaves the list as it is.
+    if (givenAll) rememberProjects(all, realOf);
+    const mine: Promise<void> = look([...new Set([...paths, ...all])]).then((there) => {
+      // A newer list has overtaken this one.
+      if (newest !== mine) return newest;
       if (givenAll) rememberProjects(all, realOf);
-      const mine: Promise<void> = look([...new Set([...paths, ...all])]).then((there) => {
-        // A newer list has overtaken this one.
-        if (newest !== mine) return newest;
-        if (givenAll) rememberProjects(all, realOf);
-        const open = gate(paths, all, realOf).filter((path) => there.has(path));
-        setRoots(open.map((root) => ({ root, real: realOf(root) })));
-        deps.onLooked();
-      });
-      newest = mine;
-      return mine;
-    },
+      const admitted = gate(paths, all, realOf);
+      away = admitted.filter((path) => !there.has(path));
+      const open = admitted.filter((path) => there.has(path));
+      setRoots(open.map((root) => ({ root, real: realOf(root) })));
+      deps.onLooked();
+    });
+    newest = mine;
+    return mine;
+  }
+
+  /** Opens what is there again, if it is still the folder that the person chose. */
+  async function openReturned(): Promise<void> {
+    const list = newest;
+    const found = await Promise.all(away.map(lookAtFolder));
+    if (found.some(Boolean) && newest === list) await set(wanted, undefined);
+  }
+
+  return {
+    set,
     /**
      * Before work that goes through the open projects: what the person has just switched on is there, and one that
      * has ceased to answer is out of its way.
@@ -94,7 +109,9 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
       const isFresh = Date.now() - lookedAt < FRESH_MS;
       // A network may have gone since.
       await lookAgain(isFresh ? getRoots().filter(({ real }) => isFar(real)) : undefined);
-      if (!isFresh) lookedAt = Date.now();
+      if (isFresh) return;
+      await openReturned();
+      lookedAt = Date.now();
     },
   };
 }
