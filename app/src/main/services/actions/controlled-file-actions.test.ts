@@ -479,3 +479,27 @@ test('a command may draw a chart anew that its agent has not read; a picture tha
   expect(await redraw('logo.svg', chart(2))).toMatchObject(unread);
   expect(await redraw('rain.svg', chart(3, link))).toMatchObject(unread);
 });
+
+test('a long table that an agent made by a command is made anew unread, until somebody else has changed it', async () => {
+  const table = (first: string, rows = 3_000) => `${first}\n${'1;2;3\n'.repeat(rows)}`;
+  const turn = openTurn({ 'theirs.csv': table('a') }, 'edits');
+  const make = (name: string, content: string) => {
+    const isNew = !existsSync(turn.at(name));
+    const beforeRevision = isNew ? null : sha256Hex(turn.text(name));
+    const operation = isNew ? 'create_file' : 'edit_file';
+    turn.readMap.noteListingOutput(turn.root, readdirSync(turn.root).join('\n'));
+    return turn.files.publish([{ path: turn.at(name), operation, beforeRevision, content }], {
+      identity: { ...IDENTITY, kind: 'COMMAND' },
+      assertAlive() {},
+    });
+  };
+  const laterTurn = () => turn.readMap.markTurn();
+  const unread = { text: expect.stringContaining('have not read') };
+  for (const first of ['a', 'b', 'c']) {
+    expect(await make('sums.csv', table(first))).toBe(true);
+    laterTurn();
+  }
+  expect(await make('theirs.csv', table('b'))).toMatchObject(unread);
+  writeFileSync(turn.at('sums.csv'), table('mine'));
+  expect(await make('sums.csv', table('d'))).toMatchObject(unread);
+});

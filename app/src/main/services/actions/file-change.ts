@@ -19,6 +19,7 @@ import type { CheckPhase } from './controlled-executor.ts';
 import type { FileConsentRequest } from './file-access.ts';
 import { type FileTurn, mayWrite } from './file-turn.ts';
 import { namesOfUnlistedFolder } from './folder-names.ts';
+import { isOwnTable } from './own-tables.ts';
 import { asSeen, isRedrawn, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
@@ -153,7 +154,10 @@ export function followFileChange(
     readMap.followPerson(path);
     const known = throat.contextFactsFor(kind, readMap.readStateOf(path), facts, proposal.name, change);
     const needsNoRead =
-      staging && (isSweep(staging.impactChanges) || isRedrawn(path, proposal.oldText, newText));
+      staging &&
+      (isSweep(staging.impactChanges) ||
+        isRedrawn(path, proposal.oldText, newText) ||
+        isOwnTable(turn.instanceId, path, proposal.oldText, context.hash));
     const contextFacts = needsNoRead ? asSeen(known) : known;
     const verdict = throat.judgeAndObserve({
       providerId,

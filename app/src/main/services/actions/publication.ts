@@ -22,6 +22,7 @@ import { type FileChange, followFileChange, KIND_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
+import { noteOwnTables } from './own-tables.ts';
 import { declinedWord, refusedWord, sizeWord, wordForHolds } from './publication-words.ts';
 import { isStill, retire } from './retired-file.ts';
 import { isJointMove, isOneCard, isSweep, oneCardTurn } from './sweep.ts';
@@ -142,6 +143,7 @@ export async function publish(
     return await noteMoves(moves, async () => {
       const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
       const isWritten = written === true || (written !== false && written.ok);
+      if (isWritten) noteOwnTables(turn.instanceId, changes);
       return isWritten && !(await retireMoved(turn, changes)) ? IMPACT_CHANGED : written;
     });
   } finally {
