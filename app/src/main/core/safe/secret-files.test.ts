@@ -23,6 +23,7 @@ test.each([
     'token.json.bak',
     '.token',
     'design-tokens-password.txt',
+    'tokens.snap',
   ],
 ])('%s is secret', (path) => expect(isSecretFile(path)).toBe(true));
 
@@ -31,6 +32,7 @@ test.each([
   ...['.env.example', 'web/.env.test.sample', '.env.template', '.env.dist'],
   ...['password-reset.tsx', 'tokens.scss', 'credentials.py', 'secrets/readme.md'],
   ...['design-tokens.json', 'web/design.tokens.yaml'],
+  ...['__snapshots__/tokens.test.ts.snap', 'dist/password-reset.js.map'],
 ])('%s is not', (path) => expect(isSecretFile(path)).toBe(false));
 
 test('deny patterns close what is certain by name', () => {

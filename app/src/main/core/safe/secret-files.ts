@@ -38,10 +38,13 @@ export function isSurelySecret(path: string): boolean {
   return has(SECRET_FILE.sshKeys, name) || has(SECRET_FILE.exactNames, name);
 }
 
+/** Test snapshots and source maps carry the name of the code that they were made from: "tokens.test.ts.snap". */
+const MADE_FROM_CODE = /\.(?:snap|map)$/;
+
 /** Judges the last name only: ask for the path as written and for its real path. */
 export function isSecretFile(path: string): boolean {
   const name = basename(path).toLowerCase();
-  const isCode = has(SECRET_FILE.codeExts, extname(name).slice(1));
+  const isCode = has(SECRET_FILE.codeExts, extname(name.replace(MADE_FROM_CODE, '')).slice(1));
   return isSurelySecret(name) || (!isCode && hasSecretWord(name));
 }
 
