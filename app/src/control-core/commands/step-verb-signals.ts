@@ -41,6 +41,8 @@ type Commands = readonly (readonly string[])[] | null;
 
 const DECODERS = tableOf<string[]>(lists.decoders);
 const DYNAMIC_EXECUTION = /\$\(|`/g;
+/** `i=$((i+1))` counts and runs nothing. */
+const COUNTING = /\$\(\([\w\s+*/%-]+\)\)/g;
 /** Programs and paths can be spelled in plain letters only: `\xa0` or `\u20bd` beside a number hides nothing. */
 const DISGUISED_BYTES = /\\x[0-7][0-9a-f]|\\[0-7]{3}|\\u00[0-7][0-9a-f]|\$\{?IFS/gi;
 const ZONE_MARKS = [
@@ -72,7 +74,7 @@ export function isProtectedZonePath(value: unknown): boolean {
 
 /** How often a shell's text runs what it doesn't name. `$(…)` that only reads may stand for arguments. */
 function hiddenIn(text: string): number {
-  if (text.search(DYNAMIC_EXECUTION) < 0) return 0;
+  if (text.replace(COUNTING, '0').search(DYNAMIC_EXECUTION) < 0) return 0;
   const feedsShell = () =>
     programCallsOf(text)?.some(({ program }) => Object.hasOwn(lists.shellInlineFlags, program)) !== false;
   const shown = withPrinted(feedsShell() ? text : withoutLiteralDocuments(text));
