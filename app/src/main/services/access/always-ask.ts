@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.ts';
 import { readStepEffectSignals } from '../../../control-core/commands/step-effect-report.ts';
 import type { CmdParseResult } from '../../../shared/cmd-parse.ts';
 import { listOf } from '../../../shared/values.ts';
@@ -39,7 +40,7 @@ export function alwaysAsk(kind: AskKind | (string & {}), input: AskInput, deps: 
     readAnywhere: (path) => deps.readAnywhere?.(path) ?? false,
   };
   if (kind === 'edit') return !input.path || !tests.safe(input.path);
-  if (kind === 'command') return commandAsks(input.command ?? '', deps, tests);
+  if (kind === 'command') return commandAsks(withListsWrittenOut(input.command ?? ''), deps, tests);
   return kind === 'tool' && input.outsideTool === true && toolAsks(input, tests);
 }
 
