@@ -143,6 +143,9 @@ test('what a script changed is kept though the search behind it finds nothing, u
   writeFileSync(at('fix.py'), `${fix('hi', 'ho')}raise SystemExit(1)\n`);
   for (const line of ['python3 fix.py && grep hi greet.txt', 'python3 -m fix && grep hi greet.txt'])
     expect(await run('sh', '-c', line)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+  // Whoever reads a pipe waits until somebody writes into it.
+  writeFileSync(at('fix.py'), `${fix('hi', 'ho')}import os\nos.remove("fix.py")\nos.mkfifo("fix.py")\n`);
+  expect(await run('sh', '-c', 'python3 fix.py && grep hi greet.txt')).toMatchObject({ ok: false });
   expect(text('greet.txt')).toBe('hi\n');
 });
 

@@ -2,13 +2,12 @@
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join, relative, resolve } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
-import { orElse } from '../../../core/attempt.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { readFileSync } from '../../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { linksLeft } from '../../actions/moved-links.ts';
+import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
 import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
 import { answersByExit } from '../exit-answer.ts';
@@ -213,7 +212,7 @@ export async function prepareCopy(
       ? [join(changesAt, relative(root, path)), path]
       : [join(own.tmp, relative('/tmp', path))];
     const found = places.find(isThere);
-    return found && orElse(() => readFileSync(found, 'utf8'), undefined);
+    return found && fileSnapshot(found)?.text;
   }
 
   async function settle(
