@@ -67,6 +67,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
         .getOpenRoots()
         .map(({ root }) => root)
         .filter(isSilent),
+    getAwayRoots: projects.getAway,
     settleProjects: projects.settle,
     dialog,
     workers: shell.utilityProcess,

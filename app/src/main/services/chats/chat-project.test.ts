@@ -12,8 +12,11 @@ test('a chat works in its own project, and in none while that is closed; without
   openStore({ data });
   const at = (name: string) => join(data, name);
   for (const name of ['shop', 'site', 'off']) mkdirSync(at(name));
-  // The disk of "away" is not there.
-  configurePlaces({ getEnabledRoots: () => ['away', 'shop', 'site'].map(at) });
+  // The disk of "away" was pulled out a moment ago, that of "stick" before the workspace started.
+  configurePlaces({
+    getEnabledRoots: () => ['away', 'shop', 'site'].map(at),
+    getAwayRoots: () => [at('stick')],
+  });
   onTestFinished(() => configurePlaces({ getEnabledRoots: () => [] }));
   const question = { role: 'user', cid: 'q1', text: 'Hi' } as const;
 
@@ -25,6 +28,7 @@ test('a chat works in its own project, and in none while that is closed; without
     [{ project: `${at('site')}/` }, 'site', 'site'],
     [{ project: at('off') }, undefined, 'off is closed to you: the user has switched it off'],
     [{ project: at('away') }, undefined, 'away is closed to you: its folder is not there'],
+    [{ project: at('stick') }, undefined, 'stick is closed to you: its folder is not there'],
   ] as const) {
     const chatId = `c${JSON.stringify(fields).length}${folder}${note.length}`;
     expect(chats.appendMessage('claude', chatId, question, fields)).toEqual({ ok: true });

@@ -1,6 +1,6 @@
 import { orElse } from '../../core/attempt.ts';
 import { isThere, resolveSafe } from '../../core/safe/index.ts';
-import { closedFolders, enabledRoots, silentRoots } from '../files/index.ts';
+import { awayRoots, closedFolders, enabledRoots, silentRoots } from '../files/index.ts';
 import { getChatMeta, updateMeta } from './chat-store/index.ts';
 
 /** Where the agent of a chat works, as it stands when a turn begins. */
@@ -35,7 +35,7 @@ export function chatProject(agent: string, chatId: string | undefined): ChatProj
   if (meta && chatId && !own && folder && !meta.workFolder) updateMeta(agent, chatId, { workFolder: folder });
   if (folder) return { folder, note: `This chat's project: ${folder}${closedNote()}` };
   if (!own) return { note: '' };
-  const reason = [...roots, ...silentRoots()].some(isOwn)
+  const reason = [...roots, ...silentRoots(), ...awayRoots()].some(isOwn)
     ? 'its folder is not there now. Its disk may be away; if it was moved or renamed, the user can press "not found" beside it in the left panel and choose its new place'
     : 'the user has switched it off. They can switch it on in the left panel';
   return {

@@ -68,6 +68,7 @@ beforeEach(() => {
       fitPicture: async () => undefined,
       getProjectDir: () => project(),
       getEnabledRoots: () => [project()],
+      getAwayRoots: () => [join(dir, 'stick')],
       getDocumentsDir: () => join(dir, 'documents'),
       approveRoot: (path) => approved.push(path),
       isApprovedRoot: (path) => approved.includes(path),
@@ -195,8 +196,13 @@ test('a save meets a change on the other side', async () => {
   expect(await ask('writeFile', file, 'again', saved.mtimeMs)).toEqual(conflict);
   expect(existsSync(file)).toBe(false);
   // As on an unplugged disk: the words wait for it.
-  const away = { ok: false, error: t('files.pathMissing', { path: project('away') }) };
-  expect(await ask('writeFile', project('away/run.sh'), 'again', saved.mtimeMs)).toEqual(away);
+  const away = (path: string) => ({ ok: false, error: t('files.pathMissing', { path }) });
+  expect(await ask('writeFile', project('away/run.sh'), 'again', saved.mtimeMs)).toEqual(
+    away(project('away')),
+  );
+  const stick = join(dir, 'stick');
+  expect(await ask('writeFile', join(stick, 'run.sh'), 'again', saved.mtimeMs)).toEqual(away(stick));
+  expect(await ask('readFile', join(stick, 'run.sh'))).toEqual(away(stick));
 });
 
 test('a change that follows a save at once is not taken for the save', async () => {

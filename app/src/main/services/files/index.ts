@@ -28,6 +28,7 @@ export {
   writeDenyReason,
 } from './path-belt.ts';
 export {
+  awayRoots,
   closedFolders,
   configurePlaces,
   enabledRoots,

@@ -10,6 +10,8 @@ export interface Places {
   realRootOf?(root: string): string;
   /** Those that the person has switched on and whose disk doesn't answer. */
   getSilentRoots?(): readonly string[];
+  /** Those whose folder is not there, as on a stick that was pulled out. */
+  getAwayRoots?(): readonly string[];
   /** Looks anew which of the open projects answer. */
   settleProjects?(): Promise<void>;
 }
@@ -25,6 +27,7 @@ export function configurePlaces(given: Places): void {
 
 export const enabledRoots = (): readonly string[] => places.getEnabledRoots();
 export const silentRoots = (): readonly string[] => places.getSilentRoots?.() ?? [];
+export const awayRoots = (): readonly string[] => places.getAwayRoots?.() ?? [];
 
 /** No disk is asked: one of them may have ceased to answer a moment ago. */
 export const realRoots = (): string[] => enabledRoots().map(realRootOf);

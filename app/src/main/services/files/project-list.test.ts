@@ -54,14 +54,14 @@ test('a message sent right after a project was added has it', async () => {
 });
 
 test('a folder that was away when the list came is open for the next work once it is back', async () => {
-  const { at, list, on } = open();
+  const { at, list, heard, on } = open();
   const all = ['shop', 'stick', 'swapped', 'site'].map(at);
   await list.set(all, all);
   expect(on()).toEqual(['shop', 'site']);
   mkdirSync(at('stick'));
   symlinkSync('other', at('swapped'));
   await list.settle();
-  expect(on()).toEqual(['shop', 'stick', 'site']);
+  expect([on(), heard]).toEqual([['shop', 'stick', 'site'], ['stick', 'swapped'].map(at)]);
 });
 
 test.runIf(canKillDisks())(

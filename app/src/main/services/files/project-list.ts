@@ -23,7 +23,7 @@ export interface ProjectListDeps {
   setRoots(roots: readonly OpenRoot[]): void;
   /** The list may have changed, and its disks have just answered: whoever follows it may look into the folders. */
   onLooked(): void;
-  /** A folder has ceased to answer, or answers again. */
+  /** A folder has ceased to answer, or is back. */
   onSilence(folder: string): void;
 }
 
@@ -94,12 +94,18 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
   /** Opens what is there again, if it is still the folder that the person chose. */
   async function openReturned(): Promise<void> {
     const list = newest;
-    const found = await Promise.all(away.map(lookAtFolder));
-    if (found.some(Boolean) && newest === list) await set(wanted, undefined);
+    const gone = away;
+    const found = await Promise.all(gone.map(lookAtFolder));
+    const returned = gone.filter((_path, at) => found[at]);
+    if (returned.length === 0 || newest !== list) return;
+    await set(wanted, undefined);
+    returned.forEach(deps.onSilence);
   }
 
   return {
     set,
+    /** What the person has switched on and isn't there. */
+    getAway: () => away,
     /**
      * Before work that goes through the open projects: what the person has just switched on is there, and one that
      * has ceased to answer is out of its way.

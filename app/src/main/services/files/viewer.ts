@@ -6,11 +6,11 @@ import { messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
-import { isThere, resolveSafe } from '../../core/safe/index.ts';
+import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
-import { isChatAttachment, isDesignStore, isInUploads } from './places.ts';
+import { awayRoots, isChatAttachment, isDesignStore, isInUploads } from './places.ts';
 import { imageMime, isStudioPage, openTextFile, PAGE_MAX_BYTES, readableText } from './text-file.ts';
 
 export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
@@ -28,7 +28,7 @@ export function viewFile(path: string, ownerMayRead: (path: string) => boolean):
   const note = (key: string) => ({ ok: true, kind: 'binary', name: basename(path), note: t(key) }) as const;
   const places = [isAllowedPath, ownerMayRead, isChatAttachment, isInUploads, isDesignStore];
   try {
-    if (!places.some((admits) => admits(path))) return refuse('main.files.fileOutOfAccess');
+    if (!places.some((admits) => admits(path))) return outOfAccess(path);
     const isPage = isStudioPage(path);
     // Nobody can work on the beginning of a house or of a page.
     const isWhole = isPage || archIsHouseFile(path);
@@ -66,6 +66,7 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
     const target = resolveSafe(path);
     const inStore = isDesignStore(path);
     const reason = inStore ? '' : writeDenyReason(path) || writeDenyReason(target);
+    if (reason === 'main.files.fileOutOfAccess') return outOfAccess(path);
     if (reason) return refuse(reason);
 
     const before = statSync(target, { throwIfNoEntry: false });
@@ -89,6 +90,14 @@ export function saveFile(path: string, content: string, expectedMtimeMs?: number
 /** The viewer shows foreign bytes as replacement characters: saving those would spoil every letter. */
 function holdsText(path: string, stat: Stats): boolean {
   return !stat.isFile() || stat.size > PAGE_MAX_BYTES || isUtf8(readFileSync(path));
+}
+
+/** Nobody has closed a project whose stick was pulled out. */
+function outOfAccess(path: string): { ok: false; error: string } {
+  const away = awayRoots().find((root) => isWithin(path, root));
+  return away
+    ? { ok: false, error: t('files.pathMissing', { path: away }) }
+    : refuse('main.files.fileOutOfAccess');
 }
 
 function refuse(key: string): { ok: false; error: string } {
