@@ -306,6 +306,25 @@ test.each<[Pt, Pt | undefined, Pt]>([
   expect(archSnap([[9000, 5000]], { k: 8, feet: false }, p, from).p).toEqual(expected);
 });
 
+// At 22 mm to a screen point both faces of a wall of 200 mm, or of 120 mm, lie within reach.
+test.each<[Pt, Pt]>([
+  [
+    [9000, 9600],
+    [9000, 9600],
+  ],
+  [
+    [9010, 9420],
+    [9000, 9400],
+  ],
+  [
+    [10_540, 7000],
+    [10_560, 7000],
+  ],
+])("a room that begins at %j, along a wall, keeps to that wall's nearer face", (p, expected) => {
+  const corners = through(10_440, 9400, 10_560, 9400, 14_300, 9600, 3700, 9600);
+  expect(archSnap(corners, { k: 22, feet: false }, p).p).toEqual(expected);
+});
+
 test("the corners of the walls' faces hold those of every room, also where a partition meets the middle of a wall", () => {
   const [{ walls, rooms }] = starter().levels;
   expect(archFaceCorners(walls)).toEqual(expect.arrayContaining(rooms.flatMap(({ pts }) => pts)));

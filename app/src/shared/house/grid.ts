@@ -77,14 +77,21 @@ export interface Snapped {
   readonly align: { readonly x: boolean; readonly y: boolean };
 }
 
-/** From a start point only the segment's length may change, so that it keeps its angle. */
-export function archAlign(ends: readonly Pt[], q: Pt, reach: number, from?: Pt): Snapped {
+/** Within reach, the one that is the least away; of two alike the first. */
+const nearest = <T>(all: readonly T[], reach: number, away: (one: T) => number): T | undefined =>
+  all.filter((one) => away(one) < reach).sort((one, other) => away(one) - away(other))[0];
+
+/**
+ * From a start point only the segment's length may change, so that it keeps its angle. The pointer tells the two faces
+ * of a thin wall apart, where the grid lies between them.
+ */
+function archAlign(ends: readonly Pt[], q: Pt, reach: number, pointer: Pt, from?: Pt): Snapped {
   const isFixed = (axis: 0 | 1) => from && Math.abs(from[axis] - q[axis]) < 1;
   if (from && !isFixed(0) && !isFixed(1)) return alongSlant(ends, q, reach, from);
   const near = (axis: 0 | 1) =>
     from && !isFixed(axis ? 0 : 1)
       ? undefined
-      : ends.find((end) => Math.abs(end[axis] - q[axis]) < reach)?.[axis];
+      : nearest(ends, reach, (end) => Math.abs(end[axis] - pointer[axis]))?.[axis];
   const [x, y] = [near(0), near(1)];
   return { p: [x ?? q[0], y ?? q[1]], align: { x: x !== undefined, y: y !== undefined } };
 }
@@ -92,12 +99,13 @@ export function archAlign(ends: readonly Pt[], q: Pt, reach: number, from?: Pt):
 /** Otherwise the wall that closes an outline after a slanted one would lean by a few millimetres. */
 function alongSlant(ends: readonly Pt[], q: Pt, reach: number, from: Pt): Snapped {
   const way = minus(q, from);
-  for (const axis of [0, 1] as const)
-    for (const end of ends) {
-      const p = moved(from, way, (end[axis] - from[axis]) / way[axis]).map(Math.round) as Pt;
-      if (distance(p, q) < reach) return { p, align: { x: axis === 0, y: axis === 1 } };
-    }
-  return { p: q, align: { x: false, y: false } };
+  const inLine = ([0, 1] as const).flatMap((axis) =>
+    ends.map((end) => ({
+      p: moved(from, way, (end[axis] - from[axis]) / way[axis]).map(Math.round) as Pt,
+      align: { x: axis === 0, y: axis === 1 },
+    })),
+  );
+  return nearest(inLine, reach, ({ p }) => distance(p, q)) ?? { p: q, align: { x: false, y: false } };
 }
 
 export const archEnds = (walls: readonly Wall[]): Pt[] => walls.flatMap(({ a, b }) => [a, b]);
@@ -148,13 +156,13 @@ export function archRoomCorners(walls: readonly Wall[]): Pt[] {
 export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): Snapped {
   const reach = ARCH_SNAP_PX * scale.k;
   const step = archSnapStep(scale);
-  const end = ends.find((point) => distance(point, p) < reach);
+  const end = nearest(ends, reach, (point) => distance(point, p));
   if (end) return { p: [...end], align: { x: false, y: false } };
-  if (!from) return archAlign(ends, [archToGrid(p[0], step), archToGrid(p[1], step)], reach);
+  if (!from) return archAlign(ends, [archToGrid(p[0], step), archToGrid(p[1], step)], reach, p);
   const angle = Math.round(Math.atan2(p[1] - from[1], p[0] - from[0]) / ANGLE_STEP) * ANGLE_STEP;
   const length = Math.round(distance(from, p) / step) * step;
   // A coordinate that doesn't move stays exact: the grid of feet has tenths of a millimetre.
   const go = (start: number, by: number) => (Math.abs(by) < 0.5 ? start : Math.round(start + by));
   const q: Pt = [go(from[0], Math.cos(angle) * length), go(from[1], Math.sin(angle) * length)];
-  return archAlign(ends, q, reach, from);
+  return archAlign(ends, q, reach, p, from);
 }

@@ -31,12 +31,10 @@ export function archToolPick(sheet: ArchSheetState, tool: Tool, options: ToolOpt
   Object.assign(sheet, options, { tool, draft: [] }).redraw();
 }
 
-/** An outline of a room finds the corners of the walls' faces, or where there are none a wall's end; the nearest counts. */
-function snapEnds(sheet: ArchSheetState, p: Pt): Pt[] {
+/** An outline of a room finds the corners of the walls' faces, or where there are none a wall's end. */
+function snapEnds(sheet: ArchSheetState): Pt[] {
   const { walls } = archLevel(sheet);
-  if (sheet.tool !== 'room') return archEnds(walls);
-  const away = new Map(archRoomCorners(walls).map((end) => [end, distance(end, p)]));
-  return [...away].sort((one, other) => one[1] - other[1]).map(([end]) => end);
+  return sheet.tool === 'room' ? archRoomCorners(walls) : archEnds(walls);
 }
 
 export const onGrid = (sheet: ArchSheetState, p: Pt): Pt =>
@@ -46,7 +44,7 @@ export const onGrid = (sheet: ArchSheetState, p: Pt): Pt =>
 export const snapped = (sheet: ArchSheetState, p: Pt, { shiftKey }: MouseEvent): Snapped =>
   sheet.tool === 'item'
     ? { p: onGrid(sheet, p), align: { x: false, y: false } }
-    : archSnap(snapEnds(sheet, p), archScale(sheet), p, shiftKey ? undefined : sheet.draft.at(-1));
+    : archSnap(snapEnds(sheet), archScale(sheet), p, shiftKey ? undefined : sheet.draft.at(-1));
 
 function added(sheet: ArchSheetState, type: ElementType, { id }: { id: string }): void {
   sheet.sel = { type, id };
