@@ -53,7 +53,11 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
+  const phrases = plain(known).split(', ');
   const said = plain(text.trim())
+    .replace(/(?<=как [а-я]+о)-то(?![а-я])/, '')
+    // "Ага, ну да" and "Хорошо. Ну конечно, делай" are a yes as well, "Да, ну его" is none.
+    .replace(new RegExp(`(?:,|(?<=[.!]))\\s+ну\\s+(?=${anyOf(phrases)}(?![а-я]))`, 'g'), ' ')
     // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну", "Давай короче" and "Как это сделать" are none.
     .replace(
       /^(?:(?:ну|ой|вау|блин|короче(?=,)|как(?= (?!правильно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
@@ -62,7 +66,6 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
     // "Разрешаю скопировать" names what the card asks for.
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
-  const phrases = plain(known).split(', ');
   const [first = ''] = said.split(/[\s.,!։]/);
   const listed = (key: string) => plain(t(key)).split(', ');
   // "Хорошо, меняй план" is another wish, and so is "Да, исправь" where the work is done.

@@ -338,6 +338,14 @@ test.each([
   ['Всё правильно поняли, записывайте.', true],
   ['Норм, погнали.', true],
   ['Короче, да.', true],
+  ['Ага. Ну да, всё верно, делайте.', true],
+  ['Так, хорошо, ну конечно, сохраняйте.', true],
+  ['Ну я же сказала, да, делайте.', true],
+  ['Я же сказала.', false],
+  ['Да, ну его.', false],
+  ['Сделайте, ну, красиво.', false],
+  ['Сделайте, ну красиво.', false],
+  ['Да, ну нет.', false],
   ['Давай короче.', false],
   ['Делай круто.', false],
   ['Да, выполняй план.', true],
@@ -376,6 +384,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Ой, как хорошо! Спасибо вам.')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Как красиво получилось!')).toBe('0');
+  expect(choice(`${accept}, ${thanks}`, 'Ой, как хорошо-то получилось. Ну спасибо вам.')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Как хорошо было раньше.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
