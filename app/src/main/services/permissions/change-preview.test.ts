@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { changePreview } from './change-preview.ts';
 
+const photo = (end: string) => `<img src="data:image/jpeg;base64,${'aB+/'.repeat(5_000)}${end}">`;
 const HALL = 'use Depot;\n\nfn find() {}\n\nDepot::open();\n';
 
 test.each([
@@ -12,6 +13,12 @@ test.each([
     '− use Depot;\n+ use Stock;\n⋮\n− Depot::open();\n+ Stock::open();',
   ],
   ['lines that come and go', 'a\nb\nc\nd', 'b\nc\nx\ny\nd', '− a\n⋮\n+ x\n+ y'],
+  [
+    'a photo that stands in the text',
+    `a\n${photo('first===')}`,
+    `a\n${photo('second==')}`,
+    '− <img src="data:image/jpeg;base64,…first===">\n+ <img src="data:image/jpeg;base64,…second==">',
+  ],
   ['a file that is emptied', 'a\nb', '', '− a\n− b\n+ '],
 ])('%s', (_what, oldText, newText, text) => {
   expect(changePreview([{ oldText, newText }])).toEqual({ text, isCut: false });

@@ -12,7 +12,12 @@ export interface TextChange {
 /** A long text that goes must not push out of sight what comes. */
 const GONE_MAX = 1_000;
 
-const marked = (lines: readonly string[], mark: string) => lines.map((line) => `${mark} ${line}`).join('\n');
+/** Nobody reads the bytes of a photo. Its last ones tell it from another. */
+const PHOTO_BYTES = /(?<=data:image\/(?:png|jpe?g|gif|webp|avif);base64,)[\w+/=]{100,}(?=[\w+/=]{8})/g;
+const withoutBytes = (text: string) => text.replace(PHOTO_BYTES, '…');
+
+const marked = (lines: readonly string[], mark: string) =>
+  lines.map((line) => `${mark} ${withoutBytes(line)}`).join('\n');
 
 /** The lines that go and those that come: nothing else shows the person what they allow. */
 export function changePreview(changes: readonly TextChange[]): { text: string; isCut: boolean } {
@@ -26,7 +31,7 @@ export function changePreview(changes: readonly TextChange[]): { text: string; i
 function previewOf({ oldText, newText }: TextChange): { text: string; isCut: boolean } {
   // Masked as a whole: a key of many lines is known by its first and last.
   const text = redactSecrets(newText);
-  if (oldText === undefined) return { text, isCut: false };
+  if (oldText === undefined) return { text: withoutBytes(text), isCut: false };
   const pieces = changedPieces(redactSecrets(oldText).split('\n'), text.split('\n')).map(({ go, come }) => {
     const gone = sliceUnicodeChunk(marked(go, '−'), 0, GONE_MAX);
     const shown = [gone.content + (gone.truncated ? '…' : ''), marked(come, '+')];
