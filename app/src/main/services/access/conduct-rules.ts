@@ -51,7 +51,8 @@ export const FINAL_STRUCTURE =
 
 export const MEDIA =
   'Show a picture from the enabled folders as "![caption](full path)", and a diagram as one svg code block that holds ' +
-  'one svg element with a viewBox and a background rectangle and no scripts.';
+  'one svg element with a viewBox and a background rectangle and no scripts. Asked to read something aloud, answer ' +
+  'with its text: the speaker button under the answer reads it.';
 
 export const PLAIN_RUSSIAN =
   'Do not write English words in Cyrillic letters: use plain Russian words instead.';
