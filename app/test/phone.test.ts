@@ -53,7 +53,11 @@ test.runIf(realClaudeMayRun())(
     await expect
       .poll(messages, { timeout: 240_000 })
       .toMatchObject([{ role: 'user', attachments: ['photo.png'] }, { role: 'bot' }]);
-    expect(JSON.stringify(service.requests)).toMatch(/photo\.png|"image"/);
+    // The agent sees the photo, and is told where its file lies: else it could put it on no page.
+    const told = JSON.stringify(service.requests);
+    expect(told).toContain('"image"');
+    const [, photo = ''] = /“photo\.png” as a file, for a page or a command: (.+?\.png)/.exec(told) ?? [];
+    expect(readFileSync(photo)).toEqual(PHOTO);
     await page.locator('.proj-chats .chat-row', { hasText: 'What is on the photo?' }).waitFor();
     await expect.poll(() => bot.kept.told).toEqual(['The agent has answered.']);
     expect(await page.locator('.bubble-row.user').allInnerTexts()).toEqual([

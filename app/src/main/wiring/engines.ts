@@ -115,7 +115,13 @@ function refreshNeeded(): boolean {
 function attachmentsOf(record: OutboxRecord): TurnAttachment[] {
   return record.atts.flatMap((file): TurnAttachment[] => {
     if (file.kind === 'text') return [file];
+    const { name } = file;
     const path = outbox.attPath(record, file, true);
-    return path ? [{ kind: 'image', name: file.name, path }] : [];
+    if (!path) return [];
+    const content = files.pictureNote(name, path, record.agent, record.chatId);
+    return [
+      { kind: 'image', name, path },
+      ...(content ? [{ kind: 'text', name, content, truncated: false } as const] : []),
+    ];
   });
 }

@@ -58,6 +58,7 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
       const text = files.textOfUpload(path);
       return text ? t('main.outbox.docAtt', { name, path, text }) : t('main.outbox.fileAtt', { name, path });
     },
+    pictureNote: files.pictureNote,
     ...outboxPorts,
   });
   configureChatFiles((agent, chatId) => {

@@ -6,6 +6,11 @@ export const outboxStrings: Strings = {
     en: 'A file is attached: “{name}”. It is stored here: {path}',
     hy: 'Կցված է «{name}» ֆայլը։ Այն գտնվում է այստեղ՝ {path}',
   },
+  'main.outbox.pictureAtt': {
+    ru: 'Прикреплённая картинка «{name}» как файл, для страницы или команды: {path}',
+    en: 'The attached picture “{name}” as a file, for a page or a command: {path}',
+    hy: 'Կցված «{name}» նկարը որպես ֆայլ՝ էջի կամ հրամանի համար՝ {path}',
+  },
   'main.outbox.docAtt': {
     ru: 'Прикреплён документ «{name}». Читай его текст: {text}. Сам документ лежит здесь: {path}',
     en: 'A document is attached: “{name}”. Read its text: {text}. The document itself is stored here: {path}',

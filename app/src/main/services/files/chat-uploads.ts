@@ -3,7 +3,8 @@ import { linkSync, mkdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
-import { isFolder, namesIn } from '../../core/look-up.ts';
+import { t } from '../../core/i18n.ts';
+import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { isChatAttachment, isUploadedFile, textOfUpload, textPlace, uploadsDir } from './places.ts';
 
@@ -31,6 +32,12 @@ export function giveToChat(path: string, agent: string, chatId: string, name = b
     if (codeOf(error) !== 'EEXIST') return path;
   }
   return own;
+}
+
+/** An agent sees a picture without its file, which a page or a command needs. Nothing on a disk without links. */
+export function pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined {
+  const own = join(uploadsDir(), agent, chatId, basename(path));
+  return isExistingFile(own) ? t('main.outbox.pictureAtt', { name, path: own }) : undefined;
 }
 
 /** All places of a chat's attached files: its own folder, those that its messages name, and the first copies of both. */

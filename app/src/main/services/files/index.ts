@@ -12,7 +12,14 @@ export {
   writeLargeFile,
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
-export { chatUploads, chatUploadsDir, giveToChat, isChatUploads, removeUploads } from './chat-uploads.ts';
+export {
+  chatUploads,
+  chatUploadsDir,
+  giveToChat,
+  isChatUploads,
+  pictureNote,
+  removeUploads,
+} from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable } from './durable.ts';

@@ -70,6 +70,8 @@ export interface OutboxDeps {
   isBotThere?(): boolean;
   /** What stands for an attached file that is neither text nor picture. */
   fileNote(name: string, path: string): string;
+  /** Tells the agent where a picture of the message lies. */
+  pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined;
   onEvent?(event: OutboxEvent): void;
   onWatchersChanged?(rows: view.WatcherRow[]): void;
 }
@@ -160,6 +162,7 @@ export function configure(given: OutboxDeps): void {
     windowAlive: view.windowAlive,
     wc: view.wc,
     engines: () => given.engines,
+    pictureNote: given.pictureNote,
     currentAcct,
     sendEvt: (event) => {
       // Its record must be open before the window hears of the turn.

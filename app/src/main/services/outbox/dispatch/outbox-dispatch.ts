@@ -44,6 +44,7 @@ export interface DispatchConfig extends ladders.LadderConfig {
   currentAcct(): string;
   policySnap(agent: string): { perm: string };
   sendEvt(event: OutboxEvent): void;
+  pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined;
   /** The message stands in the turn from here on, above what the agent says next. */
   noteJoined(r: OutboxRecord, appTurnId: string): void;
 }
@@ -256,7 +257,12 @@ function injectFrame(r: OutboxRecord, attemptId: string, appTurnId: string): Eng
 }
 
 function buildFrame(r: OutboxRecord): Pick<InjectFrame, 'text' | 'ownText' | 'imagePaths'> {
-  const documents = r.atts.filter((a) => a.kind === 'text').map(documentText);
+  const { agent, chatId } = r;
+  const documents = r.atts.flatMap((a) =>
+    a.kind === 'text'
+      ? documentText(a)
+      : (cfg.pictureNote(a.name, filePathOf(a, r) ?? '', agent, chatId) ?? []),
+  );
   const ownText = askTextOf(r);
   return {
     text: [...documents, ownText].join('\n\n'),

@@ -87,6 +87,7 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
     isReadable: (path) => path.startsWith(uploads),
     giveToChat: (path) => path,
     fileNote: (name) => name,
+    pictureNote: (name) => `${name} as a file`,
     ...more,
   });
 
