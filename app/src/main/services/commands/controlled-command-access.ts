@@ -5,6 +5,7 @@ import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { fail, frozen, hash, JSON_LIMITS, text } from '../../core/task-values.ts';
+import { commandTargetTaken } from '../access/bulk-safe.ts';
 import { getPolicy } from '../access/perm-policy.ts';
 import type { ActionIdentity, CheckPhase, ConsentRequest } from '../actions/controlled-executor.ts';
 import {
@@ -212,6 +213,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       label: typed.line,
       detail: typed.line,
       argv,
+      dstTaken: commandTargetTaken(typed.line, { cwd }),
       reviewText,
       typed,
     });

@@ -68,6 +68,14 @@ test('a test fails in its copy, a command mends the file, and the test passes', 
   expect(existsSync(at('coverage'))).toBe(false);
 });
 
+test('the card of a copy says whether a file is replaced', async () => {
+  const { run, read, person } = openCommands('edits');
+  read('other.txt');
+  await run('cp', 'greet.txt', 'new.txt');
+  await run('sh', '-c', 'cp greet.txt other.txt');
+  expect(person.cards.map(({ dstTaken }) => dstTaken)).toEqual([undefined, true]);
+});
+
 test('what does more than look gets as much time as a test, whatever its name', async () => {
   const limits: number[] = [];
   const prepare = (_input: unknown, { timeoutMs }: { timeoutMs: number }) => {
