@@ -33,10 +33,10 @@ const SCHEME = /^[a-z][\w+.-]*:/i;
 const CMD_RE =
   /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|cp|curl|deno|docker|git|go|grep|head|ls|make|mkdir|mv|node|npm|npx|open|pip3?|pnpm|python3?|rg|rm|sed|sh|swift|tail|touch|tsc|uv|vim?|wget|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
 
-/** People call a file "План похода.md" or "Monthly report.py". */
-const TITLED = /^[^{}=,;]+$/;
+/** People call a file "План похода.md" or "Mrs Keller, Bello.md". */
+const TITLED = /^(?:[^{}=,;.]+, )*[^{}=,;]+$/;
 /** What begins with a small Latin word or a script's name, and a blank, is more likely a command. */
-const TYPED = /^(?:[a-z][\w.-]*|\S+\.[a-z]+)\s/;
+const TYPED = /^(?:[a-z][\w.-]*,?|\S+\.[a-z]+)\s/;
 
 interface FileRef {
   readonly name: string;
