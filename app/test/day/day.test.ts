@@ -11,7 +11,7 @@ describe.runIf(AGENTS.length === 2 && projectsAreThere())('on a real project', (
       worker: 'claude',
       mode: 'ask',
       tongue: 'en',
-      only: ['add a function', 'rename', 'look around', 'move a folder'],
+      only: ['add a function', 'rename', 'look around', 'move a folder', 'make three edits in one answer'],
     },
     {
       project: 'typescript',

@@ -66,11 +66,30 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     return told;
   }
 
-  function* send(name: string, input: object | string): Work<string> {
+  /** Makes the edits in one answer. Their files were read, so each of them has to land. */
+  function* editTogether(changes: readonly Change[]): Work {
+    const name = 'varnolt_file_edit';
+    const inputs = changes.map(({ file, from, to }) => ({ path: at(file), old_text: from, new_text: to }));
+    const told = yield* send(name, ...inputs);
+    const each = told.match(/^\{.*\}$/gm) ?? [];
+    for (const [place, input] of inputs.entries()) calls.push({ name, input, told: each[place] ?? '' });
+    if (each.filter(isDone).length === changes.length) return;
+    holds.push({ action: 'make several edits in one answer', word: told, isWrong: true });
+    throw new Stuck(told);
+  }
+
+  /** Calls the tool in one answer with each of the inputs. */
+  function* send(name: string, ...inputs: readonly (object | string)[]): Work<string> {
     const { isInScript, description: _, ...tool } = find(name) ?? { name };
     const say = 'One moment.';
-    if (!isInScript) return yield { ...tool, input, say };
-    const script = `const r = await tools.${tool.name}(${JSON.stringify(input)});\ntext(r.output ?? r.content?.[0].text ?? r);`;
+    const [first = {}, ...also] = inputs;
+    if (!isInScript)
+      return yield { ...tool, input: first, say, also: also.map((input) => ({ ...tool, input })) };
+    const lines = inputs.map(
+      (input) =>
+        `r = await tools.${tool.name}(${JSON.stringify(input)});\ntext(r.output ?? r.content?.[0].text ?? r);`,
+    );
+    const script = ['let r;', ...lines].join('\n');
     let told = yield { name: 'exec', input: script, say };
     // What is said while the script runs, such as the word on its step.
     let heard = '';
@@ -246,6 +265,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
 
   return {
     ...{ holds, calls, task, has, at, call, shell, read, list, search, command, type, test, obey },
+    editTogether,
     /** Whether a tool's description says this. */
     wasTold: (words: string) => offered.some(({ description }) => description?.includes(words)),
     edit: ({ file, from, to }: Change, otherWay?: OtherWay) =>

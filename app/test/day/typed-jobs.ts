@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { writeTree } from '../../src/main/services/evidence/project/testing/project-folder.ts';
 import type { Hands, Work } from './hands.ts';
-import { asTask, type Job } from './jobs.ts';
+import { applied, asTask, type Job } from './jobs.ts';
 import { type Change, type Project, sweptFiles, type Tongue } from './projects.ts';
 
 const PAGES = { usage: 'Usage', faq: 'Questions', terms: 'Terms' };
@@ -31,6 +31,11 @@ export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
     ...{ file: readme.file, from: readme.before },
     to: `Questions are welcome in the issues.\n\n${readme.before}`,
   };
+  const onReviews = [
+    'Two people read each change.',
+    'The first answer may take a week.',
+    'Thanks to all who review!',
+  ].map((line): Change => ({ ...contact, to: `${line}\n\n${contact.from}` }));
   /** Without a shell of its own an agent needs a plan for any command, where the person wants to be asked. */
   const looking = (hands: Hands, work: () => Work<string>) =>
     !hands.has('Bash') && !hands.has('exec_command')
@@ -75,6 +80,25 @@ export function typedJobsOn(project: Project, tongue: Tongue): Job[] {
           return say(
             `\`${contact.file}\` now says that questions are welcome in the issues. My first try did not match the text; the second did.`,
             `В \`${contact.file}\` теперь сказано, что вопросы можно задавать в issues. С первого раза текст не совпал, со второго совпал.`,
+          );
+        });
+      },
+    },
+    {
+      name: 'make three edits in one answer',
+      ask: say(
+        'Say in the README that two people read each change, that it may take a week, and thank them.',
+        'Допиши в README, что каждое изменение читают двое, что это может занять неделю, и поблагодари их.',
+      ),
+      leaves: applied(onReviews),
+      *work(hands) {
+        yield* hands.read(readme.file);
+        const goal = say('Describe the reviews', 'Описать проверку изменений');
+        return yield* asTask(hands, { goal, proof: shown, edits: [readme.file] }, function* () {
+          yield* hands.editTogether(onReviews);
+          return say(
+            `\`${readme.file}\` now says how changes are reviewed, and thanks the reviewers. It is only text, so I didn't run anything.`,
+            `В \`${readme.file}\` теперь сказано, как проверяют изменения, и есть благодарность. Это только текст, поэтому ничего не запускал.`,
           );
         });
       },

@@ -93,15 +93,13 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     return mark ? `${value}\n${mark}` : value;
   };
 
-  function calling({ name, input, say = 'I will use a tool.', pauseMs = 0 }: ScriptedCall): Plan {
-    count += 1;
-    return {
-      blocks: [
-        { type: 'text', text: say },
-        { type: 'tool_use', id: `toolu_${count}`, name, input },
-      ],
-      pauseMs,
-    };
+  function calling(call: ScriptedCall): Plan {
+    const { say = 'I will use a tool.', pauseMs = 0, also = [] } = call;
+    const calls = [call, ...also].map(({ name, input }): Block => {
+      count += 1;
+      return { type: 'tool_use', id: `toolu_${count}`, name, input };
+    });
+    return { blocks: [...(say ? [{ type: 'text' as const, text: say }] : []), ...calls], pauseMs };
   }
 
   function plan({ messages, tools }: Request): Plan {

@@ -69,13 +69,16 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     content: [{ type: 'output_text', text }],
   });
 
-  function calling({ name, input, namespace, say = 'I will use a tool.', pauseMs = 0 }: ScriptedCall) {
-    const call = { id: id('fc'), call_id: id('call'), name, ...(namespace && { namespace }) };
-    const form =
-      name === 'exec'
-        ? { type: 'custom_tool_call', input }
-        : { type: 'function_call', arguments: JSON.stringify(input) };
-    return { items: [message(say), { ...call, ...form }], pauseMs };
+  function calling(call: ScriptedCall) {
+    const { say = 'I will use a tool.', pauseMs = 0, also = [] } = call;
+    const calls = [call, ...also].map(({ name, input, namespace }): Item => {
+      const form =
+        name === 'exec'
+          ? { type: 'custom_tool_call', input }
+          : { type: 'function_call', arguments: JSON.stringify(input) };
+      return { id: id('fc'), call_id: id('call'), name, ...(namespace && { namespace }), ...form };
+    });
+    return { items: [...(say ? [message(say)] : []), ...calls], pauseMs };
   }
 
   function plan({ input, tools }: Request): { items: Item[]; pauseMs?: number; failure?: number } {

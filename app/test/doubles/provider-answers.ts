@@ -58,7 +58,7 @@ function nextMove(body: Body, usual: string, newId: () => string, seat: Seat = {
   const isSummarized = JSON.stringify(body.messages ?? '').includes('@@summary');
   const thought = think(seat, body) ?? (offered && !isSummarized ? nextCallOf(text, results) : undefined);
   const next = typeof thought === 'string' ? undefined : thought;
-  const scripted = !next ? [] : text.includes('@@together') ? scriptOf(text) : [next];
+  const scripted = !next ? [] : text.includes('@@together') ? scriptOf(text) : [next, ...(next.also ?? [])];
   const calls = scripted.map(({ name, input }) => ({
     id: newId(),
     name,

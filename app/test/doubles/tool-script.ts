@@ -4,6 +4,8 @@ export interface ScriptedCall {
   readonly namespace?: string;
   /** What the model says before the call. */
   readonly say?: string;
+  /** More calls in the same answer, as models make them. */
+  readonly also?: readonly ScriptedCall[];
   /** It says that piece by piece, with this pause, until the double is told to hurry. */
   readonly pauseMs?: number;
   /** The model's final answer, when this is the last call. */
