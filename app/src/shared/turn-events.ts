@@ -71,7 +71,7 @@ type CommonEvent =
       readonly own?: true;
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
-  /** Only Codex tells that it begins to write, and that it goes on with a second message after its answer. */
+  /** Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. */
   | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' | 'answered' }
   | {
       readonly type: 'subagent';

@@ -5,7 +5,7 @@ export interface TurnEndReport<Native> {
   readonly answer: string;
   /** Where in it a step began, if it also holds what was said on the way. */
   readonly stepsAt?: readonly number[];
-  /** Where an answer ended that the agent then took further steps to correct. */
+  /** Where an answer ended after which the agent took further steps. */
   readonly answersAt?: readonly number[];
   readonly answeredAttempts: readonly string[];
   /** Why it failed, as the person reads it. */

@@ -6,9 +6,14 @@ import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
 import { type ClaudeRun, isOver } from './claude-run-state.ts';
 
-/** Before a step that corrects a held answer: the correction won't repeat it, so it stays in sight. */
-export function keepHeldAnswer(run: ClaudeRun): void {
-  if (run.judgedTo <= (run.stepsAt.at(-1) ?? 0)) return;
+/**
+ * Before a step: words that answer a message which joined the turn, or a held answer that the step corrects, are no mere
+ * remark. The agent won't repeat them at the end, so they stay in sight.
+ */
+export function keepEarlyAnswer(run: ClaudeRun): void {
+  const isHeld = run.judgedTo > (run.stepsAt.at(-1) ?? 0);
+  if (!isHeld && !run.answersJoined) return;
+  run.answersJoined = false;
   run.answersAt.push(run.shown.length);
   send(run, { type: 'phase', phase: 'answered' });
 }

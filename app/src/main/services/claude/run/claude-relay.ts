@@ -92,8 +92,12 @@ const tell = (run: ClaudeRun, { steerId }: Relay, outcome: object) =>
   send(run, { type: 'relay', steerId, instanceId: run.iid, ...outcome });
 
 /** Text after a receipt answers that message; text before it answered the earlier question. */
-export function markRelaysAnswered({ relays }: ClaudeRun): void {
-  for (const relay of relays.values()) if (relay.state === 'acknowledged') relay.state = 'answered';
+export function markRelaysAnswered(run: ClaudeRun): void {
+  for (const relay of run.relays.values()) {
+    if (relay.state !== 'acknowledged') continue;
+    relay.state = 'answered';
+    run.answersJoined = true;
+  }
 }
 
 export const answeredAttempts = ({ payload, relays }: ClaudeRun): string[] => [

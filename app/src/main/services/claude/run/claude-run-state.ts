@@ -93,6 +93,8 @@ export interface ClaudeRun {
   judgedTo: number;
   /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
   takenUp: string | undefined;
+  /** What it has said since its last step answers such a message. */
+  answersJoined: boolean;
   sessionId: string;
   gotText: boolean;
   hadTool: boolean;
@@ -103,7 +105,7 @@ export interface ClaudeRun {
   shown: string;
   /** Where in it a step began. */
   readonly stepsAt: number[];
-  /** Where a held answer ended, when the agent took further steps to correct it. */
+  /** Where an answer ended after which the agent took further steps. */
   readonly answersAt: number[];
   /** The same before it was masked, as far as this run wrote it. */
   said: string;
@@ -188,6 +190,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     judged: false,
     judgedTo: 0,
     takenUp: undefined,
+    answersJoined: false,
     sessionId: '',
     gotText,
     hadTool,

@@ -38,6 +38,20 @@ const passTime = (ms: number) => vi.advanceTimersByTime(ms);
 const fakeTime = () =>
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
 
+const step = (id: string): SceneStep => ({
+  say: {
+    type: 'assistant',
+    message: { content: [{ type: 'tool_use', id, name: 'Read', input: { file_path: '/a.md' } }] },
+  },
+});
+
+/** Where among the steps words were marked as an answer, which stays in sight. */
+const stepsAndAnswers = (engine: Engine) =>
+  engine
+    .stream()
+    .map((event) => (event.type === 'phase' ? event.phase : event.type))
+    .filter((kind) => /^(tool|answered)$/.test(kind));
+
 const LOST = says.failure('API Error: Connection to the API was lost (ECONNRESET).');
 
 test('a second message joins the turn and is covered by its one answer', async () => {
@@ -80,13 +94,27 @@ test('what answers a second message is judged, too, when the answer before it wa
   expect(judged).toEqual(['There are 26.', ' No, 25. And 3 apps.']);
 });
 
-test('a held answer stays in sight when the agent takes another step to correct it', async () => {
-  const step = (id: string): SceneStep => ({
-    say: {
-      type: 'assistant',
-      message: { content: [{ type: 'tool_use', id, name: 'Read', input: { file_path: '/a.md' } }] },
-    },
+test('what answers a second message stays in sight when the agent goes on; its remarks between steps do not', async () => {
+  const engine = await play([
+    [
+      ...[{ until: 'first' }, says.text('Let me see.'), step('one'), { echo: 'second' }],
+      ...[says.text('Yes, by PORT.'), step('two'), says.text('Now the tests.'), step('three')],
+      ...[says.text('Done.'), says.result()],
+    ],
+  ]);
+  engine.submit('first');
+  await expect.poll(engine.answer).toContain('see');
+  engine.submit('second');
+  await ends(engine);
+  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'tool']);
+  const saved = expect.objectContaining({
+    kind: 'answerSaved',
+    told: expect.stringContaining('Yes, by PORT.'),
   });
+  await expect.poll(() => engine.events).toContainEqual(saved);
+});
+
+test('a held answer stays in sight when the agent takes another step to correct it', async () => {
   const engine = await play(
     [
       [
@@ -104,8 +132,7 @@ test('a held answer stays in sight when the agent takes another step to correct 
   );
   engine.submit('first');
   await ends(engine);
-  const told = engine.stream().map((event) => (event.type === 'phase' ? event.phase : event.type));
-  expect(told.filter((kind) => /^(tool|answered)$/.test(kind))).toEqual(['tool', 'answered', 'tool', 'tool']);
+  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'tool']);
   const saved = expect.objectContaining({ kind: 'answerSaved', told: 'There are 26.\n\nNo, 25.' });
   await expect.poll(() => engine.events).toContainEqual(saved);
 });

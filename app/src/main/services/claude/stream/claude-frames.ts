@@ -5,7 +5,7 @@ import { soleTextOf } from '../../evidence/reads/claude-blocks.ts';
 import { filesChangedIn } from '../../evidence/turn/claude-task-actions.ts';
 import { SHOT_TOOL, shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { blocksOf, type Frame, writerOf } from '../claude-types.ts';
-import { keepHeldAnswer } from '../run/claude-answer-door.ts';
+import { keepEarlyAnswer } from '../run/claude-answer-door.ts';
 import { answerToolQuestion, withdrawQuestion } from '../run/claude-permission.ts';
 import { settleRelay } from '../run/claude-relay.ts';
 import { tellQueue } from '../run/claude-report.ts';
@@ -144,7 +144,7 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
     run.openToolIds.add(step.toolId);
     if (block.name === SHOT_TOOL) run.shotToolIds.add(step.toolId);
     run.hadTool = true;
-    keepHeldAnswer(run);
+    keepEarlyAnswer(run);
     run.stepsAt.push(run.shown.length);
     send(run, step);
     notePlanCall(run, block);

@@ -34,6 +34,7 @@ import {
   beginMessage,
   completeMessage,
   dropLostMessages,
+  keepReply,
   loseMessages,
   takeUpMessage,
   tellPerson,
@@ -187,6 +188,7 @@ function noteSubAgentItem(core: CodexCore, method: string, params: Frame): void 
 /** One thing the agent said or did. The server may repeat it. */
 export function applyItem(core: CodexCore, turn: CodexTurn, item: Frame, isCompleted: boolean): void {
   const type = textOf(item.type);
+  if (!isCompleted && type !== 'userMessage' && type !== 'reasoning') keepReply(turn);
   if (type === 'agentMessage' && item.delivery === 'async') {
     if (isCompleted) tellPerson(core, turn, item);
   } else if (type === 'agentMessage') {

@@ -118,6 +118,7 @@ export function completeMessage(
   const clean = redactSecrets(stripCiteMarkers(text));
   if (clean) noteShown(core, turn, clean);
   turn.hasAnswered = isFinal(item);
+  if (clean && turn.reply === 'due') turn.reply = 'given';
   noteMessage(turn, item, clean, judge);
 }
 
@@ -129,11 +130,20 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
   // The words of the doors come the same way.
   const steer = turn.relayAcked.findLast(({ text }) => text === said);
   if (steer) {
-    if (turn.hasAnswered) send(turn, { type: 'phase', phase: 'answered' });
+    if (turn.hasAnswered || turn.reply === 'given') send(turn, { type: 'phase', phase: 'answered' });
     turn.takenUp = steer.steerId;
     expectAnswer(turn);
   }
+  // An answer that the doors sent back is written anew.
+  if (steer || turn.reply) turn.reply = 'due';
   turn.hasAnswered = false;
+}
+
+/** The agent goes on after its answer to a second message. It won't repeat it at the end, so it stays in sight. */
+export function keepReply(turn: CodexTurn): void {
+  if (turn.reply !== 'given') return;
+  turn.reply = undefined;
+  send(turn, { type: 'phase', phase: 'answered' });
 }
 
 /** A word or a question to the person while the agent works on. It calls it final, but it is never the turn's answer. */

@@ -287,6 +287,26 @@ test('an answer that was under way when a second message came stays in sight, an
   ]);
 });
 
+test('what answers a second message stays in sight when the agent goes on; its remarks between steps do not', async () => {
+  scripted({ 'turn/steer': () => ({ result: {} }) });
+  const turn = await liveTurn();
+  engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
+  await expect.poll(() => turn.queue()).toContain('took a2');
+  const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
+  const heard = { id: 'u1', type: 'userMessage', content: [{ type: 'text', text: 'and?' }] };
+  const says = (id: string, text: string) => {
+    const message = { id, type: 'agentMessage', phase: 'commentary' };
+    return [begins({ ...message, text: '' }), ends({ ...message, text })];
+  };
+  const step = (id: string) => begins({ id, type: 'commandExecution', command: 'ls', commandActions: [] });
+  server.say(...says('m1', 'I look.'), step('s1'), begins(heard), ends(heard));
+  server.say(...says('m2', 'Yes, by PORT.'), step('s2'), ...says('m3', 'Now the tests.'), step('s3'));
+  server.say(...says('m4', 'Done.'), completed());
+  await turn.over;
+  const told = turn.events.map((event) => (event.type === 'phase' ? event.phase : event.type));
+  expect(told.filter((kind) => /^(tool|answered)$/.test(kind))).toEqual(['tool', 'answered', 'tool', 'tool']);
+});
+
 test('an answer that comes in one piece answers the second message, too', async () => {
   scripted({ 'turn/steer': () => ({ result: {} }) });
   const turn = await liveTurn();
