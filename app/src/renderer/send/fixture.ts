@@ -28,9 +28,9 @@ export function openPage() {
     told: [] as unknown[][],
     /** What the next calls answer. */
     submit: async (): Promise<SubmitAnswer> => ({ ok: true, qid: `q${bridge.submitted.length}` }),
-    attach: async (): Promise<unknown> => ({
+    attach: async (): Promise<object> => ({
       ok: true,
-      rev: 0,
+      rev,
       records: [],
       turnLive: false,
       damaged: false,

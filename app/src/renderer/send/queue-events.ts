@@ -20,9 +20,12 @@ const ATTACH_RETRY_MS = 1200;
 
 /** The last event or snapshot that this page applied. */
 let outboxRev = 0;
+/** The number of the last event about each message. */
+const toldAt = new Map<string, number>();
 
 const HANDLERS: { [Kind in OutboxEvent['kind']]: (event: Extract<OutboxEvent, { kind: Kind }>) => void } = {
   state({ rec }) {
+    toldAt.set(rec.qid, outboxRev);
     applyRecState(rec);
     tellMessageEnd(rec);
   },
@@ -61,7 +64,8 @@ export async function outboxAttachChat(agent: OutboxAgent, instanceId: string): 
   }
   inst.attachFailNoted = false;
   outboxRev = Math.max(outboxRev, answer.rev);
-  for (const rec of answer.records) applyRecState(rec);
+  // An event may overtake the snapshot, which would then ask again what is settled.
+  for (const rec of answer.records) if ((toldAt.get(rec.qid) ?? 0) <= answer.rev) applyRecState(rec);
   const feed = feedOf(col);
   if (answer.damaged && feed) noteDamage(feed);
   return { ok: true };

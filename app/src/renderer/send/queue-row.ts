@@ -209,14 +209,15 @@ function labelRow(row: HTMLElement, text: string, ...buttons: HTMLElement[]): HT
   // What the person has to settle stands where they have read to: a long answer would leave it out of sight.
   const place = buttons.length > 0 ? answersBelow(row).at(-1) : undefined;
   (place ?? row).append(tag);
+  tags.set(row, tag);
   scrollDown(row.closest<HTMLElement>('.agent-history'));
   return tag;
 }
 
-function removeTag(row: HTMLElement): void {
-  row.querySelector('.queue-tag')?.remove();
-  for (const answer of answersBelow(row)) answer.querySelector(':scope > .queue-tag')?.remove();
-}
+/** By the message's row, which may have moved into the answer since. */
+const tags = new WeakMap<HTMLElement, HTMLElement>();
+
+const removeTag = (row: HTMLElement): void => tags.get(row)?.remove();
 
 function noteDecideFailed(row: HTMLElement): void {
   const feed = row.closest<HTMLElement>('.agent-history');

@@ -223,6 +223,22 @@ test('one “Remove” settles work that was cut off together with what was said
   ]);
 });
 
+test('what is settled is not asked again by an older snapshot, nor from the answer that its message has moved into', async () => {
+  const { attach } = page.bridge;
+  const asking = queued({ state: 'needs_decision', reason: 'restart' });
+  page.event({ kind: 'state', rec: asking });
+  const { bubble } = addBotBubble(page.feed);
+  page.event({ kind: 'state', rec: asking });
+  bubble.append(rows()[0] as HTMLElement);
+  const old = await attach();
+  page.bridge.attach = async () => ({ ...old, records: [asking] });
+  const { outboxAttachChat } = await import('./queue-events.ts');
+  const attached = outboxAttachChat('claude', 'claude-1');
+  page.event({ kind: 'state', rec: queued({ state: 'canceled', reason: 'discarded' }) });
+  await attached;
+  expect(page.tags().join()).not.toContain('Continue?');
+});
+
 test('a message waits until its turn begins, however long the agent takes to start', () => {
   const waits = (['queued', 'dispatching', 'sent'] as const).map((state) => {
     page.event({ kind: 'state', rec: queued({ state }) });
@@ -295,13 +311,8 @@ test('a decision goes to the queue once; one that was not saved can be pressed a
 
 test('a window that misses an event asks for its queue again', async () => {
   cInst('claude-2').chat = page.chats[1];
-  page.bridge.attach = async () => ({
-    ok: true,
-    rev: 8,
-    records: [queued()],
-    turnLive: false,
-    damaged: false,
-  });
+  const { attach } = page.bridge;
+  page.bridge.attach = async () => ({ ...(await attach()), records: [queued()] });
   const rec = queued({ state: 'completed' });
   for (const step of [1, 1, 0, 1]) page.event({ kind: 'state', rec }, step);
   expect(page.bridge.attached).toEqual([]);
