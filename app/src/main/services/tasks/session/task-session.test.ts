@@ -384,13 +384,15 @@ test('a stop closes the open card, and no later call does anything', async () =>
   expect(chat.journal()).not.toContain('DECIDE');
 });
 
-test('the edit tool tells the agent what it refuses: no text to replace; an empty new text deletes', async () => {
-  const turn = openChat('edits').startTurn();
+test('an edit may delete all of a file and fill an empty one, but names what it replaces', async () => {
+  const chat = openChat('edits');
+  const turn = chat.startTurn();
   const { inputSchema } = turn.tools.specs().find(({ name }) => name === 'varnolt_file_edit') ?? {};
-  expect(inputSchema).toMatchObject({ properties: { old_text: { minLength: 1 } } });
+  expect(JSON.stringify(inputSchema)).not.toMatch(/_text":{[^}]*minLength/);
   expect((await turn.edit('', 'New')).ok).toBe(false);
-  expect(inputSchema).not.toHaveProperty('properties.new_text.minLength');
   expect((await turn.edit('Old', '')).ok).toBe(true);
+  writeFileSync(chat.at('empty.html'), '');
+  expect(await turn.edit('', 'New', 'empty.html')).toMatchObject({ ok: true });
 });
 
 test('any arguments get a code, and so does a memory that is closed', async () => {

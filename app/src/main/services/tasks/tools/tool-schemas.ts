@@ -95,7 +95,7 @@ export const INPUT_SCHEMAS = {
     expectedRevision: countOrNull,
     plan,
   }),
-  varnolt_file_edit: recordShape({ path: text, old_text: textShape(MAX_SOURCE_TEXT), new_text: content }),
+  varnolt_file_edit: recordShape({ path: text, old_text: content, new_text: content }),
   varnolt_file_create: recordShape({ path: text, content }),
   varnolt_file_move: recordShape({ path: text, to: text }),
   varnolt_file_mkdir: recordShape({ path: text }),
