@@ -123,7 +123,7 @@ function isFree(col: HTMLElement): boolean {
   const { instanceId = '' } = col.dataset;
   const chat = chatIn(col);
   return (
-    col.matches('.is-bg:not(.is-dictating)') &&
+    col.matches('.is-bg:not(.awaits-words)') &&
     (!chat || (!running.has(chat.id) && scheduleLoad().some(({ chatId }) => chatId === chat.id))) &&
     !isSendBusy(col) &&
     !hasSomethingToSend(col) &&

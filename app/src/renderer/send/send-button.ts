@@ -20,8 +20,8 @@ export function refreshSendState(col: HTMLElement): void {
   const button = col.querySelector<HTMLButtonElement>('.composer .send');
   if (!button) return;
   const isBusy = col.classList.contains('is-busy');
-  // A press during a dictation sends what is being said.
-  const canSend = hasSomethingToSend(col) || col.classList.contains('is-dictating');
+  // A press during a dictation sends what is being said, or is still being recognised.
+  const canSend = hasSomethingToSend(col) || col.classList.contains('awaits-words');
   const look: Look = canSend ? 'send' : isBusy ? 'stop' : 'off';
   if (button.dataset.look === look) return;
   button.dataset.look = look;

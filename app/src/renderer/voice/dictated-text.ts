@@ -56,15 +56,22 @@ function showRetryChip(mic: Mic, samples: Float32Array, failure?: string): void 
   micNote(mic.col, failure ?? t('voice.notHeard'), true)?.append(chip);
 }
 
+/** Send or Enter was pressed before the words were there. */
+export function sendIfAsked({ col, visit, isToBeSent }: Mic): void {
+  if (isToBeSent && !visit?.left.aborted) col.querySelector<HTMLElement>('.composer .send')?.click();
+}
+
 /** Never sends by itself. */
 async function retry(mic: Mic, samples: Float32Array): Promise<void> {
   dropRetryChip(mic.col);
   mic.input.focus({ preventScroll: true });
   mic.work = new AbortController();
+  mic.isToBeSent = false;
   const result = await whileRecognizing(mic, recognize(samples, getVoiceLang()));
   if (!result) return;
-  if (result.failure === undefined && result.text) insert(mic, [result.text]);
-  else showRetryChip(mic, samples, result.failure);
+  if (result.failure !== undefined || !result.text) return showRetryChip(mic, samples, result.failure);
+  insert(mic, [result.text]);
+  sendIfAsked(mic);
 }
 
 /** Answers whether all went well and the field holds something to send. */

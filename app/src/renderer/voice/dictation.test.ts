@@ -144,6 +144,63 @@ test.each<[string, (own: Window) => unknown]>([
   expect([track.stop.mock.calls.length, own.find('.rec')]).toEqual([1, null]);
 });
 
+/** An engine that takes two seconds. */
+const recognizeSlowly = () =>
+  sundrel.transcribe.mockImplementation(
+    () => new Promise((late) => setTimeout(late, 2000, { ok: true, text: 'late' })),
+  );
+
+test.each<[string, (own: Window) => unknown]>([
+  ['Enter', (own) => own.key('Enter')],
+  ['Send', (own) => own.press('.send')],
+])('%s after the microphone was stopped sends the words once they are there', async (_name, send) => {
+  const own = openWindow();
+  const seen: string[] = [];
+  sent.mockImplementation(() => seen.push(own.input.value));
+  recognizeSlowly();
+  await own.press('.mic');
+  speak();
+  await own.press('.mic');
+  await pass(1000);
+  await send(own);
+  expect(seen).toEqual([]);
+  await pass(2000);
+  expect(seen).toEqual(['late']);
+
+  // The second try of a failed one is no different.
+  own.input.value = '';
+  sundrel.transcribe.mockRejectedValueOnce(new Error('gone'));
+  await own.press('.mic');
+  speak();
+  await send(own);
+  await pass(600);
+  await own.press('.retry-chip');
+  await pass(1000);
+  await send(own);
+  await pass(1000);
+  expect(seen).toEqual(['late', 'late']);
+});
+
+test('while the words of one chat are recognised, another in the same window is sent as usual', async () => {
+  const own = openWindow();
+  recognizeSlowly();
+  await own.press('.mic');
+  speak();
+  await own.press('.mic');
+  putUnsentAway(own.col);
+  cInst('claude-1').chat = newChatObject('claude', 1);
+  const looks = [own.find('.send')?.dataset.look];
+  own.key('Enter');
+  await pass(1000);
+  looks.push(own.find('.send')?.dataset.look);
+  own.key('Enter');
+  expect([looks, sent.mock.calls.length]).toEqual([['off', 'off'], 2]);
+  await pass(2000);
+  cInst('claude-1').chat = null;
+  bringUnsentBack(own.col);
+  expect([own.input.value, sent.mock.calls.length]).toEqual(['late', 2]);
+});
+
 test('what was meant for one chat is not sent into another that the window shows by then', async () => {
   const own = openWindow();
   await own.press('.mic');

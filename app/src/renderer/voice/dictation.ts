@@ -2,9 +2,9 @@
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
-import { inputOf } from '../send/send-button.ts';
+import { inputOf, refreshSendState } from '../send/send-button.ts';
 import { visitOf } from '../send/unsent-text.ts';
-import { deliver, dropRetryChip, whileRecognizing } from './dictated-text.ts';
+import { deliver, dropRetryChip, sendIfAsked, whileRecognizing } from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
 import { micNote } from './mic-note.ts';
@@ -20,8 +20,6 @@ const LIVE_STOP_TAIL_MS = 600;
 
 interface Recording {
   readonly mic: Mic;
-  /** As soon as the text is there, unless another chat is open by then. */
-  isToBeSent?: true;
   stop(): void;
 }
 
@@ -44,6 +42,7 @@ export function createDictation() {
       button: button('cbtn mic', press),
       phase: 'idle',
       work: new AbortController(),
+      isToBeSent: false,
     };
     col.querySelector('.composer .send')?.before(mic.button);
     mics.set(col, mic);
@@ -52,9 +51,16 @@ export function createDictation() {
 
   async function start(mic: Mic): Promise<void> {
     mic.work = new AbortController();
+    mic.isToBeSent = false;
     const { signal } = mic.work;
     mic.visit = visitOf(mic.col);
-    const onLeft = () => (running?.mic === mic ? running.stop() : mic.phase === 'preparing' && cancel(mic));
+    const onLeft = () => {
+      if (running?.mic === mic) running.stop();
+      else if (mic.phase === 'preparing') cancel(mic);
+      // Send and Enter are for the next chat now.
+      mic.col.classList.remove('awaits-words');
+      refreshSendState(mic.col);
+    };
     mic.visit.left.addEventListener('abort', onLeft, { signal });
     const keys = listenForEscape(mic);
     const refuse = (note: string) => {
@@ -135,8 +141,7 @@ export function createDictation() {
     async function complete(): Promise<void> {
       release();
       const heard = await whileRecognizing(mic, chunks.done());
-      if (heard && deliver(mic, heard) && recording.isToBeSent && !mic.visit?.left.aborted)
-        col.querySelector<HTMLElement>('.composer .send')?.click();
+      if (heard && deliver(mic, heard)) sendIfAsked(mic);
     }
 
     running = recording;
@@ -158,9 +163,10 @@ export function createDictation() {
   }
 
   function micSendWhenDone(col: HTMLElement): boolean {
-    if (running?.mic.col !== col) return false;
-    running.isToBeSent = true;
-    running.stop();
+    const mic = mics.get(col);
+    if (!mic || !col.classList.contains('awaits-words')) return false;
+    mic.isToBeSent = true;
+    if (running?.mic === mic) running.stop();
     return true;
   }
 

@@ -18,6 +18,8 @@ export interface Mic {
   work: AbortController;
   /** The chat that it is for. */
   visit?: Visit;
+  /** As soon as the text is there, unless another chat is open by then. */
+  isToBeSent: boolean;
 }
 
 const NAMES: Readonly<Record<MicPhase, string>> = {
@@ -42,6 +44,8 @@ export function setPhase(mic: Mic, phase: MicPhase): void {
     button.append(dots);
   }
   col.classList.toggle('is-dictating', phase === 'recording');
+  const isWordsToCome = phase === 'recording' || phase === 'recognizing';
+  col.classList.toggle('awaits-words', isWordsToCome && !mic.visit?.left.aborted);
   showComposerHint(col);
   refreshSendState(col);
 }

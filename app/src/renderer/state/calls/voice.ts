@@ -10,6 +10,6 @@ export interface VoiceCalls {
   setupMic(col: HTMLElement): void;
   /** The window closes: its dictation is cancelled, and the microphone is free. */
   endDictation(col: HTMLElement): void;
-  /** Dictation that still runs takes the send over. */
+  /** A dictation whose words are not all in the field yet takes the send over. */
   micSendWhenDone(col: HTMLElement): boolean;
 }
