@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { dirname, extname, join, relative } from 'node:path';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
-import { silentRoots } from './places.ts';
+import { enabledRoots, settleProjects, silentRoots } from './places.ts';
 import { type WalkBudget, walkProjects } from './walk-projects.ts';
 
 /** Forty projects of a usual size. */
@@ -11,26 +11,35 @@ const MAX_HITS = 40;
 const MAX_FILE_BYTES = 512 * 1024;
 const MAX_READ_BYTES = 24 * 1024 * 1024;
 const MAX_MS = 2_500;
+/** As long as nothing was found: a busy machine or a disk that is read for the first time needs it. */
+const MAX_MS_WITHOUT_HIT = 30_000;
 const SNIPPET_SIDE = 60;
 const QUERY_MIN = 2;
 const QUERY_MAX = 200;
 
 interface DocSearchDeps {
-  readonly roots: readonly string[];
   readonly isSkippedName: (name: string) => boolean;
   readonly isOpenable: (path: string) => boolean;
   readonly textExt: readonly string[];
 }
+
+/** Only the newest search goes on: the person has typed further. */
+let lastSearch = 0;
 
 /** Finds files by name, and only then by text. `more` says that it stopped at its budgets, or left out a disk that doesn't answer. */
 export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSearchAnswer> {
   const wanted = normal(typeof query === 'string' ? query.trim().slice(0, QUERY_MAX) : '');
   if (wanted.length < QUERY_MIN) return { ok: true, hits: [], more: false };
 
-  const until = Date.now() + MAX_MS;
-  const budget: WalkBudget = { entries: MAX_ENTRIES, until };
+  lastSearch += 1;
+  const thisSearch = lastSearch;
+  await settleProjects();
+  const start = Date.now();
   /** By its real path: a link to a file is no second one. */
   const hits = new Map<string, DocSearchHit>();
+  const isOver = () =>
+    thisSearch !== lastSearch || Date.now() - start > (hits.size > 0 ? MAX_MS : MAX_MS_WITHOUT_HIT);
+  const budget: WalkBudget = { entries: MAX_ENTRIES, isOver };
   const answer = (more: boolean): DocSearchAnswer => ({ ok: true, hits: [...hits.values()], more });
   const keep = (hit: DocSearchHit) => {
     const real = resolveSafe(hit.path);
@@ -40,7 +49,7 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
 
   const texts: DocSearchHit[] = [];
   const isPassedOver = (name: string) => name.startsWith('.') || deps.isSkippedName(name);
-  for await (const { root, folder, files } of walkProjects(deps.roots, isPassedOver, budget)) {
+  for await (const { root, folder, files } of walkProjects(enabledRoots(), isPassedOver, budget)) {
     for (const name of files) {
       const path = join(folder, name);
       const hit = { path, name, rel: relative(dirname(root), path), snippet: '' };
@@ -52,7 +61,7 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
 
   let bytesLeft = MAX_READ_BYTES;
   for (const hit of texts) {
-    if (bytesLeft <= 0 || Date.now() > until) return answer(true);
+    if (bytesLeft <= 0 || isOver()) return answer(true);
     const text = await textOf(hit.path, deps.isOpenable);
     bytesLeft -= Buffer.byteLength(text);
     const snippet = snippetOf(text, wanted);

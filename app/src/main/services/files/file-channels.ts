@@ -15,7 +15,7 @@ import { search } from './doc-search.ts';
 import { init as initWatch } from './fs-watch.ts';
 import { listDir } from './list-dir.ts';
 import { hasSkippedSegment, isAllowedPath, isSkippedName } from './path-belt.ts';
-import { configurePlaces, enabledRoots, type Places, settleProjects } from './places.ts';
+import { configurePlaces, type Places, settleProjects } from './places.ts';
 import { createProjectFolder } from './project-folders.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
 import * as storagePlace from './storage-place.ts';
@@ -129,14 +129,8 @@ export function register<Event, Window extends WindowHandle>(
     },
 
     listDir: settled((dir) => listDir(dir ? pathOf(dir) : deps.getProjectDir() || '')),
-    searchDocs: settled((query) =>
-      search(query, {
-        roots: enabledRoots(),
-        isSkippedName,
-        isOpenable: isOpenableCandidate,
-        textExt: ATTACH_TEXT_EXT,
-      }),
-    ),
+    searchDocs: (_event, query) =>
+      search(query, { isSkippedName, isOpenable: isOpenableCandidate, textExt: ATTACH_TEXT_EXT }),
     resolveFile: settled((name, home) => resolveProjectFile(pathOf(name), home && pathOf(home))),
     readFile: settled((path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))),
     writeFile: settled((path, content, expectedMtimeMs) => saveFile(pathOf(path), content, expectedMtimeMs)),

@@ -1,6 +1,6 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { search } from './doc-search.ts';
 import { configurePlaces } from './places.ts';
@@ -75,7 +75,7 @@ test('a folder that is added twice, or lies in another project, holds each file 
     path: join(dir, 'one/src/Only.ts'),
     moved: true,
   });
-  const deps = { roots, isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
   expect(await search('only', deps)).toMatchObject({ more: false, hits: [{ rel: 'src/Only.ts' }] });
   roots = before;
 });
@@ -99,7 +99,7 @@ test("a name that several projects have means the file of the chat's own project
 });
 
 test('the search finds names first, then a line of text, and no secret file', async () => {
-  const deps = { roots, isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
   const answer = await search(' ИСКОМОЕ ', deps);
   expect(answer).toMatchObject({
     ok: true,
@@ -110,4 +110,18 @@ test('the search finds names first, then a line of text, and no secret file', as
   expect(text).toMatchObject({ name: 'Отчёт.md', rel: 'two/notes/Отчёт.md' });
   expect(text?.snippet).toMatch(/^….*слово ЗДЕСЬ искомое слово.*…$/);
   expect(await search('и', deps)).toEqual({ ok: true, hits: [], more: false });
+});
+
+test('on a slow machine a search goes on until it has found something, or the person searches for something else', async () => {
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
+  let now = 0;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => {
+    now += 300;
+    return now;
+  });
+  onTestFinished(() => clock.mockRestore());
+  expect(await search('deep.ts', deps)).toMatchObject({ more: true, hits: [{ name: 'deep.ts' }] });
+  expect(await search('слово здесь', deps)).toMatchObject({ hits: [{ name: 'Отчёт.md' }] });
+  const [older, newer] = await Promise.all([search('deep.ts', deps), search('only', deps)]);
+  expect([older, newer]).toMatchObject([{ more: true, hits: [] }, { hits: [{ name: 'Only.ts' }] }]);
 });

@@ -8,7 +8,7 @@ const MAX_DEPTH = 12;
 /** What a walk may still cost. `isSpent` tells that it ended before it had seen everything. */
 export interface WalkBudget {
   entries: number;
-  readonly until?: number;
+  readonly isOver?: () => boolean;
   isSpent?: boolean;
 }
 
@@ -33,7 +33,7 @@ export async function* walkProjects(
   for (const { root, folder, real, depth, disk } of queue) {
     if (seen.has(real) || isSilent(folder)) continue;
     seen.add(real);
-    if (budget.entries <= 0 || Date.now() > (budget.until ?? Infinity)) {
+    if (budget.entries <= 0 || budget.isOver?.()) {
       budget.isSpent = true;
       return;
     }
