@@ -1,6 +1,6 @@
-import { readFile, stat } from 'node:fs/promises';
 import { dirname, extname, join, relative } from 'node:path';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
+import type { DiskReader } from '../../core/disk-reader.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { enabledRoots, settleProjects, silentRoots } from './places.ts';
 import { type WalkBudget, walkProjects } from './walk-projects.ts';
@@ -47,22 +47,22 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     return hits.size >= MAX_HITS;
   };
 
-  const texts: DocSearchHit[] = [];
+  const texts: { readonly hit: DocSearchHit; readonly disk: DiskReader }[] = [];
   const isPassedOver = (name: string) => name.startsWith('.') || deps.isSkippedName(name);
-  for await (const { root, folder, files } of walkProjects(enabledRoots(), isPassedOver, budget)) {
+  for await (const { root, folder, files, disk } of walkProjects(enabledRoots(), isPassedOver, budget)) {
     for (const name of files) {
       const path = join(folder, name);
       const hit = { path, name, rel: relative(dirname(root), path), snippet: '' };
       if (normal(name).includes(wanted)) {
         if (deps.isOpenable(path) && keep(hit)) return answer(true);
-      } else if (deps.textExt.includes(extname(name).toLowerCase())) texts.push(hit);
+      } else if (deps.textExt.includes(extname(name).toLowerCase())) texts.push({ hit, disk });
     }
   }
 
   let bytesLeft = MAX_READ_BYTES;
-  for (const hit of texts) {
+  for (const { hit, disk } of texts) {
     if (bytesLeft <= 0 || isOver()) return answer(true);
-    const text = await textOf(hit.path, deps.isOpenable);
+    const text = await textOf(hit.path, disk, deps.isOpenable);
     bytesLeft -= Buffer.byteLength(text);
     const snippet = snippetOf(text, wanted);
     if (snippet !== undefined && keep({ ...hit, snippet })) return answer(true);
@@ -75,10 +75,14 @@ function normal(text: string): string {
   return text.normalize('NFC').toLowerCase();
 }
 
-async function textOf(path: string, isOpenable: (path: string) => boolean): Promise<string> {
+async function textOf(
+  path: string,
+  disk: DiskReader,
+  isOpenable: (path: string) => boolean,
+): Promise<string> {
   try {
-    const { size } = await stat(path);
-    return size <= MAX_FILE_BYTES && isOpenable(path) ? await readFile(path, 'utf8') : '';
+    const { size = Infinity } = (await disk.stat(path)) ?? {};
+    return size <= MAX_FILE_BYTES && isOpenable(path) ? ((await disk.text(path)) ?? '') : '';
   } catch {
     return '';
   }

@@ -1,7 +1,10 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { lookAtFolder } from '../../core/folder-looks.ts';
+import { writeTree } from '../evidence/project/testing/project-folder.ts';
 import { search } from './doc-search.ts';
 import { configurePlaces } from './places.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
@@ -124,4 +127,24 @@ test('on a slow machine a search goes on until it has found something, or the pe
   expect(await search('слово здесь', deps)).toMatchObject({ hits: [{ name: 'Отчёт.md' }] });
   const [older, newer] = await Promise.all([search('deep.ts', deps), search('only', deps)]);
   expect([older, newer]).toMatchObject([{ more: true, hits: [] }, { hits: [{ name: 'Only.ts' }] }]);
+});
+
+test.runIf(canKillDisks())('a disk that dies while its texts are searched holds no search up', async () => {
+  const before = roots;
+  const share = join(dir, 'share');
+  writeTree(join(dir, 'server'), { 'plan.md': 'A zebra' });
+  mkdirSync(share);
+  const disk = await dyingShare(share, join(dir, 'server'));
+  roots = [share];
+  onTestFinished(() => {
+    roots = before;
+  });
+  await lookAtFolder(share);
+  const deps = { isSkippedName: () => false, isOpenable: () => true, textExt: ['.md'] };
+  expect(await search('zebra', deps)).toMatchObject({ hits: [{ name: 'plan.md' }] });
+  const isOpenable = () => {
+    disk.die();
+    return true;
+  };
+  expect(await search('zebra', { ...deps, isOpenable })).toMatchObject({ hits: [] });
 });

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { diskReader } from '../../core/disk-reader.ts';
+import { type DiskReader, diskReader } from '../../core/disk-reader.ts';
 import { isSilent } from '../../core/safe/index.ts';
 import { realRootOf } from './places.ts';
 
@@ -17,6 +17,7 @@ interface SeenFolder {
   readonly folder: string;
   /** Everything in it that is no folder, links to folders included. */
   readonly files: readonly string[];
+  readonly disk: DiskReader;
 }
 
 /** All folders of these projects, level by level. One that lies in two of them, or is added twice, is seen once. */
@@ -43,6 +44,7 @@ export async function* walkProjects(
     if (depth < MAX_DEPTH)
       for (const { name } of known.filter((entry) => entry.isDirectory()))
         queue.push({ root, folder: join(folder, name), real: join(real, name), depth: depth + 1, disk });
-    yield { root, folder, files: known.filter((entry) => !entry.isDirectory()).map(({ name }) => name) };
+    const files = known.filter((entry) => !entry.isDirectory()).map(({ name }) => name);
+    yield { root, folder, files, disk };
   }
 }
