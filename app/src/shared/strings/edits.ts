@@ -72,6 +72,11 @@ export const editsStrings: Strings = {
     en: 'The change could not be written: {err}',
     hy: 'Չհաջողվեց գրել փոփոխությունը՝ {err}',
   },
+  'main.pe.diskFull': {
+    ru: 'диск пользователя заполнен. Попросите его освободить место и после этого написать вам.',
+    en: 'the user’s disk is full. Tell them to free some space and to write to you then.',
+    hy: 'օգտատիրոջ սկավառակը լի է։ Խնդրեք նրան տեղ ազատել և դրանից հետո գրել ձեզ։',
+  },
   'main.pe.noBackupDir': {
     ru: 'Нет папки для резервных копий, а без копии файл не меняется.',
     en: 'There is no folder for backups, and no file is changed without one.',

@@ -19,6 +19,7 @@ import { starter } from '../../../shared/house/testing/houses.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { put } from '../media/testing/studio.ts';
 import { moveFile } from './controlled-file-move.ts';
 import { recoverFile } from './controlled-file-recovery.ts';
@@ -28,6 +29,8 @@ const TREE = { 'greet.txt': 'helo\n', 'other.txt': 'helo, other\n', '.env': 'A=1
 type Turn = ReturnType<typeof openTurn>;
 const fix = ({ files, at }: Turn) =>
   files.edit({ path: at('greet.txt'), old_text: 'helo', new_text: 'hello' });
+
+const FULL = expect.stringMatching(/^(?!.*ENOSPC).*disk is full.*free some space/);
 
 function moverOf({ files, at, readMap }: Turn) {
   const deps = {
@@ -93,13 +96,30 @@ test.each<[string, (turn: Turn) => unknown, object]>([
 test('an edit that finds no room on the disk is known to have failed', async () => {
   const turn = openTurn(TREE, 'ask');
   turn.read('greet.txt');
-  edits.init({
-    getBackupDir() {
-      throw new Error('ENOSPC: no space left on device');
-    },
-  });
-  expect(await fix(turn)).toMatchObject({ started: true, text: expect.stringContaining('ENOSPC') });
+  fillDisk(turn.root);
+  expect(await fix(turn)).toMatchObject({ started: true, text: FULL });
   expect(turn.journal).toEqual(['edit_file', 'FAILED']);
+});
+
+test.each<[string, (turn: Turn) => Promise<unknown>]>([
+  ['a new folder', ({ files, at }) => files.directory({ path: at('docs') })],
+  [
+    'what a command changed',
+    ({ files, at, text }) => {
+      const beforeRevision = sha256Hex(text('greet.txt'));
+      const change = { path: at('greet.txt'), operation: 'edit_file', beforeRevision, content: 'hello\n' };
+      return files.publish([change], { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} });
+    },
+  ],
+])('on a full disk the agent hears of %s that the person has to free some space', async (_name, change) => {
+  const turn = openTurn(TREE);
+  turn.read('greet.txt');
+  fillDisk(turn.root);
+  expect(await change(turn)).toMatchObject({ ok: false, text: FULL });
+  expect([readdirSync(turn.root).sort(), turn.text('greet.txt')]).toEqual([
+    Object.keys(TREE).sort(),
+    'helo\n',
+  ]);
 });
 
 test('an edit that the person allowed while they changed the file themselves needs no second card, another one does', async () => {

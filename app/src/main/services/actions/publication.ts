@@ -248,7 +248,7 @@ async function writeAll(
     canRecover,
     step,
   );
-  if (!written.ok) return written;
+  if (!written.ok) return { ...written, text: written.error ?? null };
   for (const note of known) note();
   if (!stages.every((stage) => stage.verifyImpactResult())) return IMPACT_CHANGED;
   // Each file was judged with the whole manifest: a proof that only some share stands for nothing. A folder has none.

@@ -19,6 +19,7 @@ import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
 import { projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome } from '../evidence/turn/claude-task-actions.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
 import { openCommands as openTurnOver } from './testing/open-commands.ts';
@@ -66,6 +67,17 @@ test('a test fails in its copy, a command mends the file, and the test passes', 
     value: { appliedFiles: 0, ignoredOutputFiles: 1 },
   });
   expect(existsSync(at('coverage'))).toBe(false);
+});
+
+test('on a full disk the agent hears why what its command changed is not in the project', async () => {
+  const { run, read, root, text } = openCommands('edits');
+  read('greet.txt');
+  fillDisk(root);
+  expect(await run('sed', '-i', 's/helo/hello/', 'greet.txt')).toMatchObject({
+    ok: false,
+    value: { note: expect.stringContaining('disk is full') },
+  });
+  expect(text('greet.txt')).toBe('helo\n');
 });
 
 test('the card of a copy says whether a file is replaced', async () => {

@@ -2,7 +2,6 @@
 import { constants } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
-import { messageOf } from '../../../shared/errors.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
@@ -11,7 +10,7 @@ import { fail } from '../../core/task-values.ts';
 import { fsyncDirSafe, prepareFile, type WaitingFile } from '../files/index.ts';
 import { type ProposalDraft, textAfter } from './proposal-table.ts';
 import { directoryReceipt, type Receipt } from './provider-edit-batch.ts';
-import { checkPath, type Refused, refused } from './write-belt.ts';
+import { checkPath, notWritten, type Refused, refused } from './write-belt.ts';
 
 /** A refusal, or nothing when the change is on disk. */
 export function applyProposal(
@@ -33,7 +32,7 @@ export function applyProposal(
       file.close();
     }
   } catch (error) {
-    return refused('main.pe.applyFailed', { err: messageOf(error) });
+    return notWritten(error);
   }
 }
 

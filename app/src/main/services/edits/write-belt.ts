@@ -3,6 +3,7 @@ import { isUtf8 } from 'node:buffer';
 import { constants } from 'node:fs';
 import { extname } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { isNoSpace, messageOf } from '../../../shared/errors.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
 import type { Params } from '../../../shared/strings/entry.ts';
 import { textOf } from '../../../shared/values.ts';
@@ -28,6 +29,10 @@ export interface Refused {
 
 /** Only agents read it. */
 export const refused = (key: string, params?: Params): Refused => ({ ok: false, error: agent(key, params) });
+
+/** On a full disk only the person can help. */
+export const notWritten = (error: unknown): Refused =>
+  refused('main.pe.applyFailed', { err: isNoSpace(error) ? agent('main.pe.diskFull') : messageOf(error) });
 
 export function checkPath(
   given: unknown,

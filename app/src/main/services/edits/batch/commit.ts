@@ -3,11 +3,12 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
-import { codeOf } from '../../../../shared/errors.ts';
+import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { warn } from '../../../core/log.ts';
 import { fail } from '../../../core/task-values.ts';
 import { fsyncDirs, type WaitingFile } from '../../files/index.ts';
+import { notWritten } from '../write-belt.ts';
 import {
   assertWritable,
   type BatchEntry,
@@ -56,6 +57,8 @@ export type BatchResult =
       readonly ok: false;
       readonly code: 'TASK_BATCH_ROLLED_BACK' | 'TASK_BATCH_RECOVERY_REQUIRED';
       readonly recoveryRef: string;
+      /** Of a full disk, which the code doesn't tell. */
+      readonly error?: string;
     };
 
 /**
@@ -81,12 +84,17 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
     await closeAll();
     await writeState(backupDir, record, 'COMMITTED');
     return { ok: true, status: 'accepted' };
-  } catch {
+  } catch (failure) {
     await closeAll();
     try {
       // What it has just made it may take back, also when the person has stopped it.
       await rollback(backupDir, record, () => true);
-      return { ok: false, code: 'TASK_BATCH_ROLLED_BACK', recoveryRef: record.id };
+      return {
+        ok: false,
+        code: 'TASK_BATCH_ROLLED_BACK',
+        recoveryRef: record.id,
+        ...(isNoSpace(failure) && { error: notWritten(failure).error }),
+      };
     } catch {
       await writeState(backupDir, record, 'RECOVERY_REQUIRED').catch((error) =>
         warn('[edit-batch] record not updated:', codeOf(error)),

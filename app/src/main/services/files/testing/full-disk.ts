@@ -1,0 +1,13 @@
+import { onTestFinished } from 'vitest';
+import { isWithin } from '../../../core/safe/index.ts';
+import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
+
+/** Until the test ends, the disk of this folder takes nothing new any more. All others do. */
+export function fillDisk(folder: string): void {
+  callWith((name, given) => {
+    const isNew = name === 'mkdirSync' || (name === 'openSync' && given[1] === 'wx');
+    if (!isNew || !isWithin(String(given[0]), folder)) return callHere(name, given);
+    throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' });
+  });
+  onTestFinished(() => callWith(callHere));
+}
