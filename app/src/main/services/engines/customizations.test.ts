@@ -16,6 +16,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { CustomDone } from '../../../shared/channels/engines.ts';
 import * as i18n from '../../core/i18n.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import * as custom from './customizations.ts';
 import { removeLeftovers } from './engine-homes.ts';
 import { init } from './skills-catalog.ts';
@@ -126,6 +127,12 @@ test('removing takes only what an add could have made, and a failure is told', (
   }
   put('provider-skills', 'in the way');
   expect(errorOf(custom.addItem('grok', item))).toContain('ENOTDIR');
+});
+
+test('a full disk is named as such when an own skill is saved', () => {
+  custom.listItems('codex');
+  fillDisk(data);
+  expect(errorOf(custom.addItem('codex', item))).toContain(i18n.t('main.files.diskFull'));
 });
 
 test('a link that an agent swaps in while a skill is being removed costs the person no file', async () => {

@@ -12,6 +12,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { namesIn } from '../../core/look-up.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
 import { type Registry, serve, withArguments } from '../../core/serve.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -183,7 +184,7 @@ function saving(engine: string, work: () => void): CustomDone {
     work();
     return { ok: true };
   } catch (error) {
-    return refuse('main.custom.saveFailed', { err: messageOf(error) });
+    return refuse('main.custom.saveFailed', { err: whyNotSaved(error) });
   }
 }
 
