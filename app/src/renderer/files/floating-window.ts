@@ -49,6 +49,13 @@ export function place(win: HTMLElement, box: Partial<Box>): void {
 const layerOf = (page: Document): HTMLElement =>
   page.querySelector('.floating-layer') ?? page.body.appendChild(el('div', 'floating-layer'));
 
+/** The file beside the chat goes behind a studio that comes forward, unless another window floats in its layer. */
+export function layDocked(isBehind: boolean): void {
+  const layer = document.querySelector('.floating-layer');
+  const isAlone = layer?.matches(':has(> .viewer-docked:only-child)') ?? false;
+  layer?.classList.toggle('is-behind', isBehind && isAlone);
+}
+
 /** In a separate window it stays for as long as that lives. */
 export function openFloatingWindow(
   title: string,
@@ -64,6 +71,7 @@ export function openFloatingWindow(
   const raise = () => {
     viewerTopZ += 1;
     win.style.zIndex = String(viewerTopZ);
+    win.parentElement?.classList.remove('is-behind');
   };
   let start: Box | undefined;
   const moveBy = (dx: number, dy: number) => {
@@ -86,6 +94,7 @@ export function openFloatingWindow(
   const bringHome = () => {
     if (win.ownerDocument === document) return;
     layerOf(document).append(win);
+    raise();
     keepInSight();
   };
   const life = new AbortController();

@@ -1,5 +1,6 @@
 // A stage is the floating window of one agent window, with all that belongs to it.
 import { winMinLayout, winSetMin } from '../base/win-dots.ts';
+import { layDocked } from '../files/floating-window.ts';
 import { chatProjectPath, projectAt } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
 import type { PlanMirror } from './plan-mirror.ts';
@@ -68,6 +69,7 @@ export function planFront(stage: PlanStage): void {
   if (!stage.isConnected) return;
   stages.delete(stage);
   stages.add(stage);
+  layDocked(true);
   for (const [behind, each] of planStages().reverse().entries()) {
     const order = Math.max(LAYERS.lowest, LAYERS.front - 2 * behind);
     each._win.style.zIndex = String(order);
@@ -87,6 +89,7 @@ export function planDetachDrop(stage: PlanStage): DetachRecord | null {
 /** The agent's work goes on. */
 export function closePlanWindow(stage?: PlanStage | null): void {
   if (!stage || !stages.delete(stage)) return;
+  if (stages.size === 0) layDocked(false);
   const separate = planDetachDrop(stage);
   stage._life.abort();
   stage._mirror.stop();

@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { followOpenText } from '../../base/open-text.ts';
+import { closePlanWindow, planStages } from '../../plan/plan-stage.ts';
+import { openPlanWindow } from '../../plan/plan-window.ts';
 import { onFsChangedApply } from '../files-panel.ts';
 import { openFileViewer } from './file-viewer.ts';
 import { withLineEndsOf } from './text-buffer.ts';
@@ -186,6 +189,27 @@ test('a viewer follows its own folder only; one at most is docked, and Escape cl
   expect([first.isConnected, last('#app').className]).toEqual([false, 'has-docked-viewer']);
   pressEscape();
   expect(last('#app').className).toBe('');
+});
+
+test('a studio opens over the file beside the chat, which comes forward again when it is touched', async () => {
+  const col = el('div', 'agent-col', el('div', 'agent-history'), el('div', 'composer-row'));
+  last('#app').append(col);
+  const isBehind = () => last('.floating-layer').matches('.is-behind');
+  await open();
+  openPlanWindow(col);
+  const seen = [isBehind()];
+  await press('files.dock');
+  openPlanWindow(col);
+  seen.push(isBehind());
+  // It isn't for a file that the person can't see.
+  pressEscape();
+  last('.viewer-docked').dispatchEvent(new Event('pointerdown'));
+  seen.push(isBehind());
+  openPlanWindow(col);
+  closePlanWindow(planStages()[0]);
+  expect([...seen, isBehind()]).toEqual([false, true, false, false]);
+  pressEscape();
+  expect(last('.file-viewer')).toBeUndefined();
 });
 
 test('an open picture is drawn anew when its file is', async () => {

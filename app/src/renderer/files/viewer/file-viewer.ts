@@ -29,7 +29,7 @@ let viewerOpenCount = 0;
 function onEscape(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
   if (document.activeElement?.closest('.term-panel, .modal-overlay')) return;
-  const shown = [...viewers].filter(({ win }) => !win.matches('.is-win-min'));
+  const shown = [...viewers].filter(({ win }) => !win.matches('.is-win-min, .is-behind > *'));
   const lastTouched = shown.sort((a, b) => Number(a.win.style.zIndex) - Number(b.win.style.zIndex)).at(-1);
   void lastTouched?.close();
 }
