@@ -45,8 +45,12 @@ export function newPath(folder: string, tail: string, head = stamp()): string {
   return existsSync(path) ? newPath(folder, tail, head) : path;
 }
 
-/** Whether the bytes are on disk under this path. Its folder is made. */
-export function saveFile(file: string, bytes: Uint8Array | string): boolean {
+/** Whether the bytes are on disk under this path. Its folder is made. `onFailure` hears what the disk said. */
+export function saveFile(
+  file: string,
+  bytes: Uint8Array | string,
+  onFailure?: (error: unknown) => void,
+): boolean {
   try {
     if (writeDenyReason(file)) return false;
     mkdirsDurable(dirname(file));
@@ -54,6 +58,7 @@ export function saveFile(file: string, bytes: Uint8Array | string): boolean {
     return true;
   } catch (error) {
     warn('[media] a file was not saved:', messageOf(error));
+    onFailure?.(error);
     return false;
   }
 }

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { onTestFinished } from 'vitest';
 import { isWithin } from '../../../core/safe/index.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
@@ -6,7 +7,8 @@ import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 export function fillDisk(folder: string): void {
   callWith((name, given) => {
     const isNew = name === 'mkdirSync' || (name === 'openSync' && given[1] === 'wx');
-    if (!isNew || !isWithin(String(given[0]), folder)) return callHere(name, given);
+    const path = String(given[0]);
+    if (!isNew || existsSync(path) || !isWithin(path, folder)) return callHere(name, given);
     throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' });
   });
   onTestFinished(() => callWith(callHere));

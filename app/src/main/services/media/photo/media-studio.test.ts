@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
+import { fillDisk } from '../../files/testing/full-disk.ts';
 import { clearCutOffCopies, copyInto } from '../copies-under-way.ts';
 import { pictureSize } from '../media-picture.ts';
 import { okOf, openStudio, put, useMediaService } from '../testing/studio.ts';
@@ -35,6 +36,15 @@ test('own photos are taken by their bytes, twenty at a time, and references up t
   expect(await mediaDropRef(dir, files[0] ?? '')).toEqual({ ok: false });
   await okOf(mediaDropRef(dir, refs[0]?.path ?? ''));
   expect(person.trashItem.mock.calls).toEqual([[refs[0]?.path]]);
+});
+
+test('photos and sounds of the person that find no room on the disk are not called unfit', async () => {
+  const { dir, library, mediaImport, soundImport } = openStudio(service);
+  const own = picture(join(tempFolder(), 'own.png'));
+  const sound = makeMedia(join(tempFolder(), 'own.mp3'), { sound: 'sine=440' });
+  fillDisk(library);
+  const full = { ok: false, error: t('main.files.diskFull') };
+  expect([await mediaImport(dir, [own]), await soundImport(dir, [sound])]).toEqual([full, full]);
 });
 
 test('a thumbnail is made once for each version of a picture, and never larger than it', async () => {

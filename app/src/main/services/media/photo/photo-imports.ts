@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import { type MediaItemMeta, REFS_MAX } from '../../../../shared/media/photo.ts';
 import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { t } from '../../../core/i18n.ts';
+import { whyNotSaved } from '../../../core/not-saved.ts';
 import { sniffImage } from '../file-types.ts';
 import { CANCELED, type Desk } from '../media-desk.ts';
 import { newPath, readChosen, saveFile } from '../media-files.ts';
@@ -17,12 +18,17 @@ const IMPORT_MAX_BYTES = 40 * MIB;
 const pictureFilter = () => ({ name: t('main.files.imgFilter'), extensions: ['jpg', 'jpeg', 'png', 'webp'] });
 
 /** Each path that was chosen with its copy. What is no picture, or too big, is skipped. */
-const copyPictures = (chosen: readonly string[], folder: string, maxBytes: number): [string, string][] =>
+const copyPictures = (
+  chosen: readonly string[],
+  folder: string,
+  maxBytes: number,
+  onFailure?: (error: unknown) => void,
+): [string, string][] =>
   chosen.flatMap((file, index) => {
     const bytes = readChosen(file, maxBytes);
     const type = typeof bytes === 'string' ? null : sniffImage(bytes);
     const copy = type && newPath(folder, `-${index + 1}.${type.ext}`, String(Date.now()));
-    return copy && saveFile(copy, bytes) ? [[file, copy]] : [];
+    return copy && saveFile(copy, bytes, onFailure) ? [[file, copy]] : [];
   });
 
 export async function addRefs(
@@ -40,9 +46,12 @@ export async function addRefs(
 export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): Promise<Imported> {
   const chosen = await desk.droppedOrChosen(dropped, pictureFilter());
   if (!chosen) return CANCELED;
-  const copies = copyPictures(chosen.slice(0, IMPORT_MAX), d.media, IMPORT_MAX_BYTES);
+  let why = '';
+  const copies = copyPictures(chosen.slice(0, IMPORT_MAX), d.media, IMPORT_MAX_BYTES, (error) => {
+    why = whyNotSaved(error);
+  });
   const files = copies.map(([, copy]) => copy);
-  if (files.length === 0) return { ok: false, error: t('main.mstudio.importNone') };
+  if (files.length === 0) return { ok: false, error: why || t('main.mstudio.importNone') };
   changeIndex<MediaItemMeta>(d.index, ({ items }) => {
     for (const file of files)
       items[basename(file)] = { kind: 'import', prompt: '', model: '', price: 0, at: Date.now() };
@@ -54,6 +63,7 @@ export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): 
       chosen,
       copies.map(([file]) => file),
       'PNG, JPEG, WebP',
+      why,
     ),
   };
 }

@@ -42,9 +42,14 @@ export const paidSound = (
 ): PaidFile => ({ file: newPath(d.sound, `.${ext}`), bytes: buf, index: d.index, entry });
 
 /** The new file's path, or null when it could not be written. */
-export function save(d: SoundDirs, { buf, ext }: SoundBytes, meta: SoundItemMeta): string | null {
+export function save(
+  d: SoundDirs,
+  { buf, ext }: SoundBytes,
+  meta: SoundItemMeta,
+  onFailure?: (error: unknown) => void,
+): string | null {
   const file = newPath(d.sound, `.${ext}`);
-  if (!saveFile(file, buf)) return null;
+  if (!saveFile(file, buf, onFailure)) return null;
   setEntry(d.index, basename(file), { ...meta, duration: audioSeconds(buf, ext) });
   return file;
 }

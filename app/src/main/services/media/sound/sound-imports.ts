@@ -4,6 +4,7 @@ import type { Imported, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
+import { whyNotSaved } from '../../../core/not-saved.ts';
 import { sniffAudio } from '../file-types.ts';
 import { CANCELED, type Desk } from '../media-desk.ts';
 import { cutAudio, inWorkFolder } from '../media-ffmpeg.ts';
@@ -50,17 +51,21 @@ export async function importSounds(
   const chosen = await desk.droppedOrChosen(dropped, filter);
   if (!chosen) return CANCELED;
   const copies = new Map<string, string>();
+  let why = '';
+  const onFailure = (error: unknown) => {
+    why = whyNotSaved(error);
+  };
   for (const path of chosen.slice(0, IMPORT_MAX)) {
     const sound = asSound(readChosen(path, SONG_MAX_BYTES)) ?? (await memoOf(path));
     const title = parse((chosen.length === 1 && textOf(name)) || path).name;
-    const copy = sound && save(d, sound, ownEntry('import', title));
+    const copy = sound && save(d, sound, ownEntry('import', title), onFailure);
     if (copy) copies.set(path, copy);
   }
-  if (copies.size === 0) return failure('main.msound.badFile');
+  if (copies.size === 0) return why ? { ok: false, error: why } : failure('main.msound.badFile');
   return {
     ok: true,
     files: [...copies.values()],
-    ...notTaken(chosen, [...copies.keys()], 'MP3, WAV, FLAC, M4A'),
+    ...notTaken(chosen, [...copies.keys()], 'MP3, WAV, FLAC, M4A', why),
   };
 }
 
