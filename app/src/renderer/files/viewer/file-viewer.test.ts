@@ -208,6 +208,9 @@ test('a studio opens over the file beside the chat, which comes forward again wh
   openPlanWindow(col);
   closePlanWindow(planStages()[0]);
   expect([...seen, isBehind()]).toEqual([false, true, false, false]);
+  // Nor does a studio that was minimised keep Escape from it.
+  openPlanWindow(col);
+  last('.plan-window').classList.add('is-win-min');
   pressEscape();
   expect(last('.file-viewer')).toBeUndefined();
 });

@@ -25,11 +25,13 @@ interface Viewer {
 
 const viewers = new Set<Viewer>();
 let viewerOpenCount = 0;
+/** Minimised, or behind a studio that is open in this page. */
+const OUT_OF_SIGHT = '.is-win-min, body:has(.plan-window:not(.is-win-min)) .is-behind > *';
 
 function onEscape(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
   if (document.activeElement?.closest('.term-panel, .modal-overlay')) return;
-  const shown = [...viewers].filter(({ win }) => !win.matches('.is-win-min, .is-behind > *'));
+  const shown = [...viewers].filter(({ win }) => !win.matches(OUT_OF_SIGHT));
   const lastTouched = shown.sort((a, b) => Number(a.win.style.zIndex) - Number(b.win.style.zIndex)).at(-1);
   void lastTouched?.close();
 }
