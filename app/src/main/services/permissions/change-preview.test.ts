@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { changePreview } from './change-preview.ts';
 
-const photo = (end: string) => `<img src="data:image/jpeg;base64,${'aB+/'.repeat(5_000)}${end}">`;
+// Every PNG ends with the same bytes.
+const photo = (own: string) =>
+  `<img src="data:image/png;base64,${'aB+/'.repeat(5_000)}${own}AAAABJRU5ErkJggg==">`;
 const HALL = 'use Depot;\n\nfn find() {}\n\nDepot::open();\n';
 
 test.each([
@@ -15,9 +17,9 @@ test.each([
   ['lines that come and go', 'a\nb\nc\nd', 'b\nc\nx\ny\nd', '− a\n⋮\n+ x\n+ y'],
   [
     'a photo that stands in the text',
-    `a\n${photo('first===')}`,
-    `a\n${photo('second==')}`,
-    '− <img src="data:image/jpeg;base64,…first===">\n+ <img src="data:image/jpeg;base64,…second==">',
+    `a\n${photo('first+')}`,
+    `a\n${photo('second')}`,
+    '− <img src="data:image/png;base64,…first+AAAABJRU5ErkJggg==">\n+ <img src="data:image/png;base64,…secondAAAABJRU5ErkJggg==">',
   ],
   ['a file that is emptied', 'a\nb', '', '− a\n− b\n+ '],
 ])('%s', (_what, oldText, newText, text) => {

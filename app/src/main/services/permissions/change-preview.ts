@@ -12,8 +12,8 @@ export interface TextChange {
 /** A long text that goes must not push out of sight what comes. */
 const GONE_MAX = 1_000;
 
-/** Nobody reads the bytes of a photo. Its last ones tell it from another. */
-const PHOTO_BYTES = /(?<=data:image\/(?:png|jpe?g|gif|webp|avif);base64,)[\w+/=]{100,}(?=[\w+/=]{8})/g;
+/** Nobody reads the bytes of a photo. Its last ones tell it from another: every PNG ends with the same twelve. */
+const PHOTO_BYTES = /(?<=data:image\/(?:png|jpe?g|gif|webp|avif);base64,)[\w+/=]{100,}(?=[\w+/=]{24})/g;
 const withoutBytes = (text: string) => text.replace(PHOTO_BYTES, '…');
 
 const marked = (lines: readonly string[], mark: string) =>
