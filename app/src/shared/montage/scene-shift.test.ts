@@ -113,6 +113,15 @@ test('the film keeps its own title, one elsewhere in the picture, and its music 
   expect(lane(film, 't')).toBe('t 0-3, top 1-3, c 3-6');
 });
 
+test('no title jumps over the next one of its scene to make room for the title of the film', () => {
+  const film = filmOf({
+    clips: FILM.clips,
+    texts: [caption('t', 0, 3), caption('one', 5, 2), caption('two', 7, 2)],
+  });
+  cutRemove(film, { track: 'v', id: 'A' }, true);
+  expect(lane(film, 't')).toBe('t 0-3, one 0-2, two 2-4');
+});
+
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {
   const film = filmOf({ ...FILM, voice: [sound('n', 1, 14)] });
   cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 15, 0, 5));

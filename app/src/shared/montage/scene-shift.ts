@@ -144,10 +144,14 @@ export function cutMakeRoom(film: CutState, went: readonly TimeRange[], before: 
       const list = cutListOf(film, key);
       if (!moved(x) && isLeftOver(film, key, x, went) && isCovered()) list.splice(list.indexOf(x), 1);
     }
-    // The film's own title stays, and the one of the scene that begins the film now is read after it.
+    // The film's own title stays, and the one of the scene that begins the film now is read after it,
+    // unless that would carry it over the next one.
     const first = key === 't' && items.find((x) => x.at < NEAR && !moved(x));
     const next = first && items.find((x) => moved(x) && !standApart(first, x) && x.at < endOf(first));
-    if (next) next.at = endOf(first) + NEAR;
+    if (!next) continue;
+    const until = endOf(first) + cutItemLen(film, next);
+    const jumps = items.some((x) => x.at > next.at && x.at < until && !standApart(next, x));
+    if (!jumps) next.at = endOf(first) + NEAR;
   }
 }
 
