@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { workOfWords } from './turn-words.ts';
+import { answeredBefore, workOfWords } from './turn-words.ts';
 
 const note = (text: string) => ({ k: 'note', text });
 const cut = (text: string) => ({ ...note(text), l: 1 });
@@ -18,7 +18,7 @@ test.each([
     'one in an earlier message',
     ['I look.'],
     [at('q2', 0, 2)],
-    [[cut('I'), user('q2'), note('look.')], undefined],
+    [[cut('I'), user('q2'), cut('look.')], undefined],
   ],
   ['one in words that were taken back since', [], [at('q2', 0, 99)], [[cut('One. Two.'), user('q2')], 9]],
   ['one in a message that was taken back', [], [at('q2', 1, 3)], [[cut('One. Two.'), user('q2')], 9]],
@@ -38,11 +38,26 @@ test('after a crash the steps stand between the words, and a table stays in sigh
     items: [
       cut('I l'),
       user('q2'),
-      note('ook.'),
+      cut('ook.'),
       { k: 'step', text: 'Reads a.csv' },
       cut(table),
       { k: 'step', text: 'Edits b.csv', st: 'a' },
     ],
     from: 7 + table.length,
   });
+});
+
+test('what answers a joined message belongs to it and stays in sight when the agent goes on; later remarks do not', () => {
+  const earlier = ['I look.', 'Yes, by PORT.', 'Now the tests.'];
+  const joined = [at('q2', 0, 7)];
+  expect(answeredBefore(['q1', 'q2'], { earlier, joined })).toEqual({ q1: 'I look.', q2: 'Yes, by PORT.' });
+  expect(workOfWords('Done.', { earlier, joined })?.items).toEqual([
+    cut('I look.'),
+    user('q2'),
+    cut('Yes, by PORT.'),
+    note('Now the tests.'),
+  ]);
+  // It had said nothing before.
+  const first = { earlier: earlier.slice(1), joined: [at('q2', 0, 0)] };
+  expect(answeredBefore(['q2'], first)).toEqual({ q2: 'Yes, by PORT.' });
 });

@@ -30,8 +30,10 @@ export interface Said {
 export function answeredBefore(qids: readonly string[], { earlier, joined }: Said): Record<string, string> {
   const isAnswer = (part: number) => joined.some((message) => message.part === part);
   const wordsTo = (qid: string) => {
-    const own = joined.find((message) => message.qid === qid)?.part ?? -1;
-    return earlier.filter((_words, part) => part > own && isAnswer(part)).join('\n\n');
+    const { part: own, at } = joined.find((message) => message.qid === qid) ?? { part: -1, at: 0 };
+    // What it said next answers the message, also when it went on working then.
+    const reply = at > 0 ? own + 1 : own;
+    return earlier.filter((_words, part) => part === reply || (part > own && isAnswer(part))).join('\n\n');
   };
   return Object.fromEntries(qids.map((qid) => [qid, wordsTo(qid)]).filter(([, words]) => words));
 }
@@ -71,7 +73,9 @@ export function workOfWords(
   const items: Item[] = [];
   // What the person's own message cut off stays in sight, and so does what is no mere remark.
   const note = (words: string, isInSight: boolean) => {
-    if (words.trim()) items.push({ k: 'note', text: words.trim(), ...(isInSight && { l: 1 }) });
+    // The first words after a message answer it.
+    const isReply = items.at(-1)?.k === 'user';
+    if (words.trim()) items.push({ k: 'note', text: words.trim(), ...((isInSight || isReply) && { l: 1 }) });
   };
   const places: readonly (JoinedAt | StepAt)[] =
     steps.length > 0 ? [...joined, ...steps].sort((a, b) => a.part - b.part || a.at - b.at) : joined;
