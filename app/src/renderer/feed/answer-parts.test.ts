@@ -179,3 +179,18 @@ test.each(Object.keys(WELCOME_AGENTS))('the chips of %s add their drafts to what
   ]);
   expect(col.textContent + one('.input').value).not.toContain('welcome.');
 });
+
+test.each(['Done.', 'Yes, by PORT. Done.'])(
+  'a saved answer is read aloud with the earlier one in sight above it, once: %s',
+  (text) => {
+    const read: string[] = [];
+    playCalls({ speakAnswer: (words) => void read.push(words) });
+    const items = [
+      { k: 'note', text: 'I look.' },
+      { k: 'note', text: 'Yes, by PORT.', l: 1 },
+    ];
+    addBotText(page.feed, text, { role: 'bot', work: { items } });
+    one('[aria-label="Read aloud"]').click();
+    expect(read.map((words) => words.replaceAll(/\s+/g, ' '))).toEqual(['Yes, by PORT. Done.']);
+  },
+);

@@ -46,8 +46,7 @@ export function addBotText(
   if (msg) calls.restorePlan(bubble, msg);
   if (msg && msg.planId !== planId) onSave?.(msg);
   for (const item of work?.items ?? []) if (item?.k === 'aside') bubble.append(asideEl(item.text));
-  const told = shown === text ? text : wordsInSight(shown, work);
-  decorateAnswer(bubble, told, msg ?? null, onSave, onBranch, branchTitle);
+  decorateAnswer(bubble, wordsInSight(shown, work), msg ?? null, onSave, onBranch, branchTitle);
   scrollDown(history);
 }
 

@@ -35,7 +35,9 @@ export interface WorkLog {
 
 /** What of an answer is copied and read aloud: its last part, after the agent's notes that stand outside the fold. */
 export function wordsInSight(last: string, work: WorkLog | null | undefined): string {
-  const notes = work?.items.filter(({ k, l, s, p }) => k === 'note' && l && !s && !p) ?? [];
+  // Older chats keep them in the answer's own text, too.
+  const isNote = ({ k, l, s, p, text }: WorkItem) => k === 'note' && l && !s && !p && !last.includes(text);
+  const notes = work?.items.filter(isNote) ?? [];
   return [...notes.map(({ text }) => text), last].filter((part) => part.trim()).join('\n\n');
 }
 
