@@ -39,12 +39,14 @@ test('own photos are taken by their bytes, twenty at a time, and references up t
 });
 
 test('photos and sounds of the person that find no room on the disk are not called unfit', async () => {
-  const { dir, library, mediaImport, soundImport } = openStudio(service);
+  const { dir, library, person, mediaAddRefs, mediaImport, soundImport } = openStudio(service);
   const own = picture(join(tempFolder(), 'own.png'));
+  person.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [own] });
   const sound = makeMedia(join(tempFolder(), 'own.mp3'), { sound: 'sine=440' });
   fillDisk(library);
   const full = { ok: false, error: t('main.files.diskFull') };
-  expect([await mediaImport(dir, [own]), await soundImport(dir, [sound])]).toEqual([full, full]);
+  const answers = [await mediaImport(dir, [own]), await mediaAddRefs(dir), await soundImport(dir, [sound])];
+  expect(answers).toEqual([full, full, full]);
 });
 
 test('a thumbnail is made once for each version of a picture, and never larger than it', async () => {

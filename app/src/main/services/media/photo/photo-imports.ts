@@ -39,7 +39,11 @@ export async function addRefs(
   if (room() === 0) return { ok: false, error: t('main.mstudio.refsFull', { n: REFS_MAX }) };
   const chosen = await desk.chooseFiles(pictureFilter());
   if (!chosen) return CANCELED;
-  const copies = copyPictures(chosen.slice(0, room()), d.refs, REF_MAX_BYTES);
+  let why = '';
+  const copies = copyPictures(chosen.slice(0, room()), d.refs, REF_MAX_BYTES, (error) => {
+    why = whyNotSaved(error);
+  });
+  if (why && copies.length === 0) return { ok: false, error: why };
   return { ok: true, refs: listImages(d.refs, REFS_MAX), skipped: chosen.length - copies.length };
 }
 
