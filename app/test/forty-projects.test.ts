@@ -83,7 +83,11 @@ test.runIf(canKillDisks() && realClaudeMayRun())(
     git(shop, 'commit', '-qm', 'from a terminal');
     await expect.poll(changed).toEqual([]);
 
+    // What lies on a dead disk is found as soon as it is back, and nobody types again.
+    await page.locator('#chat-search').fill('new.md');
+    await page.locator('.doc-hit', { hasText: 'shop/new.md' }).waitFor();
     for (const disk of disks) disk.revive();
+    await page.locator('.doc-hit', { hasText: 'share 5/new.md' }).waitFor();
     await expect.poll(() => page.locator('.proj.broken').count()).toBe(0);
     expect(await page.evaluate((dir) => window.sundrel.listDir(dir), shares[0])).toMatchObject({ ok: true });
   },

@@ -85,11 +85,18 @@ function fillSearchResults(): void {
   calls.fillDocSearch(docs, query, found.length > 0);
 }
 
+/** Whoever then types the same words again wants a new search. */
+function clearSearchResults(): void {
+  byId('found-chats')?.replaceChildren();
+  const docs = byId('found-docs');
+  if (docs) calls.fillDocSearch(docs, '', true);
+}
+
 export function applySearch(text: string): void {
   query = text.trim();
   byId('projects-tree')?.toggleAttribute('hidden', query !== '');
   byId('search-results')?.toggleAttribute('hidden', query === '');
-  if (!query) for (const id of ['found-chats', 'found-docs']) byId(id)?.replaceChildren();
+  if (!query) clearSearchResults();
   drawChatLists();
 }
 

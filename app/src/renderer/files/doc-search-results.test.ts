@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { t } from '../base/i18n.ts';
+import { offer } from '../state/calls/index.ts';
 import { createDocSearch } from './doc-search-results.ts';
 
 test('only the latest query is drawn, and drawing it again asks nothing', async () => {
@@ -11,7 +12,7 @@ test('only the latest query is drawn, and drawing it again asks nothing', async 
     );
   Object.assign(window, { sundrel: { searchDocs } });
   const box = document.createElement('div');
-  const fill = createDocSearch();
+  const { fill } = createDocSearch();
   const drawn = [fill(box, 'ab', false), fill(box, 'abc', false)];
   expect(box.textContent).toBe(t('chat.searchDocsWait'));
   for (const answer of pending.toReversed()) answer();
@@ -24,6 +25,23 @@ test('only the latest query is drawn, and drawing it again asks nothing', async 
 test('a search that stopped early never says that nothing was found', async () => {
   Object.assign(window, { sundrel: { searchDocs: async () => ({ ok: true, hits: [], more: true }) } });
   const box = document.createElement('div');
-  await createDocSearch()(box, 'zebra', false);
+  await createDocSearch().fill(box, 'zebra', false);
   expect(box.textContent).toBe(t('chat.searchMore'));
+});
+
+test('what a search could not reach is found once its disk is back, and what it did reach is not asked for again', async () => {
+  const answers = [
+    { ok: true, hits: [], more: true },
+    { ok: true, hits: [{ name: 'zebra.md', rel: 'p', snippet: '' }], more: false },
+  ];
+  Object.assign(window, { sundrel: { searchDocs: async () => answers.shift() } });
+  const box = document.createElement('div');
+  const { fill, searchRest } = createDocSearch();
+  const draw = () => fill(box, 'zebra', false);
+  offer({ refreshProjectChats: () => void draw() });
+  await draw();
+  expect(box.textContent).toBe(t('chat.searchMore'));
+  for (const _event of ['back', 'and again']) await searchRest();
+  await draw();
+  expect(box.textContent).toBe(`${t('chat.searchDocs')}zebra.mdp`);
 });

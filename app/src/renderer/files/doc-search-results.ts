@@ -18,31 +18,47 @@ function hitRow({ path, name, rel, snippet }: DocSearchHit): HTMLElement {
   return row;
 }
 
+interface Found {
+  readonly rows: readonly HTMLElement[];
+  /** The search didn't get everywhere. */
+  readonly isPart?: boolean;
+}
+
+async function find(query: string): Promise<Found> {
+  if (query.length < DOC_SEARCH_MIN) return { rows: [] };
+  const answer = await ask(() => sundrel().searchDocs(query));
+  if (!answer.ok) return { rows: [] };
+  const title = answer.hits.length > 0 ? [el('div', 'list-title', t('chat.searchDocs'))] : [];
+  const more = answer.more ? [el('div', 'drawer-note', t('chat.searchMore'))] : [];
+  return { rows: [...title, ...answer.hits.map(hitRow), ...more], isPart: answer.more };
+}
+
 /** The chat search draws often and the walk is costly: the last query is asked once, and keeps its rows. */
 export function createDocSearch() {
-  let last: { query: string; rows: Promise<HTMLElement[]> } | undefined;
+  let last: { readonly query: string; readonly found: Promise<Found> } | undefined;
   let requests = 0;
 
-  async function find(query: string): Promise<HTMLElement[]> {
-    if (query.length < DOC_SEARCH_MIN) return [];
-    const answer = await ask(() => sundrel().searchDocs(query));
-    if (!answer.ok) return [];
-    const title = answer.hits.length > 0 ? [el('div', 'list-title', t('chat.searchDocs'))] : [];
-    const more = answer.more ? [el('div', 'drawer-note', t('chat.searchMore'))] : [];
-    return [...title, ...answer.hits.map(hitRow), ...more];
-  }
-
-  return async (box: HTMLElement, query: string, hasChats: boolean): Promise<void> => {
+  async function fill(box: HTMLElement, query: string, hasChats: boolean): Promise<void> {
     requests += 1;
     const request = requests;
     if (last?.query !== query) {
-      last = { query, rows: find(query) };
+      last = { query, found: find(query) };
       box.replaceChildren(el('div', 'drawer-note', t('chat.searchDocsWait')));
     }
-    const rows = await last.rows;
+    const { rows } = await last.found;
     if (request !== requests || rows[0]?.parentElement === box) return;
     box.replaceChildren(
       ...(rows.length > 0 || hasChats ? rows : [el('div', 'drawer-note', t('chat.searchEmpty'))]),
     );
-  };
+  }
+
+  /** Projects have come or gone, as when a disk answers again: what the search could not reach may be found now. */
+  async function searchRest(): Promise<void> {
+    const search = last;
+    if (!(await search?.found)?.isPart || !search || search !== last) return;
+    last = { query: search.query, found: find(search.query) };
+    calls.refreshProjectChats();
+  }
+
+  return { fill, searchRest };
 }

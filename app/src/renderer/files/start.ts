@@ -9,9 +9,10 @@ import { refreshProjectsAvailability } from './project-availability.ts';
 import { createTreeMarks } from './tree-marks.ts';
 
 export function startFiles(): void {
+  const docSearch = createDocSearch();
   offer({
     renderProjects,
-    fillDocSearch: createDocSearch(),
+    fillDocSearch: docSearch.fill,
     openFileViewer: async (entry, trigger) =>
       calls.openInStudio(entry.path, trigger) ??
       (await import('./viewer/file-viewer.ts')).openFileViewer(entry, trigger),
@@ -20,6 +21,7 @@ export function startFiles(): void {
   sundrel()?.onFsChanged(onFsChangedApply);
   sundrel()?.onTreeMarks(createTreeMarks());
   onProjectsChanged((changed) => void (changed ?? refreshProjectsAvailability()));
+  onProjectsChanged((changed) => void (changed ?? docSearch.searchRest()));
   // A disk that is plugged in again tells nobody.
   window.addEventListener('focus', refreshProjectsAvailability);
   loadProjectsList();
