@@ -144,7 +144,7 @@ test.each(AGENTS)(
     expect(told.slice(1)).toMatchObject([
       DONE,
       DONE,
-      { ok: false, word: expect.stringContaining('move this chat') },
+      { ok: false, word: expect.stringContaining('exit code 3') },
     ]);
     expect(text('greet.txt')).toBe('hello\n');
     expect(JSON.stringify(service.requests.at(-1))).toContain(`This chat's project: ${project}`);

@@ -113,12 +113,16 @@ export function chatOf(world: World, agent: Agent, mark: string) {
         const left = await asking().count();
         idleLooks = left === 0 && (await isIdle()) ? idleLooks + 1 : 0;
         if (left === 0) return idleLooks > 2 && !isInQueue('needs_decision', 'failed');
-        const text = await asking().first().evaluate(messageOf);
-        await asking()
-          .first()
-          .locator('.queue-btns .btn')
-          .nth(sendsAgain ? 0 : -1)
-          .click();
+        const question = asking().first();
+        const press = async () => {
+          const words = await question.evaluate(messageOf, null, { timeout: 5000 });
+          const buttons = question.locator('.queue-btns .btn');
+          await buttons.nth(sendsAgain ? 0 : -1).click({ timeout: 5000 });
+          return words;
+        };
+        // A question may go just now, with the one before it.
+        const text = await press().catch(() => undefined);
+        if (text === undefined) return false;
         await until(async () => (await asking().count()) < left);
         if (!sendsAgain) confirmed.delete([...confirmed].find((words) => text.includes(words)) ?? '');
         return false;

@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 
 test.each([
-  [{ ok: false, error: 'disabled' }, 'Updates are off'],
+  [{ ok: false, error: 'disabled' }, 'run git pull'],
   [{ ok: false, error: 'untrusted' }, 'could not be reached'],
   [{ ok: true, current: '0.1.0', available: null }, 'latest version, 0.1.0'],
 ])('the check answers %o', async (answer, expected) => {

@@ -138,7 +138,7 @@ test('a task that another one joined brings its own answer too', async () => {
   await drained();
   expect([bot.kept.results.first?.result, bot.kept.results.second?.result]).toEqual([
     'They pass.\n\nMended.',
-    'Mended.',
+    'I look at it.\n\nMended.',
   ]);
 });
 

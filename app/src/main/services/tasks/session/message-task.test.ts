@@ -127,7 +127,7 @@ test('in the mode edits an empty file is filled, and a refusal without a guard s
     ['file_create', { path: at('a/b.txt'), content: 'b' }, 'varnolt_file_mkdir'],
     ['file_mkdir', { path: root }, 'already there'],
     ['command', { executable: 'ls', argv: [], cwd: '.' }, 'absolute path'],
-    ['command', { executable: 'ls', argv: [], cwd: '/usr' }, 'this chat'],
+    ['command', { executable: 'ls', argv: [], cwd: '/usr' }, 'open projects'],
   ] as const)
     expect((await call(tool, input)).word).toContain(word);
 });
