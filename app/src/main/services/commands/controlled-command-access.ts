@@ -20,6 +20,7 @@ import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
+import { lineOnlyMoves } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
@@ -78,7 +79,7 @@ interface CommandAccessFields {
 
 interface CommandApproval {
   readonly hash: string;
-  /** The person's own yes; otherwise the task's, in the autonomous mode. */
+  /** The person's own yes; otherwise the task's. */
   readonly exact: boolean;
   /** They were asked just now. */
   readonly isNew: boolean;
@@ -149,9 +150,14 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       : fail('TASK_COMMAND_HISTORY_UNAVAILABLE');
   }
 
-  /** Whether the confirmed task stands in for the person's yes. It never does for the network. */
-  function isAutonomous(input: CommandRequest, { contractHash }: ActionIdentity): boolean {
-    if (getPolicy(principal) !== 'auto' || opensByCard(policy, input)) return false;
+  /**
+   * Whether the confirmed task stands in for the person's yes. It never does for the network. In the mode ask it does
+   * for a move: the person is asked before the files get their new names, and once is enough.
+   */
+  function needsNoCard(input: CommandRequest, { contractHash }: ActionIdentity): boolean {
+    const mode = getPolicy(principal);
+    const isAskedLater = mode === 'ask' && lineOnlyMoves(commandLine(input));
+    if (!(mode === 'auto' || isAskedLater) || opensByCard(policy, input)) return false;
     const intent = readTaskIntent?.() ?? null;
     return isCurrent(intent) && contractHash !== null && intent?.contractHash === contractHash;
   }
@@ -162,7 +168,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const command = resolved(input, identity);
     await noteHelp(command, history(input, identity));
     const facts = history(input, identity);
-    const exact = !isAutonomous(input, identity);
+    const exact = !needsNoCard(input, identity);
     // The person has agreed to a run that is over. Only an agent that turns in circles is shown to them again.
     const isKnown = hasRun && agreed.has(hash(command)) && !loopCardNote(facts);
     const isNew = exact && !isKnown;
@@ -254,7 +260,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     approvals.delete(identity);
     if (
       approval?.hash !== hash({ identity, facts: ownHistory(facts), command }) ||
-      !(approval.exact || isAutonomous(input, identity))
+      !(approval.exact || needsNoCard(input, identity))
     )
       fail('TASK_COMMAND_PERMISSION_STALE');
     // Only now: the history that the approval is bound to had to stand still until here.

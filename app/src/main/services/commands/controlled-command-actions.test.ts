@@ -370,19 +370,20 @@ test.each([
 });
 
 test.each([
-  ['git mv jobs tasks', 'tasks/'],
-  ['mkdir -p src/tasks && git mv jobs/*.rs src/tasks/ && rmdir jobs', 'src/tasks/'],
-  ['cd jobs && for f in *; do git mv $f job-$f; done', 'jobs/job-'],
-  ['mkdir tasks; ls jobs/* | xargs -I{} git mv {} tasks/; rmdir jobs', 'tasks/'],
-  ['git mv jobs tasks && cat <<END\nMoved\nEND', 'tasks/'],
-])('`%s` moves the files, and nothing of it is held', async (line, start) => {
+  ['git mv jobs tasks', 'tasks/', []],
+  ['mkdir -p src/tasks && git mv jobs/*.rs src/tasks/ && rmdir jobs', 'src/tasks/', []],
+  ['cd jobs && for f in *; do git mv $f job-$f; done', 'jobs/job-', ['command']],
+  ['mkdir tasks; ls jobs/* | xargs -I{} git mv {} tasks/; rmdir jobs', 'tasks/', ['command']],
+  ['git mv jobs tasks && cat <<END\nMoved\nEND', 'tasks/', ['command']],
+])('`%s` moves the files, and nothing of it is held', async (line, start, before) => {
   const names = ['fax', 'ledger', 'label', 'stamp'];
   const textOf = (name: string) =>
     `pub struct Job {\n    ${name}: u8,\n}\n\npub fn parse(words: &[&str]) -> Job {\n    words.into()\n}\n`;
   const tree = Object.fromEntries(names.map((name) => [`jobs/${name}.rs`, textOf(name)]));
   const { run, at, text, person } = openCommands('ask', { ...tree, 'src/lib.rs': 'mod jobs;\n' });
   expect(await run('bash', '-c', line)).toMatchObject({ ok: true });
-  expect(person.cards).toMatchObject([{ kind: 'command' }, { kind: 'edit', fileCount: 4 }]);
+  expect(person.cards.map(({ kind }) => kind)).toEqual([...before, 'edit']);
+  expect(person.cards.at(-1)?.fileCount).toBe(4);
   expect(names.map((name) => text(`${start}${name}.rs`))).toEqual(names.map(textOf));
   expect(names.filter((name) => existsSync(at(`jobs/${name}.rs`)))).toEqual([]);
   expect(existsSync(at('jobs'))).toBe(start.startsWith('jobs'));
@@ -399,8 +400,26 @@ test('an emptied folder stays, and of a moved one what no command can move: the 
     value: { note: expect.stringMatching(/stayed.*: api\/\.env$/) },
   });
   expect([readdirSync(at('inbox')), readdirSync(at('api'))]).toEqual([[], ['.env']]);
-  expect(person.cards).toMatchObject([{ kind: 'command' }, { kind: 'edit', fileCount: 3 }]);
+  expect(person.cards).toMatchObject([{ kind: 'edit', fileCount: 3 }]);
 });
+
+test.each([
+  ['ask', 'edit'],
+  ['edits', 'command'],
+] as const)(
+  'in the mode %s one move is one question, and a no leaves the file where it is',
+  async (mode, kind) => {
+    const { run, text, person } = openCommands(mode, { 'a.rs': 'A\n', 'b.rs': 'B\n' });
+    person.answer = () => ({ decision: person.cards.length === 1 ? 'deny' : 'allow' });
+    expect(await run('git', 'mv', 'a.rs', 'one.rs')).toMatchObject({ ok: false });
+    expect(await run('git', 'mv', 'b.rs', 'two.rs')).toMatchObject({ ok: true });
+    expect([text('a.rs'), text('two.rs'), person.cards.map((card) => card.kind)]).toEqual([
+      'A\n',
+      'B\n',
+      [kind, kind],
+    ]);
+  },
+);
 
 test('an empty folder moves along with the files beside it', async () => {
   const { run, at } = openCommands('ask', { 'docs/a.md': 'A\n' });

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePaidCalls, paidCardNote, paidClassOf } from './paid-call-facts.ts';
-import { lineOnlyRuns, runKindOf } from './run-kind.ts';
+import { lineOnlyMoves, lineOnlyRuns, runKindOf } from './run-kind.ts';
 import { shellParts } from './shell-parts.ts';
 import { testCageNode } from './test-cage-node.ts';
 
@@ -90,4 +90,22 @@ test("a step is paid when it may reach a keyed provider's host, as the registry 
 
 test('the node of the cage has npm beside it', () => {
   expect(existsSync(join(dirname(testCageNode() ?? ''), 'npm'))).toBe(true);
+});
+
+test('a line that only moves files writes nothing else', () => {
+  const lines = [
+    'mv a b',
+    '/usr/bin/mv -v a b',
+    'mkdir -p x && mv *.rs x/; rmdir old',
+    'cd src && mv "$f" b',
+  ];
+  expect(lines.filter((line) => !lineOnlyMoves(line))).toEqual([]);
+  const others = [
+    'mkdir x',
+    'mv a b && sed -i s/a/b/ b',
+    'mv a b > c',
+    'mv "$(touch x)" b',
+    'mv() { touch x; }; mv a b',
+  ];
+  expect(others.filter(lineOnlyMoves)).toEqual([]);
 });

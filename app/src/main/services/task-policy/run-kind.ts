@@ -83,6 +83,16 @@ export function lineOnlyRuns(text: unknown, depth = 0): boolean {
   return runs > 0;
 }
 
+const MOVERS = ['mv', 'mkdir', 'rmdir', 'cd'];
+
+/** Nothing but moves, and the folders for them: what such a line does is all in the changes that it brings back. */
+export function lineOnlyMoves(text: unknown): boolean {
+  const line = splitLine(text);
+  if (!line || line.misread || line.parts.some(({ redirect, subst }) => redirect || subst)) return false;
+  const programs = line.parts.map(({ words }) => programName(words[0] ?? ''));
+  return programs.includes('mv') && programs.every((program) => MOVERS.includes(program));
+}
+
 export const lineOf = (words: readonly string[]): string => words.map(quoted).join(' ');
 
 const quoted = (word: string) => (/^[\w./=:@%+-]+$/.test(word) ? word : `'${word.replaceAll("'", '')}'`);

@@ -101,6 +101,15 @@ function assertFoldersPlanned({ scope, impact }: TaskPlan, root: string): void {
     });
 }
 
+/** Else the person would agree to a move that lets no file have its new name. */
+function assertMovesPlanned({ scope: { operations } }: TaskPlan): void {
+  if (operations.includes('move_file') && !operations.includes('create_file'))
+    fail('TASK_SCOPE_INVALID', {
+      at: 'plan.scope.operations',
+      rule: 'No card was shown: a file that moves is created under its new name. Add create_file, and propose again.',
+    });
+}
+
 export function proposalRoad(core: SessionCore) {
   const { store, source, context, binding } = core;
   const asNote = { ...source, relation: 'NOTE' } as const;
@@ -137,6 +146,7 @@ export function proposalRoad(core: SessionCore) {
     assertFilesNamed(plan, context.projectRef);
     assertFilesOpen(plan, context.projectRef);
     assertFoldersPlanned(plan, context.projectRef);
+    assertMovesPlanned(plan);
     if (task) assertNotRejectedOption(task, plan);
     if (given.taskId !== null && task?.revision !== given.expectedRevision) fail('TASK_REVISION_CONFLICT');
     assertMessagesServed(plan, sources);

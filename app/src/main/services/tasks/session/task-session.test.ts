@@ -120,6 +120,7 @@ test.each([
   [scoped({ exclusions: ['index.html'] }), {}, 'TASK_SCOPE_INVALID'],
   [scoped({ exclusions: ['**/*.css'] }), {}, 'TASK_SCOPE_INVALID'],
   [scoped({ targets: ['*.html'] }), {}, 'TASK_SCOPE_INVALID'],
+  [scoped({ operations: ['edit_file', 'move_file'] }), {}, 'TASK_SCOPE_INVALID'],
   [creating('news/may.html'), {}, 'TASK_SCOPE_INVALID'],
   [creating('news', 'news/2026/may.html'), {}, 'TASK_SCOPE_INVALID'],
   [undefined, { taskId: 'other', expectedRevision: 1 }, 'TASK_NOT_SELECTED'],
