@@ -1,4 +1,5 @@
 // What the sheet knows of one house file besides the house: it lasts as long as the studio is open.
+import { archSame } from '../../shared/house/edits.ts';
 import {
   ARCH_FILE_BYTES,
   archHouseOf,
@@ -105,6 +106,14 @@ export function archState(studio: StudioState, path: string): ArchSheetState {
   return sheet;
 }
 
+/** A chain of walls goes on from its last corner that still has a wall: an undo takes back one after the other. */
+function shortenChain(sheet: ArchSheetState): void {
+  const { walls } = archLevel(sheet);
+  const isWall = (from?: Pt, to?: Pt) =>
+    from && to && walls.some(({ a, b }) => archSame(a, from) && archSame(b, to));
+  while (sheet.draft.length > 1 && !isWall(sheet.draft.at(-2), sheet.draft.at(-1))) sheet.draft.pop();
+}
+
 /** False when the text is no house; the last one then stays. */
 export function archRead(sheet: ArchSheetState, text: string): boolean {
   const house = parseArch(text);
@@ -117,6 +126,7 @@ export function archRead(sheet: ArchSheetState, text: string): boolean {
     sheet.lv = 0;
     sheet.sel = undefined;
   }
+  if (sheet.tool === 'wall') shortenChain(sheet);
   return true;
 }
 

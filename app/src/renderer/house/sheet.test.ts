@@ -174,6 +174,33 @@ test('outer walls that close end by themselves, and every wall is drawn once', a
   expect([sheet.m.levels[0]?.walls.length, sheet.draft]).toEqual([4, []]);
 });
 
+test('while a chain of walls or an outline is drawn, an undo takes back its last corner and nothing older', async () => {
+  const { studio, sheet } = await openHouse(archSerialize(starter()));
+  const click = new MouseEvent('pointerdown');
+  const undo = () => one('[title="Undo"]').click();
+  const state = () => [sheet.m.levels[0]?.walls.length, sheet.draft.length];
+  Object.assign(sheet, { tool: 'wall' });
+  for (const corner of through(20_000, 2000, 29_000, 2000, 29_000, 8000)) {
+    archDraftClick(sheet, corner, click);
+    await studio.file?.flush?.();
+  }
+  const steps = [state()];
+  for (let n = 0; n < 3; n++) {
+    undo();
+    steps.push(state());
+  }
+  Object.assign(sheet, { tool: 'room' });
+  for (const corner of through(20_000, 2000, 29_000, 2000)) archDraftClick(sheet, corner, click);
+  undo();
+  expect([...steps, state()]).toEqual([
+    [8, 3],
+    [7, 2],
+    [6, 1],
+    [6, 0],
+    [6, 1],
+  ]);
+});
+
 test('the thickness of the next wall leaves a selected one as it is', async () => {
   const { sheet } = await openHouse(archSerialize(starter()));
   archEditSelect(sheet, { type: 'wall', lv: 0, id: 'w1' });
