@@ -165,6 +165,22 @@ test('an unfolding lays the walls in a row with what stands at them', () => {
   expect(archUnfold(house, level, turned, lettering)).toEqual(plain);
 });
 
+test('where no wall parts a room from the next one, its unfolding is open', () => {
+  const house = starter();
+  const [level] = house.levels;
+  const [, room = { id: 'r9', name: '', pts: [] }] = level.rooms;
+  const faces = () => {
+    const drawing = archUnfold(house, level, { ...room, walls: 'tile' }, lettering);
+    const widths = (look: string) => looking(drawing, look).map(({ width }) => width);
+    return [widths('el-wall'), widths('el-open')];
+  };
+  const wall = level.walls.find(({ id }) => id === 'w6') as Wall;
+  wall.b = [13_000, 10_000];
+  expect(faces()).toEqual([[3700, 3740, 1960, 3740], [1740]]);
+  level.walls.splice(level.walls.indexOf(wall), 1);
+  expect(faces()).toEqual([[3700, 3740, 3740], [3700]]);
+});
+
 test('overlapping openings leave one gap in a wall', () => {
   const [{ walls, openings }] = starter().levels;
   const overlapping = openings.slice(1, 3).map((opening, index) => ({ ...opening, at: 3500 - 1000 * index }));

@@ -5,6 +5,7 @@ import {
   archDir,
   archInPoly,
   archLen,
+  archNearWall,
   archNormal,
   archSides,
   archSignedArea,
@@ -29,9 +30,12 @@ import {
   panel,
   words,
 } from './upright.ts';
+import { archWallPieces } from './wall-pieces.ts';
 
 const ARCH_UNFOLD_GAP = 600;
 const ARCH_UNFOLD_NEAR = 250;
+/** Less than this between two walls is their joint. */
+const ARCH_UNFOLD_JOINT = 300;
 /** As a share of a text's size. */
 const LETTER_WIDTH = 0.58;
 /** The spacing of a finish's lines, across and up. */
@@ -82,6 +86,22 @@ export function archUnfoldOpenings(level: Level, a: Pt, b: Pt) {
     const fits = d <= wall.t + 150 && s - opening.w / 2 >= -1 && s + opening.w / 2 <= length + 1;
     return fits ? [{ opening, s }] : [];
   });
+}
+
+/** The stretches of a side without a wall: there the room is open to the next one, or to the air. */
+export function archUnfoldOpen(level: Level, a: Pt, b: Pt): Pt[] {
+  const side = { a, b };
+  const length = archLen(side);
+  const standing = level.walls.flatMap((wall) => {
+    if (archLen(wall) === 0 || Math.abs(dot(archDir(wall), archDir(side))) < 0.95) return [];
+    const ends = [wall.a, wall.b].map((end) => bySide(a, b, end).s);
+    const from = Math.max(0, Math.min(...ends) - wall.t / 2);
+    const to = Math.min(length, Math.max(...ends) + wall.t / 2);
+    const middle = (from + to) / 2;
+    const isHere = from < to && archNearWall(wall, archAlong(side, middle)).d <= wall.t + 150;
+    return isHere ? [{ at: middle, w: to - from }] : [];
+  });
+  return archWallPieces([0, length], standing).filter(([from, to]) => to - from > ARCH_UNFOLD_JOINT);
 }
 
 export function archUnfoldItems(level: Level, room: Room, a: Pt, b: Pt) {
@@ -146,11 +166,19 @@ export function archUnfold(
       return group('el-item', [body], { 'data-group': kind });
     });
     const openings = archUnfoldOpenings(level, a, b);
+    const open = archUnfoldOpen(level, a, b);
+    const closed = archWallPieces(
+      [0, u1 - u0],
+      open.map(([from, to]) => ({ at: (from + to) / 2, w: to - from })),
+    );
     const [inX, inY] = archNormal({ a, b });
     const name = wallName(index, [-inX, -inY], u1 - u0, lettering, size);
     return [
-      panel('el-wall', u0, u1, 0, height),
-      ...finishRows({ u0, u1, z0: 0, z1: height }, across, up),
+      ...open.map(([from, to]) => panel('el-open', u0 + from, u0 + to, 0, height)),
+      ...closed.flatMap(([from, to]) => [
+        panel('el-wall', u0 + from, u0 + to, 0, height),
+        ...finishRows({ u0: u0 + from, u1: u0 + to, z0: 0, z1: height }, across, up),
+      ]),
       ...openings.map(({ opening, s }) => openingFigure(opening, u0 + s, 0)),
       ...items,
       words(name, (u0 + u1) / 2, height + 0.4 * size, size, 'el-number'),

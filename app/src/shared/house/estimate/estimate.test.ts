@@ -47,6 +47,24 @@ test.each([
   expect((counted.w_roof ?? 0) * Math.cos(Math.PI / 6)).toBeCloseTo(roof);
 });
 
+test('a terrace that is drawn as a room gets no ceiling, light or heat, and only a floor of its own', () => {
+  const house = starter();
+  const before = archQuantities(house);
+  const pts = through(15_200, 6000, 18_200, 6000, 18_200, 14_000, 15_200, 14_000);
+  const terrace = { id: 'r9', name: 'Terrace', pts };
+  house.levels[0].rooms.push(terrace);
+  expect(archQuantities(house)).toEqual(before);
+  Object.assign(terrace, { floor: 'tile' });
+  const { w_intFloor = 0, w_intCeil, floor_laminate } = archQuantities(house);
+  expect(w_intFloor - (before.w_intFloor ?? 0)).toBeCloseTo(24);
+  expect([w_intCeil, floor_laminate]).toEqual([before.w_intCeil, before.floor_laminate]);
+  // Walled in, it is a part of the house.
+  house.levels[0].walls.push(
+    ...wallsAround(pts, 120).map((wall) => ({ ...wall, id: `t${wall.id}`, ext: false })),
+  );
+  expect((archQuantities(house).w_intCeil ?? 0) - (before.w_intCeil ?? 0)).toBeCloseTo(24);
+});
+
 test('a floor is billed up to its outer walls, also where one roof covers more', () => {
   // 10 × 9 m without a corner of 2 × 2 m and half a square of 1 m.
   const outline = through(0, 0, 10_000, 0, 10_000, 7000, 8000, 7000, 8000, 9000, 1000, 9000, 0, 8000);

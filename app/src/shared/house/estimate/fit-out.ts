@@ -1,11 +1,11 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
-import { archUnfoldOpenings } from '../drawings/unfold.ts';
+import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
 import { archArea, archBox, archInPoly, archLen, archSides, sum } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
 import { archRoofSize } from './covered.ts';
-import { archLevelArea, type HouseMeasure, type Quantities } from './measure.ts';
+import { archLevelArea, archOpenAir, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
 
 const floorOf = ({ pts }: Room) => archArea(pts) / 1e6;
@@ -126,7 +126,8 @@ export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
 const wallsOf = (room: Room, level: Level) =>
   sum(archSides(room.pts), (side) => {
     const holes = sum(archUnfoldOpenings(level, side.a, side.b), ({ opening }) => opening.w * opening.h);
-    return Math.max(0, archLen(side) * level.height - holes) / 1e6;
+    const open = sum(archUnfoldOpen(level, side.a, side.b), ([from, to]) => to - from);
+    return Math.max(0, (archLen(side) - open) * level.height - holes) / 1e6;
   });
 
 /** Rooms with a finish of their own take their part of a surface first, then the bathrooms' tiles; the rest is as in the house. */
@@ -154,12 +155,16 @@ function shares(
 }
 
 export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
-  const { area } = size;
+  const openAir = house.levels.flatMap(archOpenAir);
+  /** A terrace has the floor that was chosen for it, and else none. */
+  const areaOf = (surface: 'floor' | 'ceiling') =>
+    size.area + sum(openAir, (room) => (room[surface] ? floorOf(room) : 0));
+  const [floors, ceilings] = [areaOf('floor'), areaOf('ceiling')];
   const intSurf = size.intSurf + size.shared;
-  const { walls, floors } = house.build;
+  const { walls, floors: structure } = house.build;
   const wall = shares(house, 'walls', intSurf, usualBaths(house, 'walls') * ARCH_BATH_WALL);
-  const floor = shares(house, 'floor', area, usualBaths(house, 'floor') * ARCH_BATH_FLOOR);
-  const ceiling = shares(house, 'ceiling', area, 0);
+  const floor = shares(house, 'floor', floors, usualBaths(house, 'floor') * ARCH_BATH_FLOOR);
+  const ceiling = shares(house, 'ceiling', ceilings, 0);
   const cut = (part = 0) => part * NORM.finishCutting;
   const isWooden = walls.material === 'frame' || walls.material === 'timber';
   return {
@@ -167,7 +172,7 @@ export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
     wallPaint: wall.paint ?? 0,
     wallpaper: cut(wall.wallpaper),
     wallTile: cut(wall.tile),
-    screed: floors.type === 'timber' ? 0 : area,
+    screed: structure.type === 'timber' ? 0 : floors,
     floor_laminate: cut(floor.laminate),
     floor_tile: cut(floor.tile),
     floor_parquet: cut(floor.parquet),
@@ -175,7 +180,7 @@ export function interiorOf(house: HouseModel, size: HouseMeasure): Quantities {
     ceil_paint: ceiling.paint ?? 0,
     ceil_gkl: cut(ceiling.gkl),
     w_intWalls: intSurf,
-    w_intFloor: area,
-    w_intCeil: area,
+    w_intFloor: floors,
+    w_intCeil: ceilings,
   };
 }

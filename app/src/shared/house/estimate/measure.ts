@@ -1,7 +1,20 @@
-import { archAlong, archArea, archBox, archLen, sizeOf, sum, times } from '../geometry.ts';
-import { archOutline } from '../indoors.ts';
+import { archUnfoldOpen } from '../drawings/unfold.ts';
+import {
+  archAlong,
+  archArea,
+  archBox,
+  archCentroid,
+  archLen,
+  archSides,
+  minus,
+  moved,
+  sizeOf,
+  sum,
+  times,
+} from '../geometry.ts';
+import { archIndoors, archIsIn, archOutline } from '../indoors.ts';
 import { archFirstLevel } from '../layouts.ts';
-import { ARCH_THIN, type Box, type HouseModel, type Level, type Pt, type Wall } from '../model.ts';
+import { ARCH_THIN, type Box, type HouseModel, type Level, type Pt, type Room, type Wall } from '../model.ts';
 import { archGround } from '../site.ts';
 import { archFloorArea } from './covered.ts';
 
@@ -12,8 +25,23 @@ const ROOMS_IN_FRAME = 0.85;
 const metres = (frame: Box | undefined): Pt =>
   frame ? (sizeOf(frame).map((mm) => mm / 1000) as Pt) : [0, 0];
 
-export const archLevelArea = (level: Level): number =>
-  sum(level.rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * archFloorArea(level);
+/** A terrace or a balcony, drawn as a room: it lies outside the outer walls and is not walled in. */
+export function archOpenAir(level: Level): Room[] {
+  const indoors = archIndoors(level.walls.filter((wall) => wall.ext && archLen(wall) > 0));
+  if (indoors.length === 0) return [];
+  return level.rooms.filter(({ pts }) => {
+    const middle = archCentroid(pts);
+    const isOutside = pts.every((p) => !archIsIn(indoors, moved(p, minus(middle, p), 0.1)));
+    return isOutside && archSides(pts).some(({ a, b }) => archUnfoldOpen(level, a, b).length > 0);
+  });
+}
+
+/** What has a ceiling, light and heat. */
+export function archLevelArea(level: Level): number {
+  const openAir = archOpenAir(level);
+  const rooms = level.rooms.filter((room) => !openAir.includes(room));
+  return sum(rooms, ({ pts }) => archArea(pts)) / 1e6 || ROOMS_IN_FRAME * archFloorArea(level);
+}
 
 /** However thin, an outer wall carries the roof: a timber or panel house has no thicker ones. */
 export const archBears = (wall: Wall): boolean => wall.ext || wall.t >= ARCH_THIN;
