@@ -151,6 +151,21 @@ test('in a corner that points inwards the sizes of the shorter wall give way', (
   expect(placesFor([], 15.5).of(3)?.off).toBeCloseTo(-1.2 - 200 / 300);
 });
 
+test('the sizes of a wall between the house and its garage stand in the garage, also where a partition meets its middle', () => {
+  const [level] = starter().levels;
+  const garage = through(15_000, 7000, 19_000, 7000, 19_000, 13_000, 15_000, 13_000);
+  level.walls.push(
+    ...wallsAround(garage)
+      .slice(0, 3)
+      .map((wall) => ({ ...wall, id: `g${wall.id}` })),
+  );
+  const pts = through(15_200, 7200, 18_800, 7200, 18_800, 12_800, 15_200, 12_800);
+  level.rooms.push({ id: 'r9', name: 'Garage', pts });
+  const places = outerPlaces(level, archBox(level) as Box, 300, { things: [], words: [] }, () => false);
+  // The wall runs south, so that its normal points into the house.
+  expect(places.get(level.walls[1] as Wall)).toEqual({ side: -1, off: 0 });
+});
+
 test.each([
   ['a porch', 2000, 7.5],
   ['a conservatory', 3000, 10.5],

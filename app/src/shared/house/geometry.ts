@@ -171,6 +171,7 @@ export const archFloorOf = (levels: readonly Level[], lv: number): number =>
   sum(levels.slice(0, lv), (level) => level.height);
 
 const INTO_THE_ROOM = 150;
+const BESIDE_A_PARTITION = 300;
 
 /**
  * The wall's normal at `s` that points indoors: to the side that has a room.
@@ -179,8 +180,14 @@ const INTO_THE_ROOM = 150;
 export function archInward(level: Level, wall: Wall, s: number, frame: Box): Pt {
   const p = archAlong(wall, s);
   const n = archNormal(wall);
+  // A partition may end in the wall right there.
+  const places = [0, -BESIDE_A_PARTITION, BESIDE_A_PARTITION].map((by) =>
+    archAlong(wall, clamp(s + by, 0, archLen(wall))),
+  );
   const hasRoom = (side: number) =>
-    level.rooms.some(({ pts }) => archInPoly(pts, moved(p, n, side * (wall.t / 2 + INTO_THE_ROOM))));
+    places
+      .map((place) => moved(place, n, side * (wall.t / 2 + INTO_THE_ROOM)))
+      .some((place) => level.rooms.some(({ pts }) => archInPoly(pts, place)));
   const ahead = hasRoom(1);
   const behind = hasRoom(-1);
   const isAhead = ahead === behind ? dot(minus(middleOf(frame), p), n) >= 0 : ahead;
