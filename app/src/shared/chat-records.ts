@@ -42,6 +42,8 @@ export interface ChatMessage {
   rescued?: boolean;
   /** Why an answer was cut short. */
   cut?: 'stopped' | 'failed' | 'died' | 'reloaded';
+  /** What the agent had changed before its answer was cut short. */
+  done?: readonly string[];
   /** The service refused this very question, for the reason that the chat shows: no model hears of it again. */
   refused?: boolean | string;
 }

@@ -1,4 +1,7 @@
 import type { ChatMessage } from './chat-records.ts';
+import type { Params } from './strings/entry.ts';
+
+type Say = (key: string, params?: Params) => string;
 
 const MARKS = {
   stopped: 'chat.stopMark',
@@ -7,6 +10,18 @@ const MARKS = {
   reloaded: 'chat.reloadedMark',
 } as const;
 
+const DONE_SHOWN = 8;
+
 /** A saved answer as the person reads it. The stored text is the agent's alone; why it was cut is added here. */
-export const withCutMark = ({ text = '', cut }: ChatMessage, t: (key: string) => string): string =>
+export const withCutMark = ({ text = '', cut }: ChatMessage, t: Say): string =>
   cut ? `${text}\n\n*${t(MARKS[cut])}*` : text;
+
+/** What stands under a cut answer for who is away and can't unfold its steps: also what had been changed by then. */
+export function cutNote({ cut, done = [] }: ChatMessage, t: Say): string {
+  const mark = withCutMark({ role: 'bot', ...(cut && { cut }) }, t).trim();
+  if (!cut || done.length === 0) return mark;
+  const rows = done.slice(0, DONE_SHOWN).map((work) => `- ${work}`);
+  const n = done.length - DONE_SHOWN;
+  if (n > 0) rows.push(`- ${t('turnReport.more', { n })}`);
+  return `${mark}\n\n${t('chat.doneBefore')}\n${rows.join('\n')}`;
+}

@@ -1,5 +1,6 @@
 // After a turn in which nobody was asked: what was done, what failed, what came up. It is made from the feed's own
 // steps, never from the model's account.
+import { type DoneStep, doneWork } from '../../shared/done-work.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -10,13 +11,9 @@ import type { StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
 
-export interface ReportStep {
-  readonly act: string;
-  readonly label: string;
+interface ReportStep extends DoneStep {
   readonly done: boolean;
   readonly failed: boolean;
-  /** So many files were changed by a command. */
-  readonly changed?: number;
 }
 
 interface Section {
@@ -29,7 +26,7 @@ export function turnReportSections(
   questions: readonly AskedQuestion[] = [],
 ): Section[] {
   const succeeded = ({ done, failed }: ReportStep) => done && !failed;
-  const labelsOf = (some: ReportStep[]) => [...new Set(some.map(({ label }) => label).filter(Boolean))];
+  const unique = (labels: string[]) => [...new Set(labels.filter(Boolean))];
   // Only a later success makes up for a failure.
   const lastSuccess = new Map(
     steps.flatMap((step, at) => (succeeded(step) ? [[step.label, at] as const] : [])),
@@ -40,17 +37,10 @@ export function turnReportSections(
     .filter(({ text }) => text)
     .map(({ text, state }) => `${text} — ${t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`);
   return [
-    { key: 'done', items: labelsOf(steps.filter(succeeded).flatMap(workOf)) },
-    { key: 'failed', items: labelsOf(steps.filter(staysFailed)) },
+    { key: 'done', items: unique(steps.filter(succeeded).map((step) => doneWork(step, t))) },
+    { key: 'failed', items: unique(steps.filter(staysFailed).map(({ label }) => label)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
-}
-
-/** A command counts by what it changed. */
-function workOf(step: ReportStep): ReportStep[] {
-  const { act, label, changed: n } = step;
-  if (n) return [{ ...step, label: t('turnReport.changed', { label, n }) }];
-  return ['edit', 'write'].includes(act) ? [step] : [];
 }
 
 const stepOf = (row: StepRow): ReportStep => ({

@@ -5,6 +5,7 @@ export const historyStrings: Strings = {
   'chat.untitled': { ru: 'Без названия', en: 'Untitled', hy: 'Անվանում չկա' },
   'chat.branchPrefix': { ru: 'Ветка: ', en: 'Branch: ', hy: 'Ճյուղ՝ ' },
   'chat.stopMark': { ru: 'Остановлено', en: 'Stopped', hy: 'Կանգնեցված է' },
+  'chat.doneBefore': { ru: 'До этого сделано:', en: 'Done before that:', hy: 'Մինչ այդ արվել է՝' },
   'chat.failedMark': {
     ru: 'Ответ оборвался из-за ошибки',
     en: 'The answer was cut off by an error',

@@ -1,7 +1,9 @@
 import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
+import { doneWork } from '../../../shared/done-work.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { countOf, recordOf, textOf } from '../../../shared/values.ts';
+import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { draftNames, readDraft, removeDraft, removeDraftFile, writeDraft } from './draft-file.ts';
 import type { SaveDone } from './turn-rescue.ts';
@@ -39,6 +41,13 @@ export interface DraftConfig {
   log?(text: string): void;
 }
 
+interface DraftStep extends Omit<StepAt, 'st' | 'done'> {
+  readonly toolId: unknown;
+  readonly act: string;
+  st?: NonNullable<StepAt['st']>;
+  done?: string;
+}
+
 interface Draft {
   readonly agent: string;
   readonly chatId: string;
@@ -48,7 +57,7 @@ interface Draft {
   /** The turn's messages before the one that `text` is. */
   earlier: readonly string[];
   readonly joined: JoinedAt[];
-  readonly steps: (Omit<StepAt, 'st'> & { readonly toolId: unknown; st?: NonNullable<StepAt['st']> })[];
+  readonly steps: DraftStep[];
   readonly native: Record<string, string>;
   /** Time of the last attempt to write; 0 before the first. */
   wroteAt: number;
@@ -119,15 +128,22 @@ export function join(
 /** The agent begins or ends a step. The window tells it with a whole answer; one that is cut may have lost its window. */
 export function noteStep(
   { agent, chatId, appTurnId }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId'>,
-  { type, toolId, label, ok, outcome }: Readonly<Record<string, unknown>>,
+  { type, toolId, label, actKind, ok, outcome, changed }: Readonly<Record<string, unknown>>,
 ): void {
   if (!config || !agent || !chatId || !appTurnId) return;
   const draft = draftOf(agent, chatId, appTurnId);
   const { steps, earlier } = draft;
   if (type === 'tool' && steps.length < STEPS_KEPT)
-    steps.push({ toolId, text: textOf(label), part: earlier.length, at: draft.text.length, st: 'a' });
+    steps.push({
+      ...{ toolId, text: textOf(label), act: textOf(actKind) },
+      ...{ part: earlier.length, at: draft.text.length, st: 'a' },
+    });
   const ended = type === 'tool_done' && steps.findLast((step) => step.toolId === toolId);
-  if (ended) ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
+  if (ended) {
+    ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
+    const { act, text } = ended;
+    if (!ended.st) ended.done = doneWork({ act, label: text, changed: countOf(changed) }, t);
+  }
   draft.dirty = true;
   writeInTime(config, draft);
 }

@@ -16,6 +16,8 @@ export interface StepAt {
   readonly at: number;
   /** Cut off, failed or not confirmed, as a window saves it; empty for a success. */
   readonly st?: 'a' | 'f' | 'u' | '';
+  /** What it changed, in the words of a report. */
+  readonly done?: string;
 }
 
 /** What a turn's latest message doesn't tell: the messages before it, and those of the person. */

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
 import { openRun, type Run, settled } from './testing/outbox-run-fixture.ts';
 
 let dir: string;
@@ -234,6 +235,28 @@ test.each(['stop', 'quit'])(
     });
   },
 );
+
+test('work that is stopped before a word was said stays in the chat, with what it had changed', async () => {
+  run.submit('make the header green');
+  await settled();
+  const [turn] = run.engine.started;
+  const step = (toolId: string, label: string, actKind: string, end?: object) => {
+    run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool', label, actKind });
+    if (end) run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool_done', ...end });
+  };
+  step('a', 'Reads style.css', 'read', { ok: true });
+  step('b', 'Edits style.css', 'edit', { ok: true });
+  step('c', 'Edits shop.css', 'edit', { ok: false });
+  step('d', 'Command: format', 'cmd', { ok: true, changed: 3 });
+  step('e', 'Edits links.css', 'edit');
+  run.end(turn, { clean: false, stopped: true, answer: '' });
+  expect(run.chatStore.readJournalSync('claude', 'c1')?.messages[1]).toMatchObject({
+    text: '',
+    cut: 'stopped',
+    work: { items: { length: 5 } },
+    done: ['Edits style.css', t('turnReport.changed', { label: 'Command: format', n: 3 })],
+  });
+});
 
 test('a reloaded window is shown the running turn again', async () => {
   run.submit('hello');

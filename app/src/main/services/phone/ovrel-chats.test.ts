@@ -78,6 +78,15 @@ test('an answer comes without the talk between its steps, which would push it ou
   expect(messages[1].text).toHaveLength(2000);
 });
 
+test('who has stopped an agent from the phone reads what it had changed by then', async () => {
+  const { phone, run } = await pairedPhone();
+  const done = Array.from({ length: 10 }, (_, n) => `Edits ${n}.css`);
+  run.chatStore.appendMessage('claude', 'c1', { role: 'bot', text: '', cut: 'stopped', done }, {});
+  const { messages } = await phone.call('phone-chat', { agent: 'claude', chatId: 'c1' });
+  const rows = [...done.slice(0, 8), t('turnReport.more', { n: 2 })].map((row) => `- ${row}`);
+  expect(messages[0].text).toBe([`*${t('chat.stopMark')}*\n`, t('chat.doneBefore'), ...rows].join('\n'));
+});
+
 test("a folder is chosen by its key, out of the panel's own", async () => {
   const { phone, run } = await pairedPhone();
   run.chatStore.appendMessage('claude', 'c1', { role: 'user', text: 'hi' }, { project: '/home/anna/old' });

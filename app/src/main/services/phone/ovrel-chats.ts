@@ -1,7 +1,7 @@
 // What the phone sees of the chats: masked texts, a folder as its key, an attachment as its name.
 import type { ChatFolder } from '../../../shared/channels/phone.ts';
 import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.ts';
-import { withCutMark } from '../../../shared/cut-mark.ts';
+import { cutNote } from '../../../shared/cut-mark.ts';
 import { shownText } from '../../../shared/shown-text.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
@@ -131,13 +131,14 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
 
 function messageRow(message: ChatMessage) {
   const { role, ts, attachments } = message;
-  const cutMark = withCutMark({ ...message, text: '' }, t);
+  const note = message.cut ? `\n\n${cutNote(message, t)}` : '';
+  const words = maskedCut(shownText(message), LIMITS.CHAT_MESSAGE_MAX_CHARS - note.length);
   const names = listOf(attachments)
     .map(recordOf)
     .map(({ name, att }) => maskedCut(name || att, LIMITS.CHAT_TITLE_MAX_CHARS));
   return {
     role,
-    text: maskedCut(shownText(message), LIMITS.CHAT_MESSAGE_MAX_CHARS - cutMark.length) + cutMark,
+    text: `${words}${note}`.trimStart(),
     ts: finite(ts),
     ...(names.length > 0 && { attachments: names }),
   };

@@ -47,6 +47,7 @@ export function answerLine(
   cut?: Cut | '',
 ): { msg: ChatMessage & { cid: string }; meta: ChatSnapshot } {
   const { claudeSessionId, codexThreadId, codexAcct } = info.native ?? {};
+  const done = cut ? [...new Set(info.said?.steps?.flatMap((step) => step.done || []))] : [];
   return {
     msg: {
       role: 'bot',
@@ -59,6 +60,7 @@ export function answerLine(
       sourceQids: [...sourceQids],
       ...(claudeSessionId && { sid: claudeSessionId }),
       ...(cut && { cut }),
+      ...(done.length > 0 && { done }),
     },
     // An id the engine didn't name leaves the chat's own in place.
     meta: {
