@@ -1,4 +1,5 @@
 // An answer as a voice can read it. Pauses and intonation come from punctuation alone.
+import { FOOTNOTE } from '../md-marks.ts';
 import { mdToPlainPrompt } from '../md-plain.ts';
 import { t } from '../t.ts';
 
@@ -28,6 +29,7 @@ const rules = (): readonly Rule[] => [
   [/(?:^[ \t]*\|.*\n?)+/gm, `${t('speech.table')}\n`],
   [/^[ \t]*(?:[-*]|\d{1,3}[.)])[ \t]+(?:\[[xXхХ~ ]?\][ \t])?/gm, ''],
   [/(?:https?:\/\/|\bwww\.)\S*[^\s.,;:!?…]/gi, t('speech.link')],
+  [FOOTNOTE, ''],
   [/\p{Extended_Pictographic}|\p{Regional_Indicator}|\uFE0F|\u200D/gu, ''],
   [/[\\\u2500-\u25FF•‣⁃∙]/g, ''],
   SQUEEZE,
@@ -53,7 +55,7 @@ export function cleanForSpeech(markdown?: string | null): string {
   return rules()
     .reduce((text, [pattern, put]) => text.replace(pattern, put), plain)
     .split('\n')
-    .map((line) => line.trimEnd())
+    .map((line) => line.trim())
     .filter(Boolean)
     .map((line) => (/[.!?…:;,]$/.test(line) ? line : `${line}.`))
     .join('\n')

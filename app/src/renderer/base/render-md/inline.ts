@@ -1,5 +1,5 @@
 import type { AnswerSource } from '../../../shared/chat-records.ts';
-import { EMPHASIS, STRONG } from '../../../shared/md-marks.ts';
+import { EMPHASIS, FOOTNOTE, STRONG } from '../../../shared/md-marks.ts';
 import { fileChip } from './file-chips.ts';
 import { linkifyAddresses, linkifyAnchors, linkifyFootnotes } from './links.ts';
 import { anchorHtml, type Blocks, escapeHtml, fill, HTTP_RE, keep } from './markup.ts';
@@ -31,7 +31,8 @@ const emphasize = (markup: string) =>
   markup
     .replace(STRONG, '<strong>$1</strong>')
     .replace(STRONG_UNDERSCORES, '<strong>$1</strong>')
-    .replace(EMPHASIS, '<em>$1</em>');
+    .replace(EMPHASIS, '<em>$1</em>')
+    .replace(FOOTNOTE, '<sup>$1$2</sup>');
 
 function codeMarkup(code: string): string {
   const text = code.trim();

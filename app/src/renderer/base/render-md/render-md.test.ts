@@ -29,6 +29,10 @@ test.each([
   ['2 * 3 * 4, a*b*c, my__var__x', '<p>2 * 3 * 4, a*b*c, my__var__x</p>'],
   ['**a *b* c** и *d*', '<p><strong>a <em>b</em> c</strong> и <em>d</em></p>'],
   ['`a*b*` и ``c`d``', '<p><code>a*b*</code> и <code>c`d</code></p>'],
+  [
+    'чайник[^3]: да, `x[^1]`\n[^3]: из лагеря',
+    '<p>чайник<sup>3</sup>: да, <code>x[^1]</code><br><sup>3</sup> из лагеря</p>',
+  ],
   ['a | b\nno divider', '<p>a | b<br>no divider</p>'],
 ])('%j', (text, markup) => expect(renderMd(text)).toBe(markup));
 
