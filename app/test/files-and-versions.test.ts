@@ -102,6 +102,23 @@ async function saveAndGoBack(write: (files: Record<string, string>) => void): Pr
   expect([await at('.acct-menu').isVisible(), await at('.acct-line:focus').count()]).toEqual([false, 1]);
 }
 
+const FIRINGS = Array.from({ length: 40 }, (_, at) => `\n## Firing number ${at}\n\nHot.\n`);
+
+/** A long text opens for editing where it was being read, and the other way round. */
+async function editWhereOneReads(): Promise<void> {
+  const heading = at('.file-viewer h2', 'Firing number 30');
+  await heading.evaluate((element) => element.scrollIntoView());
+  await choose('Edit');
+  const editor = workspace.page.getByRole('textbox', { name: 'README.md' });
+  const next = (area: HTMLTextAreaElement) => area.value.slice(area.selectionStart).split('\n', 1)[0];
+  expect(await editor.evaluate(next)).toBe('## Firing number 30');
+  expect(await editor.evaluate((area) => area.scrollTop)).toBeGreaterThan(500);
+  await choose('View');
+  const below = (element: Element) =>
+    element.getBoundingClientRect().top - (element.closest('.viewer-body')?.getBoundingClientRect().top ?? 0);
+  expect(await heading.evaluate(below)).toBeLessThan(200);
+}
+
 /** What is selected, copied and printed is the file, without the chat behind it or the window's colours. */
 async function copyAndPrint(): Promise<void> {
   const { page } = workspace;
@@ -135,6 +152,7 @@ async function findAndView(): Promise<void> {
   await drag('.file-viewer:not(.viewer-docked) .viewer-title', -150, 0);
   await workspace.shot('viewer-light');
   await copyAndPrint();
+  await editWhereOneReads();
   await press('Escape');
   await at('#chat-search').fill('');
 
@@ -192,7 +210,7 @@ test('a person changes, views, saves, takes back and sends their files, with a s
       'site/menu.js': MENU,
       'site/price.html': PAGE,
       'logo.svg': PICTURE,
-      'README.md': '# Pottery\n\nThe **kiln** is fired on Fridays.\n',
+      'README.md': `# Pottery\n\nThe **kiln** is fired on Fridays.\n${FIRINGS.join('')}`,
     },
     join(tempFolder(), 'shop'),
   );

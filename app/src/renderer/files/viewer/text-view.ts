@@ -6,6 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { saveBeforeLeaving } from '../../base/last-edits.ts';
 import { printAsRead } from '../../base/open-text.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
+import { placeAtTop, scrollDrawing, scrollEditor } from '../../base/reading-place.ts';
 import { setMd } from '../../base/set-md.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
 import { tickTask, wireTasks } from '../../base/task-lines.ts';
@@ -78,6 +79,8 @@ export function showText(
   );
   const notes = Object.assign(el('div', 'viewer-notes'), { role: 'status' });
   let isEditing = isFound && !showDesign;
+  /** Where reading began. Who has not moved from there finds the editor as it was. */
+  let readFrom = 0;
   let isSaving = false;
   let isJustSaved = false;
   let failure = '';
@@ -144,11 +147,19 @@ export function showText(
   });
 
   function setMode(wantsEditor: boolean): void {
+    const hasMoved = wantsEditor && body.scrollTop !== readFrom;
+    const place = hasMoved ? placeAtTop(body, editor.value) : undefined;
     isEditing = wantsEditor;
     render();
-    // Changes on disk were passed over while the editor was open.
-    if (isEditing) editor.focus();
-    else void follow();
+    if (isEditing) {
+      if (place !== undefined) scrollEditor(editor, place);
+      editor.focus({ preventScroll: place !== undefined });
+    } else {
+      scrollDrawing(body, editor.value, editor.selectionStart);
+      readFrom = body.scrollTop;
+      // Changes on disk were passed over while the editor was open.
+      void follow();
+    }
   }
 
   async function save(): Promise<void> {
