@@ -11,9 +11,13 @@ export const capitalized = (text: string): string => text.slice(0, 1).toUpperCas
 export const headOf = (text: string, length: number): string =>
   text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 
-/** A chat's title from its first text: the first line that says something, cut at a word. A link says nothing. */
+/** "Добрый день, Анна!" before what is wanted. */
+const GREETING =
+  /^\s*(?:здравствуй(?:те)?|привет|добр(?:ый|ое) (?:день|утро|вечер)|hello|hi|good (?:morning|afternoon|evening)|բարև(?: ձեզ)?)(?:,? \p{L}+)?[.!։…]+\s+(?=\S)/iu;
+
+/** A chat's title from its first text: the first line that says something, cut at a word. Links and greetings say nothing. */
 export function chatTitleFrom(text?: string | null): string {
-  const words = (text ?? '').replace(/varnolt:\/\/\S+/gi, '');
+  const words = (text ?? '').replace(/varnolt:\/\/\S+/gi, '').replace(GREETING, '');
   const line =
     `${words}\n${text ?? ''}`.split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
   const title = line
