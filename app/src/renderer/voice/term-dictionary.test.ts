@@ -27,6 +27,7 @@ test.each<[string, string, Record<string, string>?]>([
     'Спроси Кодекс про Трудовой кодекс и кодекс чести, а Клода — про Клода Моне',
     'Спроси Codex про Трудовой кодекс и кодекс чести, а Claude — про Клода Моне',
   ],
+  ['Кодекс нашёл ошибку в главе про кодекс нашей школы', 'Codex нашёл ошибку в главе про кодекс нашей школы'],
   ['Выложи в Google Cloud и нажми кнопку Close', 'Выложи в Google Cloud и нажми кнопку Close'],
   ['close the cloud codes, open ai broke', 'close the cloud codes, OpenAI broke'],
   ['клод и си++ (икс', 'Клод и C++ X', { 'voice:mywords': 'Клод: клод\nC++: си++\nX: (икс, --' }],

@@ -23,13 +23,15 @@ const normalForm = (text: string): string => text.toLowerCase().replace(SEPARATO
 const LAWS =
   'административн|арбитражн|бюджетн|водн|воздушн|градостроительн|гражданск|жилищн|земельн|лесн|моральн|налогов' +
   '|процессуальн|семейн|таможенн|торгов|трудов|уголовн|этическ';
+const WHOSE_RULES =
+  'чести|этики|поведения|закон|рф|российск|школ|лагер|отряд|вожат|учител|учени[кч]|волонт[её]р' +
+  '|[нв]аш(?:ей|его|их)(?![а-яё])';
 
 /** Where a word is itself: "cloud-native", "Google Cloud", a code of laws, a painter. */
 function withinName(pattern: string): string {
   if (/^clo(?:ud|se)$/.test(pattern)) return `(?<![a-z][- ]|кнопк[аеиу] )${pattern}(?!-[a-z])`;
   if (/^[a-z]+$/.test(pattern)) return `(?<![a-z]-)${pattern}(?!-[a-z])`;
-  if (/^кодекс[а-я]*$/.test(pattern))
-    return `(?<!(?:${LAWS})[а-я]+ )${pattern}(?! (?:чести|этики|поведения|закон|рф|российск))`;
+  if (/^кодекс[а-я]*$/.test(pattern)) return `(?<!(?:${LAWS})[а-я]+ )${pattern}(?! (?:${WHOSE_RULES}))`;
   return /^клод[а-я]*$/.test(pattern) ? `(?<![а-я]-)${pattern}(?! (?:моне|дебюсси|лоррен|шаброл))` : pattern;
 }
 
