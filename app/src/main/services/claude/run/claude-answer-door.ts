@@ -1,6 +1,7 @@
 import { attempt } from '../../../core/attempt.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { answerChat, answerEvidence } from '../../engines/answer-evidence.ts';
+import { promisesAnswer } from '../../engines/promised-answer.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
 import { wordsOf } from './claude-retry.ts';
 import { send, writeFrame } from './claude-run-io.ts';
@@ -13,7 +14,7 @@ import { type ClaudeRun, isOver } from './claude-run-state.ts';
 export function keepEarlyAnswer(run: ClaudeRun): void {
   const isHeld = run.judgedTo > (run.stepsAt.at(-1) ?? 0);
   if (!isHeld && !run.answersJoined) return;
-  run.answersJoined = false;
+  run.answersJoined &&= promisesAnswer(run.shown.slice(run.stepsAt.at(-1)));
   run.answersAt.push(run.shown.length);
   send(run, { type: 'phase', phase: 'answered' });
 }

@@ -98,7 +98,8 @@ test('what answers a second message stays in sight when the agent goes on; its r
   const engine = await play([
     [
       ...[{ until: 'first' }, says.text('Let me see.'), step('one'), { echo: 'second' }],
-      ...[says.text('Yes, by PORT.'), step('two'), says.text('Now the tests.'), step('three')],
+      ...[says.text('Let me check.'), step('two'), says.text('Yes, by PORT.'), step('three')],
+      ...[says.text('Now the tests.'), step('four')],
       ...[says.text('Done.'), says.result()],
     ],
   ]);
@@ -106,7 +107,7 @@ test('what answers a second message stays in sight when the agent goes on; its r
   await expect.poll(engine.answer).toContain('see');
   engine.submit('second');
   await ends(engine);
-  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'tool']);
+  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'answered', 'tool', 'tool']);
   const saved = expect.objectContaining({
     kind: 'answerSaved',
     told: expect.stringContaining('Yes, by PORT.'),

@@ -1,5 +1,6 @@
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { makeStreamRedactor, redactSecrets, stripCiteMarkers } from '../../../core/safe/index.ts';
+import { promisesAnswer } from '../../engines/promised-answer.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import type { CodexCore } from '../codex-core.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -118,9 +119,11 @@ export function completeMessage(
   const clean = redactSecrets(stripCiteMarkers(text));
   if (clean) noteShown(core, turn, clean);
   turn.hasAnswered = isFinal(item);
-  if (clean && turn.reply === 'due') turn.reply = 'given';
+  if (clean && turn.reply === 'due') turn.reply = promisesAnswer(clean) ? 'promised' : 'given';
   noteMessage(turn, item, clean, judge);
 }
+
+const hasReplied = ({ reply }: CodexTurn) => reply === 'given' || reply === 'promised';
 
 /** The agent takes up a second message. An answer that was finished by then stays in sight above what follows. */
 export function takeUpMessage(turn: CodexTurn, item: Frame): void {
@@ -130,7 +133,7 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
   // The words of the doors come the same way.
   const steer = turn.relayAcked.findLast(({ text }) => text === said);
   if (steer) {
-    if (turn.hasAnswered || turn.reply === 'given') send(turn, { type: 'phase', phase: 'answered' });
+    if (turn.hasAnswered || hasReplied(turn)) send(turn, { type: 'phase', phase: 'answered' });
     turn.takenUp = steer.steerId;
     expectAnswer(turn);
   }
@@ -141,8 +144,8 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
 
 /** The agent goes on after its answer to a second message. It won't repeat it at the end, so it stays in sight. */
 export function keepReply(turn: CodexTurn): void {
-  if (turn.reply !== 'given') return;
-  turn.reply = undefined;
+  if (!hasReplied(turn)) return;
+  turn.reply = turn.reply === 'promised' ? 'due' : undefined;
   send(turn, { type: 'phase', phase: 'answered' });
 }
 

@@ -300,11 +300,18 @@ test('what answers a second message stays in sight when the agent goes on; its r
   };
   const step = (id: string) => begins({ id, type: 'commandExecution', command: 'ls', commandActions: [] });
   server.say(...says('m1', 'I look.'), step('s1'), begins(heard), ends(heard));
-  server.say(...says('m2', 'Yes, by PORT.'), step('s2'), ...says('m3', 'Now the tests.'), step('s3'));
-  server.say(...says('m4', 'Done.'), completed());
+  server.say(...says('m2', 'Сейчас посмотрю.'), step('s2'), ...says('m3', 'Да, по PORT.'), step('s3'));
+  server.say(...says('m4', 'Теперь тесты.'), step('s4'), ...says('m5', 'Готово.'), completed());
   await turn.over;
   const told = turn.events.map((event) => (event.type === 'phase' ? event.phase : event.type));
-  expect(told.filter((kind) => /^(tool|answered)$/.test(kind))).toEqual(['tool', 'answered', 'tool', 'tool']);
+  expect(told.filter((kind) => /^(tool|answered)$/.test(kind))).toEqual([
+    'tool',
+    'answered',
+    'tool',
+    'answered',
+    'tool',
+    'tool',
+  ]);
 });
 
 test('an answer that comes in one piece answers the second message, too', async () => {
