@@ -37,6 +37,8 @@ const NOTHING: Words = { text: '', attachments: [], quotes: [] };
 export interface Visit {
   /** Aborted when the window shows another chat. */
   readonly left: AbortSignal;
+  /** The window that shows the chat by now. */
+  shownIn(): HTMLElement | undefined;
   /** Changes what is written for the chat, wherever that stands by then. */
   write(change: (words: Words) => Words): void;
 }
@@ -124,15 +126,19 @@ export function putUnsentAway(col: HTMLElement): void {
 export function visitOf(col: HTMLElement): Visit {
   const visit = visits.get(col) ?? { leaving: new AbortController() };
   visits.set(col, visit);
-  const write = (change: (words: Words) => Words) => {
+  const shownIn = () => {
     const { home } = visit;
-    const shown = home ? windows().find((each) => isHome(homeOf(each), home)) : col;
+    return home ? windows().find((each) => isHome(homeOf(each), home)) : col;
+  };
+  const write = (change: (words: Words) => Words) => {
+    const shown = shownIn();
     if (shown) return fill(shown, change(wordsIn(shown) ?? NOTHING));
-    const unsent = take((each) => isHome(each, home as Home));
-    keptUnsent().push({ ...unsent, ...(home as Home), ...change(unsent ?? NOTHING), instanceId: '' });
+    const home = visit.home as Home;
+    const unsent = take((each) => isHome(each, home));
+    keptUnsent().push({ ...unsent, ...home, ...change(unsent ?? NOTHING), instanceId: '' });
     keepUnsent();
   };
-  return { left: visit.leaving.signal, write };
+  return { left: visit.leaving.signal, shownIn, write };
 }
 
 /** An empty field has again what was written for the chat that the window shows. */

@@ -56,9 +56,9 @@ function showRetryChip(mic: Mic, samples: Float32Array, failure?: string): void 
   micNote(mic.col, failure ?? t('voice.notHeard'), true)?.append(chip);
 }
 
-/** Send or Enter was pressed before the words were there. */
-export function sendIfAsked({ col, visit, isToBeSent }: Mic): void {
-  if (isToBeSent && !visit?.left.aborted) col.querySelector<HTMLElement>('.composer .send')?.click();
+/** Send or Enter was pressed before the words were there. In a chat that is out of sight they wait for the person. */
+export function sendIfAsked({ visit, isToBeSent }: Mic): void {
+  if (isToBeSent) visit?.shownIn()?.querySelector<HTMLElement>('.composer .send')?.click();
 }
 
 /** Never sends by itself. */

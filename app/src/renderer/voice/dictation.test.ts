@@ -215,6 +215,23 @@ test('what was meant for one chat is not sent into another that the window shows
   expect(own.input.value).toBe('hello, world');
 });
 
+test('who looks at another chat while the words are recognised finds them sent', async () => {
+  const own = openWindow();
+  recognizeSlowly();
+  await own.press('.mic');
+  speak();
+  own.key('Enter');
+  putUnsentAway(own.col);
+  cInst('claude-1').chat = newChatObject('claude', 1);
+  await pass(1000);
+  putUnsentAway(own.col);
+  cInst('claude-1').chat = null;
+  bringUnsentBack(own.col);
+  expect(sent).not.toHaveBeenCalled();
+  await pass(2000);
+  expect([own.input.value, sent.mock.calls.length]).toEqual(['late', 1]);
+});
+
 test.each<[string, (other: Window) => unknown, string?]>([
   ["another window's button", (other) => other.press('.mic')],
   ['an unplugged microphone', () => track.dispatchEvent(new Event('ended')), 'voice.micLost'],
