@@ -29,9 +29,9 @@ export const welcomeStrings: Strings = {
     hy: 'Codex-ը հասկանում է նախագծի կոդը, գտնում սխալի պատճառը, խմբագրում ֆայլերը և գործարկում ստուգումները։',
   },
   'welcome.sub.gpt': {
-    ru: 'GPT пишет, переводит и предлагает идеи, а с вашего разрешения работает с файлами проекта.',
-    en: 'GPT writes, translates and comes up with ideas, and works with project files if you let it.',
-    hy: 'GPT-ն գրում է, թարգմանում և գաղափարներ առաջարկում, իսկ ձեր թույլտվությամբ աշխատում է նախագծի ֆայլերի հետ։',
+    ru: 'GPT пишет, переводит, предлагает идеи и может читать файлы проекта.',
+    en: 'GPT writes, translates, comes up with ideas, and can read your project files.',
+    hy: 'GPT-ն գրում է, թարգմանում, գաղափարներ առաջարկում և կարող է կարդալ նախագծի ֆայլերը։',
   },
   'welcome.sub.deepseek': {
     ru: 'DeepSeek рассуждает по шагам, пишет тексты и код, а с вашего разрешения читает и правит файлы.',
