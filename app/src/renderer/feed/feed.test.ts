@@ -87,7 +87,8 @@ test('a fold calls a file changed only once the change has landed', () => {
     () => close('1', 'UNKNOWN'),
     () => step('edit', '', 'Edits a.ts', '2'),
     () => close('2', 'SUCCEEDED'),
-    () => step('cmd', '', 'test', '3') && close('3', 'DECLINED'),
+    () => step('cmd', '', 'Command: cargo test', '3'),
+    () => close('3', 'DECLINED'),
     () => step('edit', '', 'Edits a.ts', '4') && close('4', 'DECLINED'),
   ].map((event) => {
     event();
@@ -96,6 +97,7 @@ test('a fold calls a file changed only once the change has landed', () => {
   expect(heads).toEqual([
     ...Array(3).fill('Asked to change a file'),
     'Changed a file',
+    'Changed a file, command: cargo test',
     ...Array(2).fill('Changed a file, asked to run a command'),
   ]);
 });

@@ -6,10 +6,11 @@ import { pinToBottom, timelineAppend } from '../turns/turn-place.ts';
 import { ACT_IC, type ActKind, actKindOf, foldKeyOf } from './act-kinds.ts';
 import { feedRow, setRowText } from './feed-row.ts';
 import type { FeedTurn, Fold } from './feed-turn.ts';
-import { type FoldPart, foldPartLabel, foldSummaryLabel, moreLabel } from './fold-labels.ts';
+import { commandLabel, type FoldPart, foldPartLabel, foldSummaryLabel, moreLabel } from './fold-labels.ts';
 import { setLiveAction } from './live-phase.ts';
 import {
   closeStep,
+  isOpen,
   makeFeedStep,
   type Outcome,
   repaintStep,
@@ -129,7 +130,9 @@ function repaintFold(fold: Fold): void {
   for (const row of rows) {
     // What came through at a later try is told once.
     if (wasOnlyAsked(row) && done.has(row._base)) continue;
-    if (wasOnlyAsked(row)) asked.add(t(`feed.fold.${kindOf(row)}Asked`));
+    // A command may run for minutes: until it ends, its own name tells more.
+    const running = isOpen(row) && kindOf(row) === 'cmd' && commandLabel(row._base ?? '');
+    if (wasOnlyAsked(row)) asked.add(running || t(`feed.fold.${kindOf(row)}Asked`));
     else kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
   }
   const parts = [...kinds].map(([kind, rows]) => foldPartLabel(partOf(kind, rows, fold._place ?? '')));

@@ -58,7 +58,7 @@ const countOf = (row: StepRow, wanted: (outcome: Outcome) => boolean) =>
   [...(row._outcomes?.values() ?? [])].filter(wanted).length;
 const failures = (row: StepRow) => countOf(row, (outcome) => outcome === 'FAILED');
 const doubts = (row: StepRow) => countOf(row, (outcome) => outcome !== 'FAILED' && outcome !== 'SUCCEEDED');
-const isOpen = (row: StepRow) => !row._await || (row._outcomes?.size ?? 0) < row._await;
+export const isOpen = (row: StepRow): boolean => !row._await || (row._outcomes?.size ?? 0) < row._await;
 
 export function setMark(row: StepRow, state: keyof typeof MARKS): void {
   const mark = row.querySelector(':scope > .mark');
