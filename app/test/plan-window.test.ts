@@ -27,6 +27,8 @@ test.runIf(AGENTS.length === 2)(
   async () => {
     const { workspace, service, setMode, tool, at, project, home, data } = await agentAtWork('claude', {
       'README.md': '# Pottery\n\nSee [prices](prices.md) and ![logo](logo.svg).\n',
+      'fired.txt': 'cup\n',
+      'kiln.test.mjs': "import { appendFileSync } from 'node:fs';\nappendFileSync('fired.txt', 'vase\\n');\n",
     });
     const codex = await startCodexService();
     onTestFinished(() => codex.close());
@@ -56,6 +58,8 @@ test.runIf(AGENTS.length === 2)(
       ...Array(2).fill(tool('file_create', { path: at('logo.svg'), content: LOGO })),
       { ...tool('file_create', { path: at('prices.md'), content: `# Prices\n\n${TABLE}\n` }), say: TABLE },
       tool('command', { executable: 'ls', argv: ['missing'], cwd: project }),
+      // It passes; only the file that it writes, which nobody has read, stays as it was.
+      tool('command', { executable: 'node', argv: ['--test', 'kiln.test.mjs'], cwd: project }),
       update('1', { status: 'completed' }),
       {
         ...update('2', { status: 'in_progress' }),
@@ -91,7 +95,7 @@ test.runIf(AGENTS.length === 2)(
     await expect.poll(textsOf(page, '.file-card .file-card-name')).toEqual(['prices.md', 'logo.svg']);
     await expect
       .poll(() => claude.locator('.turn-report').textContent())
-      .toMatch(/^Done.*logo\.svg.*prices\.md.*Didn't work./);
+      .toMatch(/^Done.*logo\.svg.*prices\.md.*Didn't work[^:]*: ls missing$/);
     await workspace.shot('plan-feed');
     await claude.locator('.file-card').first().click();
     await page.locator('.floating-window td', { hasText: 'Vase' }).waitFor();

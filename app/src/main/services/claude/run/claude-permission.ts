@@ -40,7 +40,7 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
     tool: String(tool_name),
     input: onDisk,
     cwd,
-    callArgs: run.steps.openCall(toolUseId)?.callArgs ?? JSON.stringify(given),
+    callArgs: run.steps.callById(toolUseId)?.callArgs ?? JSON.stringify(given),
     steps: run.steps,
     readMap: run.readMap,
     userText: wordsOf(run.payload),

@@ -42,13 +42,13 @@ export function beginCall(run: ClaudeRun, id: string, name: string, input: unkno
 }
 
 const outcomeOf = (run: ClaudeRun, block: Frame) =>
-  appToolOutcome(block, run.appToolIds, run.steps.openCall(textOf(block.tool_use_id))?.callArgs) ??
+  appToolOutcome(block, run.appToolIds, run.steps.callById(textOf(block.tool_use_id))?.callArgs) ??
   claudeToolOutcome(block);
 
 /** Of a shell line that runs tests, their own word counts, whatever the line's last command made of its end. */
 function provenOutcome(run: ClaudeRun, block: Frame): StepWord {
   const outcome = outcomeOf(run, block);
-  const call = run.steps.openCall(textOf(block.tool_use_id));
+  const call = run.steps.callById(textOf(block.tool_use_id));
   if (call?.callName !== 'Bash') return outcome;
   const line = parseRecord(call.callArgs)?.command;
   if (hidesFailedTests(line, allTextOf(block))) return 'FAILED';

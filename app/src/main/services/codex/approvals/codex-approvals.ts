@@ -64,7 +64,7 @@ interface Action extends Asker {
 /** What every door is told of the turn, and of the call under the name that the turn's memory has for it. */
 const doorFields = (turn: CodexTurn, itemId: string) => ({
   ...stepFields(turn, itemId),
-  ...stepsOf(turn).openCall(itemId),
+  ...stepsOf(turn).callById(itemId),
   steps: stepsOf(turn),
   readMap: readMapOf(turn),
   userText: turn.userText,

@@ -132,6 +132,11 @@ test('the word names the unread lines of the judged file, and the files read in 
   expect(wordParams(at('long.txt'), whole).readLines).toBe(
     'lines 1 to 250, then by themselves lines 251 to 500, then by themselves lines 501 to 600',
   );
+  const numbered = Array.from({ length: 2000 }, (_, line) => `line ${1001 + line}\n`).join('');
+  write({ 'lock.txt': numbered });
+  const places = [26, 30, 1800].map((line) => [line * 10, line * 10 + 9] as const);
+  const facts = { fragmentRanges: places, currentRevision: sha256Hex(numbered) };
+  expect(wordParams(at('lock.txt'), facts).readLines).toBe('lines 27 to 31, then by themselves line 1801');
   expect(wordParams(at('new.txt'), null).readFolder).toBe(`\`${root}\``);
   expect(partialReadParams(() => [{ path: at('a.txt'), covered: 5, total: null }])).toEqual({
     readFiles: ['a.txt (5 of ? characters)'],

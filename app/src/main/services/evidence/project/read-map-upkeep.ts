@@ -14,6 +14,8 @@ import { relOfPath } from './project-snapshot.ts';
 
 /** Below what any agent program shows of an output, with room for what stands around it. */
 const PART_MAX_BYTES = 25_000;
+const NEAR_LENGTH = 4000;
+const READINGS_MAX = 20;
 
 type Ranges = readonly (readonly [number, number])[];
 type OwnChange = ChangeForm & {
@@ -138,16 +140,24 @@ function unreadLines(
   const now = changed.length > 0 ? fileSnapshot(real) : null;
   if (!now || now.revision !== currentRevision) return undefined;
   const gaps = gapsIn(changed, confirmedRead?.revision === now.revision ? confirmedRead.ranges : []);
-  const unread = gaps.length > 0 ? gaps : changed;
-  const from = lineAt(
-    now.text,
-    unread.reduce((least, [start]) => Math.min(least, start), Infinity),
-  );
-  const to = lineAt(
-    now.text,
-    unread.reduce((most, [, end]) => Math.max(most, end - 1), 0),
-  );
-  return partsToRead(now.text, ...withPlace(now.text, from, Math.max(from, to)));
+  return readingsOf(now.text, gaps.length > 0 ? gaps : changed)
+    .flatMap(([start, end]) => {
+      const from = lineAt(now.text, start);
+      return partsToRead(now.text, ...withPlace(now.text, from, Math.max(from, lineAt(now.text, end - 1))));
+    })
+    .join(', then by themselves ');
+}
+
+/** Places near each other are read at one go; what lies between distant ones, as in a lock file, is left out. */
+function readingsOf(text: string, unread: Ranges): Ranges {
+  const near = Math.max(NEAR_LENGTH, text.length / READINGS_MAX);
+  const readings: [number, number][] = [];
+  for (const [start, end] of unread.toSorted((a, b) => a[0] - b[0])) {
+    const last = readings.at(-1);
+    if (last && start - last[1] <= near) last[1] = Math.max(last[1], end);
+    else readings.push([start, end]);
+  }
+  return readings;
 }
 
 /** What a shell prints proves no read while the file holds the same lines elsewhere, so such lines get their neighbours. */
@@ -163,7 +173,7 @@ function withPlace(text: string, from: number, to: number): [from: number, to: n
 }
 
 /** An agent program cuts the middle out of a long output, so a long piece is to be read in parts. */
-function partsToRead(text: string, first: number, last: number): string {
+function partsToRead(text: string, first: number, last: number): string[] {
   const parts: { from: number; to: number; bytes: number }[] = [];
   const lines = text.split('\n').slice(first - 1, Math.max(first, last));
   for (const [index, line] of lines.entries()) {
@@ -173,13 +183,11 @@ function partsToRead(text: string, first: number, last: number): string {
       parts.push({ from: first + index, to: first + index, bytes });
     else Object.assign(part, { to: first + index, bytes: part.bytes + bytes });
   }
-  return parts
-    .map(({ from, to }) =>
-      from === to
-        ? agent('main.control.readLine', { line: from })
-        : agent('main.control.readLines', { from, to }),
-    )
-    .join(', then by themselves ');
+  return parts.map(({ from, to }) =>
+    from === to
+      ? agent('main.control.readLine', { line: from })
+      : agent('main.control.readLines', { from, to }),
+  );
 }
 
 type PartialReads = () => readonly {

@@ -93,7 +93,7 @@ export function createTurnSteps(scope: StepScope = {}) {
   const reachOf: ReachOf = scope.reachOf ?? ((keys) => keys);
   const history = createCallHistory(reachOf);
   const open = new Map<string, Call & { readonly startedAt: number }>();
-  const closed = new Map<string, StepWord>();
+  const closed = new Map<string, { readonly call: Call; readonly word: StepWord }>();
   const steps: (readonly [Call, StepWord])[] = [];
   /** What happened between the steps, each with the number of steps before it. */
   const marks: { readonly after: number; readonly apply: (recorder: TraceRecorder) => void }[] = [];
@@ -140,7 +140,7 @@ export function createTurnSteps(scope: StepScope = {}) {
     // The start stays for a later result that proves something.
     if (word === 'UNKNOWN') return true;
     open.delete(id);
-    closed.set(id, word ?? 'UNKNOWN');
+    closed.set(id, { call, word: word ?? 'UNKNOWN' });
     try {
       if ((word === 'SUCCEEDED' || word === 'FAILED') && !atDoor.has(id)) scope.onPastDoor?.(id, call.name);
     } catch {
@@ -225,9 +225,9 @@ export function createTurnSteps(scope: StepScope = {}) {
       const word = stepWordOf(outcome);
       if (textOf(name) && word) addStep(callOf(name, args, target, keys), word, startedAt ?? undefined);
     },
-    /** The name and the argument text of an open call: the door must ask about it under the same ones. */
-    openCall(id: string): { callName: string; callArgs: string } | undefined {
-      const call = open.get(id);
+    /** The name and the argument text of a call: the door must ask about it under the same ones. */
+    callById(id: string): { callName: string; callArgs: string } | undefined {
+      const call = open.get(id) ?? closed.get(id)?.call;
       return call && { callName: call.name, callArgs: textOf(call.args) };
     },
     settle,
@@ -241,7 +241,7 @@ export function createTurnSteps(scope: StepScope = {}) {
     markAtDoor: (id: string): void => void atDoor.add(id),
     /** Calls back once; at once for a step that has ended and for a retired memory. */
     onFinish(id: string, watcher: FinishWatcher): void {
-      const ended = isRetired ? 'RETIRED' : closed.get(id);
+      const ended = isRetired ? 'RETIRED' : closed.get(id)?.word;
       if (ended) watcher(ended);
       else watchers.set(id, watcher);
     },
