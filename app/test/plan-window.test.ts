@@ -29,6 +29,7 @@ test.runIf(AGENTS.length === 2)(
       'README.md': '# Pottery\n\nSee [prices](prices.md) and ![logo](logo.svg).\n',
       'fired.txt': 'cup\n',
       'kiln.test.mjs': "import { appendFileSync } from 'node:fs';\nappendFileSync('fired.txt', 'vase\\n');\n",
+      'package.json': '{"scripts":{"build":"node kiln.test.mjs"}}',
     });
     const codex = await startCodexService();
     onTestFinished(() => codex.close());
@@ -58,8 +59,9 @@ test.runIf(AGENTS.length === 2)(
       ...Array(2).fill(tool('file_create', { path: at('logo.svg'), content: LOGO })),
       { ...tool('file_create', { path: at('prices.md'), content: `# Prices\n\n${TABLE}\n` }), say: TABLE },
       tool('command', { executable: 'ls', argv: ['missing'], cwd: project }),
-      // It passes; only the file that it writes, which nobody has read, stays as it was.
+      // They pass; only the file that they write, which nobody has read, stays as it was.
       tool('command', { executable: 'node', argv: ['--test', 'kiln.test.mjs'], cwd: project }),
+      tool('command', { executable: 'npm', argv: ['run', 'build'], cwd: project }),
       update('1', { status: 'completed' }),
       {
         ...update('2', { status: 'in_progress' }),

@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { appAnswerOutcome, filesChangedIn } from '../../evidence/turn/claude-task-actions.ts';
+import { appAnswerOutcome, commandEnd } from '../../evidence/turn/claude-task-actions.ts';
 import { hidesFailedTests } from '../../evidence/turn/hidden-failure.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
@@ -77,7 +77,7 @@ function workspaceAnswer(item: Frame): string | undefined {
   return textOf(recordOf(part).text);
 }
 
-export const workspaceChanges = (item: Frame) => filesChangedIn(workspaceAnswer(item) ?? '');
+export const workspaceCommandEnd = (item: Frame) => commandEnd(workspaceAnswer(item) ?? '', item.arguments);
 
 /** It says in its answer how it ended. */
 export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | undefined {

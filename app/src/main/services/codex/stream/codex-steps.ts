@@ -14,7 +14,7 @@ import { CODEX_ITEM_TERMINAL, type StepSpec, webQuery } from './codex-feed-items
 import {
   commandOutcome,
   fileChangeOutcome,
-  workspaceChanges,
+  workspaceCommandEnd,
   workspaceToolOutcome,
 } from './codex-item-outcomes.ts';
 
@@ -100,7 +100,7 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
     send(turn, {
       ...{ type: 'tool_done', toolId, outcome: told },
       ...(isProven && { ok: told === 'SUCCEEDED' }),
-      ...workspaceChanges(item),
+      ...workspaceCommandEnd(item),
     });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
   const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);

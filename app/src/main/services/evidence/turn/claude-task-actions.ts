@@ -35,15 +35,19 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 
 /** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
 export function isPassedTest(call: unknown, value: unknown): boolean {
-  const { executable, argv } = recordOf(call);
   const { commandOutcome, isChangeLost, stdout } = recordOf(value);
-  const words = [executable, ...listOf(argv)];
+  const line = listOf(recordOf(call).argv).at(-1);
   return (
-    (commandOutcome === 'SUCCEEDED' || hidesPassedTests(listOf(argv).at(-1), stdout)) &&
+    (commandOutcome === 'SUCCEEDED' || hidesPassedTests(line, stdout)) &&
     isChangeLost !== true &&
-    isWordList(words) &&
-    readArgvRunSignals(words).runClass === 'TEST'
+    runClassOf(call) === 'TEST'
   );
+}
+
+function runClassOf(call: unknown) {
+  const { executable, argv } = recordOf(call);
+  const words = [executable, ...listOf(argv)];
+  return isWordList(words) ? readArgvRunSignals(words).runClass : null;
 }
 
 /** A command ran in its copy, and the door or a rule let none of its changes into the project: a later try can settle that. */
@@ -65,10 +69,19 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   return ok ? 'SUCCEEDED' : 'FAILED';
 }
 
-/** For the end of a step: how many files the workspace's own command changed, as its answer says. */
-export function filesChangedIn(answer: string): { readonly changed?: number } {
-  const changed = countOf(recordOf(parseRecord(answer)?.value).appliedFiles);
-  return changed > 0 ? { changed } : {};
+/**
+ * What the window is told beside the end of the workspace's own command: how many files it changed, and that a test or
+ * a build passed though a file that it wrote was held.
+ */
+export function commandEnd(answer: string, call: unknown) {
+  const value = recordOf(parseRecord(answer)?.value);
+  const changed = countOf(value.appliedFiles);
+  const hasBuilt =
+    value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
+  return {
+    ...(changed > 0 && { changed }),
+    ...((hasBuilt || isPassedTest(call, value)) && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
+  };
 }
 
 /** `callArgs`: the arguments of the call that this block ends. */

@@ -5,7 +5,7 @@ import { messageOf } from '../../../../shared/errors.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
-import { filesChangedIn } from '../../evidence/turn/claude-task-actions.ts';
+import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
 import type { ReadImage } from '../chat-messages.ts';
 import { type ProviderRecord, pictureKinds, takesPicture } from '../contract.ts';
 import type { ToolCallSlot } from '../provider-net.ts';
@@ -68,7 +68,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
     send({ type: 'tool', toolId, ...own, label, ...(outside?.screen?.(name) && { screen: true }) });
     let ok = false;
     let progress: ToolResult['progress'];
-    let changes = {};
+    let end = {};
     idle.suspend();
     try {
       const call = execute(name, args).catch(
@@ -77,7 +77,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       running = call;
       const result = await untilStopped(call, signal);
       ({ ok, progress } = result);
-      if (name === 'varnolt_command') changes = filesChangedIn(result.text);
+      if (name === 'varnolt_command') end = commandEnd(result.text, parseRecord(args));
       if (ok) {
         trackReadProgress(unread, progress);
         trackCommand(unread, name, args);
@@ -92,7 +92,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
           type: 'tool_done',
           toolId,
           ok,
-          ...changes,
+          ...end,
           ...(ok && total > 0 && { read: { current, total, fullFile } }),
         });
     }
