@@ -46,7 +46,8 @@ export function turnReportSections(
 const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
-  done: row.classList.contains('done'),
+  // A row that holds several tries keeps the mark of the worst.
+  done: row.classList.contains('done') || row._lastOutcome === 'SUCCEEDED',
   changed: row._changed ?? 0,
   // What was held or refused surely never started: the agent's answer may name it as done.
   failed:

@@ -61,6 +61,8 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     const sent = JSON.stringify(service.requests.at(-1)?.input);
     expect(sent).toContain('say hello');
     expect(sent.split('switched on no project')).toHaveLength(2);
+    // It would fetch the whole collection of plug-ins from the internet.
+    expect(existsSync(join(home, 'data/codex-home-codex/.tmp/plugins.sync.lock'))).toBe(false);
   });
 
   test('a server killed in mid-turn ends the turn; its thread goes on in a new server', async () => {

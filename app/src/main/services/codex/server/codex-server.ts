@@ -12,7 +12,8 @@ export const RPC_TIMEOUT_MS = 30_000;
 const HANDSHAKE_MS = 15_000;
 const REFUSED = -32_601;
 
-export const APP_SERVER_ARGS: readonly string[] = ['app-server'];
+/** No thread uses plug-ins; left on, the server would fetch their whole collection from the internet at its start. */
+export const APP_SERVER_ARGS: readonly string[] = ['app-server', '-c', 'features.plugins=false'];
 const INITIALIZE = {
   clientInfo: { name: 'varnolt', version: '1.0.0' },
   capabilities: { experimentalApi: true },
