@@ -158,6 +158,15 @@ describe('placing', () => {
   });
 
   test.each([
+    ['B', 0, 'C'],
+    ['C', 1, 'B'],
+  ])('two butted clips dragged to the beginning by %s stay together', (id, target, mate) => {
+    const film = filmOf({ clips: [clip('A', 4), clip('B', 3), clip('C', 3)] });
+    vtlPlace(film, clipOf(film, id), target, id === 'B' ? 4 : 7, 3, [v(mate)]);
+    expect(lane(film)).toBe('B 0-3, C 3-6, A 6-10');
+  });
+
+  test.each([
     [3, 'A 0-3, + 3-7, + 7-10, B 10-20'],
     [0.1, '+ 0-4, + 4-10, B 10-20'],
     [6.1, 'A 0-6.1, + 6.1-10, B 10-20'],

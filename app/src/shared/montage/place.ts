@@ -76,11 +76,19 @@ export function cutPlaceMany(
   // Agents give a joint's time as a rounded number, and sums of lengths miss it by a hair too.
   const joints = [...old].filter(([c]) => !moved.has(c)).map(([, start]) => start);
   const exact = (time: number) => joints.find((joint) => Math.abs(joint - time) < LEAST_GAP) ?? time;
+  const targets = moves
+    .map(({ item, start }) => ({ c: item, start: Math.max(0, exact(start)) }))
+    .sort((one, other) => one.start - other.start);
+  // Clips that are moved end to end stay so: what they land on moves right of them all.
+  let [from, end] = [0, 0];
+  const landing = targets.map((place) => {
+    if (place.start > end + LEAST_GAP) from = place.start;
+    end = place.start + cutLen(film, place.c);
+    return { ...place, from };
+  });
+  const staying = [...old].filter(([c]) => !moved.has(c)).map(([c, start]) => ({ c, start, from: start }));
   // The sort is stable, so at equal starts a moved clip stands first.
-  const places = [
-    ...moves.map(({ item, start }) => ({ c: item, start: Math.max(0, exact(start)) })),
-    ...[...old].filter(([c]) => !moved.has(c)).map(([c, start]) => ({ c, start })),
-  ].sort((one, other) => one.start - other.start);
+  const places = [...landing, ...staying].sort((one, other) => one.from - other.from);
   const index = swap && moves.length === 1 ? places.findIndex(({ c }) => moved.has(c)) : -1;
   const [prev, own] = [places[index - 1], places[index]];
   const middle = ({ c, start }: Omit<Span, 'end'>) => start + cutLen(film, c) / 2;
