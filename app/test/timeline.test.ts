@@ -108,6 +108,8 @@ test.runIf(AGENTS.includes('claude'))(
     await step(() => hands.drop(bin('c.mp4'), 'auto', 1), 'v', '0-6 6-12 12-18');
     await step(() => hands.drop(bin('song.wav'), 'a2', -0.1), 'a2', '0-12');
 
+    // A click brings the playhead under the pointer, and still the clip is what is dragged from there.
+    await hands.click('v', 15);
     await step(() => hands.drag('v', 15, 17), 'v', '0-6 6-12 14-20');
     await step(() => hands.dragEdge('v', 0, 'right', -1), 'v', '0-5 6-12 14-20');
     // The magnet takes a clip that is let go near its neighbour.

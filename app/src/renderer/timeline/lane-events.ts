@@ -6,7 +6,7 @@ import { newClip } from '../../shared/montage/normalize.ts';
 import { cutSnap } from '../../shared/montage/place.ts';
 import type { BinItem } from '../../shared/montage/put.ts';
 import { isAudio, type Selection } from '../../shared/montage/record.ts';
-import { cutSelect } from '../../shared/montage/selection.ts';
+import { cutSelect, vtlIsSel } from '../../shared/montage/selection.ts';
 import { progCode } from '../../shared/montage/timecode.ts';
 import { parseRecord, textOf } from '../../shared/values.ts';
 import { vtlPut, vtlSelForward, vtlSoundImport } from './actions.ts';
@@ -92,12 +92,14 @@ function onPress(host: TimelineHost, press: PointerEvent): void {
   const sel = blockUnder(press);
   const part = under(press, '[data-part]')?.dataset.part;
   const item = cutFind(film, sel);
+  // A click leaves the playhead on the block that it selects, and what is dragged from there is the block.
+  const takesPlayhead = onPlayhead(press) && !(sel && vtlIsSel(film, sel));
   const onControl = !onPlayhead(press) && under(press, 'button, textarea, .tl-ghost');
   if (press.button !== 0 || (onControl && !(joint && film.tool === 'trim'))) return;
   if (joint && onPlayhead(press)) joint.click();
   else if (under(press, '.tl-range-grip')) vtlRangeGrip(host, press, part);
   else if (film.tool === 'range' || press.shiftKey) vtlRangeDrag(host, press);
-  else if (onPlayhead(press) && !press.ctrlKey && !press.metaKey) scrub(host, press, true, sel);
+  else if (takesPlayhead && !press.ctrlKey && !press.metaKey) scrub(host, press, true, sel);
   else if (joint) jointPress(host, press, joint);
   else if (handle && item && isAudio(item)) fadeDrag(host, press, item, handle);
   else if (sel) blockPress(host, press, sel, part === 'left' || part === 'right' ? part : 'move');
