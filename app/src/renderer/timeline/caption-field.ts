@@ -46,6 +46,7 @@ export function vtlTextEdit(host: TimelineHost, id: string, isNew = false): void
   const onInput = () => {
     film.typed = { id, text: field.value || old };
     host.progTexts();
+    host.videoSavePrefs();
   };
   const onKey = (event: KeyboardEvent) => {
     event.stopPropagation();

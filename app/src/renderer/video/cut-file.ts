@@ -22,10 +22,13 @@ const isOwnCopy = (film: VideoState) => film.cutLocal || film.hist.length > 0;
  * The browser writes its storage down up to a minute later, so that after a crash the file may be the newer copy.
  */
 function storedCut(film: VideoState) {
-  const { jobs, solo } = film.cut;
+  const { jobs } = film.cut;
+  const solo = film.listen?.solo ?? film.cut.solo;
   // A drag under way may still be taken back.
-  const record: Cut = film.held ? { ...JSON.parse(film.held.before), jobs, solo } : film.cut;
-  const cut = film.listen ? { ...record, solo: film.listen.solo } : record;
+  const record: Cut = film.held ? JSON.parse(film.held.before) : film.cut;
+  // The words of a caption that is being typed outlive a crash.
+  const texts = record.texts.map((x) => (x.id === film.typed?.id ? { ...x, ...film.typed } : x));
+  const cut = { ...record, texts, jobs, solo };
   const text = JSON.stringify(cut);
   if (text !== film.cutChanged.text) film.cutChanged = { text, at: Date.now() };
   return { ...cut, changedAt: film.cutChanged.at };

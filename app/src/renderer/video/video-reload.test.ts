@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // Which copy of the montage wins, and that a reload drops nothing from it. The section is not shown: nothing is painted.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cutAddClip } from '../../shared/montage/edits.ts';
+import { cutAddClip, cutAddText } from '../../shared/montage/edits.ts';
 import { cutHold } from '../../shared/montage/history.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
 import { cutIsMissing } from '../../shared/montage/used-files.ts';
@@ -73,6 +73,17 @@ test('what a drag under way shows is not written with an edit that comes in betw
   await vi.runAllTimersAsync();
   expect(JSON.parse(disk.file).clips).toMatchObject([{ gap: 0 }, {}, { name: 'b.mp4' }]);
   expect([drag.end(false), film.cut.clips[0]?.gap]).toEqual([false, 0]);
+});
+
+test('the words of a caption outlive a crash while they are typed', async () => {
+  const { film, videoReload, videoCutChanged } = openStudio();
+  await videoReload();
+  const { id } = cutAddText(film, 'Your text', {}) ?? { id: '' };
+  film.typed = { id, text: 'Fifty years' };
+  videoCutChanged();
+  await vi.runAllTimersAsync();
+  expect(JSON.parse(disk.file).texts).toMatchObject([{ text: 'Fifty years' }]);
+  expect(film.cut.texts).toMatchObject([{ text: 'Your text' }]);
 });
 
 test('while the file can’t be read it is left alone; the edits made meanwhile win at the next opening', async () => {
