@@ -3,10 +3,11 @@ import { cutTrimToHead } from '../../shared/montage/drag.ts';
 import { cutItemSplit, cutMarkToggle, cutSplit } from '../../shared/montage/edits.ts';
 import { cutCloseGap, cutExtract, cutExtractRange } from '../../shared/montage/extract.ts';
 import { cutRedo, cutUndo } from '../../shared/montage/history.ts';
+import { cutFind } from '../../shared/montage/lanes.ts';
 import { cutStart } from '../../shared/montage/layout.ts';
 import { type BinItem, cutPut } from '../../shared/montage/put.ts';
 import { ordered } from '../../shared/montage/range.ts';
-import type { Clip } from '../../shared/montage/record.ts';
+import { type Clip, isClip } from '../../shared/montage/record.ts';
 import { cutSelect, cutSelForward, vtlEverySel, vtlSelAll } from '../../shared/montage/selection.ts';
 import {
   cutCopySel,
@@ -33,8 +34,6 @@ export function vtlTool(host: TimelineHost, tool: Tool): void {
 
 export const vtlUndo = (host: TimelineHost, redo = false) =>
   settle(host, (redo ? cutRedo : cutUndo)(host.film));
-export const vtlTrimToHead = (host: TimelineHost, side: 'l' | 'r') =>
-  settle(host, cutTrimToHead(host.film, side));
 export const vtlMarkToggle = (host: TimelineHost) => settle(host, cutMarkToggle(host.film, host.film.prog.T));
 export const vtlRemoveSel = (host: TimelineHost, ripple = false) =>
   settle(host, cutRemoveSel(host.film, ripple));
@@ -43,6 +42,14 @@ export const vtlLinkSel = (host: TimelineHost) => settle(host, cutLinkSel(host.f
 export const vtlOffSel = (host: TimelineHost) => settle(host, cutOffSel(host.film));
 export const vtlPaste = (host: TimelineHost, time: number) =>
   settle(host, cutPaste(host.film, viewOf(host).clipboard, time));
+
+/** A clip of V1 that loses its start moves left, and the playhead goes with the frame on which it stands. */
+export function vtlTrimToHead(host: TimelineHost, side: 'l' | 'r'): void {
+  const { film } = host;
+  if (!settle(host, cutTrimToHead(film, side)) || side === 'r') return;
+  const item = cutFind(film, film.sel);
+  if (item && isClip(item)) host.progSeek(cutStart(film, item));
+}
 
 /** Splits a selected overlay clip or sound piece at the playhead, and otherwise V1. */
 export function vtlSplitSel(host: TimelineHost): void {

@@ -112,6 +112,13 @@ test('keys count only where nothing else takes them', () => {
   expect([sources(film), film.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
 });
 
+test('a clip cut off at the playhead takes the playhead along', () => {
+  const { film } = open({ clips: [clip('A', 4), clip('B', 10)] });
+  film.prog.T = 9;
+  for (const code of ['KeyQ', 'KeyW']) press(code);
+  expect([sources(film), film.prog.T]).toEqual(['0-4, 5-10', 4]);
+});
+
 test('Shift makes another shortcut only where one names it', () => {
   const { film } = open({ clips: [clip('A', 4), clip('B', 4)] });
   const tools = [{}, { shiftKey: true }].map((held) => press('KeyA', held) && film.tool);
