@@ -29,7 +29,13 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
   outbox.configure({
     dataDir: userDataDir,
     uploadsDir: files.uploadsDir,
-    chatStore,
+    chatStore: {
+      ...chatStore,
+      appendMessage(agent, chatId, ...line) {
+        turnRescue.saveWaiting(agent, chatId);
+        return chatStore.appendMessage(agent, chatId, ...line);
+      },
+    },
     saveAnswer: turnRescue.saveWithRetry,
     hasLiveTurn: turnRescue.hasLive,
     turnDraft,

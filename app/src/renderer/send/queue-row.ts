@@ -59,7 +59,7 @@ function showState(rec: QueuedMessage, row: HTMLElement): void {
   else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))
     cancelUnsent(row, rec.reason === 'stopped');
   else if (rec.state === 'canceled' && !tellsItsEnd(row)) cancelQueueTagOnRow(row, 'queue.canceledStopped');
-  else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'));
+  else if (rec.hold === 'save' && isInFlight(rec)) labelRow(row, t('queue.savePending'), lastRead(row));
   else clearQueueTag(row, rec.state === 'queued' || isStarting);
 }
 
@@ -173,7 +173,7 @@ export function choiceTag(
     });
     return made;
   });
-  labelRow(row, text, el('span', 'queue-btns', ...before, ...buttons));
+  labelRow(row, text, lastRead(row), el('span', 'queue-btns', ...before, ...buttons));
 }
 
 /** Marks a message as not sent, for good. */
@@ -203,12 +203,13 @@ export function clearQueueTag(row: HTMLElement, isWaiting = false): void {
   if (!isWaiting) delete row.dataset.queued;
 }
 
-function labelRow(row: HTMLElement, text: string, ...buttons: HTMLElement[]): HTMLElement {
+/** What the person has to settle stands where they have read to: a long answer would leave it out of sight. */
+const lastRead = (row: HTMLElement): Element => answersBelow(row).at(-1) ?? row;
+
+function labelRow(row: HTMLElement, text: string, place: Element = row, ...buttons: HTMLElement[]): HTMLElement {
   const tag = el('div', 'queue-tag', el('span', '', text), ...buttons);
   removeTag(row);
-  // What the person has to settle stands where they have read to: a long answer would leave it out of sight.
-  const place = buttons.length > 0 ? answersBelow(row).at(-1) : undefined;
-  (place ?? row).append(tag);
+  place.append(tag);
   tags.set(row, tag);
   scrollDown(row.closest<HTMLElement>('.agent-history'));
   return tag;

@@ -104,9 +104,9 @@ export const sendStrings: Strings = {
     hy: 'Սպասում է այն հաշվին, որից գրվել է',
   },
   'queue.savePending': {
-    ru: 'Агент получил сообщение, но оно ещё не сохранено в чате',
-    en: 'The agent has the message, but it is not saved in the chat yet',
-    hy: 'Գործակալը ստացել է հաղորդագրությունը, բայց այն դեռ պահպանված չէ զրույցում',
+    ru: 'Пока не сохранено: возможно, диск заполнен. Освободите место, и всё сохранится само',
+    en: 'Not saved yet: the disk may be full. Free some space, and it saves itself',
+    hy: 'Դեռ պահպանված չէ. հնարավոր է՝ սկավառակը լի է։ Տեղ ազատեք, և ամեն ինչ ինքն իրեն կպահպանվի',
   },
   'queue.submitNoSpace': {
     ru: 'Не отправлено: диск заполнен или закрыт для записи',

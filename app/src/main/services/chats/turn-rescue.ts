@@ -12,8 +12,8 @@ export {
   orphanAll,
 } from './live-turns.ts';
 
-/** Pauses before the retries of one answer. A job makes one try more than there are pauses. */
-const RETRY_DELAYS_MS = [1_000, 3_000, 10_000, 30_000, 120_000];
+/** Pauses before the retries of one answer. A full disk may be noticed only the next morning. */
+const RETRY_DELAYS_MS = [1_000, 3_000, 10_000, 30_000, ...Array<number>(24 * 60).fill(60_000)];
 
 export type SaveDone = (saved: boolean) => void;
 
@@ -103,6 +103,15 @@ async function retry(job: SaveJob): Promise<void> {
     log(`[turn-rescue] ответ спасён в журнал с повтора №${attempt}: ${agent}/${chatId}`);
     done?.(true);
   } else scheduleRetry(job);
+}
+
+/** The chat's next message is about to be written: the answers that it follows go first, if the disk takes them again. */
+export function saveWaiting(agent: string, chatId: string): void {
+  for (const job of waiting) {
+    if (job.agent !== agent || job.chatId !== chatId || !tryOnce(job)) continue;
+    waiting.delete(job);
+    queueMicrotask(() => job.done?.(true));
+  }
 }
 
 /** The person deleted the chat: an answer that still waits would bring it back. Nobody has to care for it any more. */

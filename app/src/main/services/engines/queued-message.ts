@@ -1,6 +1,8 @@
 import type { ChatFields, ChatMessage } from '../../../shared/chat-records.ts';
+import { fileBlocks } from '../../../shared/compose-core.ts';
 import type { TurnSettings } from '../../../shared/outbox-events.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
+import { askTextOf } from '../outbox/turn-text/compose-ask.ts';
 import { CARRY_HISTORY_LIMIT } from '../outbox/turn-text/history-carry.ts';
 import type { UserSource } from '../tasks/contract/task-source.ts';
 
@@ -56,12 +58,16 @@ export function chatBefore<Rec extends QueuedMessage>(
     history: messages
       .filter(({ text, cid }) => typeof text === 'string' && cid !== qid)
       .slice(-CARRY_HISTORY_LIMIT)
-      .map(({ role, text }) => ({
-        role: role === 'bot' ? 'bot' : 'user',
-        text: String(text).slice(0, CARRIED_CHARS),
+      .map((message) => ({
+        role: message.role === 'bot' ? 'bot' : 'user',
+        text: toldIn(message).slice(0, CARRIED_CHARS),
       })),
   };
 }
+
+/** What the agent was told with the message, or would have been: a lost line or an early Stop may have kept it all. */
+const toldIn = ({ text = '', quotes, attachments = [] }: ChatMessage): string =>
+  [askTextOf({ text, quotes, atts: attachments }), ...fileBlocks(attachments)].join('\n\n');
 
 /** A chat that can't be read must not keep the person's words from the agent. */
 function attempt<T>(read: () => T): T | undefined {
