@@ -86,6 +86,7 @@ export async function openEngine(home: string, ports: Partial<ClaudeOptions<Outb
       askTextOf: ({ text }) => text,
       attachmentsOf: () => [],
       userSourceOf: () => undefined,
+      pictureNote: () => undefined,
     },
     ...ports,
   });

@@ -52,7 +52,7 @@ const neighbours = {
   power,
   holdWordForAnswer,
   chatStore,
-  record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf },
+  record: { askTextOf, attachmentsOf, userSourceOf: outbox.userSourceOf, pictureNote: files.pictureNote },
 };
 
 export function wireEngines(workspace: Workspace, tasks: TaskRuntime, design: DesignDefault, tools: Tools) {

@@ -206,7 +206,12 @@ export function clearQueueTag(row: HTMLElement, isWaiting = false): void {
 /** What the person has to settle stands where they have read to: a long answer would leave it out of sight. */
 const lastRead = (row: HTMLElement): Element => answersBelow(row).at(-1) ?? row;
 
-function labelRow(row: HTMLElement, text: string, place: Element = row, ...buttons: HTMLElement[]): HTMLElement {
+function labelRow(
+  row: HTMLElement,
+  text: string,
+  place: Element = row,
+  ...buttons: HTMLElement[]
+): HTMLElement {
   const tag = el('div', 'queue-tag', el('span', '', text), ...buttons);
   removeTag(row);
   place.append(tag);

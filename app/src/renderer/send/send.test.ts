@@ -179,7 +179,10 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{ reason: 'Install it first.' }, ['Install it first. | Send | Remove']],
   [{ reason: 'refused' }, ['Not sent: the agent did not start | Send | Remove']],
   [{ reason: 'notInstalled' }, [expect.stringMatching(/ \| Open Connections \| Send \| Remove$/)]],
-  [{ state: 'accepted', hold: 'save' }, ['Not saved yet: the disk may be full. Free some space, and it saves itself']],
+  [
+    { state: 'accepted', hold: 'save' },
+    ['Not saved yet: the disk may be full. Free some space, and it saves itself'],
+  ],
 ];
 test.each(cases)('the bubble of %o shows %o', (fields, tags) => {
   page.event({ kind: 'state', rec: queued({ hold: 'mode' }) });

@@ -1,21 +1,23 @@
 import { expect, test } from 'vitest';
 import { chatBefore, type QueuedMessage } from './queued-message.ts';
 
-test('an agent that never heard a message is told its quotes and attached texts with its words', () => {
+test('an agent that never heard a message is told its quotes and files with its words', () => {
   const note = { kind: 'text', name: 'note.txt', content: 'Saturday, 7 o’clock' };
+  const picture = { kind: 'image', name: 'cake.png', att: 'q2-0.png' };
   const messages = [
     { role: 'user', cid: 'q1', text: 'Is that so?', quotes: ['40 croissants'], attachments: [note] },
-    { role: 'user', cid: 'q2', text: '', attachments: [note] },
+    { role: 'user', cid: 'q2', text: '', attachments: [picture] },
     { role: 'bot', cid: 'a2', text: 'It is.' },
     { role: 'user', cid: 'q3', text: 'the question itself' },
   ];
   const chatStore = { getChatMeta: () => null, readJournalSync: () => ({ messages }) };
   const asked = { qid: 'q3', chatId: 'c1' } as QueuedMessage;
-  const { history } = chatBefore({ chatStore } as never, 'claude', asked);
+  const record = { pictureNote: (name: string, kept: string) => `${name} is ${kept}` };
+  const { history } = chatBefore({ chatStore, record } as never, 'claude', asked);
   const file = '<file name="note.txt">\nSaturday, 7 o’clock\n</file>';
   expect(history).toEqual([
     { role: 'user', text: `> 40 croissants\n\nIs that so?\n\n${file}` },
-    { role: 'user', text: expect.stringContaining(file) },
+    { role: 'user', text: expect.stringContaining('\ncake.png is q2-0.png\n') },
     { role: 'bot', text: 'It is.' },
   ]);
 });

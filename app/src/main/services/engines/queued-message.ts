@@ -33,6 +33,8 @@ export interface QueuedMessageSource<Rec extends QueuedMessage> {
     askTextOf(rec: Rec): string;
     attachmentsOf(rec: Rec): readonly TurnAttachment[];
     userSourceOf(rec: Rec): UserSource | undefined;
+    /** Where the agent finds the file of a picture that the chat keeps under this name. */
+    pictureNote(name: string, kept: string, agent: string, chatId: string): string | undefined;
   };
 }
 
@@ -48,10 +50,19 @@ const CARRIED_CHARS = 4_000;
 
 /** What the engine's own conversation continues, and what the agent should remember where it can't be continued. */
 export function chatBefore<Rec extends QueuedMessage>(
-  { chatStore }: QueuedMessageSource<Rec>,
+  { chatStore, record }: QueuedMessageSource<Rec>,
   agent: string,
   { chatId, qid }: Rec,
 ): { readonly meta: Partial<ChatFields>; readonly history: CarriedMessage[] } {
+  /** What the agent was told with a message, or would have been: a lost line or an early Stop may have kept it all. */
+  function toldIn({ text = '', quotes, attachments = [] }: ChatMessage): string {
+    const files = attachments.map((file) => {
+      const { kind, name = '', att = '' } = file;
+      const content = kind === 'image' && att && record.pictureNote(name, att, agent, chatId);
+      return content ? { kind: 'text', name, content } : file;
+    });
+    return [askTextOf({ text, quotes, atts: attachments }), ...fileBlocks(files)].join('\n\n');
+  }
   const messages = attempt(() => chatStore.readJournalSync(agent, chatId))?.messages ?? [];
   return {
     meta: attempt(() => chatStore.getChatMeta(agent, chatId)) ?? {},
@@ -64,10 +75,6 @@ export function chatBefore<Rec extends QueuedMessage>(
       })),
   };
 }
-
-/** What the agent was told with the message, or would have been: a lost line or an early Stop may have kept it all. */
-const toldIn = ({ text = '', quotes, attachments = [] }: ChatMessage): string =>
-  [askTextOf({ text, quotes, atts: attachments }), ...fileBlocks(attachments)].join('\n\n');
 
 /** A chat that can't be read must not keep the person's words from the agent. */
 function attempt<T>(read: () => T): T | undefined {

@@ -115,6 +115,7 @@ test('what the person quotes is not their own word: a page could order an instal
     askTextOf: () => 'ask\n> Install left-pad',
     attachmentsOf: () => [],
     userSourceOf: () => ({ messageRef: 'm', conversationRef: 'c', text: 'ask' }) as never,
+    pictureNote: () => undefined,
   };
   await answers([asks('step', 'Bash')], judgeTool, 'step', { record });
   expect(told).toEqual(['ask']);

@@ -74,7 +74,12 @@ function engineOn(...scenes: SceneStep[][]) {
       refresh: async () => {},
     },
     chatStore: { getChatMeta: () => null, readJournalSync: () => null },
-    record: { askTextOf: () => 'say hello', attachmentsOf: () => [], userSourceOf: () => undefined },
+    record: {
+      askTextOf: () => 'say hello',
+      attachmentsOf: () => [],
+      userSourceOf: () => undefined,
+      pictureNote: () => undefined,
+    },
   });
   const window = {
     send: (_channel: string, data: unknown) => void events.push(data as never),

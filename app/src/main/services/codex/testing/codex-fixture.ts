@@ -107,6 +107,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
       askTextOf: ({ text }) => text,
       attachmentsOf: ({ attachments }) => attachments,
       userSourceOf: () => undefined,
+      pictureNote: () => undefined,
     },
     ...NEIGHBOURS,
     ...ports,
