@@ -110,7 +110,9 @@ test('a dropped project sends nothing more; a lost one is watched again when it 
   const logged = vi.spyOn(console, 'warn').mockImplementation(() => {});
   onTestFinished(() => logged.mockRestore());
   rmSync(join(dir, 'two'), { recursive: true });
-  await expect.poll(() => logged.mock.calls.length).toBe(1);
+  // The window marks it at once.
+  await expect.poll(() => sent).toContainEqual({ root: join(dir, 'two'), all: true });
+  expect(logged).toHaveBeenCalledTimes(1);
   mkdirSync(join(dir, 'two'));
   sent.length = 0;
   syncWatchRoots([join(dir, 'two')]);

@@ -88,6 +88,8 @@ function openWatcher(root: string): TreeWatcher {
       watchers.get(root)?.close();
       watchers.delete(root);
       left.add(root);
+      // Most likely the folder was moved or its disk pulled out: the window marks the project.
+      queueChange(root, '');
     },
   });
 }
