@@ -98,7 +98,8 @@ export function archUnfoldOpen(level: Level, a: Pt, b: Pt): Pt[] {
     const from = Math.max(0, Math.min(...ends) - wall.t / 2);
     const to = Math.min(length, Math.max(...ends) + wall.t / 2);
     const middle = (from + to) / 2;
-    const isHere = from < to && archNearWall(wall, archAlong(side, middle)).d <= wall.t + 150;
+    // One that ends at the side's corner only closes that.
+    const isHere = to - from > wall.t / 2 && archNearWall(wall, archAlong(side, middle)).d <= wall.t + 150;
     return isHere ? [{ at: middle, w: to - from }] : [];
   });
   return archWallPieces([0, length], standing).filter(([from, to]) => to - from > ARCH_UNFOLD_JOINT);
