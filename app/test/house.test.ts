@@ -290,7 +290,20 @@ test.runIf(AGENTS.includes('claude'))(
     const starter = houseSheet(page, at('Студия/Homes/New house.arch.json'));
     await starter.sheet.getByLabel('Unit of length').selectOption('m');
     await workspace.shot('house-new');
+    const middleOfPlan = async () => {
+      const { x, width } = await starter.boxOf(starter.sheet.locator('.fp[role="img"]'));
+      const [seen] = await starter.onPlan([10_000, 10_000]);
+      return { width, off: seen - x - width / 2 };
+    };
+    await starter.press('Zoom in');
+    const before = await middleOfPlan();
     await starter.press('Hide chat');
+    await expect
+      .poll(async () => {
+        const { width, off } = await middleOfPlan();
+        return [width > before.width, Math.abs(off - before.off) < 2];
+      })
+      .toEqual([true, true]);
     await starter.press('Whole house');
     await editThePlan(starter, workspace);
     await lookAround(starter, workspace);

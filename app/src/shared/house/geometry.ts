@@ -142,11 +142,11 @@ export const wallOf = (level: Level, opening: Opening): Wall | undefined =>
 export const openingsOf = (level: Level, wall: Wall): Opening[] =>
   level.openings.filter((opening) => opening.wall === wall.id);
 
-const GARAGE_DOOR = 2300;
+export const ARCH_GARAGE_DOOR = 2300;
 
 /** No leaf of this width swings: it slides up under the ceiling, and one drives in. */
 export const isGarageDoor = ({ kind, w }: Pick<Opening, 'kind' | 'w'>): boolean =>
-  kind === 'door' && w >= GARAGE_DOOR;
+  kind === 'door' && w >= ARCH_GARAGE_DOOR;
 
 /** Where along an outer wall those of a garage or a wing end in it, other than at its corners and in its openings. */
 export function archJoints(level: Level, wall: Wall): number[] {

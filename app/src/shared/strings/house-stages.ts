@@ -71,9 +71,9 @@ export const houseStagesStrings: Strings = {
   },
   'arch.sec.openings': { ru: 'Окна и двери', en: 'Windows and doors', hy: 'Պատուհաններ և դռներ' },
   'arch.sec.openings.help': {
-    ru: 'Жилой комнате нужны окна площадью не меньше восьмой части пола. Входная дверь — 900–1000 мм, межкомнатная — 800. Оставляйте простенок у угла. Готовый проём можно тянуть вдоль стены.',
-    en: 'A living space needs windows of at least an eighth of its floor. An entrance door is 900 to 1000 mm wide, an inner one 800. Leave some wall beside a corner. A placed opening can be dragged along its wall.',
-    hy: 'Բնակելի սենյակին պետք են հատակի առնվազն մեկ ութերորդի չափ պատուհաններ։ Մուտքի դուռը 900–1000 մմ է, ներքինը՝ 800։ Անկյան մոտ պատ թողեք։ Պատրաստի բացվածքը կարելի է քաշել պատի երկայնքով։',
+    ru: 'Жилой комнате нужны окна площадью не меньше восьмой части пола. Входная дверь — 900–1000 мм, межкомнатная — 800. Стеклянная дверь на террасу — это окно с подоконником 0. Готовый проём можно тянуть вдоль стены.',
+    en: 'A living space needs windows of at least an eighth of its floor. An entrance door is 900 to 1000 mm wide, an inner one 800. A glass door to the terrace is a window with a sill height of 0. A placed opening can be dragged along its wall.',
+    hy: 'Բնակելի սենյակին պետք են հատակի առնվազն մեկ ութերորդի չափ պատուհաններ։ Մուտքի դուռը 900–1000 մմ է, ներքինը՝ 800։ Դեպի տեռաս ապակե դուռը 0 լուսամուտագոգով պատուհան է։ Պատրաստի բացվածքը կարելի է քաշել պատի երկայնքով։',
   },
   'arch.sec.heat': { ru: 'Отопление', en: 'Heating', hy: 'Ջեռուցում' },
   'arch.sec.heat.help': {

@@ -1,6 +1,6 @@
 // The plan tab. A pointer move only paints the drawing; the panels follow a change or a choice.
 import { type Attrs, circle, type Figure, figure, group } from '../../../shared/house/drawings/figure.ts';
-import { archNearWall, placedOpenings } from '../../../shared/house/geometry.ts';
+import { archNearWall, minus, placedOpenings } from '../../../shared/house/geometry.ts';
 import type { Scale } from '../../../shared/house/grid.ts';
 import type { Box, Level, Pt, Wall } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
@@ -128,11 +128,19 @@ export const archPlanView: ArchView = (sheet, signal) => {
     refill(bar, archBottomBar(plan, settings));
   }
 
-  let size = '';
+  let size: Pt | undefined;
   const watch = sizeWatch(() => {
-    const now = `${area.clientWidth} ${area.clientHeight}`;
-    if (size && size !== now && sheet.view?.isFitted) sheet.view = undefined;
+    const now: Pt = [area.clientWidth, area.clientHeight];
+    if (!now[0]) return;
+    const [dx, dy] = minus(size ?? now, now);
     size = now;
+    const { view } = sheet;
+    if (view?.isFitted && (dx || dy)) sheet.view = undefined;
+    else if (view) {
+      // What was in the middle stays there, also when the chat opens beside it.
+      view.x += (dx * view.k) / 2;
+      view.y += (dy * view.k) / 2;
+    }
     showScale();
   });
   watch.observe(area);
