@@ -4,7 +4,7 @@ import { type Chat, xInst } from '../state/windows.ts';
 import { feedOf } from '../windows/lookups.ts';
 import { drawAnswer, drawQuestion } from './draw-message.ts';
 import { persistMessagePatch } from './persist-chat.ts';
-import { entryOf } from './provider-history.ts';
+import { entriesOf } from './provider-history.ts';
 
 // A chat of an agent by key may stand in several windows: what is said in one belongs to all of them.
 
@@ -14,7 +14,7 @@ export function shareLine(agent: string, drawnIn: string, chat: Chat): void {
   if (!msg) return;
   for (const col of windowsOfChat(agent, chat.id)) {
     const { instanceId = '' } = col.dataset;
-    xInst(instanceId).history.push(entryOf(msg, chat.messages.length - 1));
+    xInst(instanceId).history.push(...entriesOf(msg, chat.messages.length - 1));
     const feed = feedOf(col);
     if (instanceId === drawnIn || !feed) continue;
     if (msg.role === 'user') drawQuestion(feed, agent, chat, msg);
@@ -29,8 +29,8 @@ export function shareLine(agent: string, drawnIn: string, chat: Chat): void {
  */
 export function forgetRefused({ agent = '', chat }: PendingClaude, reason: string): void {
   if (!chat) return;
-  const from = chat.messages.findLastIndex(({ role }) => role !== 'user') + 1;
-  for (const question of chat.messages.slice(from)) {
+  const from = chat.messages.findLastIndex(({ role, text }) => role !== 'user' && text) + 1;
+  for (const question of chat.messages.slice(from).filter(({ role }) => role === 'user')) {
     question.refused = question === chat.messages.at(-1) ? reason || true : true;
     persistMessagePatch(agent, chat, question);
   }

@@ -7,7 +7,7 @@ import type { Chat } from '../state/chats.ts';
 import { codexPending } from '../state/turns.ts';
 import { xInst } from '../state/windows.ts';
 import { chatStoreInit } from './chat-loading.ts';
-import { entryOf, trimProviderHistory } from './provider-history.ts';
+import { entriesOf, trimProviderHistory } from './provider-history.ts';
 import { recordProviderAnswer } from './provider-records.ts';
 import { keepWords, markedTurn } from './running-turns.ts';
 import { showChat, showNewChat } from './show-chat.ts';
@@ -48,7 +48,7 @@ function remember(agent: string, instanceId: string, { messages, ...chat }: Chat
   inst.contextSummaryThrough =
     isKnown && messages.length > 0 ? Math.min(through as number, messages.length) : 0;
   const from = inst.contextSummary ? inst.contextSummaryThrough : 0;
-  inst.history = messages.flatMap((msg, index) => (index < from || msg.refused ? [] : entryOf(msg, index)));
+  inst.history = messages.flatMap((msg, index) => (index < from || msg.refused ? [] : entriesOf(msg, index)));
   trimProviderHistory(inst, agent);
 }
 

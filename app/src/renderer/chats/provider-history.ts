@@ -23,11 +23,12 @@ export function contentOf({ text = '', quotes = [], attachments = [] }: ChatMess
   return [...files, words].filter(Boolean).join('\n\n');
 }
 
-export const entryOf = (msg: ChatMessage, index: number): HistoryEntry => ({
-  role: msg.role === 'user' ? 'user' : 'assistant',
-  content: contentOf(msg),
-  _chatIndex: index,
-});
+/** What the model remembers of a message; nothing of an answer without a word, which a service would refuse. */
+export function entriesOf(msg: ChatMessage, index: number): HistoryEntry[] {
+  const role = msg.role === 'user' ? 'user' : 'assistant';
+  const content = contentOf(msg);
+  return role === 'user' || content ? [{ role, content, _chatIndex: index }] : [];
+}
 
 const ordinary = ({ history }: CodexInst): HistoryEntry[] =>
   history.filter((entry) => !entry._contextSummary);

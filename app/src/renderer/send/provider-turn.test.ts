@@ -287,6 +287,23 @@ test.each([
   expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'First the tests.']);
 });
 
+test('stopped before it has said a word, a model leaves what it had done, and is not asked to go on', async () => {
+  await say('one');
+  await events(
+    { type: 'tool', toolId: 't1', label: 'Edits cart.js', actKind: 'edit', actName: '' },
+    { type: 'tool_done', toolId: 't1', ok: true },
+    { type: 'done', interrupted: true },
+  );
+  const [chat] = chatsOf(AGENT);
+  loadPage();
+  openProviderChat(AGENT, ID, chat as never);
+  expect(rows()).toEqual(['one', expect.stringMatching(/Edits cart\.js.*Stopped/s)]);
+  expect(col.querySelector('.cut-work')).toBeNull();
+  await say('two');
+  // An answer without a word is none to the service: the questions go together.
+  expect(asked.at(-1)).toMatchObject({ prompt: 'one\n\ntwo', history: [] });
+});
+
 test('stopped while it is still prepared, a message never leaves', async () => {
   let ready = () => {};
   const chatSendQuotes = () =>
