@@ -34,7 +34,11 @@ test.each<[unknown, string]>([
 
 test('a lost network is told in plain words, and what the service said in its own', () => {
   const told = (end: string) => friendlyCodexError(`stream disconnected before completion: ${end}`);
-  expect(told('error sending request for url (https://a.example/responses)')).toMatch(/^Нет связи с Codex/);
+  for (const lost of [
+    'error sending request for url (https://a.example/responses)',
+    'Transport error: network error: error decoding response body',
+  ])
+    expect(told(lost)).toMatch(/^Нет связи с Codex/);
   expect(told('Rate limit reached')).toMatch(/Rate limit reached$/);
 });
 

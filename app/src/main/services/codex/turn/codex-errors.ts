@@ -8,7 +8,7 @@ const CODEX_ERR_USAGE_LIMIT = 'usageLimitExceeded';
 const NO_LOGIN = /unexpected status 401\b|\bnot logged in\b|sign in again/i;
 // It has tried several times by then. After the colon may also stand what the service itself said.
 const OFFLINE =
-  /^stream disconnected before completion: (?:error sending request|error decoding response body|stream closed)/;
+  /^stream disconnected before completion: (?:Transport error|error sending request|error decoding response body|stream closed)/;
 /** What the program says in English of other frequent failures, and the sentence that the person reads instead. */
 const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
   [OFFLINE, 'main.codex.offline'],
