@@ -111,7 +111,7 @@ test('tests that fail behind a pipe have failed', async () => {
   expect(await run('sh', '-c', 'node --test a.test.js 2>&1 | tail')).toMatchObject({
     ok: false,
     outcome: 'FAILED',
-    value: { exitCode: 0, note: expect.stringContaining('The tests failed') },
+    value: { exitCode: 0, note: expect.stringContaining('The run failed') },
   });
 });
 

@@ -14,7 +14,7 @@ import {
   type Dispatched,
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
-import { hidesFailedTests } from '../evidence/turn/hidden-failure.ts';
+import { hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
 import { effectOf, lineOnlyRuns, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
@@ -55,7 +55,7 @@ const NOT_RUN = {
   recorded: false,
   code: 'TASK_COMMAND_POLICY',
 } as const;
-const HIDDEN_FAILURE = 'The tests failed. The exit code is only that of the last command of the line.';
+const HIDDEN_FAILURE = 'The run failed. The exit code is only that of the last command of the line.';
 
 export interface WorkingCopySettings {
   /** The project's real path. */
@@ -251,7 +251,7 @@ async function runIn(
   }
   const ended = copy.earlier ?? (await lease.dispatch());
   const hidesFailure =
-    ended.outcome === 'SUCCEEDED' && hidesFailedTests(shellLineOf(copy.input), ended.value?.stdout);
+    ended.outcome === 'SUCCEEDED' && hidesFailedRun(shellLineOf(copy.input), ended.value?.stdout);
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note: HIDDEN_FAILURE }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
   // A refusal says more than that the network was closed.

@@ -6,7 +6,7 @@ import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { allTextOf } from '../../evidence/reads/claude-blocks.ts';
 import { appToolOutcome, claudeToolOutcome } from '../../evidence/turn/claude-task-actions.ts';
-import { hidesFailedTests, hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
+import { hidesFailedRun, hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
 import type { StepWord } from '../../evidence/turn/trace-recorder.ts';
 import { isWorkspaceTool, pathsOfCall, watchNewTurn } from '../../evidence/turn/watched-turn.ts';
 import type { ClaudeCore, TurnPrompt } from '../claude-core.ts';
@@ -51,7 +51,7 @@ function provenOutcome(run: ClaudeRun, block: Frame): StepWord {
   const call = run.steps.callById(textOf(block.tool_use_id));
   if (call?.callName !== 'Bash') return outcome;
   const line = parseRecord(call.callArgs)?.command;
-  if (hidesFailedTests(line, allTextOf(block))) return 'FAILED';
+  if (hidesFailedRun(line, allTextOf(block))) return 'FAILED';
   return outcome === 'FAILED' && hidesPassedTests(line, allTextOf(block)) ? 'SUCCEEDED' : outcome;
 }
 

@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { appAnswerOutcome, commandEnd } from '../../evidence/turn/claude-task-actions.ts';
-import { hidesFailedTests } from '../../evidence/turn/hidden-failure.ts';
+import { hidesFailedRun } from '../../evidence/turn/hidden-failure.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -23,9 +23,7 @@ export function commandOutcome(item: Frame): StepOutcome {
   if (item.type !== 'commandExecution') return 'UNKNOWN';
   if (item.status !== 'completed') return outcomeOf(item);
   if (!Number.isInteger(item.exitCode)) return 'UNKNOWN';
-  return item.exitCode === 0 && !hidesFailedTests(item.command, item.aggregatedOutput)
-    ? 'SUCCEEDED'
-    : 'FAILED';
+  return item.exitCode === 0 && !hidesFailedRun(item.command, item.aggregatedOutput) ? 'SUCCEEDED' : 'FAILED';
 }
 
 export const fileChangeOutcome = (item: Frame): StepOutcome =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hidesFailedTests, hidesPassedTests } from './hidden-failure.ts';
+import { hidesFailedRun, hidesPassedTests } from './hidden-failure.ts';
 
 test.each([
   ['npm test 2>&1 | tail -n 30', '# tests 748\n# pass  742\n# fail  6\n', true],
@@ -16,13 +16,19 @@ test.each([
   ['pytest || true', '=== 28 passed, 1 error in 0.2s ===\n', true],
   ['go test ./...; echo done', 'FAIL\texample.com/a\t0.01s\nFAIL\ndone\n', true],
   ['cd web && CI=1 timeout 120 npx vitest run 2>&1 | tail -40', ' Tests  1 failed | 4 passed (5)\n', true],
+  ['cargo test 2>&1 | tail', 'error: could not compile `hub` (test "a") due to 1 previous error\n', true],
+  ['cargo build 2>&1 | tail -20', 'error: could not compile `hub` (lib) due to 1 previous error\n', true],
+  ['mvn -q test | tail', '[INFO] BUILD FAILURE\n[INFO] Total time:  2 s\n', true],
+  ['./gradlew test | tail', 'BUILD FAILED in 3s\n', true],
+  ['make test; echo done', 'cc: error\nmake: *** [Makefile:3: test] Error 1\ndone\n', true],
+  ['cargo test | tail', 'error: could not open a.csv\ntest result: ok. 2 passed; 0 failed\n', false],
   ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
   ['pytest -q | tail', '28 passed, 1 xfailed in 0.2s\n', false],
   // The code is the runner's own, or no test ran.
   ['npm test', '# fail 1\n', false],
   ['cat old.log | tail', '# fail 1\n', false],
 ])('%s that prints %j hides a failure: %s', (line, output, hides) =>
-  expect(hidesFailedTests(line, output)).toBe(hides),
+  expect(hidesFailedRun(line, output)).toBe(hides),
 );
 
 const PASSED = ' Test Files  1 passed (1)\n      Tests  4 passed (4)\n';

@@ -9,17 +9,22 @@ const SUMMARY_MAX_CHARS = 4096;
 /** After these the line's code is that of a later command. */
 const HIDES_CODE = /[|;\n]/;
 const NEXT_COMMAND = /[|;\n]|&&/;
-/** The lines with which test runners sum up a run that failed. */
+/** The lines with which test runners and builds sum up a run that failed. */
 const FAILED_SUMMARIES = [
   /^[#ℹ] fail +[1-9]/m, // TAP, and Node's own runner
   /^ *(?:Tests|Test Files|Test Suites):? +[1-9]\d* failed/m, // Jest, Vitest
   /^ +[1-9]\d* failing$/m, // Mocha
   /^(?:=+ )?(?:\d+ \w+, )*[1-9]\d* (?:failed|errors?)(?:, \d+ \w+)* in [\d.]+s/m, // pytest
   /^FAILED \((?:failures|errors)=/m, // unittest
-  /^test result: FAILED/m, // Cargo
+  /^test result: FAILED|^error: (?:could not compile|test failed|no test target)/m, // Cargo
   /^FAIL(?:\t|$)/m, // Go
   /^\d+ examples?, [1-9]\d* failures?/m, // RSpec
   /^npm (?:ERR!|error) (?:Test failed|Lifecycle script)/m,
+  /^(?:\[INFO\] )?BUILD FAIL(?:URE$|ED in )/m, // Maven, Gradle
+  /^(?:Build FAILED\.$|Failed! +- Failed:)/m, // .NET
+  /^(?:FAILURES|ERRORS)!$/m, // PHPUnit
+  /^The following tests FAILED:/m, // CTest
+  /^make(?:\[\d+\])?: \*\*\* /m,
 ];
 
 /** Those of a run that passed, besides the ones that an answer may quote. */
@@ -31,11 +36,14 @@ const PASSED_SUMMARIES = [
 
 const endOf = (output: unknown) => stripVTControlCharacters(textOf(output).slice(-SUMMARY_MAX_CHARS));
 const namesFailure = (end: string) => FAILED_SUMMARIES.some((summary) => summary.test(end));
-const runsTests = (line: string) => orElse(() => readStepRunSignals(line).runClass === 'TEST', false);
+const runClassOf = (line: string) => orElse(() => readStepRunSignals(line).runClass, 'NONE');
+const runsTests = (line: string) => runClassOf(line) === 'TEST';
 
-/** Whether a shell line that ended well ran tests that failed. */
-export const hidesFailedTests = (line: unknown, output: unknown): boolean =>
-  HIDES_CODE.test(textOf(line)) && namesFailure(endOf(output)) && runsTests(textOf(line));
+/** Whether a shell line that ended well ran tests or a build that failed. */
+export const hidesFailedRun = (line: unknown, output: unknown): boolean =>
+  HIDES_CODE.test(textOf(line)) &&
+  namesFailure(endOf(output)) &&
+  ['TEST', 'BUILD'].includes(runClassOf(textOf(line)));
 
 /** Whether a shell line that ended badly ran tests that passed: `npm test; rm -r tmp` has the code of `rm`. */
 export function hidesPassedTests(line: unknown, output: unknown): boolean {
