@@ -174,9 +174,9 @@ test.each(['request', 'window', 'page', 'crash'])('a turn is stopped by its %s',
 });
 
 test('at a quit the window hears of no end, so the work can go on after the next start', async () => {
-  const { ask, providers, service } = await openProviderWindow({ isQuitting: true });
-  const turn = ask('deepseek', '@@hang');
-  await vi.waitFor(() => expect(service.requests).toHaveLength(1));
+  const { ask, providers, eventsOf } = await openProviderWindow({ isQuitting: true });
+  const turn = ask('deepseek', '@@hang', { id: 'p1' });
+  await expect.poll(() => eventsOf('p1')).not.toEqual([]);
   providers.abortAll();
   expect((await turn).kinds).toEqual(['answer']);
 });
