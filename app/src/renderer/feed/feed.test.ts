@@ -102,6 +102,11 @@ test('a fold calls a file changed only once the change has landed', () => {
   ]);
 });
 
+test.each(['cargo test', 'Command: cargo test'])('a running command labelled %j is named', (label) => {
+  step('cmd', '', label, '1');
+  expect(textOf('.fold-head')).toEqual(['Command: cargo test']);
+});
+
 test('a long fold shows five rows and the rest on demand', () => {
   for (let n = 0; n < 8; n += 1) step('cmd', '', `command ${n}`);
   const head = document.querySelector<HTMLElement>('.fold-head');

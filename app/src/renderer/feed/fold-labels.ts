@@ -33,9 +33,11 @@ export function foldPartLabel({ kind, count, name }: FoldPart): string {
 /** The sentence of a step begins small behind another. A name such as "Figma" or "GitHub: read" stays as it is. */
 const SENTENCE = /^\p{Lu}(?=\p{Ll}+ [^:]*$)/u;
 
-/** "Command: npm test" too, which is no name. */
-export const commandLabel = (label: string): string =>
-  label.replace(/^\p{Lu}(?=\p{Ll}+[:՝] )/u, (letter) => letter.toLowerCase());
+/** A program keeps its small letter: "Changed a.ts, command: npm test". */
+export function commandLabel(label: string): string {
+  const named = /^\p{Lu}/u.test(label) ? label : t('main.tool.cmd') + label;
+  return named.replace(/^\p{Lu}(?=\p{Ll}+[:՝] )/u, (letter) => letter.toLowerCase());
+}
 
 export const foldSummaryLabel = (parts: readonly string[]): string =>
   capitalized(parts.map((part) => part.replace(SENTENCE, (letter) => letter.toLowerCase())).join(', '));

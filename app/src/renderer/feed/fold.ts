@@ -131,7 +131,7 @@ function repaintFold(fold: Fold): void {
     // What came through at a later try is told once.
     if (wasOnlyAsked(row) && done.has(row._base)) continue;
     // A command may run for minutes: until it ends, its own name tells more.
-    const running = isOpen(row) && kindOf(row) === 'cmd' && commandLabel(row._base ?? '');
+    const running = isOpen(row) && kindOf(row) === 'cmd' && row._base && commandLabel(row._base);
     if (wasOnlyAsked(row)) asked.add(running || t(`feed.fold.${kindOf(row)}Asked`));
     else kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
   }
