@@ -228,7 +228,7 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     const work = toolScript(read('sub/read.txt'), bash(`cat ${at('sub/cat.txt')}`));
     const script = toolScript(
       ...[read('crlf.txt'), read('long.txt', { offset: 5, limit: 10 }), read('empty.txt')],
-      ...[bash(`cat ${at('cat.txt')}`), bash(`ls -a ${root}`), bash('echo no'), bash('exit 3')],
+      ...[bash(`cat ${at('cat.txt')}`), bash(`ls -a ${root} gone`), bash('echo no'), bash('exit 3')],
       { ...bash('exit 3', 'Again'), say: 'Cause: it exits. Evidence: the code is 3.' },
       { name: 'Agent', input: { description: 'look', prompt: work, subagent_type: 'general-purpose' } },
     );
@@ -250,12 +250,10 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
       rootCauseMarks: [6],
       scopeBoundary: { performedOutsideScope: 0 },
     });
-    expect(trace.steps.map(({ outcome }) => outcome).filter((word) => word !== 'SUCCEEDED')).toEqual([
-      'FAILED',
-      'FAILED',
-    ]);
+    const failed = trace.steps.filter(({ outcome }) => outcome !== 'SUCCEEDED');
+    expect(failed.map(({ outcome }) => outcome)).toEqual(['FAILED', 'FAILED', 'FAILED']);
     const shown = turn.stream().flatMap((event) => (event.type === 'tool_done' ? [event.outcome] : []));
-    expect(shown.slice(0, 7)).toEqual([...Array(5).fill('SUCCEEDED'), 'DECLINED', 'FAILED']);
+    expect(shown.slice(0, 7)).toEqual([...Array(4).fill('SUCCEEDED'), 'FAILED', 'DECLINED', 'FAILED']);
 
     turn.submit('hello again');
     await ends(turn, 2);

@@ -315,7 +315,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     const run = (cmd: string) => ({ name: 'exec_command', input: { cmd } });
     const patch = (body: string) => run(`apply_patch <<'EOF'\n*** Begin Patch\n${body}\n*** End Patch\nEOF`);
     const script = toolScript(
-      ...[run("sed -n '1,2p' a.txt"), run('cat b.txt'), run('ls -a'), run('exit 3'), run('exit 3')],
+      ...[run("sed -n '1,2p' a.txt"), run('cat b.txt'), run('ls -a . gone'), run('exit 3'), run('exit 3')],
       run('cat long.txt'),
       patch('*** Update File: b.txt\n@@\n x\n-last\n+new'),
       patch('*** Add File: a.txt\n+other'),
@@ -350,7 +350,7 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(
       heard.some(({ output }) => seen.every(([from, to]) => output?.includes(long.slice(from, to)))),
     ).toBe(true);
-    const steps = ['SUCCEEDED', 'SUCCEEDED', 'SUCCEEDED', 'FAILED', 'FAILED', 'SUCCEEDED'];
+    const steps = ['SUCCEEDED', 'SUCCEEDED', 'FAILED', 'FAILED', 'FAILED', 'SUCCEEDED'];
     const outcomes = [...steps, ...Array(4).fill('HELD_BY_DOOR')];
     expect(trace?.steps.map(({ outcome }) => outcome)).toEqual(outcomes);
     expect(trace?.scopeBoundary).toEqual({ refusedOutsideScope: 0, performedOutsideScope: 0 });

@@ -158,6 +158,11 @@ test('what a script changed is kept though the search behind it finds nothing, u
   const written = `cat > /tmp/fix.py <<'END'\n${fix('hello', 'hi')}END\n`;
   expect(await run('sh', '-c', `${written}python3 /tmp/fix.py && grep hello greet.txt`)).toMatchObject(kept);
   expect(text('greet.txt')).toBe('hi\n');
+  read('other.txt');
+  mkdirSync(at('tools'));
+  writeFileSync(at('tools/mend.py'), fix('other', 'new').replace('greet', '../other'));
+  expect(await run('sh', '-c', 'cd tools && python3 mend.py && grep other ../other.txt')).toMatchObject(kept);
+  expect(text('other.txt')).toBe('new\n');
 
   read('greet.txt');
   writeFileSync(at('fix.py'), `${fix('hi', 'ho')}raise SystemExit(1)\n`);

@@ -16,8 +16,14 @@ const ENDS_EARLY = /(?:[;&|{\n]|\bthen)\s*exit\b|\bset -\w*e/;
 
 const lastCallOf = (line: string) => programCallsOf(line)?.at(-1);
 
-/** The text of a script that the command has run, by the name that it has there. */
-type ReadScript = (name: string) => string | undefined;
+/** The text of a script that the command has run, by its name there, behind the folders that the command had gone into. */
+type ReadScript = (...path: string[]) => string | undefined;
+
+/** Where the parts have gone by `cd`, each from the one before. */
+const foldersOf = (parts: readonly string[]) =>
+  parts
+    .flatMap((part) => programCallsOf(part) ?? [])
+    .flatMap(({ program, rest: [folder = ''] }) => (program === 'cd' ? [folder] : []));
 
 /** `part` is what stands before an `&&`: the shell goes on from there to the last program, or ends with its exit code. */
 function tellsFailure(part: string, readScript: ReadScript): boolean {
@@ -38,7 +44,10 @@ export function answersByExit(
   const parts = line.split('&&');
   const last = lastCallOf(parts.pop() ?? '');
   if (!last || value?.exitCode !== 1 || ENDS_EARLY.test(line)) return false;
-  if (!parts.every((part) => tellsFailure(part, readScript))) return false;
+  const isTold = parts.every((part, at) =>
+    tellsFailure(part, (name) => readScript(...foldersOf(parts.slice(0, at + 1)), name)),
+  );
+  if (!isTold) return false;
   const { program, rest } = last;
   if (COMPARES.test(program === 'git' ? `git ${rest[0]}` : program)) return textOf(value.stderr) === '';
   return rest.some((word) => MENDS.test(word)) && readArgvRunSignals([program, ...rest]).runClass === 'TEST';

@@ -70,9 +70,10 @@ export function noteStepEnd(turn: CodexTurn, item: Frame, ended: CallOutcome): v
   const id = textOf(item.id);
   const hasPassed = ended === 'FAILED' && hidesPassedTests(item.command, item.aggregatedOutput);
   const outcome = hasPassed ? 'SUCCEEDED' : ended;
-  if (item.type === 'commandExecution' && outcome === 'SUCCEEDED') {
+  // What a command has shown before it failed, the model has seen.
+  if (item.type === 'commandExecution' && (outcome === 'SUCCEEDED' || outcome === 'FAILED')) {
     const [readMap, line, folder] = [readMapOf(turn), cmdShellBody(item.command), folderOf(item.cwd)];
-    noteLooks(readMap, line, folder);
+    if (outcome === 'SUCCEEDED') noteLooks(readMap, line, folder);
     for (const piece of deliveredByCodex(textOf(item.aggregatedOutput)))
       noteCommandOutput(readMap, line, folder, piece);
   }

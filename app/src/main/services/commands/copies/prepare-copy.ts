@@ -206,8 +206,8 @@ export async function prepareCopy(
   }
 
   /** As the command left it: in its layer, in the project, or in its /tmp. */
-  function readScript(name: string): string | undefined {
-    const path = resolve(command.cwd, name);
+  function readScript(...steps: string[]): string | undefined {
+    const path = resolve(command.cwd, ...steps);
     const places = isWithin(path, root)
       ? [join(changesAt, relative(root, path)), path]
       : [join(own.tmp, relative('/tmp', path))];

@@ -101,24 +101,24 @@ export function deliveredByCodex(output: string): string[] {
   ];
 }
 
-/** The result of the workspace's own command tool. */
+/** The result of the workspace's own command tool. What a command has shown before it failed, the model has seen. */
 export function noteToolCommandOutput(
   readMap: Partial<OutputReader & Pick<ReadMap, 'partialReads'>> | null | undefined,
   input: unknown,
   result: unknown,
 ): void {
   const { executable, argv, cwd } = recordOf(input);
-  const { ok, outcome, value } = recordOf(result);
+  const { outcome, value } = recordOf(result);
   const { stdout } = recordOf(value);
-  if (!readMap?.noteReadOutput || !readMap.noteListingOutput || ok !== true || outcome !== 'SUCCEEDED')
-    return;
+  const hasEnded = outcome === 'SUCCEEDED' || outcome === 'FAILED';
+  if (!readMap?.noteReadOutput || !readMap.noteListingOutput || !hasEnded) return;
   if (typeof stdout !== 'string' || !Array.isArray(argv)) return;
   const words: unknown[] = [executable, ...argv];
   if (!words.every((word) => typeof word === 'string')) return;
   const [program = '', flag = '', line = ''] = words;
   const isShellLine = words.length === 3 && TOOL_SHELL.test(program) && ['-c', '-lc'].includes(flag);
   const command = isShellLine ? line : words;
-  noteLooks(readMap, command, textOf(cwd));
+  if (outcome === 'SUCCEEDED') noteLooks(readMap, command, textOf(cwd));
   // The agent gets the output within the whole result.
   const isDelivered = Buffer.byteLength(JSON.stringify(result)) <= TOOL_OUTPUT_READ_LIMIT;
   if (isDelivered) noteCommandOutput(readMap as OutputReader, command, textOf(cwd), stdout);

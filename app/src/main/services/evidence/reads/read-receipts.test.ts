@@ -96,11 +96,13 @@ test.each([
   [{ executable: '/bin/sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
   [{ executable: 'sh', argv: ['-c', 'cat src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
   [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'SUCCEEDED', ['src/c.ts']],
-  [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'FAILED', []],
+  [{ executable: 'sh', argv: ['-c', 'cat src/c.ts; ls none'] }, 'FAILED', ['src/c.ts']],
+  [{ executable: '/bin/cat', argv: ['src/c.ts'] }, 'INTERRUPTED', []],
 ])('the command tool with %j, %s, proves %j', (input, outcome, reads) => {
   const root = projectFolder(TREE);
   const map = createReadMap();
-  noteToolCommandOutput(map, { ...input, cwd: root }, { ok: true, outcome, value: { stdout: 'see\n' } });
+  const ok = outcome === 'SUCCEEDED';
+  noteToolCommandOutput(map, { ...input, cwd: root }, { ok, outcome, value: { stdout: 'see\n' } });
   expect(counted(map, root)).toEqual(reads);
 });
 
@@ -132,6 +134,8 @@ test.each([
   ['Read', { content: '1\tother' }, undefined, []],
   ['Bash', { content: 'see' }, ran, ['src/c.ts']],
   ['Bash', { content: 'see\nA warning' }, { ...ran, stderr: 'A warning' }, ['src/c.ts']],
+  ['Bash', { content: 'Exit code 1\nsee', is_error: true }, undefined, ['src/c.ts']],
+  ['Bash', { content: 'see', is_error: true }, undefined, []],
   ['Bash', { content: 'Running in background' }, { ...ran, backgroundTaskId: 'b1' }, []],
   ['Glob', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, ['.']],
   ['Grep', { content: 'a.txt\nb  b.txt\nsrc' }, undefined, []],

@@ -80,6 +80,8 @@ const forTrimmedOutput = (reader: Reader): OutputReader => ({
 
 /** A pattern such as "notes/*" lists the folder in it. */
 const folderIn = (pattern: unknown): string => /^([^*?[{]+)\/[^/]*$/.exec(textOf(pattern))?.[1] ?? '';
+/** Stands in front of what a failed command has printed, which the model has seen all the same. */
+const FAILED_COMMAND = /^Exit code \d+\n/;
 const NOTHING_FOUND = 'No files found';
 
 /** Follows the tool blocks of one run of Claude. A result is used once. */
@@ -102,9 +104,13 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
     const id = textOf(block?.tool_use_id);
     const call = pending.get(id);
     pending.delete(id);
-    if (!block || !call || (block.is_error !== undefined && block.is_error !== false)) return;
+    if (!block || !call) return;
     const { name, input } = call;
-    const delivered = soleTextOf(block);
+    const isError = block.is_error !== undefined && block.is_error !== false;
+    const text = soleTextOf(block);
+    const ofFailed = name === 'Bash' ? text?.split(FAILED_COMMAND)[1] : undefined;
+    if (isError && ofFailed === undefined) return;
+    const delivered = isError ? ofFailed : text;
     if (name === 'Read') {
       const real = claudeReadPath(input.file_path, cwd);
       if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
@@ -112,7 +118,7 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
     } else if (delivered !== undefined && name === 'Bash') {
       const command = textOf(input.command);
       for (const folder of shellFolders) {
-        noteLooks(reader, command, folder);
+        if (!isError) noteLooks(reader, command, folder);
         noteCommandOutput(forTrimmedOutput(reader), command, folder, delivered);
       }
       noteFolders(command);
