@@ -148,6 +148,26 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
+test('of a notebook the lines of those cells are read that Claude has shown', () => {
+  const cell = (...source: string[]) => ({ cell_type: 'code', outputs: [{ 'image/png': 'iVBOR' }], source });
+  const cells = [cell('a = "ü"\n', '\n', 'b = 2'), cell('c = 3')];
+  const text = JSON.stringify({ cells }, null, 1);
+  const root = projectFolder({ 'a.ipynb': text });
+  const map = createReadMap();
+  const tracker = createClaudeReadTracker(map, root);
+  tracker.begin({ id: 'a', name: 'Read', input: { file_path: 'a.ipynb' } });
+  tracker.finish({ tool_use_id: 'a', content: '<cell id="0">a = "ü"\n\nb = 2</cell id="0">\nCut here' });
+  const { confirmedRead } = map.readStateOf(join(root, 'a.ipynb'));
+  const seen = confirmedRead?.ranges.map(([from, to]) =>
+    text
+      .slice(from, to)
+      .trim()
+      .split(/\s*\n\s*/),
+  );
+  expect(seen).toEqual([['"a = \\"ü\\"\\n",', '"\\n",', '"b = 2"']]);
+  expect(map.partialReadCount()).toBe(0);
+});
+
 test("Claude's shell stays in the folder that a command went to", () => {
   const root = projectFolder(TREE);
   const map = createReadMap();

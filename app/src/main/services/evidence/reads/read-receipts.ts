@@ -1,5 +1,6 @@
 // A call to read is an intention. It becomes a read when the text that reached the model is the file's own.
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import { allTextOf, claudeLinesOf, soleTextOf, trimmedLikeClaude } from './claude-blocks.ts';
 import {
@@ -21,10 +22,12 @@ export {
 } from './command-receipts.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
-type Reader = OutputReader & Pick<ReadMap, 'noteReadContent' | 'partIsEnough' | 'partialReads'>;
+type Reader = OutputReader & Pick<ReadMap, 'noteRead' | 'noteReadContent' | 'partIsEnough' | 'partialReads'>;
 export type ClaudeReadTracker = ReturnType<typeof createClaudeReadTracker>;
 
 const NUMBERED_LINE = /^[ \t]*(\d+)[\t:→]/;
+const CELL_TAG = /<\/?cell[^>\n]*>/g;
+const JSON_TEXT_LINE = /^\s*("(?:[^"\\]|\\.)*"),?\s*$/;
 const EMPTY_FILE_WARNING = 'Warning: the file exists but the contents are empty.';
 const CHANGES_FOLDER = /(?:^|[;&\n])\s*cd\s+(?:["']([^"']+)["']|([^\s;&|"']+))/g;
 const SHELL_FOLDERS_MAX = 3;
@@ -40,6 +43,23 @@ function numberedLines(delivered: string, startLine?: unknown) {
   const run = from < 0 ? [] : rows.slice(from);
   const gap = run.findIndex(({ number }, index) => number !== first + index);
   return { startLine: first, lines: (gap < 0 ? run : run.slice(0, gap)).map(({ text }) => text) };
+}
+
+/** Claude shows the cells of a notebook. In the file each line of a cell is a JSON text on a line of its own. */
+function noteCells(reader: Reader, real: string, delivered: string): void {
+  const { text = '', revision = null } = fileSnapshot(real) ?? {};
+  const shown = new Set(delivered.replace(CELL_TAG, '\n').split('\n'));
+  let readStart = 0;
+  for (const row of text.split(/(?<=\n)/)) {
+    const json = JSON_TEXT_LINE.exec(row)?.[1] ?? 'null';
+    const line: unknown = orElse(() => JSON.parse(json), null);
+    const readEnd = readStart + row.length;
+    if (typeof line === 'string' && shown.has(line.replace(/\n$/, '')))
+      reader.noteRead(real, { readStart, readEnd, total: text.length, revision, delivered: true });
+    readStart = readEnd;
+  }
+  // The rest is what the notebook's program wrote.
+  reader.partIsEnough(real);
 }
 
 function noteRead(reader: Reader, real: string, delivered: string, output: unknown, cwd: string): void {
@@ -113,7 +133,8 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
     const delivered = isError ? ofFailed : text;
     if (name === 'Read') {
       const real = claudeReadPath(input.file_path, cwd);
-      if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
+      if (real?.endsWith('.ipynb')) noteCells(reader, real, allTextOf(block));
+      else if (real) noteRead(reader, real, allTextOf(block), output ?? undefined, cwd);
       if (real && (input.offset || input.limit)) reader.partIsEnough(real);
     } else if (delivered !== undefined && name === 'Bash') {
       const command = textOf(input.command);
