@@ -64,6 +64,7 @@ nl -ba notes.txt | sed -n '1,2p'
 awk '{print $1}' notes.txt
 awk 'NR>=1 && NR<=2 {print NR": "$0}' notes.txt
 awk -F '|' -v n=1 '{print $n}' notes.txt
+LC_ALL=C sort notes.txt | LANG=de_DE.UTF-8 uniq -c
 jq -r '.name' package.json
 diff -u src/a.js src/b.js
 cmp src/a.js src/b.js
@@ -180,6 +181,7 @@ sed -n -e p -e 'w out' notes.txt
 sed -n 2>/dev/null 'w out' notes.txt
 sed -n -f write.sed notes.txt
 awk '{print > "out"}' notes.txt
+LC_ALL=C awk '{print > "out"}' notes.txt
 awk '{print | "cat >out"}' notes.txt
 awk 'BEGIN{system("touch x")}'
 awk 'BEGIN{"touch x" | getline}'
@@ -251,6 +253,7 @@ sed 's/a/b/e' f
 sed 's/[/]/w x/' f
 sed -n
 awk -f prog.awk f
+LC_ALL=C PATH=. ls
 awk 'BEGIN { ARGV[1] = "." "./f"; ARGC = 2 } 1' f
 sort --files0-from=list
 sort --files0 list

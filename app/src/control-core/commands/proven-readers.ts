@@ -36,6 +36,8 @@ const MAX_RUNNER_DEPTH = 4;
 const KEYWORDS = ['if', 'then', 'elif', 'else', 'fi', 'while', 'until', 'do', 'done', '!'];
 /** `base=main`: a name that steers no shell. */
 const OWN_VALUE = /^(?!\w*path=)[a-z_]\w*=/;
+/** `LC_ALL=C sort`: in which language a program answers. */
+const LOCALE = /^(?:LC_[A-Z]+|LANG)=[\w.@-]*$/;
 const SYSTEM_PROGRAM = /^\/(?:usr\/)?bin\/[a-z][a-z0-9-]*$/;
 // The shell's printf sets a variable with %n, and that variable may be PATH.
 const PRINTF_ASSIGNS = /%[^%a-zA-Z]*[hjlLtz]*n/;
@@ -48,7 +50,7 @@ export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
 
 /** Whether one sub-command, given as the words its program is handed, can only look. */
 export function subCommandReads(given: readonly string[], depth = 0, fromInput = false): boolean {
-  const start = given.findIndex((word) => !KEYWORDS.includes(word));
+  const start = given.findIndex((word) => !KEYWORDS.includes(word) && !LOCALE.test(word));
   const words = withoutPlace(start < 0 ? [] : given.slice(start));
   const [first, second] = words;
   if (first === undefined || words.every((word) => OWN_VALUE.test(word))) return true;
