@@ -138,7 +138,8 @@ export async function startWorkspace({
 }
 
 export async function openSettings(page: Page, tab: string): Promise<void> {
-  await page.locator('.agent-toggle').first().waitFor();
+  // It comes together with the shortcut.
+  await page.locator('.acct-line').waitFor({ state: 'attached' });
   await page.keyboard.press('ControlOrMeta+,');
   await page.locator(`.settings-tabs [data-tab="${tab}"]`).click();
 }
