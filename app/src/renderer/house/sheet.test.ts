@@ -201,6 +201,20 @@ test('while a chain of walls or an outline is drawn, an undo takes back its last
   ]);
 });
 
+test('each undo button of the plan takes back a corner in progress, and an undo in another view leaves it', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  archSet(sheet, () => Object.assign(sheet.m, { region: 'Tver' }));
+  Object.assign(sheet, { tool: 'wall' });
+  archDraftClick(sheet, [20_000, 2000], new MouseEvent('pointerdown'));
+  one('.studio-undo-btn').click();
+  const onPlan = [sheet.draft.length, sheet.m.region];
+  archDraftClick(sheet, [20_000, 2000], new MouseEvent('pointerdown'));
+  one('[role="tab"][data-key="setup"]').click();
+  const press = { key: 'z', ctrlKey: true, bubbles: true };
+  one('.studio-body').dispatchEvent(new KeyboardEvent('keydown', press));
+  expect([onPlan, sheet.m.region]).toEqual([[0, 'Tver'], starter().region]);
+});
+
 test('the thickness of the next wall leaves a selected one as it is', async () => {
   const { sheet } = await openHouse(archSerialize(starter()));
   archEditSelect(sheet, { type: 'wall', lv: 0, id: 'w1' });

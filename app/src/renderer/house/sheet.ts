@@ -93,7 +93,7 @@ function mountSheet(sheet: ArchSheetState) {
 
   function showTools(): void {
     canUndo = studioCanUndo(studio);
-    refill(tools, [...studioTools(studio).childNodes]);
+    refill(tools, [...studioTools(studio, () => archUndo(sheet, false)).childNodes]);
   }
 
   function showView(name: keyof typeof VIEWS): void {

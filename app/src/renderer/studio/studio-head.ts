@@ -67,8 +67,8 @@ export function studioNav(studio: StudioState): HTMLElement {
   return nav;
 }
 
-/** The sheet of a design system has a menu of its own, which takes `studioMenuItems`. */
-export function studioTools(studio: StudioState): HTMLElement {
+/** The sheet of a design system has a menu of its own, which takes `studioMenuItems`; that of a house has its own undo. */
+export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement {
   const toggle = (mode: 'edit' | 'pick' | 'phone', off: string, on: string) => {
     const flip = () => {
       studio[mode] = !studio[mode];
@@ -84,7 +84,7 @@ export function studioTools(studio: StudioState): HTMLElement {
     kind === 'doc' && !studio.file?.truncated ? toggle('edit', 'studio.edit', 'studio.view') : '',
     kind === 'page' ? toggle('pick', 'studio.pick', 'studio.pick') : '',
     kind === 'page' ? toggle('phone', 'studio.phone', 'studio.desktop') : '',
-    studioCanUndo(studio) ? tool('undo', 'studio.undo', () => studioUndo(studio)) : '',
+    studioCanUndo(studio) ? tool('undo', 'studio.undo', () => undo(studio)) : '',
     tool(
       'wide',
       studio.wide ? 'studio.narrow' : 'studio.wide',

@@ -33,12 +33,12 @@ interface Gesture {
 const away = (press: MouseEvent, now: MouseEvent) => Math.hypot(...travel(press, now));
 
 /**
- * The last corner that no wall stands on yet goes first: what was drawn before is not meant. The sheet shows the other
- * text at once, so that no edit can start from the one before.
+ * On the plan the last corner that no wall stands on yet goes first: what was drawn before is not meant. The sheet
+ * shows the other text at once, so that no edit can start from the one before.
  */
 export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
-  const { studio, tool, draft } = sheet;
-  if (!isRedo && draft.length > 0 && (tool === 'room' || draft.length === 1)) {
+  const { studio, tab, tool, draft } = sheet;
+  if (!isRedo && tab === 'plan' && draft.length > 0 && (tool === 'room' || draft.length === 1)) {
     draft.pop();
     sheet.redraw();
     return;
