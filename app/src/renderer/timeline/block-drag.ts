@@ -98,7 +98,10 @@ function vtlDrag(
     host.progTwoUpOff();
     const lands = !cancelled && !!cutFind(film, sel);
     if (lands && last) land(last);
-    else if (lands) host.progSeek(Math.max(0, time));
+    else if (lands) {
+      host.progSeek(Math.max(0, time));
+      view.clickedAt = film.prog.T;
+    }
     const changed = edit.end(lands);
     if (!changed) film.sel = sel;
     if (!settle(host, changed)) selectionChanged(host);
@@ -118,6 +121,7 @@ export function blockClick(host: TimelineHost, sel: Selection): void {
   if (cutLocked(host.film.cut, sel.track)) say(host, LOCKED);
   else if (item) {
     select(host, sel, item);
+    viewOf(host).clickedAt = host.film.prog.T;
     selectionChanged(host);
   }
 }

@@ -17,7 +17,7 @@ import type { TimelineHost } from './host.ts';
 import { vtlCtxMenu, vtlReplace } from './menus.ts';
 import { follow, pointerTime } from './pointer.ts';
 import { vtlRangeDrag, vtlRangeGrip } from './range-marks.ts';
-import { repaint, say, VTL_DRAG_TYPE } from './view.ts';
+import { repaint, say, VTL_DRAG_TYPE, viewOf } from './view.ts';
 
 const CLICK_PX = 3;
 
@@ -92,8 +92,9 @@ function onPress(host: TimelineHost, press: PointerEvent): void {
   const sel = blockUnder(press);
   const part = under(press, '[data-part]')?.dataset.part;
   const item = cutFind(film, sel);
-  // A click leaves the playhead on the block that it selects, and what is dragged from there is the block.
-  const takesPlayhead = onPlayhead(press) && !(sel && vtlIsSel(film, sel));
+  // A click brings the playhead to the block that it selects. While it stands there, the block is what is dragged.
+  const isWhereClicked = sel && vtlIsSel(film, sel) && viewOf(host).clickedAt === film.prog.T;
+  const takesPlayhead = onPlayhead(press) && !isWhereClicked;
   const onControl = !onPlayhead(press) && under(press, 'button, textarea, .tl-ghost');
   if (press.button !== 0 || (onControl && !(joint && film.tool === 'trim'))) return;
   if (joint && onPlayhead(press)) joint.click();

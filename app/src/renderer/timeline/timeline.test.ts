@@ -162,6 +162,26 @@ test.each([
   expect(film.sel?.id).toBe(selected);
 });
 
+test('on a selected clip the playhead gives way to the clip only where the click has put it', () => {
+  const { film, find } = open({ clips: [clip('A', 4)] });
+  const [head, block] = [find('.tl-playhead'), find('[data-sel]')].map(([first]) => first);
+  document.elementsFromPoint = () => [head, block] as Element[];
+  onTestFinished(() => void Reflect.deleteProperty(document, 'elementsFromPoint'));
+  function drag(target: Element | undefined, from: number, to = from) {
+    const pointer = { bubbles: true, buttons: 1 };
+    target?.dispatchEvent(new PointerEvent('pointerdown', { ...pointer, clientX: from }));
+    for (const type of ['pointermove', 'pointerup'])
+      document.dispatchEvent(new PointerEvent(type, { ...pointer, clientX: to }));
+    return lane(film);
+  }
+  const clicked = drag(block, 100);
+  film.prog.T += 1;
+  const scrubbed = drag(head, 140, 400);
+  drag(head, 140);
+  expect([film.sel, clicked, scrubbed]).toEqual([A, 'A 0-4', 'A 0-4']);
+  expect(drag(head, 140, 400)).not.toBe('A 0-4');
+});
+
 test.each([
   ['moved', { gap: 20 }, 'A 20-22.15, + 22.15-28.3', 'Pauses cut out: 1, 1.7 s in all'],
   ['trimmed', { from: 1 }, 'A 0-9', 'The piece changed during the search. Nothing was cut'],

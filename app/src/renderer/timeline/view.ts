@@ -51,6 +51,8 @@ export interface TimelineView {
   cancelDrag: (() => void) | null;
   /** A V1 clip that is being moved is only drawn `dt` seconds away until its release. */
   carried: { sel: Selection; dt: number } | null;
+  /** Where the last click on a block has left the playhead. */
+  clickedAt?: number;
   /** Keeps the caption that is being typed on its lane. */
   endTyping?: (() => void) | null;
   hoverAt: number | null;
