@@ -128,7 +128,10 @@ export function visitOf(col: HTMLElement): Visit {
   visits.set(col, visit);
   const shownIn = () => {
     const { home } = visit;
-    return home ? windows().find((each) => isHome(homeOf(each), home)) : col;
+    if (!home) return col;
+    // A new chat in another window is another one.
+    const places = home.chatId ? windows() : windows().filter((each) => each === col);
+    return places.find((each) => isHome(homeOf(each), home));
   };
   const write = (change: (words: Words) => Words) => {
     const shown = shownIn();

@@ -232,6 +232,24 @@ test('who looks at another chat while the words are recognised finds them sent',
   expect([own.input.value, sent.mock.calls.length]).toEqual(['late', 1]);
 });
 
+test('what was said for a new chat does not send what stands half typed in another new one', async () => {
+  const [own, other] = [openWindow(), openWindow('claude-2')];
+  other.input.value = 'half typed';
+  recognizeSlowly();
+  await own.press('.mic');
+  speak();
+  own.key('Enter');
+  putUnsentAway(own.col);
+  cInst('claude-1').chat = newChatObject('claude', 1);
+  own.input.value = 'for this chat';
+  await pass(3000);
+  expect([other.input.value, sent.mock.calls]).toEqual(['half typed', []]);
+  putUnsentAway(own.col);
+  cInst('claude-1').chat = null;
+  bringUnsentBack(own.col);
+  expect(own.input.value).toBe('late');
+});
+
 test.each<[string, (other: Window) => unknown, string?]>([
   ["another window's button", (other) => other.press('.mic')],
   ['an unplugged microphone', () => track.dispatchEvent(new Event('ended')), 'voice.micLost'],
