@@ -30,6 +30,12 @@ function onlyAsks({ text }: TaskSource): boolean {
   return questionSigns > 0 && orderWords + sendWords === 0 && !hasStatement && !ASKS_FOR.test(text);
 }
 
+/** "There is room now." neither asks nor forbids anything: the work that stopped is meant. */
+export function goesOn({ text }: TaskSource): boolean {
+  const { questionSigns, forbidWords } = countIntentSigns(text);
+  return questionSigns + forbidWords === 0;
+}
+
 /** Under a plan of its own the person's word is the plan's card. */
 export const ordersNothing = (task: TaskAggregate | null): boolean =>
   isAutonomyPlan(task?.proposal?.plan) && task?.sources.every(onlyAsks) === true;

@@ -335,6 +335,21 @@ test.each([
   expect([page().includes('Bakery'), tools.isOrdered()]).toEqual([lands, lands]);
 });
 
+test.each([
+  ['There is room now.', true],
+  ['Why is the title old?', false],
+  ["Don't change the page.", false],
+])(
+  'a change held under %j belongs to the plan that the last turn left open: %s',
+  async (message, ordered) => {
+    const { tools, edit } = (await confirmedTurn()).startTurn(message);
+    expect([(await edit('Old', 'Bakery')).code, tools.isOrdered()]).toEqual([
+      'TASK_CONFIRMATION_REQUIRED',
+      ordered,
+    ]);
+  },
+);
+
 test('only what the person confirmed on a card stays theirs when the mode confirms the rest', async () => {
   const { setMode, propose, read, tools, person, at } = await confirmedTurn();
   const confirmed = tools.intentState()?.cardScope;

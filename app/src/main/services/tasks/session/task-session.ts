@@ -1,6 +1,6 @@
 // The one binding between a running turn and the task memory. Nothing of it survives the turn.
 import { attempt } from '../../../core/attempt.ts';
-import { copy, MAX_SOURCE_TEXT, text } from '../contract/task-contract.ts';
+import { confirmedProposal, copy, MAX_SOURCE_TEXT, text } from '../contract/task-contract.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import { executeCommand } from './session-command.ts';
 import { createSessionCore } from './session-core.ts';
@@ -10,7 +10,7 @@ import { resultOperations } from './session-results.ts';
 import { sourceOperations } from './session-sources.ts';
 import type { TaskTurnBinding } from './session-types.ts';
 import { verifyRequirement } from './session-verify.ts';
-import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import { goesOn, isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
 import { recoveryPacketOf } from './task-recovery-packet.ts';
 
 const PARENT_TASK =
@@ -40,8 +40,11 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     messageTask: () => isAutonomyPlan(core.selected()?.proposal?.plan),
     /** The turn works under a plan that the person has read and confirmed. */
     isPlanned: () => intentState().ready && !isAutonomyPlan(core.selected()?.proposal?.plan),
-    /** Whether the person ordered the work of this turn: the message stands under a plan that they confirmed. */
-    isOrdered: () => intentState().ready && !ordersNothing(core.selected()),
+    /** Whether the person ordered the work of this turn: the message stands under a plan that they confirmed, or goes on with one. */
+    isOrdered: () =>
+      intentState().ready
+        ? !ordersNothing(core.selected())
+        : confirmedProposal(core.selected()) !== null && goesOn(core.source),
     actedThisTurn: () => core.state.acted,
     messageDeclined: () => core.ownTask()?.phase === 'DECLINED',
 
