@@ -4,6 +4,7 @@ import { tellingName } from './telling-name.ts';
 test.each([
   ['/home/ann/shop/modules/fares/src/index.test.ts', 'fares/src/index.test.ts'],
   ['modules/fares/src/fares.ts', 'fares.ts'],
+  ['clients/rates-client/src/generated/client.ts', 'rates-client/src/generated/client.ts'],
   ['./src/index.ts', 'src/index.ts'],
   ['/index.html', 'index.html'],
   ['/data/uploads/1798440742424_6526_orders.csv', 'orders.csv'],
