@@ -167,9 +167,9 @@ export const problemIn = (rec: QueuedMessage): string | undefined =>
 export const problemLabel = (rec: QueuedMessage, problem = problemIn(rec)): string | undefined =>
   problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
 
-/** A message that still waits holds up all that follow it. Work that was cut off goes on with the next one. */
+/** A message that still waits holds up all that follow it. Work that was cut off or failed goes on with the next one. */
 export const waitsText = ({ state }: QueuedMessage, what: string): string =>
-  t(state === 'needs_decision' ? 'main.telegram.goesOnByWriting' : 'main.telegram.waitsAtDesk', { what });
+  t(state === 'queued' ? 'main.telegram.waitsAtDesk' : 'main.telegram.goesOnByWriting', { what });
 
 const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({
   type: 'enqueue-notification',

@@ -427,7 +427,7 @@ test('work that was left cut off while the person went on with something else st
 test.each([
   ['phone-', ['queue.failedNoAnswer', 'queue.restartCut']],
   [SCHEDULED_LABEL, ['queue.restartCut']],
-])('a task labelled %s that only the desk can bring on is told', async (label, told) => {
+])('of a task labelled %s that broke off its person hears, and how it goes on', async (label, told) => {
   const { bot, run, drained, start } = await desk();
   const message = { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'hello' };
   run.outbox.submit(`${label}k`, message, run.page);
@@ -442,7 +442,8 @@ test.each([
   await start();
   vi.advanceTimersByTime(15_000);
   await drained();
-  expect(bot.kept.told).toEqual(told.map((key) => expect.stringContaining(`hello\n${t(key)}`)));
+  const notice = (key: string) => t('main.telegram.goesOnByWriting', { what: `hello\n${t(key)}` });
+  expect(bot.kept.told).toEqual(told.map(notice));
 });
 
 test('a failure is told once, also after a restart, and none of long ago', async () => {
