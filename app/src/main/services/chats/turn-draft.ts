@@ -127,11 +127,12 @@ export function join(
 
 /** The agent begins or ends a step. The window tells it with a whole answer; one that is cut may have lost its window. */
 export function noteStep(
-  { agent, chatId, appTurnId }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId'>,
+  { agent, chatId, appTurnId, qid }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId' | 'qid'>,
   { type, toolId, label, actKind, ok, outcome, changed }: Readonly<Record<string, unknown>>,
 ): void {
   if (!config || !agent || !chatId || !appTurnId) return;
   const draft = draftOf(agent, chatId, appTurnId);
+  draft.qid ||= qid;
   const { steps, earlier } = draft;
   if (type === 'tool' && steps.length < STEPS_KEPT)
     steps.push({
@@ -156,8 +157,12 @@ export function saidIn(agent: string, appTurnId: string, withSteps: boolean): Sa
   return { earlier, joined, ...(withSteps && { steps }) };
 }
 
+/** An agent may have changed files before its first word. */
+const hasContent = ({ text, steps }: Pick<Draft, 'text' | 'steps'>): boolean =>
+  text !== '' || steps.length > 0;
+
 function writeInTime({ now }: DraftConfig, draft: Draft): void {
-  if (!draft.dirty || !draft.text) return;
+  if (!draft.dirty || !hasContent(draft)) return;
   // A clock that is set back must not keep the words off the disk for hours.
   const wait = draft.wroteAt === 0 ? 0 : Math.min(THROTTLE_MS, draft.wroteAt + THROTTLE_MS - now());
   if (wait > 0) arm(draft, wait);
@@ -227,7 +232,7 @@ function write(draft: Draft): void {
 
 /** At quit: nobody waits any more for the writes that are still to come. */
 export function flush(): void {
-  for (const draft of drafts.values()) if (draft.dirty && draft.text) write(draft);
+  for (const draft of drafts.values()) if (draft.dirty && hasContent(draft)) write(draft);
 }
 
 /** The answer is in the journal, or there is none. */
@@ -296,20 +301,16 @@ function resurrectOne(cfg: DraftConfig, dir: string, name: string): void {
     log(`черновик не прочитан, удалён (${name})`);
     return;
   }
-  const [text, agent, chatId, qid] = [stored.text, stored.agent, stored.chatId, stored.qid].map(textOf);
+  const text = textOf(stored.text);
+  const [agent, chatId, qid] = [stored.agent, stored.chatId, stored.qid].map(textOf);
   const appTurnId = String(stored.appTurnId ?? '');
-  if (!text?.trim() || !agent || !chatId || !appTurnId) {
+  const said = readSaid(stored);
+  if (!(text.trim() || said.steps?.length) || !agent || !chatId || !appTurnId) {
     remove();
     return;
   }
   const native = recordOf(stored.native);
-  const { msg: line, meta } = cfg.answerLine(
-    appTurnId,
-    text,
-    qid ? [qid] : [],
-    { native, said: readSaid(stored) },
-    'died',
-  );
+  const { msg: line, meta } = cfg.answerLine(appTurnId, text, qid ? [qid] : [], { native, said }, 'died');
   // It was said then, not at this start, which may be a day later.
   const msg = { ...line, ...(typeof stored.ts === 'number' && { ts: stored.ts }) };
   let told = false;

@@ -236,25 +236,55 @@ test.each(['stop', 'quit'])(
   },
 );
 
-test('work that is stopped before a word was said stays in the chat, with what it had changed', async () => {
+test.each([
+  { how: 'stop', cut: 'stopped' },
+  { how: 'quit', cut: 'died' },
+  { how: 'failure', cut: 'failed' },
+])(
+  'work cut off by a $how before a word was said stays in the chat, with what it had changed',
+  async ({ how, cut }) => {
+    run.submit('make the header green');
+    await settled();
+    const [turn] = run.engine.started;
+    const step = (toolId: string, label: string, actKind: string, end?: object) => {
+      run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool', label, actKind });
+      if (end) run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool_done', ...end });
+    };
+    step('a', 'Reads style.css', 'read', { ok: true });
+    step('b', 'Edits style.css', 'edit', { ok: true });
+    step('c', 'Edits shop.css', 'edit', { ok: false });
+    step('d', 'Command: format', 'cmd', { ok: true, changed: 3 });
+    step('e', 'Edits links.css', 'edit');
+    if (how === 'quit') run.outbox.close();
+    run.end(turn, { clean: false, stopped: how === 'stop', answer: '' });
+    expect(run.chatStore.readJournalSync('claude', 'c1')?.messages[1]).toMatchObject({
+      text: '',
+      cut,
+      work: { items: { length: 5 } },
+      done: ['Edits style.css', t('turnReport.changed', { label: 'Command: format', n: 3 })],
+    });
+  },
+);
+
+test('after a crash the chat shows what the agent did before its first word', async () => {
   run.submit('make the header green');
   await settled();
-  const [turn] = run.engine.started;
-  const step = (toolId: string, label: string, actKind: string, end?: object) => {
-    run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool', label, actKind });
-    if (end) run.page.send('claude:stream', { id: turn?.appTurnId, toolId, type: 'tool_done', ...end });
-  };
-  step('a', 'Reads style.css', 'read', { ok: true });
-  step('b', 'Edits style.css', 'edit', { ok: true });
-  step('c', 'Edits shop.css', 'edit', { ok: false });
-  step('d', 'Command: format', 'cmd', { ok: true, changed: 3 });
-  step('e', 'Edits links.css', 'edit');
-  run.end(turn, { clean: false, stopped: true, answer: '' });
-  expect(run.chatStore.readJournalSync('claude', 'c1')?.messages[1]).toMatchObject({
-    text: '',
-    cut: 'stopped',
-    work: { items: { length: 5 } },
-    done: ['Edits style.css', t('turnReport.changed', { label: 'Command: format', n: 3 })],
+  const id = run.engine.started[0]?.appTurnId;
+  run.page.send('claude:stream', {
+    id,
+    toolId: 'a',
+    type: 'tool',
+    label: 'Edits style.css',
+    actKind: 'edit',
+  });
+  vi.resetModules();
+  run = await openRun(dir);
+  run.outbox.load();
+  const [question, answer] = run.chatStore.readJournalSync('claude', 'c1')?.messages ?? [];
+  expect(answer).toMatchObject({
+    cut: 'died',
+    sourceQids: [question?.cid],
+    work: { items: [{ k: 'step', text: 'Edits style.css' }] },
   });
 });
 

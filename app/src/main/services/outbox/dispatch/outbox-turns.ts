@@ -207,8 +207,8 @@ function endClean(turn: OutboxTurn, appTurnId: string, answer: string, info: Tur
 
 function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnEndReport): void {
   const cut = info.stopped ? 'stopped' : cfg.isClosing() ? 'died' : 'failed';
-  // Where nothing was said, the steps alone tell what was done. Other cut work comes back as a question.
-  const hasActed = cut === 'stopped' && cfg.saidIn(turn.agent, appTurnId, true)?.steps?.length;
+  // Where nothing was said, the steps alone tell what was done.
+  const hasActed = cfg.saidIn(turn.agent, appTurnId, true)?.steps?.length;
   if (answer.trim() || hasActed) saveAnswer(turn, appTurnId, answer, [turn.originQid], info, cut);
   else cfg.clearDraft(turn.agent, appTurnId);
   if (cut === 'died') return;
