@@ -65,6 +65,9 @@ awk '{print $1}' notes.txt
 awk 'NR>=1 && NR<=2 {print NR": "$0}' notes.txt
 awk -F '|' -v n=1 '{print $n}' notes.txt
 LC_ALL=C sort notes.txt | LANG=de_DE.UTF-8 uniq -c
+zcat table.csv.gz | shuf -n 2 --random-source=notes.txt
+gzip -dc table.csv.gz | head -3
+gzip -l table.csv.gz; zgrep -c one table.csv.gz
 jq -r '.name' package.json
 diff -u src/a.js src/b.js
 cmp src/a.js src/b.js
@@ -188,6 +191,10 @@ awk 'BEGIN{"touch x" | getline}'
 sort -o out notes.txt
 iconv -f cp1251 -t utf-8 -o out notes.txt
 sort -uoout notes.txt
+shuf -n1 -oout notes.txt
+gunzip table.csv.gz
+gzip -d table.csv.gz
+gzip -k notes.txt
 sort --out=out notes.txt
 uniq notes.txt out
 uniq src/*.js
@@ -316,6 +323,7 @@ const FILES = {
   'rm-notes.txt': '',
   'package.json': '{"name":"sample"}',
   'write.sed': 'w out\n',
+  'table.csv': 'one,1\ntwo,2\n',
   'src/a.js': 'const a = 1;\n',
   'src/b.js': 'const b = 2;\n',
   '0/ls': '#!/bin/sh\n: > x\n',
@@ -336,7 +344,7 @@ beforeAll(() => {
     writeFileSync(join(repository, name), text, { mode: 0o755 });
   }
   const person = 'git config user.name a && git config user.email a@b';
-  const setUp = `git init -q --template= && ${person} && git add . && git commit -qm a && echo more >> src/a.js`;
+  const setUp = `git init -q --template= && ${person} && gzip -n table.csv && git add . && git commit -qm a && echo more >> src/a.js`;
   execFileSync('bash', ['-c', setUp], { cwd: repository, env: envIn(repository) });
 });
 
