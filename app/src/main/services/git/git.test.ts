@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -115,6 +124,21 @@ test('a save is on disk when it is told, and a lock that a power cut left is not
   expect(await runGit(['add', '-A'], root, { GIT_TRACE2_EVENT: trace })).toMatchObject({ code: 0 });
   expect(readFileSync(trace, 'utf8')).toContain('fsync/hardware-flush');
   expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
+});
+
+test('a film is saved as it is, without the long work of compressing it', async () => {
+  const { root, git, write } = repository({ 'gone.mp4': '' });
+  const text = 'the same words\n'.repeat(1000);
+  write({ 'films/[1] *.MOV': text, 'notes.md': `${text}.` });
+  rmSync(join(root, 'gone.mp4'));
+  expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
+  expect(git('status', '--porcelain')).toBe('');
+  const sizeOf = (file: string) => {
+    const hash = git('rev-parse', `HEAD:${file}`);
+    return statSync(join(root, '.git/objects', hash.slice(0, 2), hash.slice(2))).size;
+  };
+  expect(sizeOf('films/[1] *.MOV')).toBeGreaterThan(text.length);
+  expect(sizeOf('notes.md')).toBeLessThan(text.length / 10);
 });
 
 test("what a server says while it takes a version removes no lock file of the project's packages", async () => {

@@ -10,7 +10,7 @@ import { failed, failedWithin, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
 import { runGit } from './run-git.ts';
-import { commit, hadNothingToCommit } from './save-version.ts';
+import { commit, hadNothingToCommit, stageAll } from './save-version.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
 const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir)).stdout.trim();
@@ -48,7 +48,7 @@ export async function restoreVersion(project: string, version: string): Promise<
 async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {
   const before = await runGit(['status', '--porcelain'], dir);
   if (before.code === 0 && !before.stdout) return undefined;
-  const staged = before.code === 0 ? await runGit(['add', '-A'], dir) : before;
+  const staged = before.code === 0 ? await stageAll(dir) : before;
   if (staged.code !== 0) return failedWithin(staged, 'main.git.pointFail');
   const saved = await saveInOwnWords(t('main.git.pointBeforeRollback'), dir);
   if (saved.code !== 0)

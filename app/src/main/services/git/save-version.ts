@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import type { Done } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
+import { RECORDED } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
@@ -27,6 +28,25 @@ export const commit = (message: string, dir: string, ...flags: string[]): Promis
 export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
   /nothing to commit|no changes added/i.test(`${stdout} ${stderr}`);
 
+/**
+ * Stages all that has changed. Git compresses every file, which makes a film no smaller but takes most of the time:
+ * some gigabytes of them would never be saved within the time that one run has.
+ */
+export async function stageAll(dir: string): Promise<GitRunResult> {
+  const films = RECORDED.map((extension) => `:(icase)*.${extension}`);
+  const { stdout } = await runGit(
+    ['ls-files', '-z', '--others', '--modified', '--exclude-standard', '--', ...films],
+    dir,
+  );
+  const names = stdout.split('\0').filter(Boolean);
+  if (names.length > 0) {
+    const paths = names.map((name) => `:(literal)${name}`);
+    const staged = await runGit(['-c', 'core.compression=0', 'add', '--', ...paths], dir);
+    if (staged.code !== 0) return staged;
+  }
+  return runGit(['add', '-A'], dir);
+}
+
 export async function saveVersion(
   dir: string,
   message: string,
@@ -36,7 +56,7 @@ export async function saveVersion(
     return refuse('main.git.commitDetached');
   const conflict = await refuseForConflicts(dir);
   if (conflict) return conflict;
-  const staged = await runGit(['add', '-A'], dir);
+  const staged = await stageAll(dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
   const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
