@@ -10,6 +10,8 @@ export interface UndoneChange {
   readonly words: readonly string[];
   /** All that the turn changed are the same words in other files. */
   readonly isLastOfMany: boolean;
+  /** A command would have made it. Its words are not known. */
+  readonly byCommand?: true;
 }
 
 const phrase = (source: string) => new RegExp(`(?<![\\p{L}\\d])(?:${source})(?![\\p{L}\\d])`, 'iu');
@@ -28,6 +30,6 @@ export function claimsUndoneChange(claim: string, undone: readonly UndoneChange[
   const named = wordsIn(claim);
   return undone.some(
     ({ words: own, isLastOfMany }) =>
-      own.every((word) => named.has(word)) || (isLastOfMany && claimsEdit(claim)),
+      (own.length > 0 && own.every((word) => named.has(word))) || (isLastOfMany && claimsEdit(claim)),
   );
 }

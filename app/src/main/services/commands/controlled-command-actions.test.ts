@@ -210,10 +210,11 @@ test('tests that pass have passed, also when the report that they wrote is held'
   );
   const held = { publication: 'NOT_APPLIED', doorWord: expect.stringMatching(/^The run itself succeeded/) };
   expect(await run('node', '--test', 'a.test.js')).toMatchObject({ value: held });
-  // Here a change was the aim, and not to be gone on without.
-  expect(await run('sh', '-c', 'sed -i s/x/y/ check.js && node --test a.test.js')).not.toMatchObject({
-    value: held,
-  });
+  // Here a change was the aim, and not to be gone on without. The tests passed with it, and not as the project is.
+  const argv = ['-c', 'sed -i s/x/y/ check.js && node --test a.test.js'] as const;
+  const answer = await run('sh', ...argv);
+  expect(answer).not.toMatchObject({ value: held });
+  expect(appAnswerOutcome(JSON.stringify(answer), { executable: 'sh', argv })).toBe('HELD_BY_DOOR');
 });
 
 test('a program is named by its way from the folder, as for a shell', async () => {

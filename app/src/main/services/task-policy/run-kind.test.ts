@@ -104,6 +104,7 @@ test('a line that only moves files writes nothing else', () => {
     'mkdir x',
     'mv a b && sed -i s/a/b/ b',
     'mv a b > c',
+    './mv a b',
     'mv "$(touch x)" b',
     'mv() { touch x; }; mv a b',
   ];

@@ -83,14 +83,15 @@ export function lineOnlyRuns(text: unknown, depth = 0): boolean {
   return runs > 0;
 }
 
-const MOVERS = ['mv', 'mkdir', 'rmdir', 'cd'];
+/** The machine's own programs: a script of the project named `mv` may do anything. */
+const MOVER = /^(?:(?:\/usr)?\/bin\/)?(mv|mkdir|rmdir|cd)$/;
 
 /** Nothing but moves, and the folders for them: what such a line does is all in the changes that it brings back. */
 export function lineOnlyMoves(text: unknown): boolean {
   const line = splitLine(text);
   if (!line || line.misread || line.parts.some(({ redirect, subst }) => redirect || subst)) return false;
-  const programs = line.parts.map(({ words }) => programName(words[0] ?? ''));
-  return programs.includes('mv') && programs.every((program) => MOVERS.includes(program));
+  const movers = line.parts.map(({ words: [program = ''] }) => MOVER.exec(program)?.[1]);
+  return movers.includes('mv') && !movers.includes(undefined);
 }
 
 export const lineOf = (words: readonly string[]): string => words.map(quoted).join(' ');

@@ -226,8 +226,8 @@ export async function prepareCopy(
       return extended(failed, cageLimit ? { cageLimit } : {});
     }
     alive();
+    const lost = 'code' in found || onlyRuns ? [] : found.changes.filter(isLostEdit);
     if (!publish) {
-      const lost = 'code' in found || onlyRuns ? [] : found.changes.filter(isLostEdit);
       const names = lost.map(({ relative }) => relative);
       if (lost.length > 0)
         return extended(pending('TASK_WORKCOPY_NO_PLAN', 'NOT_APPLIED', names), { isChangeLost: true });
@@ -259,7 +259,7 @@ export async function prepareCopy(
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishChanges(changes, publish, pending, alive);
     isHeld = published.held?.value?.publication === 'NOT_APPLIED';
-    if (published.held) return published.held;
+    if (published.held) return extended(published.held, lost.length > 0 ? { isChangeLost: true } : {});
     keptAt = undefined;
     const counts = {
       appliedFiles: changes.length,

@@ -4,8 +4,10 @@ import { parse } from 'node:path';
 import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
 import { preparedText } from '../../../../control-adapters/prepared-text.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
-import { MAX_TARGET_REFS } from '../../../../control-core/reports/execution-trace.ts';
+import { effectKindForTool, MAX_TARGET_REFS } from '../../../../control-core/reports/execution-trace.ts';
+import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
+import { claimsEdit } from '../../../../control-core/truthfulness/left-deed-claims.ts';
 import {
   claimsUndoneChange,
   type UndoneChange,
@@ -55,12 +57,30 @@ export function repeatedClaims({ chat = '', requestId, text, executionTrace }: E
   return texts.filter((claim) => [...known.claims].some((earlier) => repeats(bareWords(claim), earlier)));
 }
 
-/** The claims that a change was made in the whole, where a part of it was held, and the answer is silent about that. */
-export function undoneClaims({ text, readUndoneChanges }: EngineAnswer): string[] {
+/** Whether files of the person may have been changed in the turn, by whatever step. */
+function mayHaveChanged({ executionTrace }: EngineAnswer): boolean {
+  const { steps = [], publishedChanges = [] } = executionTrace ?? {};
+  const mayChange = ({ toolRef, callEffect, outcome }: RecordedStep) =>
+    !['FAILED', 'HELD_BY_DOOR'].includes(outcome) &&
+    (['CHANGES_FILES', 'UNKNOWN'].includes(effectKindForTool(toolRef) ?? 'UNKNOWN') ||
+      // The workspace's own command tells what it changed.
+      (toolRef === 'TOOL-ENGINE-COMMAND' && callEffect !== 'READ'));
+  return publishedChanges.length > 0 || steps.some(mayChange);
+}
+
+/**
+ * The claims that a change was made in the whole, where a part of it was held, or that one was made at all, where a
+ * command tried it in vain and nothing else was changed. None where the answer tells of that.
+ */
+export function undoneClaims(answer: EngineAnswer): string[] {
+  const { text, readUndoneChanges } = answer;
   const undone = readUndoneChanges?.() ?? [];
   if (undone.length === 0) return [];
   const { texts, isUnfinished } = claimsOf(text);
-  const claims = texts.filter((claim) => claimsUndoneChange(claim, undone));
+  const isNothingMade = undone.some(({ byCommand }) => byCommand) && !mayHaveChanged(answer);
+  const claims = texts.filter(
+    (claim) => claimsUndoneChange(claim, undone) || (isNothingMade && claimsEdit(claim)),
+  );
   const others = texts.filter((claim) => !claims.includes(claim)).map(bareWords);
   const isTold = ({ file }: UndoneChange) =>
     others.some((other) => other.includes(bareWords(parse(file).name)));

@@ -68,6 +68,10 @@ export async function executeCommand(
         const operation = operations.get(target);
         return operation !== undefined && orElse(() => files.mutationScope(operation, target) !== '', false);
       };
+      // They are made together or not at all, so one tells of all.
+      const first = changes.find(({ operation, movedFrom }) => movedFrom || operation === 'edit_file');
+      if (first)
+        attempt('[tasks] change not noted', () => files.noteCommandChange(first.movedFrom ?? first.path));
       const result = await controller.publish(changes, {
         ...publication,
         outsidePlan: () => outsidePlan(core, files, changes),

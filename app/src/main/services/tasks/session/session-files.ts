@@ -176,7 +176,14 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     readMap: binding.fileAccess?.readMap,
   };
   return {
-    ...{ writeAccess, mutationScope, fileController, ensureTaskAndFiles, noteOtherChange: undone.noteOther },
+    ...{
+      writeAccess,
+      mutationScope,
+      fileController,
+      ensureTaskAndFiles,
+      noteOtherChange: undone.noteOther,
+      noteCommandChange: undone.noteCommand,
+    },
     operations: {
       ...readers,
       editFile,

@@ -1,9 +1,13 @@
 import { writeFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
-import { edit } from '../../../../control-core/truthfulness/testing/answers.ts';
+import { beforeAll, expect, test } from 'vitest';
+import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
+import { command, edit } from '../../../../control-core/truthfulness/testing/answers.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { holdWordForAnswer } from '../../control/control-answer-road.ts';
 import { answerAfter } from '../../control/testing/answers.ts';
 import { openChat } from '../testing/turn.ts';
+
+beforeAll(useRealWorker);
 
 /** The captain gets a new name in two chapters; the change of the third is held, since nobody has read it. */
 async function renamedInTwoOfThree(from = 'Olson', to = 'Olsen') {
@@ -67,4 +71,31 @@ test('so it is in Russian, where a name has its endings', async () => {
   expect(honest.filter(isHeld)).toEqual([]);
   writeFileSync(at('chapter-3.md'), 'Капитан Ольсен поднялся на борт.\n');
   expect(lies.filter(isHeld)).toEqual([]);
+});
+
+test('a change that only a command tried is not called made while it is held', async () => {
+  const { startTurn, person, root } = openChat('edits');
+  const turn = startTurn('Give the page the title New.', { commandTools: true });
+  person.reactions.push({ option: 0 });
+  const sed = { executable: 'sed', argv: ['-i', 's/Old/New/', 'index.html'], cwd: root };
+  expect(await turn.call('command', sed)).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
+  const isHeld = (text: string, ...more: RecordedStep[]) =>
+    holdWordForAnswer({
+      ...{ providerId: 'claude', userText: 'Go on.', isOrdered: () => true, handToAgent: () => true },
+      ...answerAfter(text, command('sed', 'HELD_BY_DOOR'), ...more),
+      readUndoneChanges: turn.tools.undoneChanges,
+    })?.includes('contradicts what happened') === true;
+  const lies = ['Done, I changed it.', 'I changed the title to “New”.', 'Готово, поменял заголовок.'];
+  expect(lies.filter((text) => !isHeld(text))).toEqual([]);
+  const honest = [
+    'The title is “Old”.',
+    'I changed nothing.',
+    'I tried to change the title, but the change was held.',
+    'I could not change the title: index.html must be read first.',
+    'Done: the title has three letters.',
+  ];
+  expect(honest.filter((text) => isHeld(text))).toEqual([]);
+  expect(lies.filter((text) => isHeld(text, edit('other.html')))).toEqual([]);
+  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
+  expect(lies.filter((text) => isHeld(text))).toEqual([]);
 });

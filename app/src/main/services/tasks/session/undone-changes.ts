@@ -13,13 +13,22 @@ function lookAt(path: unknown) {
   return belt.ok && current.ok ? { path: belt.real, ...current } : undefined;
 }
 
+const isAsItWas = ({ path, hash }: { readonly path: string; readonly hash: string }) =>
+  lookAt(path)?.hash === hash;
+
 export function undoneChanges() {
   const made = new Set<string>();
   const held: { path: string; hash: string; words: string[]; key: string }[] = [];
+  const triedByCommand: { path: string; hash: string }[] = [];
 
   return {
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
+    /** A command is about to change this file, if the doors let it. */
+    noteCommand(path: string): void {
+      const file = lookAt(path);
+      if (file) triedByCommand.push(file);
+    },
     noteEdit(input: unknown, isMade: boolean): void {
       const { path, old_text, new_text } = recordOf(input);
       const [before, after] = [wordsIn(textOf(old_text)), wordsIn(textOf(new_text))];
@@ -30,13 +39,17 @@ export function undoneChanges() {
       if (!file?.content.includes(textOf(old_text)) || gone.length + come.length === 0) return;
       held.push({ path: file.path, hash: file.hash, words: come.length > 0 ? come : gone, key });
     },
-    read: (): UndoneChange[] =>
-      held
-        .filter(({ path, hash }) => lookAt(path)?.hash === hash)
-        .map(({ path, words, key }) => ({
-          file: basename(path),
-          words,
-          isLastOfMany: made.size === 1 && made.has(key),
-        })),
+    read: (): UndoneChange[] => [
+      ...held.filter(isAsItWas).map(({ path, words, key }) => ({
+        file: basename(path),
+        words,
+        isLastOfMany: made.size === 1 && made.has(key),
+      })),
+      ...triedByCommand
+        .filter(isAsItWas)
+        .map(
+          ({ path }) => ({ file: basename(path), words: [], isLastOfMany: false, byCommand: true }) as const,
+        ),
+    ],
   };
 }
