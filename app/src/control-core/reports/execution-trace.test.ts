@@ -69,6 +69,8 @@ test.each(Object.entries(TRACE_RECORDERS))(
       attemptBudget: { callLimit: MAX_CALL_LIMIT, callsMade: MAX_CALLS_MADE },
       rootCauseMarks: Array.from({ length: MAX_STEPS + 1 }, (_, mark) => mark),
       publishedChanges: [{ afterSteps: 0 }, { afterSteps: MAX_STEPS, targetRefs }],
+      untouchedFiles: targetRefs,
+      falseClaims: targetRefs,
     });
     assertExecutionTrace(testCapability(), trace);
     expect(traceSelfIdentityIsValid(trace)).toBe(true);
