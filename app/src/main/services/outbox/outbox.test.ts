@@ -212,6 +212,32 @@ test('a quit cuts the turn off as a crash would, and nothing starts in its place
   ]);
 });
 
+test('a message that the agent had heard goes on after a quit with the work it joined; one it had not is unsent', async () => {
+  const { engine, outbox } = run;
+  run.submit('the bread list');
+  await settled();
+  const turnId = engine.started[0]?.appTurnId ?? '';
+  outbox.turnConfirmed('claude', turnId);
+  const heard = run.submit('also eggs');
+  run.submit('also milk');
+  const [eggs, milk] = engine.injected.map(({ attemptId }) => attemptId);
+  outbox.injectAck('claude', turnId, eggs ?? '');
+  outbox.close();
+  // Its program ends with the workspace, and the engine gives back what no answer will cover.
+  outbox.injectRecall('claude', turnId, eggs ?? '', 'turnFailed');
+  outbox.injectMiss('claude', turnId, milk ?? '');
+  run.end(engine.started[0], { clean: false, answer: 'I look.' });
+  expect(run.chat()).toContainEqual(asked(heard, 'also eggs'));
+
+  vi.resetModules();
+  run = await openRun(dir);
+  expect(run.shown()).toMatchObject([
+    { text: 'the bread list', state: 'needs_decision', reason: 'restart' },
+    { text: 'also eggs', state: 'needs_decision', reason: 'restart' },
+    { text: 'also milk', state: 'queued', hold: 'restart' },
+  ]);
+});
+
 test.each(['stop', 'quit'])(
   'after a %s the cut answer shows the steps that the agent had taken',
   async (how) => {

@@ -153,6 +153,8 @@ export function injectRecall(
   attemptId: string,
   reason?: string,
 ): void {
+  // As an unsent message the next start would offer what the agent has heard: it goes on with the work that it joined.
+  if (cfg.isClosing()) return;
   returnJoined(agent, appTurnId, attemptId, reason || 'turnFailed');
 }
 
