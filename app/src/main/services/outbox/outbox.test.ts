@@ -133,6 +133,31 @@ test('a stop ends the turn with everything in it, an error leaves the message to
   expect(outbox.decide('claude', third, 'resend')).toEqual({ ok: false, error: 'state' });
 });
 
+test('an old message that is sent again after later ones were answered is no new order', async () => {
+  const { engine, outbox } = run;
+  const old = run.submit('raise all prices by 10 %');
+  await settled();
+  run.end(engine.started[0], { clean: false, answer: 'Half of them' });
+  run.submit('go on, but by 5 %');
+  await settled();
+  run.end(engine.started[1], { clean: true, answer: 'Done.' });
+  outbox.decide('claude', old, 'resend');
+  await settled();
+  run.end(engine.started[2], { clean: false, answer: 'Half' });
+  const last = run.submit('and the shipping');
+  await settled();
+  run.end(engine.started[3], { clean: false, answer: 'Half' });
+  outbox.decide('claude', last, 'resend');
+  await settled();
+  expect(engine.started.map(({ text }) => text)).toEqual([
+    'raise all prices by 10 %',
+    'go on, but by 5 %',
+    expect.stringMatching(/^\[App: sent again\] .*the later one holds\.\n\nraise all prices by 10 %$/),
+    'and the shipping',
+    'and the shipping',
+  ]);
+});
+
 test('a refused start says why and leaves no question behind', async () => {
   const { outbox, engine } = run;
   for (const [refusal, shown] of [

@@ -62,15 +62,19 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
 export function continueCutOff(agent: string, chatId: string): void {
   const waiting = cfg.chatRecs(agent, chatId);
   const cutOff = waiting.findLast(isCutOff);
-  const isOver = [...allRecs()].some(
-    (r) => r.agent === agent && r.chatId === chatId && r.state === 'completed' && r.seq > (cutOff?.seq ?? 0),
-  );
   // What they sent before the restart and no agent had yet would keep this message waiting behind it.
   const unsent = waiting.filter(
     ({ state, hold, crid }) => state === 'queued' && hold === 'restart' && isFromAway(crid),
   );
-  for (const r of [isOver ? undefined : cutOff, ...unsent]) if (r) decide(agent, r.qid, 'resend');
+  for (const r of [cutOff && isOvertaken(cutOff) ? undefined : cutOff, ...unsent])
+    if (r) decide(agent, r.qid, 'resend');
 }
+
+/** A later message of the chat was answered: it may have finished or changed what this one asked for. */
+const isOvertaken = ({ agent, chatId, seq }: OutboxRecord): boolean =>
+  [...allRecs()].some(
+    (r) => r.agent === agent && r.chatId === chatId && r.state === 'completed' && r.seq > seq,
+  );
 
 /** The other messages of a turn that a restart cut off: it was one piece of work, and goes on as one. */
 const cutOffWith = (r: OutboxRecord): OutboxRecord[] =>
@@ -87,6 +91,7 @@ function approve(r: OutboxRecord): boolean {
   if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r) })) return false;
   if (r.state === 'queued') return noteSeal(r, id);
   if (isCutOff(r) || r.wakeRetried) setFlag(r, 'restartResume', true);
+  setFlag(r, 'overtaken', isOvertaken(r));
   return transition(r, 'queued', { reason: null, resendSeal: id });
 }
 

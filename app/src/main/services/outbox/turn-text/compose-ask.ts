@@ -8,11 +8,16 @@ const RESUME_NOTE =
   'Check what is already done (files, your previous steps) and continue from where you stopped. ' +
   'Do not redo finished steps.';
 
+const LATE_NOTE =
+  '[App: sent again] This message is an earlier one of this chat: later messages were answered since. ' +
+  'Check what is already done and do not redo it. Where a later message changed this one, the later one holds.';
+
 export interface AskRecord {
   readonly text?: string;
   readonly quotes?: unknown;
   readonly atts?: unknown;
   readonly restartResume?: unknown;
+  readonly overtaken?: unknown;
 }
 
 /** The turn text of a queued message, built anew for each attempt. */
@@ -24,7 +29,8 @@ export function askTextOf(rec: AskRecord): string {
     quotes.map((text) => ({ text })),
     hasAttachments ? ONLY_ATTACHMENTS : '',
   );
-  return rec.restartResume === true ? `${RESUME_NOTE}\n\n${message}` : message;
+  const notes = [rec.restartResume === true && RESUME_NOTE, rec.overtaken === true && LATE_NOTE];
+  return [...notes.filter(Boolean), message].join('\n\n');
 }
 
 /** A quotation comes as its text, or as a record that holds it. */
