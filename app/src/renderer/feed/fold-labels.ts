@@ -23,7 +23,7 @@ const WORDS: Readonly<Partial<Record<ActKind, string>>> = {
 
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'other']);
 
-/** "прочитано 6 файлов", "изменён menu.js", "поиск в папке src". */
+/** "прочитано 6 файлов", "изменён menu.js", "поиск в src". */
 export function foldPartLabel({ kind, count, name }: FoldPart): string {
   const word = WORDS[kind];
   if (word && count > 1) return t(`feed.fold.${kind}`, { n: count, word: tp(word, count) });
