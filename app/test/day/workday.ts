@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
-import { countOf, recordOf } from '../../src/shared/values.ts';
+import { countOf, listOf, recordOf } from '../../src/shared/values.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
 import { type Call, isRefused, recordIn } from './hands.ts';
 import { type Job, jobsOn } from './jobs.ts';
@@ -35,7 +35,7 @@ const kindOf = ({ kind, checklist }: PermissionCard) =>
 
 /** A card for each run of a command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
 function dueCards(calls: readonly Call[], mode: Workday['mode'], files: number): string[] {
-  return calls.flatMap(({ name, told }) => {
+  return calls.flatMap(({ name, input, told }) => {
     // Claude asks for each line of its own shell.
     if (name === 'Bash') return isRefused(told) ? [] : ['command'];
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
@@ -45,9 +45,12 @@ function dueCards(calls: readonly Call[], mode: Workday['mode'], files: number):
     const isLeftToUser = recordIn(told).started === false && refusal !== undefined;
     const hasRun = !isLeftToUser && !told.includes('did not run a second time');
     const changed = hasLanded ? countOf(appliedFiles) : 0;
+    // A move has no command to ask for beside its change.
+    const isAskedAsChange =
+      mode === 'ask' && /&& git mv [^&|;]+$/.test(listOf(recordOf(input).argv).join(' '));
     // Up to three files of one command, and their folder, have a card each; more files share one.
     return [
-      ...(hasRun ? ['command'] : []),
+      ...(hasRun && !isAskedAsChange ? ['command'] : []),
       ...Array.from({ length: files > 3 ? Math.min(changed, 1) : changed }, () => 'edit'),
     ];
   });
