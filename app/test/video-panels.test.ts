@@ -170,8 +170,13 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await undo();
   await undo();
 
-  // A number that is typed just before a slow press neither swallows the press nor is lost.
+  // With nothing to add yet, the press leads to the field, and no letter cuts the film.
   await tab('text');
+  await press('Add the caption');
+  await page.keyboard.type('First goal');
+  await expect.poll(() => page.locator('.vid-pane textarea').inputValue()).toBe('First goal');
+
+  // A number that is typed just before a slow press neither swallows the press nor is lost.
   await page.locator('.vid-pane textarea').fill(CAPTION);
   await page.locator('.bin-size input').last().fill('');
   await page.keyboard.type('5,5');

@@ -100,10 +100,14 @@ function typeInto(host: VideoHost, caption: Form): (text: string) => void {
   };
 }
 
-function addCaption(host: VideoHost): void {
+function addCaption(host: VideoHost, field: HTMLElement): void {
   const { film } = host;
   const text = film.textDraft.text.trim();
-  if (!text) return;
+  if (!text) {
+    // Whoever presses first is about to write. Anywhere else a letter is a key that cuts the film.
+    field.focus();
+    return;
+  }
   const added = vtlEdit(host, () => {
     const caption = cutAddText(film, text, film.textDraft);
     if (caption) cutSelect(film, { track: 't', id: caption.id });
@@ -149,7 +153,7 @@ export function binText(host: VideoHost): Node[] {
       (anim) => set({ [field]: anim }),
     );
   const durations = [...new Set([...BIN_TEXT_DURS, form.dur])].sort((a, b) => a - b);
-  const add = binButton('mvideo.text.add', () => addCaption(host), 'mvideo.text.addHint');
+  const add = binButton('mvideo.text.add', () => addCaption(host, area), 'mvideo.text.addHint');
   add.classList.add('primary');
   return [
     binSec(caption ? 'mvideo.text.edit' : 'mvideo.text.new'),
