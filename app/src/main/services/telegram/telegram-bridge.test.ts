@@ -163,14 +163,21 @@ test.each([
   },
 );
 
-test('a task that failed says why in the words of the desk', async () => {
-  const { bot, run, drained } = await desk();
-  bot.sendTask(ADDRESS, 'hello', 'k');
-  await drained();
-  run.end(run.engine.started[0], { clean: false, failure: 'The login has expired.' });
-  await drained();
-  expect(bot.kept.told).toEqual(['The login has expired.']);
-});
+test.each([false, true])(
+  'a task that failed says why in the words of the desk, also after a step: %s',
+  async (hasActed) => {
+    const { bot, run, drained } = await desk();
+    bot.sendTask(ADDRESS, 'hello', 'k');
+    await drained();
+    const [turn] = run.engine.started;
+    const step = { id: turn?.appTurnId, toolId: 'a', type: 'tool', label: 'Reads a.txt', actKind: 'read' };
+    if (hasActed) run.page.send('claude:stream', step);
+    run.end(turn, { clean: false, failure: 'The login has expired.' });
+    await drained();
+    expect(bot.kept.told).toEqual(['The login has expired.']);
+    expect(bot.kept.results.k).toMatchObject({ ok: false });
+  },
+);
 
 test('an answer that is cut short or too long for a line says so', async () => {
   const { bot, run, drained, heard } = await desk();
