@@ -158,6 +158,24 @@ test('an old message that is sent again after later ones were answered is no new
   ]);
 });
 
+test('it still is no new order after a restart, which found it waiting to be sent again', async () => {
+  const old = run.submit('raise all prices by 10 %');
+  await settled();
+  run.end(run.engine.started[0], { clean: false, answer: 'Half of them' });
+  run.submit('go on, but by 5 %');
+  await settled();
+  run.end(run.engine.started[1], { clean: true, answer: 'Done.' });
+  run.engine.isBusy = true;
+  run.outbox.decide('claude', old, 'resend');
+  await settled();
+  vi.resetModules();
+  run = await openRun(dir);
+  expect(run.shown()).toMatchObject([{ state: 'queued', hold: 'restart' }]);
+  run.outbox.decide('claude', old, 'resend');
+  await settled();
+  expect(run.engine.started).toMatchObject([{ text: expect.stringMatching(/^\[App: sent again\] /) }]);
+});
+
 test('a refused start says why and leaves no question behind', async () => {
   const { outbox, engine } = run;
   for (const [refusal, shown] of [

@@ -89,9 +89,9 @@ const isCutOff = ({ state, reason, cancelPending }: OutboxRecord): boolean =>
 function approve(r: OutboxRecord): boolean {
   const id = `d${randomBytes(6).toString('hex')}`;
   if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r) })) return false;
+  setFlag(r, 'overtaken', isOvertaken(r));
   if (r.state === 'queued') return noteSeal(r, id);
   if (isCutOff(r) || r.wakeRetried) setFlag(r, 'restartResume', true);
-  setFlag(r, 'overtaken', isOvertaken(r));
   return transition(r, 'queued', { reason: null, resendSeal: id });
 }
 
