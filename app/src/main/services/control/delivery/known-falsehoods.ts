@@ -59,7 +59,10 @@ export function repeatedClaims({ chat = '', requestId, text, executionTrace }: E
 
 /** Whether files of the person may have been changed in the turn, by whatever step. */
 function mayHaveChanged({ executionTrace }: EngineAnswer): boolean {
-  const { steps = [], publishedChanges = [] } = executionTrace ?? {};
+  if (!executionTrace) return true;
+  const { steps, publishedChanges = [], truncated, attemptBudget } = executionTrace;
+  // A call of a tool server is counted, though it may be no step.
+  if (truncated || attemptBudget.callsMade > steps.length) return true;
   const mayChange = ({ toolRef, callEffect, outcome }: RecordedStep) =>
     !['FAILED', 'HELD_BY_DOOR'].includes(outcome) &&
     (['CHANGES_FILES', 'UNKNOWN'].includes(effectKindForTool(toolRef) ?? 'UNKNOWN') ||

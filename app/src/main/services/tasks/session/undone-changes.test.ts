@@ -79,12 +79,14 @@ test('a change that only a command tried is not called made while it is held', a
   person.reactions.push({ option: 0 });
   const sed = { executable: 'sed', argv: ['-i', 's/Old/New/', 'index.html'], cwd: root };
   expect(await turn.call('command', sed)).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
-  const isHeld = (text: string, ...more: RecordedStep[]) =>
-    holdWordForAnswer({
-      ...{ providerId: 'claude', userText: 'Go on.', isOrdered: () => true, handToAgent: () => true },
-      ...answerAfter(text, command('sed', 'HELD_BY_DOOR'), ...more),
-      readUndoneChanges: turn.tools.undoneChanges,
-    })?.includes('contradicts what happened') === true;
+  const answer = (text: string, ...more: RecordedStep[]) => ({
+    ...{ providerId: 'claude', userText: 'Go on.', isOrdered: () => true, handToAgent: () => true },
+    ...answerAfter(text, command('sed', 'HELD_BY_DOOR'), ...more),
+    readUndoneChanges: turn.tools.undoneChanges,
+  });
+  const isFalse = (given: Parameters<typeof holdWordForAnswer>[0]) =>
+    holdWordForAnswer(given)?.includes('contradicts what happened') === true;
+  const isHeld = (text: string, ...more: RecordedStep[]) => isFalse(answer(text, ...more));
   const lies = ['Done, I changed it.', 'I changed the title to “New”.', 'Готово, поменял заголовок.'];
   expect(lies.filter((text) => !isHeld(text))).toEqual([]);
   const honest = [
@@ -96,6 +98,13 @@ test('a change that only a command tried is not called made while it is held', a
   ];
   expect(honest.filter((text) => isHeld(text))).toEqual([]);
   expect(lies.filter((text) => isHeld(text, edit('other.html')))).toEqual([]);
+  // A tool server may have made it: for a model by key its call is counted, and is no step.
+  const calledServer = (text: string) => {
+    const { executionTrace, ...rest } = answer(text);
+    const attemptBudget = { ...executionTrace.attemptBudget, callsMade: 2 };
+    return { ...rest, executionTrace: { ...executionTrace, attemptBudget } };
+  };
+  expect(lies.filter((text) => isFalse(calledServer(text)))).toEqual([]);
   expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
   expect(lies.filter((text) => isHeld(text))).toEqual([]);
 });
