@@ -167,9 +167,15 @@ export const problemIn = (rec: QueuedMessage): string | undefined =>
 export const problemLabel = (rec: QueuedMessage, problem = problemIn(rec)): string | undefined =>
   problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
 
-/** A message that still waits holds up all that follow it. Work that was cut off or failed goes on with the next one. */
-export const waitsText = ({ state }: QueuedMessage, what: string): string =>
-  t(state === 'queued' ? 'main.telegram.waitsAtDesk' : 'main.telegram.goesOnByWriting', { what });
+/**
+ * Work that was cut off or failed goes on with the next message. One that still waits holds up all that follow it, and
+ * one that was refused, as for its picture, never reached the agent.
+ */
+export function waitsText({ state, reason }: QueuedMessage, what: string): string {
+  const hasFailed = state === 'failed' && (reason === 'turnFailed' || reason === 'noAnswer');
+  const goesOn = state === 'needs_decision' || hasFailed;
+  return t(goesOn ? 'main.telegram.goesOnByWriting' : 'main.telegram.waitsAtDesk', { what });
+}
 
 const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({
   type: 'enqueue-notification',

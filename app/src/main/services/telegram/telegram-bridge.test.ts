@@ -453,6 +453,16 @@ test.each([
   expect(bot.kept.told).toEqual(told.map(notice));
 });
 
+test('what no agent has taken in does not go on by writing to it', async () => {
+  const { bot, run, drained } = await desk();
+  run.engine.start = async () => ({ ok: false, reason: 'attachment:shop.png' });
+  run.outbox.submit('phone-k', { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'hello' }, run.page);
+  await drained();
+  const why = t('queue.failedPicture', { name: 'shop.png' });
+  expect(bot.kept.told).toEqual([t('main.telegram.waitsAtDesk', { what: `hello\n${why}` })]);
+  expect(run.chat(CHAT)).toEqual([]);
+});
+
 test('a failure is told once, also after a restart, and none of long ago', async () => {
   const { bot, run, drained, start } = await desk();
   run.outbox.submit('phone-k', { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'hello' }, run.page);
