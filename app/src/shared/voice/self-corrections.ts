@@ -85,13 +85,31 @@ export function applySelfCorrections(text: string, lang: string, uiFallback?: st
   return tidySpaces(voiceCommandLang(lang, text, uiFallback) === 'en' ? inEnglish(text) : inRussian(text));
 }
 
+/** Within a sentence «вычеркни» is an order to the agent: "Лишние пункты вычеркни". */
+const ALONE: readonly Rule[] = [
+  ...RUSSIAN,
+  ['вычеркни(?:те)? это|это вычеркни(?:те)?', sentenceOrWord],
+  ['вычеркни(?:те)?', wordIfAny],
+  ...ENGLISH,
+];
+
 const ruleAlone = (said: string): Rule | undefined =>
-  [...RUSSIAN, ...ENGLISH].find(([command]) =>
+  ALONE.find(([command]) =>
     new RegExp(`^(?:(?:да|хорошо|пожалуйста|yes|please), )?${SLIP}${atEnd(command).source}`, 'i').test(said),
   );
 
 /** Whether nothing but a command was said between two pauses. It then means what was said before. */
 export const isCorrectionAlone = (said: string): boolean => ruleAlone(said) !== undefined;
+
+/**
+ * A busy engine gets several phrases at once: a sentence that only strikes something stood between two pauses. Where it
+ * says "удали", it may be one of several orders to the agent.
+ */
+function apart(phrase: string): readonly string[] {
+  const sentences = phrase.split(/(?<=[.!?…])[^\S\n]+/);
+  const strikes = (said: string) => /черкни|scratch that/i.test(said) && isCorrectionAlone(said);
+  return sentences.some(strikes) ? sentences : [phrase];
+}
 
 /** "Нет, не так", a pause, and then the command. */
 const withoutSlips = (phrases: readonly string[]): readonly string[] =>
@@ -121,7 +139,7 @@ function withoutRepeat(said: string, text: string): string {
 
 /** Puts behind a text what was said after it, with a pause after each phrase. */
 export function addSpoken(text: string, phrases: readonly string[]): string {
-  const spoken = withQuotes(withoutSlips(phrases));
+  const spoken = withQuotes(withoutSlips(phrases.flatMap(apart)));
   // Where it would leave nothing, "Удали последнее предложение" is for the agent, who wrote one.
   const isForAgent = (said: string, at: number, left?: string) =>
     at === spoken.length - 1 &&
