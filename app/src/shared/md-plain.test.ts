@@ -8,6 +8,7 @@ test.each([
   ['## Head\n\n\n\n> **bold** and *two\nlines*', 'Head\n\nbold and two\nlines'],
   ['* one\n* two\n- `three`', '* one\n* two\n- three'],
   ['[text](https://a.io) ![pic](/a b.png) [](x)', 'text pic [](x)'],
+  ['Volga[^1] `[^2]`\n```\n/[^3]/\n```\n[^1]: a river', 'Volga[1] [^2]\n/[^3]/\n[1] a river'],
   ['__kept__ | a |', '__kept__ | a |'],
 ])('the plain copy of %j', (md, plain) => expect(mdToPlainPrompt(md)).toBe(plain));
 

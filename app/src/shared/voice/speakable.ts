@@ -29,7 +29,6 @@ const rules = (): readonly Rule[] => [
   [/(?:^[ \t]*\|.*\n?)+/gm, `${t('speech.table')}\n`],
   [/^[ \t]*(?:[-*]|\d{1,3}[.)])[ \t]+(?:\[[xXхХ~ ]?\][ \t])?/gm, ''],
   [/(?:https?:\/\/|\bwww\.)\S*[^\s.,;:!?…]/gi, t('speech.link')],
-  [FOOTNOTE, ''],
   [/\p{Extended_Pictographic}|\p{Regional_Indicator}|\uFE0F|\u200D/gu, ''],
   [/[\\\u2500-\u25FF•‣⁃∙]/g, ''],
   SQUEEZE,
@@ -51,7 +50,7 @@ const rules = (): readonly Rule[] => [
 
 export function cleanForSpeech(markdown?: string | null): string {
   const withoutCode = (markdown ?? '').replace(FENCED, `\n${t('speech.code')}\n`);
-  const plain = mdToPlainPrompt(withoutTags(withoutCode));
+  const plain = mdToPlainPrompt(withoutTags(withoutCode).replace(FOOTNOTE, ''));
   return rules()
     .reduce((text, [pattern, put]) => text.replace(pattern, put), plain)
     .split('\n')
