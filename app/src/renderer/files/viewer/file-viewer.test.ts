@@ -171,6 +171,16 @@ test.each([
   pressEscape();
 });
 
+test('a page opens in the browser, also when it is too large for the viewer', async () => {
+  const studioOpenPage = vi.fn(async () => ({ ok: true }));
+  const readFile = async () => ({ ok: true, kind: 'binary', note: 'too large' });
+  Object.assign(window, { sundrel: { readFile, studioOpenPage } });
+  await openFileViewer({ path: '/p/site/index.html', name: 'index.html', dir: false });
+  await press('dev.browser');
+  expect(studioOpenPage.mock.calls).toEqual([['/p/site', '/p/site/index.html']]);
+  pressEscape();
+});
+
 test('a viewer follows its own folder only; one at most is docked, and Escape closes the last touched', async () => {
   await open();
   const first = last('.file-viewer');

@@ -8,6 +8,7 @@ import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { flashStatus } from '../../base/toast.ts';
 import { pageSize, winSetMin } from '../../base/win-dots.ts';
 import { calls } from '../../state/calls/index.ts';
 import { clampViewerPos, openFloatingWindow, place } from '../floating-window.ts';
@@ -113,6 +114,18 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   const tell = (note: string) => body.replaceChildren(el('p', 'viewer-note', note));
   tell(t('common.loading'));
   body.focus();
+  if (/\.html?$/i.test(name)) {
+    const browse = async () => {
+      const folder = path.replace(/[/\\][^/\\]*$/, '');
+      if (!(await ask(() => sundrel().studioOpenPage(folder, path))).ok)
+        flashStatus(t('dev.browserFail'), win);
+    };
+    head.append(
+      Object.assign(button('btn small quiet', firstPress(browse), t('dev.browser')), {
+        title: t('dev.browserHint'),
+      }),
+    );
+  }
 
   const file = await ask(() => sundrel().readFile(path));
   const showDesign = isDesign ? await calls.loadDesignPage() : undefined;
