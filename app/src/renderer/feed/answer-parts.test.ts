@@ -91,6 +91,22 @@ test("of several files with the name, a chip opens the one in its own chat's stu
   await expect.poll(() => openFileViewer.mock.lastCall?.[0]).toMatchObject({ path: candidates[1] });
 });
 
+test.each([
+  ['`/p/Студия/Two/plan.md`', '/p/Студия/Two/plan.md'],
+  ['`Студия/Two/plan.md`', '/p/Студия/Two/plan.md'],
+  ['`/p/Студия/Two/plan.md`, `docs/plan.md`', 'plan.md'],
+  ['`/p/Студия/Two/other.md`', 'plan.md'],
+])('after %s the bare name means %s', async (named, asked) => {
+  const resolveFile = vi.fn(async (path: string) => ({ ok: true, path }));
+  bridge({ resolveFile });
+  playCalls({ openFileViewer: async () => {} });
+  setupFileChipOpen();
+  Object.assign(cInst('claude-1').chat ?? {}, { studio: '/p/Студия/Two' });
+  page.event({ type: 'note', text: `${named} and \`plan.md\`` });
+  [...document.querySelectorAll<HTMLElement>('.md-file-name')].at(-1)?.click();
+  await expect.poll(() => resolveFile.mock.lastCall?.[0]).toBe(asked);
+});
+
 test("each file that exists gets one card, and is sought in the chat's project first", async () => {
   projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
   Object.assign(cInst('claude-1'), { chat: { project: '/p' } });

@@ -24,18 +24,37 @@ export function fileTargetFrom(title: string | null | undefined): FileTarget | u
 export const chipFailText = (reason: string, name: string): string =>
   t(`chip.${['noRoots', 'many', 'notFound'].includes(reason) ? reason : 'noCheck'}`, { name });
 
+function studioOf(near: Element): string | undefined {
+  const { agent = '', instanceId = '' } = near.closest<HTMLElement>('.agent-col')?.dataset ?? {};
+  return knownInst(agent, instanceId)?.chat?.studio;
+}
+
 /** Every chat's studio may have its "plan.md": of several files the one in the studio of this chat is meant. */
 function inOwnStudio(candidates: unknown, near: Element): string {
-  const { agent = '', instanceId = '' } = near.closest<HTMLElement>('.agent-col')?.dataset ?? {};
-  const studio = knownInst(agent, instanceId)?.chat?.studio;
+  const studio = studioOf(near);
   const isThere = (path: string) => path.replace(/[/\\][^/\\]*$/, '') === studio;
   return listOf(candidates).map(textOf).find(isThere) ?? '';
+}
+
+/** After "`/p/Студия/Река/план.md`" a bare "`план.md`" means this one, though the project may have its own. */
+function namedInOwnStudio(path: string, near: Element): string {
+  const col = near.closest<HTMLElement>('.agent-col');
+  const studio = studioOf(near);
+  if (!col || !studio || /[/\\]/.test(path)) return path;
+  const own = `${studio}/${path}`;
+  const inFull = [...col.querySelectorAll<HTMLElement>('.md-file')]
+    .map(({ title }) => fileTargetFrom(title))
+    .findLast((named) => named?.name === path && named.path !== path);
+  return inFull && `/${own}`.endsWith(`/${inFull.path}`) ? own : path;
 }
 
 /** The file's real path, or else the reason; both are empty when nothing could be verified. `near` is what names it. */
 export async function findFile({ path }: FileTarget, near: Element) {
   const col = near.closest<HTMLElement>('.agent-col');
-  const asked = sundrel()?.resolveFile?.(path, col ? projectOfWindow(col)?.path : undefined);
+  const asked = sundrel()?.resolveFile?.(
+    namedInOwnStudio(path, near),
+    col ? projectOfWindow(col)?.path : undefined,
+  );
   let isBroken = false;
   const failed = (error: unknown) => {
     isBroken = true;
