@@ -6,6 +6,7 @@ test.each([
   ['modules/fares/src/fares.ts', 'fares.ts'],
   ['clients/rates-client/src/generated/client.ts', 'rates-client/src/generated/client.ts'],
   ['./src/index.ts', 'src/index.ts'],
+  ['/home/ann/shop/modules/fares/README.md', 'fares/README.md'],
   ['/index.html', 'index.html'],
   ['/data/uploads/1798440742424_6526_orders.csv', 'orders.csv'],
   [undefined, ''],

@@ -1,6 +1,6 @@
 /** Names that nearly every package or page has, so that they tell nobody which file is meant. */
 const EVERYWHERE =
-  /^(?:index|mod|__init__|package|tsconfig|page|layout|route|main|api|client|types)\.|^(?:src|lib|tests?|__tests__|dist|generated)$/;
+  /^(?:index|mod|__init__|package|tsconfig|page|layout|route|main|api|client|types|utils|config|README|CHANGELOG|Cargo|go|pyproject)\.|^(?:src|lib|tests?|__tests__|dist|generated|Makefile|Dockerfile)$/;
 
 /** The copy of an attached file by the name that the person knows. */
 export const withoutStamp = (name: string): string => name.replace(/^\d{13}_\d+_/, '');

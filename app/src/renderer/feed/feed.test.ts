@@ -105,6 +105,9 @@ test('a fold calls a file changed only once the change has landed', () => {
 test.each(['cargo test', 'Command: cargo test'])('a running command labelled %j is named', (label) => {
   step('cmd', '', label, '1');
   expect(textOf('.fold-head')).toEqual(['Command: cargo test']);
+  close('1', 'SUCCEEDED');
+  step('cmd', '', 'Command: rg fare', '2');
+  expect(textOf('.fold-head')).toEqual(['Ran a command, next: rg fare']);
 });
 
 test('a long fold shows five rows and the rest on demand', () => {
@@ -223,7 +226,7 @@ test('a saved answer looks as it did at its end', () => {
   );
   expect(shown).toEqual([
     'The window restarted; the answer was saved without it',
-    '✕9 steps, some without success',
+    '✕9 steps, 1 without success',
     'Lifted',
     'And this',
     '·1 step taken',

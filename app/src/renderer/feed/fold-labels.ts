@@ -33,10 +33,14 @@ export function foldPartLabel({ kind, count, name }: FoldPart): string {
 /** The sentence of a step begins small behind another. A name such as "Figma" or "GitHub: read" stays as it is. */
 const SENTENCE = /^\p{Lu}(?=\p{Ll}+ [^:]*$)/u;
 
-/** A program keeps its small letter: "Changed a.ts, command: npm test". */
-export function commandLabel(label: string): string {
+/** "Command: npm test" in whatever language. */
+const COMMAND = /^\p{Lu}\p{Ll}+[:՝] /u;
+
+/** A program keeps its small letter: "Changed a.ts, command: npm test", "Ran 2 commands, next: npm test". */
+export function commandLabel(label: string, isFirst = true): string {
+  if (!isFirst) return t('feed.fold.cmdNext') + label.replace(COMMAND, '');
   const named = /^\p{Lu}/u.test(label) ? label : t('main.tool.cmd') + label;
-  return named.replace(/^\p{Lu}(?=\p{Ll}+[:՝] )/u, (letter) => letter.toLowerCase());
+  return named.replace(COMMAND, (word) => word.toLowerCase());
 }
 
 export const foldSummaryLabel = (parts: readonly string[]): string =>

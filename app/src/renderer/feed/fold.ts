@@ -131,7 +131,8 @@ function repaintFold(fold: Fold): void {
     // What came through at a later try is told once.
     if (wasOnlyAsked(row) && done.has(row._base)) continue;
     // A command may run for minutes: until it ends, its own name tells more.
-    const running = isOpen(row) && kindOf(row) === 'cmd' && row._base && commandLabel(row._base);
+    const isCommand = kindOf(row) === 'cmd';
+    const running = isOpen(row) && isCommand && row._base && commandLabel(row._base, !kinds.has('cmd'));
     if (wasOnlyAsked(row)) asked.add(running || t(`feed.fold.${kindOf(row)}Asked`));
     else kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
   }

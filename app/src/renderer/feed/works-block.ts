@@ -15,12 +15,12 @@ const SIGNS: Readonly<Record<string, string>> = {
 const CUT_SIGNS: Readonly<Record<string, string>> = { failed: '✕', died: '⏹', reloaded: '⏹' };
 
 /** A step that was refused, failed or stopped is not told as done. */
-export function worksSummaryLabel(weight: number, mark = '✓'): string {
+export function worksSummaryLabel(weight: number, mark = '✓', failed = 1): string {
   if (!(weight > 0)) return t('works.summaryBare');
   const count = { n: weight, word: tp('works.stepN', weight) };
   if (mark === '⏹') return t('works.summaryStopped', count);
   if (mark !== '✕') return t('works.summary', count);
-  return weight === 1 ? t('works.summaryUndone') : t('works.summaryPartly', count);
+  return weight === 1 ? t('works.summaryUndone') : t('works.summaryPartly', { ...count, failed });
 }
 
 /** Folds the piece under its head, which tells the number of its steps and the worst of their ends. */
@@ -28,9 +28,10 @@ export function foldWorks({ works, summary, timeline }: WorksPart, cut: ChatMess
   const mark = worksSummaryMark(timeline);
   const sign = (cut && mark === '✓' && CUT_SIGNS[cut]) || mark;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
+  const failed = timeline.querySelectorAll('.step.failed').length;
   const shown = el('span', `sign ${SIGNS[sign]}`, sign);
   // A search without a hit on the way to a good answer is no alarm.
   shown.classList.toggle('is-partly', mark === '✕' && weight > 1 && cut !== 'failed');
-  summary.replaceChildren(shown, el('span', '', worksSummaryLabel(weight, mark)));
+  summary.replaceChildren(shown, el('span', '', worksSummaryLabel(weight, mark, failed)));
   works.classList.add('done', 'collapsed');
 }

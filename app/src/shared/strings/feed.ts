@@ -62,6 +62,7 @@ export const feedStrings: Strings = {
   'feed.fold.writePlain': { ru: 'создан файл', en: 'created a file', hy: 'ստեղծվել է ֆայլ' },
   'feed.fold.cmd': { ru: 'выполнено {n} {word}', en: 'ran {n} {word}', hy: 'կատարվել է {n} {word}' },
   'feed.fold.cmdPlain': { ru: 'выполнена команда', en: 'ran a command', hy: 'կատարվել է հրաման' },
+  'feed.fold.cmdNext': { ru: 'следующая: ', en: 'next: ', hy: 'հաջորդը՝ ' },
   'feed.fold.webPlain': { ru: 'поиск в сети', en: 'searched the web', hy: 'որոնում ցանցում' },
   'feed.fold.todoPlain': { ru: 'обновлён план', en: 'updated the plan', hy: 'թարմացվել է պլանը' },
   'feed.fold.subagent': {
@@ -115,9 +116,9 @@ export const feedStrings: Strings = {
   'works.summary': { ru: 'Сделано: {n} {word}', en: '{n} {word} taken', hy: 'Արվել է {n} {word}' },
   'works.summaryUndone': { ru: 'Шаг не удался', en: 'The step did not succeed', hy: 'Քայլը չհաջողվեց' },
   'works.summaryPartly': {
-    ru: '{n} {word}, часть из них безуспешно',
-    en: '{n} {word}, some without success',
-    hy: '{n} {word}, մի մասը՝ անհաջող',
+    ru: '{n} {word}, из них безуспешно: {failed}',
+    en: '{n} {word}, {failed} without success',
+    hy: '{n} {word}, որից անհաջող՝ {failed}',
   },
   'works.summaryStopped': {
     ru: '{n} {word}, остановлено',
