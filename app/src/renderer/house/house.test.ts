@@ -235,6 +235,19 @@ test("a house on the boundary has the plot's sizes on the other side of the plot
   expect(leftmost('8,40')).toBeLessThan(leftmost('8,00') - 600);
 });
 
+test('the name of the septic tank stands left of it where a parking space is on its right', () => {
+  const house = starter();
+  house.site.septic = [10_000, 20_000];
+  const [level] = house.levels;
+  const side = () =>
+    /from-(left|right)/.exec(
+      JSON.stringify(archUtilsDraw(house, level, 'sewer', 20).at(0)?.kids.at(-1)),
+    )?.[1];
+  expect(side()).toBe('left');
+  archAddItem(level, 'parking', [13_000, 20_000]);
+  expect(side()).toBe('right');
+});
+
 test('no height of the ground lies under the name of a pipe to the street', () => {
   const house = starter();
   Object.assign(house.site, { fall: 1100, w: 15_600 });

@@ -2,18 +2,28 @@
 
 import { expect, test } from 'vitest';
 import { through } from '../../shared/house/drawings/figure.ts';
+import { archAddRadiators, archStretch, archThicken } from '../../shared/house/edits.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
+import type { Level, Wall } from '../../shared/house/model.ts';
 import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
 import { startLastEdits } from '../base/last-edits.ts';
 import { studioUndo } from '../studio/studio-save.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio, studioReload } from '../studio/studio-window.ts';
 import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
+import { dragOf } from './plan/drags.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
 import { archDraftClick } from './plan/tools.ts';
 import { archPrintMount } from './print/print.ts';
 import { houseSheet } from './sheet.ts';
-import { ARCH_VIEWS, archEditSelect, archSave, archSet, archState } from './sheet-state.ts';
+import {
+  ARCH_VIEWS,
+  type ArchSheetState,
+  archEditSelect,
+  archSave,
+  archSet,
+  archState,
+} from './sheet-state.ts';
 import { startHouse } from './start.ts';
 
 const NAME = 'home.arch.json';
@@ -145,6 +155,39 @@ test('a plot that is made deeper is shown whole, down to the street and clear of
   const { y = 0, k = 1 } = sheet.view ?? {};
   expect((60_000 - y) / k).toBeLessThan(360);
 });
+
+test('a size that a field does not take is refused in words', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const input = one('[data-key^="arch.prop.levelH"] input');
+  Object.assign(input, { value: '70' }).dispatchEvent(new Event('change', { bubbles: true }));
+  expect([sheet.m.levels[0]?.height, textsOf('.toast')]).toEqual([
+    3000,
+    [expect.stringMatching(/refused: .* from 78.74 to 236.22 in/)],
+  ]);
+});
+
+test.each([
+  [
+    'dragged',
+    (sheet, wall) => dragOf(sheet, { type: 'wall', id: wall.id }, [15_000, 9000])?.([16_524, 9000]),
+  ],
+  ['pushed by a longer one', ({ m }) => archStretch(m.levels, m.levels[0]?.walls[0] as Wall, 12_000)],
+  ['made thicker', ({ m }, wall) => archThicken(m.levels[0] as Level, wall, 600)],
+] as [string, (sheet: ArchSheetState, wall: Wall) => void][])(
+  'radiators go along with a wall that is %s',
+  async (_way, edit) => {
+    const { sheet } = await openHouse(archSerialize(starter()));
+    const level = sheet.m.levels[0] as Level;
+    const places = () => level.items.map(({ x, y }) => [x, y]);
+    archAddRadiators(level);
+    const before = places();
+    edit(sheet, level.walls[1] as Wall);
+    const after = places();
+    level.items = [];
+    archAddRadiators(level);
+    expect([after, after.filter(([x], at) => x !== before[at]?.[0]).length]).toEqual([places(), 1]);
+  },
+);
 
 test("a partition's end under a window is left to the window, so that a drag of that slants nothing", async () => {
   const { sheet } = await openHouse(archSerialize(starter()));

@@ -133,6 +133,26 @@ const thingsIn = ({ stairs, items }: Level): (Stair | Item)[] => [
   ...items.filter(({ kind }) => kind === 'terrace' || archKindOf(kind)?.group !== 'site'),
 ];
 
+/** Remembers where the things stand; the answer moves them from there. */
+export function archThingShift(things: readonly (Stair | Item)[]): (dx: number, dy: number) => void {
+  const stood = things.map((thing) => ({ thing, x: thing.x, y: thing.y }));
+  return (dx, dy) => {
+    for (const { thing, x, y } of stood)
+      Object.assign(thing, { x: roundTo(x + dx, 1), y: roundTo(y + dy, 1) });
+  };
+}
+
+/** How far from a wall's face the middle of a radiator or a socket may be that hangs on it. */
+const HANGING_REACH = 250;
+
+/** What would stay behind in the air if the wall went without it. Furniture stands on the floor and stays. */
+export const archHangingOn = ({ items }: Level, wall: Wall): Item[] =>
+  items.filter(
+    ({ kind, x, y }) =>
+      ['heat', 'elec', 'vent'].includes(archKindOf(kind)?.group ?? '') &&
+      archNearWall(wall, [x, y]).d <= wall.t / 2 + HANGING_REACH,
+  );
+
 /** Moves the house as one thing: all its floors, and what stands in them. The rest of the plot stays. */
 export function archHouseShift(levels: readonly Level[]): (dx: number, dy: number) => void {
   const corners = levels.flatMap(({ walls, rooms }) => [
@@ -140,10 +160,10 @@ export function archHouseShift(levels: readonly Level[]): (dx: number, dy: numbe
     ...rooms.flatMap(({ pts }) => pts),
   ]);
   const refs = archRefs(corners);
-  const things = levels.flatMap(thingsIn).map((thing) => ({ thing, x: thing.x, y: thing.y }));
+  const shiftThings = archThingShift(levels.flatMap(thingsIn));
   return (dx, dy) => {
     archShift(refs, dx, dy);
-    for (const { thing, x, y } of things) Object.assign(thing, { x: x + dx, y: y + dy });
+    shiftThings(dx, dy);
   };
 }
 
@@ -244,9 +264,12 @@ export function archThicken(level: Level, wall: Wall, t: number): void {
       const isOnFace = Math.abs(Math.abs(d) - wall.t / 2) <= 1 && s >= from - 1 && s <= to + 1;
       return isOnFace ? [{ ref: archRefs([p]), side: Math.sign(d), slide: archSlideOf(level, wall, p) }] : [];
     });
-  for (const { ref, side, slide } of sides) {
-    const way = (side * (t - wall.t)) / 2;
-    archShift(ref, ...moved(moved([0, 0], n, way), u, slide * way));
+  const way = (t - wall.t) / 2;
+  for (const { ref, side, slide } of sides)
+    archShift(ref, ...moved(moved([0, 0], n, side * way), u, slide * side * way));
+  for (const item of archHangingOn(level, wall)) {
+    const side = Math.sign(dot(minus([item.x, item.y], wall.a), n));
+    archThingShift([item])(...moved([0, 0], n, side * way));
   }
   wall.t = t;
 }
@@ -301,11 +324,12 @@ function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, push: numb
   for (const other of level.walls.filter(({ a, b }) => isBeyond(a) && !isBeyond(b))) {
     for (const opening of openingsOf(level, other)) opening.at -= Math.round(dot(by, archDir(other)));
   }
+  const pushed = level.walls.filter(({ a, b }) => isBeyond(a) && isBeyond(b));
+  const hanging = pushed.flatMap((wall) => archHangingOn(level, wall));
+  const things = thingsIn(level).filter(({ x, y }) => isBeyond([x, y]));
   const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
   archShift(archRefs(points.filter(isBeyond)), ...by);
-  for (const thing of thingsIn(level).filter(({ x, y }) => isBeyond([x, y]))) {
-    Object.assign(thing, { x: thing.x + by[0], y: thing.y + by[1] });
-  }
+  archThingShift([...new Set([...things, ...hanging])])(...by);
 }
 
 /** Whether two directions are parallel or at a right angle, within a degree. */

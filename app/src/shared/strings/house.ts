@@ -101,6 +101,11 @@ export const houseStrings: Strings = {
   },
   'arch.wall.ext': { ru: 'Наружная', en: 'Outer', hy: 'Արտաքին' },
   'arch.wall.int': { ru: 'Внутренняя', en: 'Inner', hy: 'Ներքին' },
+  'arch.limit.number': {
+    ru: 'Изменение не принято: здесь нужно число от {from} до {to} {unit}.',
+    en: 'The change was refused: this takes a number from {from} to {to} {unit}.',
+    hy: 'Փոփոխությունը չընդունվեց․ այստեղ պետք է թիվ {from}-ից {to} {unit}։',
+  },
   'arch.limit.walls': {
     ru: 'Изменение не принято: на этаже может быть не больше {n} стен.',
     en: 'The change was refused: a floor holds at most {n} walls.',

@@ -57,6 +57,11 @@ test.each([
   ['"items":[', '"items":[{"id":"f0","kind":"sofa","x":1,"y":1},', 'sofa f0 stands outside every room'],
   [
     '"items":[',
+    '"items":[{"id":"f0","kind":"radiator","x":8000,"y":10500},',
+    'radiator f0 hangs on no wall, move it along with its wall',
+  ],
+  [
+    '"items":[',
     '"items":[{"id":"f0","kind":"piano","x":1,"y":1},',
     'item f0 is dropped by the app: unknown "kind" "piano"',
   ],

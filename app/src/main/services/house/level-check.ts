@@ -17,6 +17,8 @@ import { isRecord, listOf, textOf } from '../../../shared/values.ts';
 
 const NEAR = 30;
 const NARROWEST_ROOM = 900;
+/** From a radiator's middle to the face of its wall. */
+const OFF_WALL = 400;
 const PASSAGE = new RegExp(patterns.passage, 'iu');
 const LIVING = new RegExp(patterns.living, 'iu');
 
@@ -107,7 +109,7 @@ function checkRoom(room: Entry, centres: Centre[], furniture: Pt[], report: Repo
   if (isEmpty && !PASSAGE.test(textOf(room.name))) say('is empty, add its furniture or fixtures');
 }
 
-function checkItem(item: Entry, rooms: Pt[][], plot: Plot, report: Report): void {
+function checkItem(item: Entry, rooms: Pt[][], walls: Entry[], plot: Plot, report: Report): void {
   const p = centreOf(item);
   if (!p) {
     report(`item ${said(item.id)} has no x/y`, item);
@@ -116,6 +118,10 @@ function checkItem(item: Entry, rooms: Pt[][], plot: Plot, report: Report): void
   const say = (problem: string) => report(`${said(item.kind)} ${said(item.id)} ${problem}`, item);
   const isInRoom = rooms.some((outline) => archInPoly(outline, p));
   if (isIndoor(item) && rooms.length > 0 && !isInRoom) say('stands outside every room');
+  const isOnWall = walls.some(
+    (wall) => hasEnds(wall) && archNearWall(wall, p).d <= numberOf(wall.t) / 2 + OFF_WALL,
+  );
+  if (item.kind === 'radiator' && !isOnWall) say('hangs on no wall, move it along with its wall');
   if (isOutdoor(item) && isInRoom) say('stands inside a room');
   if (plot && (p[0] < 0 || p[0] > plot.w || p[1] < 0 || p[1] > plot.h)) say('is outside the plot');
 }
@@ -126,10 +132,11 @@ export function checkLevel(level: Entry, plot: Plot, report: Report): void {
     return;
   }
   const [rooms, items] = [entriesOf(level.rooms), entriesOf(level.items)];
-  checkWalls(entriesOf(level.walls), report);
+  const walls = entriesOf(level.walls);
+  checkWalls(walls, report);
   const centres = checkOpenings(level, report);
   const furniture = items.filter(isIndoor).map(centreOf).filter(isPoint);
   for (const room of rooms) checkRoom(room, centres, furniture, report);
   const outlines = rooms.map(outlineOf);
-  for (const item of items) checkItem(item, outlines, plot, report);
+  for (const item of items) checkItem(item, outlines, walls, plot, report);
 }

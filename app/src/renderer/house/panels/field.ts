@@ -5,8 +5,8 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { type Choice, choiceList, textInput } from '../controls.ts';
 import { keyed } from '../refill.ts';
-import { type ArchSheetState, archSet } from '../sheet-state.ts';
-import { archFmtLen, archImperial } from '../show.ts';
+import { type ArchSheetState, archSet, archTell } from '../sheet-state.ts';
+import { archFmtLen, archImperial, archNumber } from '../show.ts';
 
 /** A decimal number within the bounds, written with a point or a comma. The empty text is 0. */
 export function archParse(text: string, lo: number, hi: number): number | undefined {
@@ -43,9 +43,18 @@ export const choiceField = (
   onSet: (value: string) => void,
 ) => archField(label, 'select', choiceList(choices, value, onSet));
 
+const unitText = (unit: string): string => (unit === 'deg' ? '°' : t(`arch.unit.${unit}`));
+
+/** The field shows its old number again, and the person reads which ones it takes. */
+export function refuseNumber(sheet: ArchSheetState, least: number, most: number, unit: string): void {
+  sheet.redraw();
+  const [from, to] = [least, most].map((bound) => archNumber(bound, 2));
+  archTell(sheet, t('arch.limit.number', { from, to, unit: unitText(unit) }));
+}
+
 export function plainNumberField(label: string, value: number, unit: string, onSet: (text: string) => void) {
   const input = Object.assign(textInput(String(value), onSet), { inputMode: 'decimal' });
-  return archField(label, 'num', input, el('span', '', unit === 'deg' ? '°' : t(`arch.unit.${unit}`)));
+  return archField(label, 'num', input, el('span', '', unitText(unit)));
 }
 
 export interface NumberLook {
@@ -69,8 +78,9 @@ export function numberField(
   const row = plainNumberField(label, shown, shownUnit, (text) => {
     const length = inFeet ? archFeet(text, shownScale) : undefined;
     const plain = length === undefined ? text : String(length / shownScale);
-    const typed = archParse(plain, least / shownScale, most / shownScale);
-    if (typed === undefined) sheet.redraw();
+    const [from, to] = [least / shownScale, most / shownScale];
+    const typed = archParse(plain, from, to);
+    if (typed === undefined) refuseNumber(sheet, from, to, shownUnit);
     else archSet(sheet, () => onSet(Math.round(typed * shownScale)));
   });
   // As the plan writes it.

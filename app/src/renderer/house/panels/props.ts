@@ -29,6 +29,7 @@ import {
   numberField,
   panelTitle,
   plainNumberField,
+  refuseNumber,
   yesOrNo,
 } from './field.ts';
 import { archSetupFields } from './setup-field.ts';
@@ -178,8 +179,12 @@ function houseProps(sheet: ArchSheetState): HTMLElement[] {
 /** Settings of the tool, not of the house: they save nothing. */
 function newWallProps(sheet: ArchSheetState): HTMLElement[] {
   const set = (settings: Partial<ArchSheetState>) => Object.assign(sheet, settings).redraw();
-  const thicken = (text: string) =>
-    set({ wallT: Math.round(archParse(text, ...ARCH_BOUNDS.thickness) ?? sheet.wallT) });
+  const thicken = (text: string) => {
+    const [least, most] = ARCH_BOUNDS.thickness;
+    const typed = archParse(text, least, most);
+    if (typed === undefined) refuseNumber(sheet, least, most, 'mm');
+    else set({ wallT: Math.round(typed) });
+  };
   return [
     panelTitle('arch.prop.newWall'),
     plainNumberField('arch.prop.thick', sheet.wallT, 'mm', thicken),

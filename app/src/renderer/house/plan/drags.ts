@@ -2,6 +2,7 @@
 import {
   archAddSteps,
   archEndsAt,
+  archHangingOn,
   archHoldOpenings,
   archHouseShift,
   archRefs,
@@ -9,6 +10,7 @@ import {
   archSlide,
   archSlideOf,
   archStackOn,
+  archThingShift,
   archWallRefs,
 } from '../../../shared/house/edits.ts';
 import {
@@ -74,13 +76,17 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const slant = Math.hypot(1, joined[0]?.slide ?? 0);
   const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
   const settles = stack.map(({ level }) => archHoldOpenings(level, refs));
+  const shiftHanging = archThingShift(stack.flatMap((storey) => archHangingOn(storey.level, storey.wall)));
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
   return (p) => {
     const [along, across] = [u, n].map((axis) => dot(minus(p, start), axis)) as Pt;
     const way = inSteps(across * slant) / slant;
     const aside = moved([0, 0], n, way);
     for (const { ref, slide } of joined) archShift([ref], ...moved(aside, u, slide * way));
-    if (!wall.ext && Math.abs(along) > Math.abs(across)) archShift(ends, ...moved(aside, u, inSteps(along)));
+    const isAlong = !wall.ext && Math.abs(along) > Math.abs(across);
+    const by = isAlong ? moved(aside, u, inSteps(along)) : aside;
+    if (isAlong) archShift(ends, ...by);
+    shiftHanging(...by);
     for (const settle of settles) settle();
   };
 }

@@ -37,6 +37,7 @@ import {
   archUtilAt,
   archUtilGap,
   archUtilPipe,
+  type UtilKind,
 } from '../../../shared/house/site.ts';
 import { t } from '../../base/i18n.ts';
 import { type ArchShow, archLettering } from '../show.ts';
@@ -57,6 +58,23 @@ function streetPipe({ site }: HouseModel, frame: Box, kind: 'water' | 'sewer') {
   return { x, name: t(key), at: [x + 200, (frame.y1 + site.h) / 2] as Pt };
 }
 
+/** From the middle of the well or the tank to its name. */
+const NAME_OFF = { well: 800, septic: 1200 };
+
+/** Right of the well or the tank; left of it where only there no parking space or tree lies under the words. */
+function sourceName(house: HouseModel, source: UtilKind, frame: Box, k: number) {
+  const [x, y] = archUtilAt(house, source, frame);
+  const text = t(`arch.util.${source}`);
+  const boxAt = (side: number): Box => {
+    const [from, to] = [x + side * NAME_OFF[source], x + side * (NAME_OFF[source] + 6 * k * text.length)];
+    return { x0: Math.min(from, to), y0: y - 7 * k, x1: Math.max(from, to), y1: y + 7 * k };
+  };
+  const things = [frame, ...archFirstLevel(house).items.map(archItemRect)];
+  const side = [1, -1].find((way) => !things.some((thing) => overlaps(thing, boxAt(way)))) ?? 1;
+  const look = side > 0 ? 'from-left' : 'from-right';
+  return { box: boxAt(side), name: label(text, [x + side * NAME_OFF[source], y], 11 * k, look) };
+}
+
 /** The pipes with what they lead to, and their names. */
 const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
   (['water', 'sewer'] as const).flatMap((kind) => {
@@ -66,11 +84,9 @@ const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
       const line = { x0: x - k, y0: frame.y1, x1: x + k, y1: house.site.h };
       return [line, { x0: x, y0: at[1] - 7 * k, x1: at[0] + 6 * k * name.length, y1: at[1] + 7 * k }];
     }
-    const [x, y] = archUtilAt(house, source, frame);
-    const nameEnd = x + 1200 + 6 * k * t(`arch.util.${source}`).length;
     return [
-      grown(boxAround(archUtilPipe([x, y], frame)), 1000),
-      { x0: x, y0: y - 7 * k, x1: nameEnd, y1: y + 7 * k },
+      grown(boxAround(archUtilPipe(archUtilAt(house, source, frame), frame)), 1000),
+      sourceName(house, source, frame, k).box,
     ];
   });
 
@@ -169,7 +185,7 @@ function water(house: HouseModel, frame: Box, k: number): Figure[] {
   return [
     lines([archUtilPipe(p, frame)], 'pipe'),
     group('place', [circle(p, 600)], { 'data-type': 'util', 'data-id': 'well' }),
-    label(t('arch.util.well'), [p[0] + 800, p[1]], 11 * k, 'from-left'),
+    sourceName(house, 'well', frame, k).name,
   ];
 }
 
@@ -181,7 +197,7 @@ function sewer(house: HouseModel, frame: Box, k: number): Figure[] {
   return [
     lines([archUtilPipe(p, frame)], 'pipe'),
     group(look, [tank], { 'data-type': 'util', 'data-id': 'septic' }),
-    label(t('arch.util.septic'), [p[0] + 1200, p[1]], 11 * k, 'from-left'),
+    sourceName(house, 'septic', frame, k).name,
   ];
 }
 
