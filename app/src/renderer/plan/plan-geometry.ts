@@ -66,6 +66,8 @@ export function planWinFollow(win: PlanWindow): () => void {
     const full = planWinFull();
     const isSmaller = full.w < before.w || full.h < before.h;
     before = full;
+    // One that fills the work area goes back to where it stood, which is now a smaller screen, too.
+    if (isSmaller && win._before) win._before = inSight(win._before, full);
     if (isSmaller && !win._max && win._geom) planWinApply(win, inSight(win._geom, full));
     else planWinRefit(win);
   };

@@ -120,6 +120,10 @@ test('an open window comes along when the main one goes to a smaller screen, and
   };
   drag(one('.plan-win-bar'), 5000, 0);
   expect([resize(1440), resize(1500), resize(1200)]).toEqual([false, false, true]);
+  one('.win-dot-full').click();
+  resize(1000);
+  one('.win-dot-full').click();
+  expect(resize(1000)).toBe(true);
 });
 
 test('a window keeps a grip inside the app, and its far edge when it can shrink no more', () => {

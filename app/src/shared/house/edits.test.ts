@@ -282,6 +282,9 @@ test('radiators stand indoors with their backs to the wall, once', () => {
   const [yard] = uShaped().levels;
   archAddRadiators(yard);
   expect(yard.items).toMatchObject([{ x: 8325, y: 7000, rot: 270 }]);
+  const [withTerrace] = starter().levels;
+  Object.assign(withTerrace.openings[1] ?? {}, { sill: 0 });
+  expect(archAddRadiators(withTerrace)).toBe(3);
 });
 
 test.each<[Pt, Pt | undefined, Pt]>([

@@ -13,6 +13,7 @@ import {
   distance,
   dot,
   facing,
+  isOverRadiator,
   minus,
   moved,
   openingsOf,
@@ -385,7 +386,7 @@ export function archAddRadiators(level: Level): number {
   const frame = archBox(level);
   const before = level.items.length;
   for (const { opening, wall } of placedOpenings(level)) {
-    if (!frame || opening.kind !== 'window' || level.items.length >= ARCH_MAX.items) continue;
+    if (!frame || !isOverRadiator(opening) || level.items.length >= ARCH_MAX.items) continue;
     const inward = archInward(level, wall, opening.at, frame);
     const [x, y] = moved(archAlong(wall, opening.at), inward, wall.t / 2 + RADIATOR_OFF_WALL);
     const place: Pt = [Math.round(x), Math.round(y)];

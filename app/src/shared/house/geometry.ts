@@ -148,6 +148,9 @@ export const ARCH_GARAGE_DOOR = 2300;
 export const isGarageDoor = ({ kind, w }: Pick<Opening, 'kind' | 'w'>): boolean =>
   kind === 'door' && w >= ARCH_GARAGE_DOOR;
 
+/** Under most windows stands a radiator, but none in the way of a glass door: a window without a sill. */
+export const isOverRadiator = ({ kind, sill }: Opening): boolean => kind === 'window' && sill > 0;
+
 /** Where along an outer wall those of a garage or a wing end in it, other than at its corners and in its openings. */
 export function archJoints(level: Level, wall: Wall): number[] {
   const isSolid = (s: number) => openingsOf(level, wall).every(({ at, w }) => Math.abs(at - s) > w / 2);

@@ -20,6 +20,7 @@ import {
   archLen,
   boxAround,
   grown,
+  isOverRadiator,
   moved,
   overlaps,
   placedOpenings,
@@ -204,7 +205,7 @@ function sewer(house: HouseModel, frame: Box, k: number): Figure[] {
 function heating({ build }: HouseModel, level: Level, frame: Box): Figure[] {
   if (build.util.heat === 'none' || build.util.floorHeat === 'all') return [];
   return placedOpenings(level)
-    .filter(({ opening }) => opening.kind === 'window')
+    .filter(({ opening }) => isOverRadiator(opening))
     .map(({ opening, wall }) => {
       const middle = moved(
         archAlong(wall, opening.at),

@@ -6,8 +6,9 @@ import { uiDate } from '../../base/dates.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { flashFailure } from '../../base/toast.ts';
 import { NO_FIGURE } from '../names.ts';
-import { type ArchSheetState, archTell } from '../sheet-state.ts';
+import type { ArchSheetState } from '../sheet-state.ts';
 import { archColorsApply } from '../show.ts';
 import { archPrintSheets, type Sheet } from './sheets.ts';
 
@@ -70,5 +71,6 @@ export async function archPdf(sheet: ArchSheetState): Promise<void> {
     .exportChat({ title, doc: 'pdf', ext: 'pdf' })
     .catch(() => undefined);
   remove();
-  if (!answer?.ok && !answer?.canceled) archTell(sheet, t('chat.planDownloadFail'));
+  if (!answer?.ok && !answer?.canceled)
+    flashFailure(t('chat.planDownloadFail'), answer?.error, sheet.studio.sheet);
 }
