@@ -9,13 +9,14 @@ import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
+import { appendLiftedNote } from '../turns/work-notes.ts';
 import { showComposerHint } from '../windows/agents.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { placeOfNamed, questionCard, saysOnly } from './perm-question-card.ts';
-import { closeQuestionAnchor, noteQuestionAnchor } from './question-anchors.ts';
+import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass } from './turn-classes.ts';
 
@@ -157,7 +158,15 @@ export function onPermClosed(closed: CardClosed): void {
   const toast = reason === 'timeout' ? 'perm.toast.autoDenied' : 'perm.toast.closedUnanswered';
   if (reason !== 'stop' && reason !== 'remote-answered')
     flashStatus(t(toast, { what: shortened(permWhatText(card)) }));
+  if (reason === 'timeout') noteUnanswered(card);
   renderPermCard(card.instanceId);
+}
+
+/** Nobody was there to read the toast: the answer alone may sound as if all were done. */
+function noteUnanswered(card: PermissionCard): void {
+  const turn = liveTurnOf(card.instanceId);
+  const what = shortened((card.kind === 'question' && card.label) || permWhatText(card));
+  if (turn) appendLiftedNote(turn, t('perm.card.nobodyAnswered', { what }));
 }
 
 /** The chat in which the window's agent works on, when the person has left it for another. */

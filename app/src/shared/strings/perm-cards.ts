@@ -124,6 +124,11 @@ export const permCardsStrings: Strings = {
     en: 'Untick whatever you don’t accept',
     hy: 'Հանեք նշումը նրանից, ինչը չեք ընդունում',
   },
+  'perm.card.nobodyAnswered': {
+    ru: 'На «{what}» слишком долго не было ответа. Напишите агенту, чтобы продолжить.',
+    en: 'Nobody answered “{what}” in time. Write to the agent to go on.',
+    hy: '«{what}» հարցը երկար մնաց անպատասխան։ Գրեք գործակալին՝ շարունակելու համար։',
+  },
   'perm.toast.autoDenied': {
     ru: 'Ответа не было слишком долго, действие не выполнено: {what}',
     en: 'No answer came in time, so this was not done: {what}',
