@@ -14,6 +14,7 @@ import { anyAgentBusy } from '../send/busy.ts';
 import { themeAndSizeRows } from '../settings/appearance-tab.ts';
 import { buildAgentLoginRows } from '../settings/connections/agent-login-rows.ts';
 import { buildOllamaRow, keyRowOf } from '../settings/connections/key-rows.ts';
+import { putOffLogin } from '../settings/connections/login-flow.ts';
 import { calls } from '../state/calls/index.ts';
 import { setWelcomeUserName, USER_NAME_MAX, welcomeUserName } from '../state/user-name.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
@@ -26,6 +27,8 @@ export interface StepView {
   commit?(): void;
   /** Sends what was typed and not sent, which would be gone with the step. Next goes on once nothing is left. */
   sendTyped?(): boolean;
+  /** For Later alone. */
+  putOff?(): void;
 }
 
 interface Setup {
@@ -132,7 +135,7 @@ function aiStep({ overlay }: Setup): StepView {
     }
     return forms.length > 0;
   }
-  return { content, commit, sendTyped };
+  return { content, commit, sendTyped, putOff: putOffLogin };
 }
 
 export const SETUP_STEPS: readonly { key: string; isRequired: boolean; build(setup: Setup): StepView }[] = [

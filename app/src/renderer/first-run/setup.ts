@@ -45,7 +45,10 @@ export function openFirstSetup({ trigger }: { readonly trigger?: HTMLElement | n
   );
   const later = button(
     'btn quiet',
-    firstPress(() => go(shown + 1)),
+    firstPress(() => {
+      view?.putOff?.();
+      go(shown + 1);
+    }),
     t('setup.later'),
   );
   const next = button('btn primary', firstPress(goOn));

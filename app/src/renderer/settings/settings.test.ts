@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PullEvent } from '../../shared/channels/providers.ts';
 import { el } from '../base/el.ts';
+import { openFirstSetup } from '../first-run/setup.ts';
 import { addSettingsTab } from '../state/settings.ts';
 import { buildAiTab } from './ai/ai-tab.ts';
 import { customForm, customNameFromFile } from './ai/custom-form.ts';
@@ -137,6 +138,7 @@ test('a Claude login that ends without a token takes its field away; after the s
   answers = {
     connectionsStatus: () => ({ claude: off, codex: off, gpt: off }),
     login: () => ({ ok: true, needsCode: true }),
+    keepStored: () => undefined,
   };
   const late = { text: 'Nobody came', loginDead: true };
   const signIn = async () => {
@@ -159,6 +161,15 @@ test('a Claude login that ends without a token takes its field away; after the s
   press('Back to chats');
   listeners.get('onClaudeLoginError')?.(late);
   expect(text('.toast')).toContain(late.text);
+
+  press('✕', '.toast');
+  localStorage.setItem('setup:step', '3');
+  openFirstSetup({});
+  press('Sign in', '[data-conn="claude"]');
+  await expect.poll(() => all('.claude-code-form')).toHaveLength(1);
+  for (const name of ['Later', 'Done']) press(name);
+  listeners.get('onClaudeLoginError')?.(late);
+  expect(all('.toast')).toEqual([]);
 });
 
 test('the note of a replaced login goes once another row has signed the same account in', async () => {

@@ -17,7 +17,9 @@ interface Place {
 }
 
 /** The one login that is under way: the main process ends it when another starts. It may outlive its row. */
-let running: { readonly engine: ConnectionEngine; readonly note: string; place: Place } | undefined;
+let running:
+  | { readonly engine: ConnectionEngine; readonly note: string; place: Place; isPutOff?: boolean }
+  | undefined;
 let isListening = false;
 
 function clear({ floor, message }: Place, why = ''): void {
@@ -32,10 +34,15 @@ function endReplaced(name?: string): void {
   if (running) clear(running.place, t('conn.loginReplaced', { name }));
 }
 
+/** The person goes on without it: its end is told only where it is shown. */
+export function putOffLogin(): void {
+  if (running) running.isPutOff = true;
+}
+
 /** Claude's login may fail long after it began. The settings may be closed by then, and the person waits in the browser. */
 function tellLate({ text, loginDead }: LateLoginError): void {
   if (running?.engine !== 'claude') return;
-  if (!running.place.floor.isConnected) flashDismiss(text, undefined, t('common.close'));
+  if (!running.place.floor.isConnected && !running.isPutOff) flashDismiss(text, undefined, t('common.close'));
   if (loginDead) clear(running.place, text);
   else running.place.message.fail(text);
 }
