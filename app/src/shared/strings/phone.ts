@@ -21,6 +21,11 @@ export const phoneStrings: Strings = {
     en: 'Your task waits for your decision: {what}\nWrite to the agent to go on, or decide at the computer.',
     hy: 'Ձեր առաջադրանքը սպասում է ձեր որոշմանը՝ {what}\nԳրեք գործակալին, որ շարունակի, կամ որոշեք համակարգչում։',
   },
+  'main.telegram.agentAsks': {
+    ru: 'Агент спрашивает: {what}\nНапишите ему ответ или выберите его на компьютере.',
+    en: 'The agent asks: {what}\nWrite your answer to it, or choose one at the computer.',
+    hy: 'Գործակալը հարցնում է՝ {what}\nԳրեք նրան պատասխանը կամ ընտրեք այն համակարգչում։',
+  },
   'main.telegram.cardAtDesk': {
     ru: 'Ваше задание ждёт решения на компьютере: {what}\nАгент подождёт час, а потом закончит без вашего ответа.',
     en: 'Your task waits for your decision at the computer: {what}\nThe agent waits for an hour, then it ends without your answer.',
@@ -33,9 +38,9 @@ export const phoneStrings: Strings = {
   },
   'ovrel.title': { ru: 'Пульт в телефоне', en: 'Phone remote', hy: 'Հեռակառավարում հեռախոսից' },
   'ovrel.hint': {
-    ru: 'С телефона можно читать чаты, ставить задачи, отвечать на запросы разрешений и останавливать работу. Планы и вопросы агента подтверждаются на компьютере; без планов агент обходится в режиме «Правит сам». Для всего этого компьютер не должен спать, и на нём должна работать отдельная программа-бот: в VARNOLT она не входит. Пока телефон привязан, запрос без ответа закрывается через две минуты — и здесь, на компьютере, тоже.',
-    en: 'From a phone you can read chats, send tasks, answer permission cards and stop work. Plans and the questions of an agent are confirmed here, at the desk; set to “Edits by itself”, an agent needs no plan. All this needs this computer awake, with a separate bot process running on it; VARNOLT does not include one. While a phone is paired, an unanswered card closes after two minutes, here at the desk too.',
-    hy: 'Հեռախոսից կարելի է կարդալ զրույցները, տալ առաջադրանքներ, պատասխանել թույլտվության հարցումներին և կանգնեցնել աշխատանքը։ Պլաններն ու գործակալի հարցերը հաստատվում են համակարգչում. «Ինքն է խմբագրում» ռեժիմում գործակալին պլան պետք չէ։ Այս ամենի համար համակարգիչը չպետք է քնի, և նրանում պետք է աշխատի առանձին բոտ ծրագիր, որը VARNOLT-ի մեջ չի մտնում։ Քանի դեռ հեռախոսը կցված է, անպատասխան հարցումը փակվում է երկու րոպեից՝ նաև այստեղ՝ համակարգչում։',
+    ru: 'С телефона можно читать чаты, ставить задачи, отвечать на запросы разрешений и останавливать работу. Планы подтверждаются на компьютере; без планов агент обходится в режиме «Правит сам». Для всего этого компьютер не должен спать, и на нём должна работать отдельная программа-бот: в VARNOLT она не входит. Пока телефон привязан, запрос без ответа закрывается через две минуты — и здесь, на компьютере, тоже.',
+    en: 'From a phone you can read chats, send tasks, answer permission cards and stop work. Plans are confirmed here, at the desk; set to “Edits by itself”, an agent needs no plan. All this needs this computer awake, with a separate bot process running on it; VARNOLT does not include one. While a phone is paired, an unanswered card closes after two minutes, here at the desk too.',
+    hy: 'Հեռախոսից կարելի է կարդալ զրույցները, տալ առաջադրանքներ, պատասխանել թույլտվության հարցումներին և կանգնեցնել աշխատանքը։ Պլանները հաստատվում են համակարգչում. «Ինքն է խմբագրում» ռեժիմում գործակալին պլան պետք չէ։ Այս ամենի համար համակարգիչը չպետք է քնի, և նրանում պետք է աշխատի առանձին բոտ ծրագիր, որը VARNOLT-ի մեջ չի մտնում։ Քանի դեռ հեռախոսը կցված է, անպատասխան հարցումը փակվում է երկու րոպեից՝ նաև այստեղ՝ համակարգչում։',
   },
   'ovrel.switch': { ru: 'Управление с телефона', en: 'Control from a phone', hy: 'Կառավարում հեռախոսից' },
   'ovrel.switchOn': {

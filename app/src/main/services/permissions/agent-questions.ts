@@ -120,6 +120,8 @@ export function createQuestionSession(
       reviewText: `${question}\n\n${recommendation}`,
       qOptions: options,
       qIsSecret: isSecret === true,
+      // A secret is for the card alone.
+      hearsMessages: isSecret !== true,
     });
     const answer = answerTextOf(reply);
     if (!answer) return unanswered(reply.closedReason ?? 'skipped');

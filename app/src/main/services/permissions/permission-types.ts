@@ -45,6 +45,8 @@ export interface PermissionRequest {
       }[]
     | undefined;
   readonly qIsSecret?: boolean | undefined;
+  /** The agent works on meanwhile, and takes a message for the answer, too. */
+  readonly hearsMessages?: boolean | undefined;
   readonly checklist?: readonly { readonly id: string; readonly label: string }[] | undefined;
   readonly keepAfterTurn?: boolean | undefined;
   readonly outsideGrant?: boolean | undefined;
@@ -83,6 +85,7 @@ export interface CalledCard {
   readonly instanceId: string;
   readonly label: string;
   readonly isOnPhone: boolean;
+  readonly hearsMessages?: boolean | undefined;
 }
 
 /** The roads to a person who is away. All calls return at once; without them no card leaves the desk. */

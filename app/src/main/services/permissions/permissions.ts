@@ -111,6 +111,7 @@ export function createPermissions() {
           instanceId: asked.instanceId,
           label: cardInBrief(built.card),
           isOnPhone: open.phone !== 'none',
+          hearsMessages: asked.hearsMessages,
         }),
       );
   }

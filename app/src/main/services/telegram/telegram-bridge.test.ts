@@ -325,6 +325,27 @@ test('who writes from away to an agent that waits at the desk is told so, each t
   expect(bot.kept.told).toEqual([notice, notice]);
 });
 
+test("an agent's own question is answered by a message, so that it calls nobody to the desk", async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'hello', 'k');
+  await drained();
+  run.bridge.callPerson({
+    permId: 'q',
+    agent: 'claude',
+    chatId: CHAT,
+    label: 'Which?',
+    isOnPhone: false,
+    hearsMessages: true,
+  });
+  for (const text of ['This one', 'Or that']) {
+    vi.advanceTimersByTime(15_000);
+    await drained();
+    bot.sendTask(ADDRESS, text);
+    await drained();
+  }
+  expect(bot.kept.told).toEqual([t('main.telegram.agentAsks', { what: 'Which?' })]);
+});
+
 test('who writes from away to a chat in which an earlier message waits at the desk is told so', async () => {
   const { bot, run, drained, start } = await desk();
   run.engine.isBusy = true;

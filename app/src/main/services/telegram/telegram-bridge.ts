@@ -46,6 +46,7 @@ interface OpenCard extends OfChat {
   readonly permId: string;
   readonly label: string;
   readonly isOnPhone: boolean;
+  readonly hearsMessages?: boolean | undefined;
 }
 
 export function createTelegramBridge() {
@@ -157,8 +158,9 @@ export function createTelegramBridge() {
   });
 
   function tellCard(card: OpenCard, { qid }: QueuedMessage, isBehind = false): void {
-    const { permId, label: what, isOnPhone } = card;
-    const text = t(isOnPhone ? 'main.telegram.cardOnPhone' : 'main.telegram.cardAtDesk', { what });
+    const { permId, label: what, isOnPhone, hearsMessages } = card;
+    const atDesk = hearsMessages ? 'main.telegram.agentAsks' : 'main.telegram.cardAtDesk';
+    const text = t(isOnPhone ? 'main.telegram.cardOnPhone' : atDesk, { what });
     // Whoever was called to the phone sees the task's further cards there.
     const once = isOnPhone ? { once: `phone-${qid}` } : {};
     holds.tellCard(
@@ -180,7 +182,7 @@ export function createTelegramBridge() {
     if (!problemLabel(rec)) holds.dropCard(behind(rec.qid));
     if (rec.state !== 'queued' || !isFromAway(rec.crid)) return;
     const messages = messagesOf(rec);
-    const card = [...openCards.values()].findLast(isOf(rec));
+    const card = [...openCards.values()].findLast((each) => !each.hearsMessages && isOf(rec)(each));
     if (card && messages.some(isInFlight)) tellCard(card, rec, true);
     const first = messages.find(({ state }) => state === 'queued') ?? rec;
     const what = crashHold()
