@@ -417,6 +417,21 @@ test('who writes on where a restart cut a task off has it continued, and nothing
   expect(next.shown(CHAT)).toEqual([]);
 });
 
+test('of several messages whose common work a restart cut off one calls the person', async () => {
+  const { bot, drained, run, start } = await desk();
+  for (const text of ['Count the bikes', 'And the helmets', 'And the locks']) {
+    bot.sendTask(ADDRESS, text);
+    await drained();
+  }
+  run.bridge.stop();
+  await start();
+  for (const _notice of [1, 2, 3]) {
+    vi.advanceTimersByTime(15_000);
+    await drained();
+  }
+  expect(bot.kept.told).toEqual([expect.stringContaining('And the locks')]);
+});
+
 test('what waited behind the cut-off task goes on, too, when its sender writes again', async () => {
   const { bot, run, drained, start } = await desk();
   bot.sendTask(ADDRESS, 'Count the bikes', 'first');

@@ -249,9 +249,16 @@ export function createTelegramBridge() {
     /** Once the queue is loaded. An agent that works by itself goes on as soon as the window opens its chat. */
     tellRestartHolds(): void {
       const [since, notBefore] = [Date.now() - STILL_AWAY_MS, Date.now() + CALL_AFTER_MS];
-      tasks.tellRestartHolds(since, notBefore);
-      for (const label of AWAY_LABELS)
-        for (const rec of deps().outbox.listLabelled(label, since)) tellPhoneProblem(rec, notBefore);
+      const away = deps()
+        .outbox.listLabelled('', since)
+        .filter(({ crid }) => isFromAway(crid));
+      const isCutOff = ({ state }: QueuedMessage) => state === 'needs_decision';
+      for (const rec of away) {
+        // All messages of the work that was cut off last go on together: one notice is enough.
+        if (isCutOff(rec) && rec !== away.filter(isCutOff).findLast(isOf(rec))) continue;
+        tasks.tellRestartHold(rec, notBefore);
+        tellPhoneProblem(rec, notBefore);
+      }
     },
     sendOvrelEvent: remote.sendEvent,
   };

@@ -118,7 +118,8 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
 
   /** The queue sets this hold without an event, and a task that was cut off has no hold at all. */
   function tellRestartHold(rec: QueuedMessage, notBefore: number): void {
-    const pending = (rec.hold === 'restart' || rec.state === 'needs_decision') && pendingFor(rec.qid, rec);
+    const waits = rec.state === 'needs_decision' || (rec.state === 'queued' && rec.hold === 'restart');
+    const pending = waits && pendingFor(rec.qid, rec);
     if (pending) holds.tellHold(pending, 'restart', rec, notBefore);
   }
 
@@ -165,11 +166,7 @@ export function createTelegramTasks({ ports, links, holds, resolveRoute, write, 
       }
     },
 
-    /** Once the queue is loaded. */
-    tellRestartHolds(since: number, notBefore: number): void {
-      for (const rec of ports().outbox.listLabelled(TELEGRAM_LABEL, since))
-        if (rec.state !== 'canceled' && rec.state !== 'completed') tellRestartHold(rec, notBefore);
-    },
+    tellRestartHold,
 
     acceptAck(ack: Body): void {
       const pending = links.ofKey(keyIn(ack));
