@@ -98,6 +98,10 @@ function permEditWhat({ label: name, detail, creates, movedFrom, fileCount }: Pe
 export const permDeed = (card: PermissionCard): string =>
   card.kind === 'command' ? permInstallWhat(card) || permCmdWhat(card) : '';
 
+/** The goal or the result that a plan's card is about. */
+export const permSubject = ({ parts }: PermissionCard): string =>
+  parts?.find(({ look }) => look === 'main' || look === 'prose')?.values?.join(', ') ?? '';
+
 export function permWhatText(card: PermissionCard): string {
   const { kind, label = '' } = card;
   if (kind === 'question') return t('perm.card.question.title') + (label ? `: ${label}` : '');

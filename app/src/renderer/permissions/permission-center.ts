@@ -1,6 +1,6 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
-import { permClassOf, permWhatText } from '../../shared/perm-phrase.ts';
+import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -165,7 +165,8 @@ export function onPermClosed(closed: CardClosed): void {
 /** Nobody was there to read the toast: the answer alone may sound as if all were done. */
 function noteUnanswered(card: PermissionCard): void {
   const turn = liveTurnOf(card.instanceId);
-  const what = shortened((card.kind === 'question' && card.label) || permWhatText(card));
+  const question = [card.label, permSubject(card)].filter(Boolean).join(': ');
+  const what = shortened((card.kind === 'question' && question) || permWhatText(card));
   if (turn) appendLiftedNote(turn, t('perm.card.nobodyAnswered', { what }));
 }
 

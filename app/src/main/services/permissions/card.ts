@@ -9,7 +9,7 @@ import {
   type PermissionCard,
   type TypedCommand,
 } from '../../../shared/channels/permissions.ts';
-import { permDeed } from '../../../shared/perm-phrase.ts';
+import { permDeed, permSubject } from '../../../shared/perm-phrase.ts';
 import { permStepsLine } from '../../../shared/perm-steps.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
@@ -134,8 +134,7 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
 
 /** For somebody who can't see the card: its name, and the goal or result that it is about. */
 export function cardInBrief(card: PermissionCard): string {
-  const main = card.parts?.find(({ look }) => look === 'main' || look === 'prose')?.values?.join(', ') ?? '';
-  const subject = cut(main.replace(/\s+/g, ' ').trim(), LABEL_MAX);
+  const subject = cut(permSubject(card).replace(/\s+/g, ' ').trim(), LABEL_MAX);
   const name = card.kind === 'question' ? card.label : cut(headOf(card).split('\n')[0] ?? '', LABEL_MAX);
   return [name, subject].filter(Boolean).join(': ');
 }
