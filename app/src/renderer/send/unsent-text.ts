@@ -41,9 +41,16 @@ export interface Visit {
   shownIn(): HTMLElement | undefined;
   /** Changes what is written for the chat, wherever that stands by then. */
   write(change: (words: Words) => Words): void;
+  /** What is being said comes into the field only at the end. `add` puts it behind the typed text if that end never comes. */
+  keepSpoken(add?: Spoken): void;
 }
 
-const visits = new WeakMap<HTMLElement, { readonly leaving: AbortController; home?: Home }>();
+type Spoken = (typed: string) => string;
+
+const visits = new WeakMap<
+  HTMLElement,
+  { readonly leaving: AbortController; home?: Home; spoken?: Spoken | undefined }
+>();
 
 /** All that stands in no field. */
 let kept: Unsent[] | undefined;
@@ -141,7 +148,11 @@ export function visitOf(col: HTMLElement): Visit {
     keptUnsent().push({ ...unsent, ...home, ...change(unsent ?? NOTHING), instanceId: '' });
     keepUnsent();
   };
-  return { left: visit.leaving.signal, shownIn, write };
+  const keepSpoken = (add?: Spoken) => {
+    visit.spoken = add;
+    keepUnsent();
+  };
+  return { left: visit.leaving.signal, shownIn, write, keepSpoken };
 }
 
 /** An empty field has again what was written for the chat that the window shows. */
@@ -205,9 +216,12 @@ export function writeUnsent(): void {
   due?.abort();
   due = undefined;
   const inFields = windows().flatMap((col): Unsent[] => {
-    const words = wordsIn(col);
+    const typed = wordsIn(col) ?? NOTHING;
+    const words = { ...typed, text: visits.get(col)?.spoken?.(typed.text) ?? typed.text };
     const { instanceId = '' } = col.dataset;
-    return words ? [{ ...homeOf(col), ...words, instanceId, isSecret: mayBeSecret(col) }] : [];
+    return words.text || typed !== NOTHING
+      ? [{ ...homeOf(col), ...words, instanceId, isSecret: mayBeSecret(col) }]
+      : [];
   });
   const unsent = [...keptUnsent(), ...inFields].filter(({ isSecret }) => !isSecret);
   if (unsent.length === 0) writeStored(KEY, null);

@@ -4,7 +4,7 @@ import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
 import { onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
-import { bringUnsentBack, putUnsentAway } from '../send/unsent-text.ts';
+import { bringUnsentBack, putUnsentAway, writeUnsent } from '../send/unsent-text.ts';
 import { calls, offer } from '../state/calls/index.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
@@ -93,6 +93,21 @@ test('Send ends the dictation of its own window, and sends the text once it is i
     1,
   ]);
   expect(own.input.placeholder).toBe(other.input.placeholder);
+});
+
+test('what was said so far is kept for the case that the workspace ends, until Escape', async () => {
+  const own = openWindow();
+  const kept = () => {
+    writeUnsent();
+    return JSON.parse(localStorage.getItem('composer:unsent') ?? '{}').claude?.[0].text;
+  };
+  own.input.value = 'Typed.';
+  await own.press('.mic');
+  speak();
+  await pass();
+  expect([own.input.value, kept()]).toEqual(['Typed.', 'Typed. hello, world']);
+  own.key('Escape');
+  expect(kept()).toBe('Typed.');
 });
 
 test('a question that comes while the person speaks waits with its hint until they are done', async () => {

@@ -1,4 +1,5 @@
 // The microphone button of every agent window. One dictation runs in the page at a time.
+import { addSpoken } from '../../shared/voice/self-corrections.ts';
 import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
@@ -103,9 +104,11 @@ export function createDictation() {
     signal: AbortSignal,
     keys: AbortController,
   ): Promise<void> {
-    const { col } = mic;
+    const { col, visit } = mic;
+    const onText = (texts: readonly string[]) => visit?.keepSpoken((typed) => addSpoken(typed, texts));
     // Nobody is to speak for ten minutes and hear only then that the model is missing.
-    const chunks = createChunkChain(getVoiceLang(), signal, () => recording.stop());
+    const chunks = createChunkChain(getVoiceLang(), signal, onText, () => recording.stop());
+    signal.addEventListener('abort', () => visit?.keepSpoken());
     const capture = await startLiveCapture(stream, chunks.add, chunks.isBusy);
     // Cancelled while the microphone was opening.
     if (signal.aborted) {
@@ -141,6 +144,7 @@ export function createDictation() {
     async function complete(): Promise<void> {
       release();
       const heard = await whileRecognizing(mic, chunks.done());
+      visit?.keepSpoken();
       if (heard && deliver(mic, heard)) sendIfAsked(mic);
     }
 

@@ -62,7 +62,12 @@ export interface Heard {
 }
 
 /** Recognises one dictation's chunks while it goes on, strictly one after another. */
-export function createChunkChain(lang: string, cancelled: AbortSignal, onNoEngine?: () => void) {
+export function createChunkChain(
+  lang: string,
+  cancelled: AbortSignal,
+  onText?: (texts: readonly string[]) => void,
+  onNoEngine?: () => void,
+) {
   const heard: Heard = { texts: [], failed: [], unheard: [], failure: '', reachedEngine: false };
   let chain = Promise.resolve();
   let waiting = 0;
@@ -87,8 +92,10 @@ export function createChunkChain(lang: string, cancelled: AbortSignal, onNoEngin
       heard.failed.push(samples);
       heard.failure = result.failure;
       if (result.noEngine && !cancelled.aborted) onNoEngine?.();
-    } else if (result.text) heard.texts.push(result.text);
-    else keepUnheard(samples);
+    } else if (result.text) {
+      heard.texts.push(result.text);
+      if (!cancelled.aborted) onText?.(heard.texts);
+    } else keepUnheard(samples);
   }
 
   const add: OnSegment = (...segment) => {
