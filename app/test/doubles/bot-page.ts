@@ -13,11 +13,12 @@ const PAGE = `<!doctype html><meta charset="utf-8"><meta name="viewport" content
   input, select, button { margin: 2px; max-width: 100%; min-height: 2.2em; font: inherit }
 </style>
 <section><h2>Telegram</h2>
-  <form id="task"><select name="sessionId" id="routes"></select><input name="text" placeholder="Task">
-    <input name="key" placeholder="Key (optional)"><button>Send the task</button></form>
-  <form id="mood"><select name="mood"><option>well<option>refuses<option>silent</select><button>Set the bot's mood</button></form>
-  <form id="drop"><button>Drop the line</button></form><form id="hush"><button>Answer the alarms</button></form>
-  <ol id="told"></ol></section>
+  <form id="task"><select name="sessionId" id="routes"></select><input name="text" placeholder="Task"><button>Send the task</button></form>
+  <ol id="told"></ol>
+  <details><summary>For whoever writes a bot</summary>
+    <input name="key" form="task" placeholder="The task's key (optional)">
+    <form id="mood"><select name="mood"><option>well<option>refuses<option>silent</select><button>Set the bot's mood</button></form>
+    <form id="drop"><button>Drop the line</button></form><form id="hush"><button>Answer the alarms</button></form></details></section>
 <section><h2>Phone</h2><p id="state"></p>
   <form id="pair"><input name="code" placeholder="Code"><input name="pin" placeholder="New PIN"><input name="label" value="My phone"><button>Pair</button></form>
   <form id="unlock"><input name="pin" placeholder="PIN"><button>Unlock</button></form>

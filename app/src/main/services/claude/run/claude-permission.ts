@@ -127,6 +127,6 @@ function settled(run: ClaudeRun, question: ToolQuestion, verdict: ToolVerdict): 
 function refuseSubAgent(run: ClaudeRun): ToolVerdict {
   if (!run.subCapNoted) send(run, { type: 'note', text: t('main.claude.subCapNote') });
   run.subCapNoted = true;
-  log(`[claude] субагентов за ход: предел ${SUBAGENT_TURN_MAX}, окно ${run.iid}`);
+  log(`[claude] sub-agents of one turn: the limit of ${SUBAGENT_TURN_MAX} is reached, window ${run.iid}`);
   return deny(agent('main.claude.subCapDeny', { n: SUBAGENT_TURN_MAX }));
 }

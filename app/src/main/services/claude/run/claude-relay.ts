@@ -29,7 +29,7 @@ export function relayMessage(run: ClaudeRun, message: InjectFrame): EngineAnswer
   if (!text.trim() && imagePaths.length === 0) return refuse('empty');
   if (!run.usedReplayFlag) {
     if (!run.noAckLogged)
-      log('[claude] программа не подтверждает получение: сообщение пойдёт следующим ходом');
+      log('[claude] the program confirms no receipt: the message goes with the next turn');
     run.noAckLogged = true;
     return refuse('noAck');
   }

@@ -63,7 +63,7 @@ const isEmpty = ({ gotText, hadTool }: ClaudeRun) => !gotText && !hadTool;
 
 function logEmptyResult({ id, usedResume, payload, subAgentContinued }: ClaudeRun, result: Frame): void {
   const facts = { id, usedResume, hadSession: Boolean(payload.opts.sessionId), subAgentContinued };
-  log('[claude] пустой ответ:', JSON.stringify(facts), redactSecrets(resultText(result)).slice(0, 300));
+  log('[claude] empty answer:', JSON.stringify(facts), redactSecrets(resultText(result)).slice(0, 300));
 }
 
 export function deliver(run: ClaudeRun): void {
@@ -145,7 +145,7 @@ export function relay(run: ClaudeRun, message: InjectFrame): EngineAnswer {
 
 /** The agent speaks after a result: the answer goes on, and the next result decides. */
 export function goOn(run: ClaudeRun): void {
-  log('[claude] ход продолжается после ответа:', run.id);
+  log('[claude] the turn goes on after its answer:', run.id);
   run.result = undefined;
   endRelayHold(run);
   endSubWait(run);

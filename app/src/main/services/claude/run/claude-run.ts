@@ -100,7 +100,7 @@ function refuse(core: ClaudeCore, event: ClaudeEvent, payload: ClaudeTurnPayload
   const refused =
     error instanceof LaunchRefused ? error : new LaunchRefused('launch', t('main.claude.startFail', { err }));
   const text = redactSecrets(refused.message);
-  log('[claude] запуск не начат:', refused.reason, text);
+  log('[claude] not started:', refused.reason, text);
   core.ports.liveTurns.discard('claude', payload.id);
   const connect = needsConnecting(refused.reason) && { connect: true };
   sendTo(event.sender, { id: payload.id, type: 'error', text, ...connect });
