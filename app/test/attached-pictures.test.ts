@@ -52,6 +52,23 @@ test.each([
   expect(imageInputs([path])).toHaveLength(1);
 });
 
+test('many photos are made small side by side, and keep their order', async () => {
+  const photos = ['upright.jpg', 'phone.jpg', 'lying.jpg'];
+  let begun = 0;
+  let allBegan = () => {};
+  const together = new Promise<void>((resolve) => {
+    allBegan = resolve;
+  });
+  const fit = async () => {
+    begun += 1;
+    if (begun === photos.length) allBegan();
+    await together;
+    return undefined;
+  };
+  const records = await attachmentsFromPaths(photos.map(at), {} as never, true, fit, async () => {});
+  expect(records.map(({ name }) => name)).toEqual(photos);
+});
+
 test('a moving picture stays whole, and a text named like a picture is refused by its name', async () => {
   const moving = await attach('anim.gif');
   expect(readFileSync((moving as { path: string }).path)).toEqual(readFileSync(at('anim.gif')));

@@ -8,6 +8,7 @@ export const composerBarStrings: Strings = {
   'plus.webSearch': { ru: 'Поиск в интернете', en: 'Web search', hy: 'Որոնում համացանցում' },
   'attach.removeAttach': { ru: 'Убрать вложение', en: 'Remove the attachment', hy: 'Հեռացնել կցորդը' },
   'attach.open': { ru: 'Открыть вложение', en: 'Open the attachment', hy: 'Բացել կցորդը' },
+  'attach.adding': { ru: 'Добавляю файлы…', en: 'Adding the files…', hy: 'Ավելացնում եմ ֆայլերը…' },
   'attach.wait': {
     ru: 'Файл ещё читается. Отправьте, когда он появится над полем.',
     en: 'The file is still being read. Send once it stands above the field.',

@@ -37,7 +37,15 @@ export async function attachmentsFromPaths(
 ): Promise<AttachmentRecord[]> {
   const refused: string[] = [];
   const records: AttachmentRecord[] = [];
-  const copy = copier((path) => attachedPicture(path, fitPicture, opensFiles), opensFiles);
+  // A dozen photos from a phone would take their time one after another.
+  const fitting = new Map(
+    paths
+      .filter((path) => /\.(png|jpe?g|webp)$/i.test(path) && isExistingFile(path) && !opensSecretFile(path))
+      .map((path) => [path, fitPicture(path)]),
+  );
+  for (const fitted of fitting.values()) fitted.catch(() => undefined);
+  const fit: FitPicture = (path) => fitting.get(path) ?? fitPicture(path);
+  const copy = copier((path) => attachedPicture(path, fit, opensFiles), opensFiles);
   for (const path of paths) {
     const name = basename(path);
     const extension = extname(path).toLowerCase();

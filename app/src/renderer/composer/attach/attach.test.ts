@@ -136,9 +136,10 @@ test('a message waits for the file that was dropped on it', async () => {
     'What does it say?',
     [expect.stringContaining('still being read')],
   ]);
+  await expect.poll(() => texts(col, '.attach-wait')).toEqual(['Adding the files…']);
   finish([text('a.ts')]);
   await settled();
-  expect([texts(col, '.att-label'), col.className]).toEqual([
+  expect([texts(col, '.att-label, .attach-wait'), col.className]).toEqual([
     ['a.ts'],
     expect.not.stringContaining('attaching'),
   ]);

@@ -1,6 +1,7 @@
 // What a window can't send is refused when it is attached, so that nothing is lost at the send.
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
+import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
@@ -18,6 +19,7 @@ const OPENED_PICTURES = /\.(gif|webp)$/i;
 /** Claude and Codex open a document themselves; the other models get its text. */
 export const attachOptionsOf = (col: HTMLElement) => ({ extractDocs: !hasQueue(col.dataset.agent ?? '') });
 
+const WAIT_SHOWN_AFTER_MS = 400;
 const underWay = new WeakMap<HTMLElement, number>();
 
 /** A long document is read for seconds: until then the window's message waits for it. */
@@ -26,7 +28,14 @@ export async function holdingMessage(col: HTMLElement, attaching: () => Promise<
     const files = (underWay.get(col) ?? 0) + by;
     underWay.set(col, files);
     col.classList.toggle('is-attaching', files > 0);
+    if (files === 0) col.querySelector('.attach-wait')?.remove();
   };
+  const tellThatItWaits = () => {
+    if (!underWay.get(col) || col.querySelector('.attach-wait')) return;
+    const note = Object.assign(el('div', 'attach-wait side-note', t('attach.adding')), { role: 'status' });
+    col.querySelector('.composer-top')?.before(note);
+  };
+  setTimeout(tellThatItWaits, WAIT_SHOWN_AFTER_MS);
   count(1);
   try {
     await attaching();
