@@ -56,7 +56,8 @@ test.runIf(realClaudeMayRun())(
     // The agent sees the photo, and is told where its file lies: else it could put it on no page.
     const told = JSON.stringify(service.requests);
     expect(told).toContain('"image"');
-    const [, photo = ''] = /“photo\.png” as a file, for a page or a command: (.+?\.png)/.exec(told) ?? [];
+    const [, photo = ''] =
+      /“photo\.png” as a file, for a text, a page or a command: (.+?\.png)/.exec(told) ?? [];
     expect(readFileSync(photo)).toEqual(PHOTO);
     await page.locator('.proj-chats .chat-row', { hasText: 'What is on the photo?' }).waitFor();
     await expect.poll(() => bot.kept.told).toEqual(['The agent has answered.']);

@@ -23,7 +23,8 @@ export async function removeBelongings(agent: string, chatId: string, codex?: Co
 
 async function removeAttached(agent: string, chatId: string): Promise<void> {
   const attached = files.chatUploads(agent, chatId, outbox.attachedFiles(agent, chatId));
-  files.removeUploads(agent, chatId, await chatStore.ownFilesOf(agent, chatId, attached));
+  const own = await chatStore.ownFilesOf(agent, chatId, attached);
+  files.removeUploads(agent, chatId, await files.withoutShownPictures(agent, chatId, own));
 }
 
 async function removeScreenshots(agent: string, chatId: string): Promise<void> {

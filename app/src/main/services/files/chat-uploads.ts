@@ -6,7 +6,11 @@ import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
+import { search } from './doc-search.ts';
+import { isSkippedName } from './path-belt.ts';
 import { isChatAttachment, isUploadedFile, textOfUpload, textPlace, uploadsDir } from './places.ts';
+import { isOpenableCandidate } from './resolve-file.ts';
+import { imageMime } from './text-file.ts';
 
 export function chatUploadsDir(agent: string, chatId: string): string {
   const folder = join(uploadsDir(), agent, chatId);
@@ -51,6 +55,19 @@ export function chatUploads(agent: string, chatId: string, named: readonly strin
   return [
     ...new Set([...files, ...copies.filter((path) => isUploadedFile(path) && known.has(fileAt(path)))]),
   ];
+}
+
+/** Without the chat's pictures, if a document in the projects shows any of them. */
+export async function withoutShownPictures(
+  agent: string,
+  chatId: string,
+  paths: readonly string[],
+): Promise<readonly string[]> {
+  const others = paths.filter((path) => !imageMime(path));
+  if (others.length === paths.length) return paths;
+  const deps = { isSkippedName, isOpenable: isOpenableCandidate, textExt: ['.md', '.markdown'] };
+  const answer = await search(`/uploads/${agent}/${chatId}/`, deps);
+  return answer.ok && answer.hits.length > 0 ? others : paths;
 }
 
 /** Removes a chat's attached files for good, and every folder that holds no more of them. */

@@ -19,6 +19,7 @@ export {
   isChatUploads,
   pictureNote,
   removeUploads,
+  withoutShownPictures,
 } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';

@@ -5,6 +5,7 @@ import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { writeTree } from '../evidence/project/testing/project-folder.ts';
+import { withoutShownPictures } from './chat-uploads.ts';
 import { search } from './doc-search.ts';
 import { configurePlaces } from './places.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
@@ -61,6 +62,17 @@ test.each([
 ])('"%s" is not found', async (asked) =>
   expect(await resolveProjectFile(asked)).toEqual({ ok: false, reason: 'notFound' }),
 );
+
+test('a photo from a message is found for the text that shows it, and outlives its chat there', async () => {
+  const at = (name: string) => join(dir, 'data/uploads/claude/c1', name);
+  const [photo, letter] = [at('photo.jpg'), at('letter.pdf')];
+  mkdirSync(dirname(photo), { recursive: true });
+  for (const path of [photo, letter]) writeFileSync(path, 'x');
+  expect(await resolveProjectFile(photo)).toEqual({ ok: true, path: photo, moved: false });
+  expect(await withoutShownPictures('claude', 'c1', [photo, letter])).toEqual([photo, letter]);
+  writeFileSync(join(dir, 'two/notes/river.md'), `![River](${photo})`);
+  expect(await withoutShownPictures('claude', 'c1', [photo, letter])).toEqual([letter]);
+});
 
 test('several files of one name are told apart by the person', async () => {
   const same = roots.map((root) => join(root, 'src/same.ts'));

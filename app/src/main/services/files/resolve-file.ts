@@ -3,7 +3,7 @@ import type { ResolvedFile } from '../../../shared/channels/files.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { closedByName, isAllowedPath, isSkippedName } from './path-belt.ts';
-import { designDir, enabledRoots, isDesignStore } from './places.ts';
+import { designDir, enabledRoots, isDesignStore, isUploadedFile } from './places.ts';
 import { walkProjects } from './walk-projects.ts';
 
 const SCAN_MAX_ENTRIES = 20_000;
@@ -22,6 +22,8 @@ export async function resolveProjectFile(raw: unknown, home?: string): Promise<R
   const found = (path: string, moved = false): ResolvedFile => ({ ok: true, path, moved });
 
   if (design && isAbsolute(asked)) return found(design);
+  // An agent puts a photo that it was sent into a text by the place where it lies.
+  if (isAbsolute(asked) && isUploadedFile(asked)) return found(asked);
   if (roots.length === 0) return design ? found(design) : { ok: false, reason: 'noRoots' };
   if (asked === '') return { ok: false, reason: 'notFound' };
   const direct = isAbsolute(asked) ? [asked] : roots.map((root) => join(root, asked));
