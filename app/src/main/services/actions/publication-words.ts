@@ -17,7 +17,7 @@ export function sizeWord(changes: readonly unknown[]): string | undefined {
     .filter(({ path, content }) => textOf(content).length > wholeTextLimit(textOf(path)))
     .map(({ path }) => path);
   return long.length > 0
-    ? `The command wrote more than 256 KiB into ${long.join(', ')}, which no tool can do (in a page of the Studio it may be 8 MiB), so ${NOTHING_APPLIED}. Keep the text shorter or leave that file out, or give the user the command.`
+    ? `The command wrote more than 256 KiB into ${long.join(', ')}, which no tool can do (a page in the Studio folder may have 8 MiB; if you were told of none, ask the user to press “Media” («Медиа») above the chat and to write again), so ${NOTHING_APPLIED}. Keep the text shorter or leave that file out, or give the user the command.`
     : undefined;
 }
 
