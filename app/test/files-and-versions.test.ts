@@ -81,7 +81,9 @@ async function editBesideTheShell(read: (name: string) => string): Promise<void>
   await choose('View');
 }
 
-async function saveAndGoBack(write: (files: Record<string, string>) => void): Promise<void> {
+type Write = (files: Record<string, string>) => void;
+
+async function saveAndGoBack(write: Write): Promise<void> {
   await fromVersions('Show changes');
   await at('.diff-added', 'Plates').waitFor();
   await workspace.shot('changes-dark');
@@ -105,7 +107,7 @@ async function saveAndGoBack(write: (files: Record<string, string>) => void): Pr
 const FIRINGS = Array.from({ length: 40 }, (_, at) => `\n## Firing number ${at}\n\nHot.\n`);
 
 /** A long text opens for editing where it was being read, and the other way round. */
-async function editWhereOneReads(): Promise<void> {
+async function editWhereOneReads(write: Write): Promise<void> {
   const heading = at('.file-viewer h2', 'Firing number 30');
   await heading.evaluate((element) => element.scrollIntoView());
   await choose('Edit');
@@ -116,7 +118,16 @@ async function editWhereOneReads(): Promise<void> {
   await choose('View');
   const below = (element: Element) =>
     element.getBoundingClientRect().top - (element.closest('.viewer-body')?.getBoundingClientRect().top ?? 0);
-  expect(await heading.evaluate(below)).toBeLessThan(200);
+  const place = await heading.evaluate(below);
+  expect(place).toBeLessThan(200);
+
+  // Meanwhile an agent writes something above it.
+  const text = await at('.viewer-editor[aria-label="README.md"]').inputValue();
+  write({ 'README.md': text.replace('\n## ', '\nNew words above.\n\n## ') });
+  await at('.file-viewer p', 'New words above.').waitFor();
+  expect(Math.abs((await heading.evaluate(below)) - place)).toBeLessThan(4);
+  write({ 'README.md': text });
+  await at('.file-viewer p', 'New words above.').waitFor({ state: 'detached' });
 }
 
 /** What is selected, copied and printed is the file, without the chat behind it or the window's colours. */
@@ -145,14 +156,14 @@ async function copyAndPrint(): Promise<void> {
   expect([await onPaper('beforeprint'), await onPaper('afterprint')]).toEqual(['Pottery', undefined]);
 }
 
-async function findAndView(): Promise<void> {
+async function findAndView(write: Write): Promise<void> {
   await at('#chat-search').fill('kiln');
   await at('.doc-hit', 'README.md').click();
   await at('.file-viewer .answer h1', 'Pottery').waitFor();
   await drag('.file-viewer:not(.viewer-docked) .viewer-title', -150, 0);
   await workspace.shot('viewer-light');
   await copyAndPrint();
-  await editWhereOneReads();
+  await editWhereOneReads(write);
   await press('Escape');
   await at('#chat-search').fill('');
 
@@ -247,7 +258,7 @@ test('a person changes, views, saves, takes back and sends their files, with a s
   expect(spawnSync('grep', ['-rlaF', GITHUB_TOKEN, home, data, shop.root]).stdout.toString()).toBe('');
   expect(workspace.output()).not.toContain(GITHUB_TOKEN);
 
-  await findAndView();
+  await findAndView(shop.write);
   await workInVi(shop.read);
 
   const invoice = join(tools, 'Счёт.pdf');

@@ -1,4 +1,5 @@
 // A text keeps its place when it goes from its drawing to its source and back.
+import { appZoom } from './elements.ts';
 
 /** A shorter one, such as a table's cell, may stand in the source twice. */
 const WORDS_MIN = 12;
@@ -33,7 +34,7 @@ export function scrollDrawing(drawing: HTMLElement, source: string, place: numbe
     shown = element;
   }
   const below = shown.getBoundingClientRect().top - drawing.getBoundingClientRect().top;
-  drawing.scrollTop += below - ROOM_ABOVE_PX;
+  drawing.scrollTop += below / appZoom(drawing.ownerDocument) - ROOM_ABOVE_PX;
 }
 
 /** The caret comes along: what is typed next must not land out of sight. */

@@ -7,13 +7,13 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
+import { redrawMd } from '../base/redraw-md.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { textsWithPictures, withPictures } from './carried-pictures.ts';
-import { keepMdHeight, measureMdParts } from './keep-md-height.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
@@ -144,8 +144,6 @@ function nameOf(file: StudioFile): HTMLElement {
 export function studioDraw(studio: StudioState, file: StudioFile, body: HTMLElement): void {
   const before = studio.sheet.querySelector<HTMLElement>('.studio-scroll');
   const same = before?.dataset.path === file.path ? before : undefined;
-  const top = same?.scrollTop ?? 0;
-  if (same) keepMdHeight(same, body);
   const tabs = studioTabs(studio, file.kind === 'page' ? 'design' : 'docs');
   const head = el(
     'div',
@@ -158,7 +156,8 @@ export function studioDraw(studio: StudioState, file: StudioFile, body: HTMLElem
   );
   const scroll = el('div', 'plan-sheet-scroll studio-scroll', body);
   scroll.dataset.path = file.path;
-  studio.sheet.replaceChildren(head, scroll);
-  measureMdParts(body);
-  scroll.scrollTop = top;
+  redrawMd(same, body, () => {
+    studio.sheet.replaceChildren(head, scroll);
+    return scroll;
+  });
 }

@@ -7,6 +7,7 @@ import { saveBeforeLeaving } from '../../base/last-edits.ts';
 import { printAsRead } from '../../base/open-text.ts';
 import { pageFrame } from '../../base/page-sandbox.ts';
 import { placeAtTop, scrollDrawing, scrollEditor } from '../../base/reading-place.ts';
+import { redrawMd } from '../../base/redraw-md.ts';
 import { setMd } from '../../base/set-md.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
 import { tickTask, wireTasks } from '../../base/task-lines.ts';
@@ -123,8 +124,13 @@ export function showText(
     isEditing &&= buffer.closedBy() === undefined;
     editor.hidden = !isEditing;
     body.hidden = isEditing;
-    if (!isEditing && !showDesign?.(body, editor.value, { path, onChange }))
-      body.replaceChildren(renderView(path, file.name, editor.value));
+    if (!isEditing && !showDesign?.(body, editor.value, { path, onChange })) {
+      const drawing = renderView(path, file.name, editor.value);
+      redrawMd(body, drawing, () => {
+        body.replaceChildren(drawing);
+        return body;
+      });
+    }
     if (buffer.closedBy() === undefined) wireTasks(body, editor.value, ({ at, line }) => void tick(at, line));
     renderControls();
     renderNotes();
