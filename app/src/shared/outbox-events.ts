@@ -39,6 +39,8 @@ export interface QueuedMessage {
   readonly instanceId: string | null;
   /** It waits from an earlier run of the workspace. */
   readonly restart: boolean;
+  /** The turn in which a restart cut the work on it off. */
+  readonly cutTurn?: string;
   /** Why its turn failed, as the person reads it; only in the run in which it did. */
   readonly failure?: string;
 }

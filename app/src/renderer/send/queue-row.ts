@@ -21,7 +21,10 @@ export function applyRecState(rec: QueuedMessage): void {
   const isOver = rec.state === 'completed' || rec.state === 'canceled';
   for (const row of rowsOf(rec, !isOver)) showState(rec, row);
   const cols = windowsOfChat(rec.agent, rec.chatId);
-  for (const col of cols) tellWhoWaits(feedOf(col));
+  for (const col of cols) {
+    tellWhoWaits(feedOf(col));
+    askOnce(feedOf(col));
+  }
   if (isOver || rec.state === 'failed') for (const col of cols) col.querySelector(STILL_RUNNING)?.remove();
   if (rec.state === 'canceled' && cols.length === 0)
     unseen.set(rec.chatId, [...(unseen.get(rec.chatId) ?? []), rec]);
@@ -48,13 +51,30 @@ function tellWhoWaits(feed: HTMLElement | null | undefined): void {
   }
 }
 
+/** Several messages of one turn are one piece of work: below the last of them the person is asked whether it goes on. */
+function askOnce(feed: HTMLElement | null | undefined): void {
+  const rows = feed?.querySelectorAll<HTMLElement>(':scope > .bubble-row.user') ?? [];
+  for (const row of rows)
+    row.toggleAttribute('data-asked-below', wereCutTogether(row, row.nextElementSibling));
+}
+
+const wereCutTogether = (row: HTMLElement, other: Element | null): boolean =>
+  Boolean(row.dataset.cut) && row.dataset.cut === other?.getAttribute('data-cut');
+
+/** The messages right above, for which the question below this one is asked, too. */
+function cutWithAbove(row: HTMLElement): HTMLElement[] {
+  const above = row.previousElementSibling as HTMLElement | null;
+  return above && wereCutTogether(row, above) ? [above, ...cutWithAbove(above)] : [];
+}
+
 function showState(rec: QueuedMessage, row: HTMLElement): void {
   // An agent's program may take long to start, and until then nobody works on the message.
   const isStarting = rec.state === 'dispatching';
   if (rec.state === 'queued' || isStarting) row.dataset.queued = isStarting ? 'starting' : '1';
   const problem = problemOf(rec, t);
   row.toggleAttribute(HELD, rec.state === 'queued' && Boolean(problem));
-  row.toggleAttribute('data-cut', rec.state === 'needs_decision' && rec.reason === 'restart');
+  if (rec.state === 'needs_decision' && rec.reason === 'restart') row.dataset.cut = rec.cutTurn ?? '';
+  else delete row.dataset.cut;
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))
     cancelUnsent(row, rec.reason === 'stopped');
@@ -151,11 +171,12 @@ function decisionTag(
   choiceTag(row, text, ways, ...(connect ? [connectionsButton()] : []));
 }
 
-/** What was said into an answer that was cut off: the question at the answer's end is asked for it, too. */
+/** The question at the end of a cut-off answer is also asked for what was said into it. */
 const askedWith = (row: HTMLElement): string[] =>
-  [...(answersBelow(row).at(-1)?.querySelectorAll<HTMLElement>('[data-cut]') ?? [])].flatMap(
-    ({ dataset }) => dataset.qid ?? [],
-  );
+  [
+    ...cutWithAbove(row),
+    ...(answersBelow(row).at(-1)?.querySelectorAll<HTMLElement>('[data-cut]') ?? []),
+  ].flatMap(({ dataset }) => dataset.qid ?? []);
 
 /** What only the person can settle, with a button for each way. */
 export function choiceTag(

@@ -209,6 +209,34 @@ test('work that was cut off twice is offered at the end of the second half answe
   expect(page.tags()).toEqual([]);
 });
 
+test('messages of one turn that was cut off before its first word ask once, and one “Remove” settles them', async () => {
+  const cut = { state: 'needs_decision', reason: 'restart' } as const;
+  const turns = { q1: 't1', q2: 't2', q3: 't2' };
+  for (const [qid, cutTurn] of Object.entries(turns))
+    page.event({ kind: 'state', rec: queued({ ...cut, qid, cutTurn }) });
+  expect(rows().map((row) => row.hasAttribute('data-asked-below'))).toEqual([false, true, false]);
+  [...page.feed.querySelectorAll<HTMLElement>('.queue-tag .btn')].at(-1)?.click();
+  await answered();
+  expect(page.bridge.told).toEqual([
+    ['claude', 'q3', 'discard'],
+    ['claude', 'q2', 'discard'],
+  ]);
+  page.event({ kind: 'state', rec: queued({ qid: 'q3', state: 'canceled' }) });
+  expect(rows()[1]?.hasAttribute('data-asked-below')).toBe(false);
+});
+
+test('a refused message that is sent again leaves no second bubble', async () => {
+  page.bridge.submit = async () => ({ ok: false, error: 'disk' });
+  for (const text of ['hello', 'hello', 'something else']) {
+    page.type(text);
+    await answered();
+  }
+  expect(rows().map((row) => row.querySelector('.bubble-text')?.textContent)).toEqual([
+    'hello',
+    'something else',
+  ]);
+});
+
 test('one “Remove” settles work that was cut off together with what was said into it', async () => {
   const tell = (qid: string) =>
     page.event({ kind: 'state', rec: queued({ qid, state: 'needs_decision', reason: 'restart' }) });

@@ -46,6 +46,9 @@ const REFUSED: Readonly<Record<string, string>> = {
 /** The last send of each window: its next one waits for it, so that messages keep their order. */
 const lastSends = new Map<string, Promise<void>>();
 
+/** Its words are in their field again. Sent once more, they need no second bubble. */
+const lastRefused = new WeakMap<HTMLElement, { row: HTMLElement; text: string }>();
+
 /** Hands a message to the queue. Its fate comes back as events. */
 export async function submitToOutbox(
   col: HTMLElement,
@@ -94,6 +97,7 @@ export async function submitToOutbox(
     if (!answer.ok) {
       messageEnds.delete(requestId);
       cancelQueueTagOnRow(row, REFUSED[answer.error] ?? 'queue.submitFailed');
+      if (row) lastRefused.set(feed, { row, text });
       options?.onRefused?.();
     } else {
       if (answer.damaged) noteDamage(feed);
@@ -135,6 +139,8 @@ export function liveTurnOf(agent: string, instanceId: string): PendingClaude | n
 }
 
 function drawWaiting(agent: string, instanceId: string, feed: HTMLElement, message: Message): HTMLElement {
+  const refused = lastRefused.get(feed);
+  if (refused?.text === message.text) refused.row.remove();
   // Behind one that has to wait it waits, too.
   const appendTo = waitingRows(feed).length > 0 ? null : openLiveTurn(agent, instanceId);
   return addUserBubble(feed, message.text, message.atts, message.quotes, { queued: true, appendTo });

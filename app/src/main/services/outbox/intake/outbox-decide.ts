@@ -4,6 +4,7 @@ import { request } from '../dispatch/outbox-pump.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import { isAnswered } from '../dispatch/save-hold.ts';
 import type { ModeSnap, OutboxRecord } from '../outbox-types.ts';
+import { isCutOff } from '../records/outbox-apply.ts';
 import { allRecs, getRec, notePrep, noteSeal, setFlag, transition } from '../records/outbox-record.ts';
 import { discardRec } from './outbox-discard.ts';
 
@@ -61,7 +62,7 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
  */
 export function continueCutOff(agent: string, chatId: string): void {
   const waiting = cfg.chatRecs(agent, chatId);
-  const cutOff = waiting.findLast(isCutOff);
+  const cutOff = waiting.findLast(goesOn);
   // What they sent before the restart and no agent had yet would keep this message waiting behind it.
   const unsent = waiting.filter(
     ({ state, hold, crid }) => state === 'queued' && hold === 'restart' && isFromAway(crid),
@@ -80,10 +81,9 @@ const isOvertaken = ({ agent, chatId, seq }: OutboxRecord): boolean =>
 const cutOffWith = (r: OutboxRecord): OutboxRecord[] =>
   cfg
     .chatRecs(r.agent, r.chatId)
-    .filter((other) => other !== r && isCutOff(other) && isCutOff(r) && other.appTurnId === r.appTurnId);
+    .filter((other) => other !== r && goesOn(other) && goesOn(r) && other.appTurnId === r.appTurnId);
 
-const isCutOff = ({ state, reason, cancelPending }: OutboxRecord): boolean =>
-  state === 'needs_decision' && reason === 'restart' && !cancelPending;
+const goesOn = (r: OutboxRecord): boolean => isCutOff(r) && !r.cancelPending;
 
 /** Two lines of one decision: the preparation alone allows nothing, now or after a restart. */
 function approve(r: OutboxRecord): boolean {
@@ -91,7 +91,7 @@ function approve(r: OutboxRecord): boolean {
   if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r) })) return false;
   setFlag(r, 'overtaken', isOvertaken(r));
   if (r.state === 'queued') return noteSeal(r, id);
-  if (isCutOff(r) || r.wakeRetried) setFlag(r, 'restartResume', true);
+  if (r.wakeRetried) setFlag(r, 'restartResume', true);
   return transition(r, 'queued', { reason: null, resendSeal: id });
 }
 

@@ -22,9 +22,14 @@ export function applySeal(r: OutboxRecord, id: string): void {
   r.pendPrep = null;
 }
 
+/** A restart ended the agent's work on it. The agent is told so, also when the message waits until another restart. */
+export const isCutOff = ({ state, reason }: OutboxRecord): boolean =>
+  state === 'needs_decision' && reason === 'restart';
+
 /** Folds a line of the journal into its record, live and at a start alike; false when the states don't allow the move. */
 export function applyLine(r: OutboxRecord, line: StLine): boolean {
   if (line.s !== r.state && !canTransition(r.state, line.s)) return false;
+  if (line.s === 'queued' && isCutOff(r)) r.restartResume = true;
   r.state = line.s;
   r.stateAt = line.at;
   if (line.s === 'sent' || line.s === 'accepted' || line.s === 'completed') r.sawSent = true;

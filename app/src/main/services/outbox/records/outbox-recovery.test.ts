@@ -268,6 +268,15 @@ test('a message goes on together with those that had joined its turn', async () 
   expect(run.shown().flatMap(({ text, state }) => (state === 'needs_decision' ? text : []))).toEqual(['q1']);
 });
 
+test('the agent is told of cut-off work also when its message waited until yet another restart', async () => {
+  leave([{}, attempt, 'sent', { s: 'needs_decision', reason: 'restart' }, 'queued']);
+  await restart();
+  expect(waiting()).toEqual([['q1', 'queued', 'restart']]);
+  run.outbox.decide('claude', 'q1', 'resend');
+  await settled();
+  expect(run.engine.started).toMatchObject([{ text: expect.stringContaining('[App: interrupted]') }]);
+});
+
 test('a chat in which work was cut off stands open again, and one written to by whoever is away', async () => {
   const away = (chatId: string, at: number, crid = 'phone-1') =>
     [{ chatId, crid, stateAt: at }, attempt, 'sent', 'accepted', { s: 'completed', at }] as const;
