@@ -1,7 +1,9 @@
 import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import {
   existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -124,6 +126,41 @@ test('a save is on disk when it is told, and a lock that a power cut left is not
   expect(await runGit(['add', '-A'], root, { GIT_TRACE2_EVENT: trace })).toMatchObject({ code: 0 });
   expect(readFileSync(trace, 'utf8')).toContain('fsync/hardware-flush');
   expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
+});
+
+test('a save for which the disk has no room leaves nothing there, nor does one that a power cut ended', async () => {
+  const { root, git, write } = twoFiles();
+  // From half a gigabyte on, git writes a file into a pack of its own.
+  git('config', 'core.bigFileThreshold', '1m');
+  const objects = join(root, '.git/objects');
+  const files = () => readdirSync(objects, { recursive: true, encoding: 'utf8' });
+  const before = files();
+  write({ 'film.mov': randomBytes(1_200_000).toString('hex') });
+  const tools = tempFolder();
+  const program = execFileSync('sh', ['-c', 'command -v git']).toString().trim();
+  const small = `#!/bin/sh\ntrap '' XFSZ\nulimit -f 2000\nexec ${program} "$@"\n`;
+  writeFileSync(join(tools, 'git'), small, { mode: 0o755 });
+  vi.stubEnv('PATH', `${tools}:${process.env.PATH}`);
+  expect(await saveVersion(root, '')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('too large'),
+  });
+  expect(files()).toEqual(before);
+  vi.unstubAllEnvs();
+
+  for (const [name, at] of Object.entries({
+    tmp_objdir_1: 1,
+    'pack/tmp_pack_2': 1,
+    'pack/tmp_pack_3': 2e9,
+  })) {
+    write({ [`.git/objects/${name}${name.includes('/') ? '' : '/a'}`]: '' });
+    utimesSync(join(objects, name), at, at);
+  }
+  const lock = join(root, '.git/index.lock');
+  writeFileSync(lock, '');
+  utimesSync(lock, 1, 1);
+  expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
+  expect(files().filter((name) => name.includes('tmp_'))).toEqual(['pack/tmp_pack_3']);
 });
 
 test('a film is saved as it is, without the long work of compressing it', async () => {

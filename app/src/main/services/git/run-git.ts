@@ -1,8 +1,9 @@
 // Every git command of the workspace. What only reads runs by itself in any enabled project, also a stranger's,
 // so it starts no program that the repository names.
-import { rmSync, statSync } from 'node:fs';
+import { readdirSync, rmSync, statSync } from 'node:fs';
 import { uptime } from 'node:os';
-import { orElse } from '../../core/attempt.ts';
+import { join } from 'node:path';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { isFar } from '../../core/mounts.ts';
 import { buildEnv } from '../../core/safe/index.ts';
 import { lockIn } from './refusals.ts';
@@ -16,6 +17,7 @@ export type GitRunner = (
 
 /** What the person asks for with a button: these keep the repository's hooks and filters. */
 const WRITES = new Set(['init', 'add', 'commit', 'stash', 'revert', 'reset', 'restore', 'checkout', 'push']);
+const STORES_FILES = new Set(['add', 'stash']);
 /** By itself git leaves that to the system, and a power cut soon after a save empties the version and what leads to it. */
 const ON_DISK = ['-c', 'core.fsync=added,reference', '-c', 'core.fsyncMethod=batch'];
 /** These never look into a file of the work tree, so no filter can start. */
@@ -48,9 +50,16 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
   const place = args.findIndex((word, index) => !word.startsWith('-') && args[index - 1] !== '-c');
   const command = args[place] ?? '';
   if (WRITES.has(command)) {
+    const begun = Date.now();
     const write = () => spawnGit([...ON_DISK, ...args], cwd, env);
     let done = await write();
-    while (removeDeadLock(done)) done = await write();
+    while (removeDeadLock(done)) {
+      await removeHalfWritten(cwd);
+      done = await write();
+    }
+    // Whoever holds the lock may still be writing.
+    if (done.code !== 0 && STORES_FILES.has(command) && !lockIn(done.stderr))
+      await removeHalfWritten(cwd, begun);
     return done;
   }
 
@@ -71,17 +80,37 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
   return spawnGit(flagged, cwd, { ...env, ...asEnvironment(settings), ...quiet });
 };
 
+const computerStarted = () => Date.now() - uptime() * 1000;
+
 /** A power cut in the middle of a save leaves git's lock, which would refuse every later one. Its owner can't run any more. */
 function removeDeadLock({ code, stderr }: GitRunResult): boolean {
   const lock = code === 0 ? undefined : lockIn(stderr);
   // A hook or the server of a push may name any file.
   if (!lock?.includes('/.git/') || isFar(lock)) return false;
-  const computerStarted = Date.now() - uptime() * 1000;
   return orElse(() => {
-    if (statSync(lock).mtimeMs >= computerStarted) return false;
+    if (statSync(lock).mtimeMs >= computerStarted()) return false;
     rmSync(lock);
     return true;
   }, false);
+}
+
+/**
+ * Git may leave what it had written of the files when the disk is full, its time is over or the power fails: the disk would
+ * stay full of it, and each further try would add to that. `since` is when a run that failed began.
+ */
+async function removeHalfWritten(dir: string, since = Number.POSITIVE_INFINITY): Promise<void> {
+  if (isFar(dir)) return;
+  const { stdout } = await runGit(['rev-parse', '--path-format=absolute', '--git-path', 'objects'], dir);
+  const objects = stdout.trimEnd();
+  if (!objects) return;
+  attempt('[git] half-written files', () => {
+    for (const folder of [objects, join(objects, 'pack')])
+      for (const name of readdirSync(folder).filter((each) => each.startsWith('tmp_'))) {
+        const path = join(folder, name);
+        const { mtimeMs } = statSync(path);
+        if (mtimeMs >= since || mtimeMs < computerStarted()) rmSync(path, { recursive: true });
+      }
+  });
 }
 
 /** `listing` holds a scope and a key in turn. The person's own filters, set outside the repository, stay. */
