@@ -113,6 +113,8 @@ test('tests that fail behind a pipe have failed', async () => {
     outcome: 'FAILED',
     value: { exitCode: 0, note: expect.stringContaining('The run failed') },
   });
+  // There are none. Newer versions of Python say so with their exit code.
+  expect(await run('python3', '-m', 'unittest')).toMatchObject({ ok: false, outcome: 'FAILED' });
 });
 
 test('what a linter could mend is kept though it leaves a fault, and what a broken line changed is not', async () => {

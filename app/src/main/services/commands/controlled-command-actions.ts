@@ -14,7 +14,7 @@ import {
   type Dispatched,
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
-import { hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
+import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
 import { effectOf, lineOnlyRuns, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { extended, thrownAnswer } from './command-answer.ts';
@@ -56,6 +56,7 @@ const NOT_RUN = {
   code: 'TASK_COMMAND_POLICY',
 } as const;
 const HIDDEN_FAILURE = 'The run failed. The exit code is only that of the last command of the line.';
+const NO_TESTS = 'No test was found, so nothing was tested. Name the folder or the files that hold the tests.';
 
 export interface WorkingCopySettings {
   /** The project's real path. */
@@ -250,9 +251,10 @@ async function runIn(
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
   const ended = copy.earlier ?? (await lease.dispatch());
-  const hidesFailure =
-    ended.outcome === 'SUCCEEDED' && hidesFailedRun(shellLineOf(copy.input), ended.value?.stdout);
-  const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note: HIDDEN_FAILURE }) : ended;
+  const told = [commandLine(copy.input), `${ended.value?.stdout}\n${ended.value?.stderr}`] as const;
+  const hidesFailure = ended.outcome === 'SUCCEEDED' && hidesFailedRun(...told);
+  const note = foundNoTests(...told) ? NO_TESTS : HIDDEN_FAILURE;
+  const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
   // A refusal says more than that the network was closed.
   const word = answer.value?.refusal ? undefined : wordFor(result);

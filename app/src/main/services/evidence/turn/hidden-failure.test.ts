@@ -24,6 +24,10 @@ test.each([
   ['cargo test | tail', 'error: could not open a.csv\ntest result: ok. 2 passed; 0 failed\n', false],
   ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
   ['pytest -q | tail', '28 passed, 1 xfailed in 0.2s\n', false],
+  ['python3 -m unittest', 'Ran 0 tests in 0.000s\n\nOK\n', true],
+  ['node --test', '# tests 0\n# pass 0\n# fail 0\n', true],
+  ['npm test', '# tests 0\n# pass 0\n Tests  4 passed (4)\n', false],
+  ['cat old.log', 'Ran 0 tests in 0.000s\n\nOK\n', false],
   // The code is the runner's own, or no test ran.
   ['npm test', '# fail 1\n', false],
   ['cat old.log | tail', '# fail 1\n', false],

@@ -27,6 +27,10 @@ const FAILED_SUMMARIES = [
   /^make(?:\[\d+\])?: \*\*\* /m,
 ];
 
+/** Some runners call it a success that they found nothing to run. */
+const NO_TESTS = /^(?:Ran 0 tests in |[#ℹ] tests 0$)/m;
+const SOME_TESTS = /^(?:Ran|[#ℹ] tests) [1-9]|[1-9]\d* pass(?:ed|ing)/m;
+
 /** Those of a run that passed, besides the ones that an answer may quote. */
 const PASSED_SUMMARIES = [
   /^ok {2}\t/m, // Go
@@ -39,11 +43,18 @@ const namesFailure = (end: string) => FAILED_SUMMARIES.some((summary) => summary
 const runClassOf = (line: string) => orElse(() => readStepRunSignals(line).runClass, 'NONE');
 const runsTests = (line: string) => runClassOf(line) === 'TEST';
 
-/** Whether a shell line that ended well ran tests or a build that failed. */
+/** Whether a line was to run tests, and there were none. */
+export function foundNoTests(line: unknown, output: unknown): boolean {
+  const end = endOf(output);
+  return NO_TESTS.test(end) && !SOME_TESTS.test(end) && runsTests(textOf(line));
+}
+
+/** Whether a line that ended well ran tests or a build that failed, or tests that aren't there. */
 export const hidesFailedRun = (line: unknown, output: unknown): boolean =>
-  HIDES_CODE.test(textOf(line)) &&
-  namesFailure(endOf(output)) &&
-  ['TEST', 'BUILD'].includes(runClassOf(textOf(line)));
+  foundNoTests(line, output) ||
+  (HIDES_CODE.test(textOf(line)) &&
+    namesFailure(endOf(output)) &&
+    ['TEST', 'BUILD'].includes(runClassOf(textOf(line))));
 
 /** Whether a shell line that ended badly ran tests that passed: `npm test; rm -r tmp` has the code of `rm`. */
 export function hidesPassedTests(line: unknown, output: unknown): boolean {
