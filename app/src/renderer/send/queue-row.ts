@@ -141,6 +141,13 @@ export const waitingRows = (feed: HTMLElement): HTMLElement[] => [
   ...feed.querySelectorAll<HTMLElement>(':scope > .bubble-row.user[data-queued]'),
 ];
 
+/** Why an earlier try of the message failed stands below it, in a bubble without an answer. It may be true no longer. */
+export function removeFailureOf(row: HTMLElement): void {
+  const below = row.nextElementSibling;
+  const said = [...(below?.querySelectorAll('.answer, .works') ?? [])];
+  if (below?.querySelector('.turn-error') && said.every(({ textContent }) => !textContent)) below.remove();
+}
+
 function drawRow(feed: HTMLElement, { text, atts, quotes }: QueuedMessage): HTMLElement {
   const shownQuotes = quotes.map((quote) => ({ text: quote }));
   return addUserBubble(feed, text, atts, shownQuotes, { queued: true });

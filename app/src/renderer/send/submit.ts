@@ -12,7 +12,7 @@ import { addQuoteLines, addUserBubble } from '../windows/user-bubble.ts';
 import { noteDamage } from './damage-note.ts';
 import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
-import { cancelQueueTagOnRow, waitingRows, whenUnsent } from './queue-row.ts';
+import { cancelQueueTagOnRow, removeFailureOf, waitingRows, whenUnsent } from './queue-row.ts';
 
 export interface Message {
   /** Of one that has waited: the id for its question. */
@@ -155,7 +155,10 @@ function placeInTurn(agent: string, instanceId: string, row: HTMLElement): Place
 
 /** The message has joined the window's live turn: it stands where the agent heard it. */
 export function placeInLiveTurn(agent: string, instanceId: string, row: HTMLElement): void {
-  if (!row.closest('.bubble-row.bot')) openLiveTurn(agent, instanceId)?.append(row);
+  const turn = row.closest('.bubble-row.bot') ? null : openLiveTurn(agent, instanceId);
+  if (!turn) return;
+  removeFailureOf(row);
+  turn.append(row);
 }
 
 /** The place for a message in the live turn: what was said so far stays above it, later steps come below. */

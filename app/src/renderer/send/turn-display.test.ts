@@ -143,6 +143,19 @@ test.each([
   },
 );
 
+test('nor does one that is sent again into the turn of another message', async () => {
+  page.type('one');
+  await answered();
+  page.event(started());
+  page.feed.querySelector('.bot .answer')?.after(el('div', 'turn-error', 'No connection'));
+  cInst('claude-1').busy = false;
+  page.type('two');
+  await answered();
+  page.event(started({ qid: 'q2', appTurnId: 't2' }));
+  page.event({ kind: 'saved', ...ofChat, qid: 'q1', msg: { role: 'user', cid: 'q1' } });
+  expect(page.feed.querySelectorAll('.turn-error')).toHaveLength(0);
+});
+
 test('opened again, a chat shows what its running turn has taken in once, in the turn', () => {
   const save = (cid: string) =>
     page.event({ kind: 'saved', ...ofChat, qid: cid, msg: { role: 'user', cid, text: cid } });

@@ -12,7 +12,7 @@ import { newTurn } from '../windows/new-turn.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { renderTabs } from '../windows/tabs.ts';
 import { setClaudeBusy, setCodexBusy } from './busy.ts';
-import { clearQueueTag, rowWith, waitingRows, windowsOfChat } from './queue-row.ts';
+import { clearQueueTag, removeFailureOf, rowWith, waitingRows, windowsOfChat } from './queue-row.ts';
 
 /** The queue started a turn, or shows a running one again to a reloaded window. */
 export function startTurnDisplay(event: TurnStarted): void {
@@ -36,7 +36,7 @@ export function startTurnDisplay(event: TurnStarted): void {
   if (row) clearQueueTag(row);
   // It may have waited inside an earlier answer. One that is continued keeps its place in the chat.
   if (row && row !== feed.lastElementChild && chat.messages?.at(-1)?.cid === qid) {
-    if (isOnlyFailure(row.nextElementSibling)) row.nextElementSibling?.remove();
+    removeFailureOf(row);
     feed.append(row);
   }
   pendingOf(agent).set(appTurnId, turnOf(event, chat, feed));
@@ -46,11 +46,6 @@ export function startTurnDisplay(event: TurnStarted): void {
   beginWork(event, inst);
   renderTabs(groupOf(col));
 }
-
-/** Why an earlier try of the same message failed, in a bubble without an answer. It may be true no longer. */
-const isOnlyFailure = (bubble: Element | null): boolean =>
-  bubble?.querySelector('.turn-error') != null &&
-  [...bubble.querySelectorAll('.answer, .works')].every(({ textContent }) => !textContent);
 
 function beginWork({ agent, instanceId, appTurnId }: TurnStarted, inst: ClaudeInst | CodexInst): void {
   if (agent === 'claude') setClaudeBusy(instanceId, true);

@@ -56,7 +56,8 @@ const NOT_RUN = {
   code: 'TASK_COMMAND_POLICY',
 } as const;
 const HIDDEN_FAILURE = 'The run failed. The exit code is only that of the last command of the line.';
-const NO_TESTS = 'No test was found, so nothing was tested. Name the folder or the files that hold the tests.';
+const NO_TESTS =
+  'No test was found, so nothing was tested. Name the folder or the files that hold the tests.';
 
 export interface WorkingCopySettings {
   /** The project's real path. */
