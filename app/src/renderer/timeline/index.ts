@@ -8,6 +8,7 @@ export { VTL_ICON, withKey } from './icons.ts';
 export { vtlSourceVideo } from './listen.ts';
 export { vtlClipActList } from './menus.ts';
 export { vtlAudioName, vtlAwayName, vtlPictureName } from './names.ts';
+export { vtlKeyTyping } from './keys.ts';
 export { follow, zoomOf } from './pointer.ts';
 export { keyOf, type ShortcutName } from './shortcuts.ts';
 export { vtlSilenceBtn } from './silence.ts';

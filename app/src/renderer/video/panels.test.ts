@@ -16,6 +16,7 @@ import { binColor, binMotion } from './bin/look-tabs.ts';
 import { binText } from './bin/text-tab.ts';
 import { binTrans } from './bin/transitions-tab.ts';
 import { videoInfo } from './clip-info.ts';
+import { videoSavePrefs } from './cut-file.ts';
 import { videoCreateForm } from './create/create-tab.ts';
 import { videoGuideShow } from './guide.ts';
 import { frameDrag } from './monitor/frame-drag.ts';
@@ -28,6 +29,7 @@ import { videoRunStrip } from './runs/run-views.ts';
 import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
 import { newEdit, videoTrash } from './source-clip.ts';
+import { catchWords } from './typed-words.ts';
 import { type VideoHost, videoLabel, videoState } from './video-state.ts';
 
 const file = (name: string) => ({ name, path: `/v/${name}`, mtimeMs: 0, size: 1, meta: { duration: 20 } });
@@ -173,6 +175,29 @@ test('the Properties leave a selected caption selected; the Colour tab takes the
   expect(places.find(({ ariaPressed }) => ariaPressed === 'true')?.title).toBe('Middle, left');
   press('6 s');
   expect(textsOf('.menu-row .cut').join()).toBe('1 s,2 s,3 s,4 s,5 s,6 s,8 s,10 s,15 s');
+});
+
+test('a typed word goes into the caption and cuts no film, whatever was pressed in the panel; a restart keeps it', () => {
+  const { host, film } = open(binText);
+  Object.assign(host, { videoSavePrefs: () => videoSavePrefs(film) });
+  const text = () => one<HTMLTextAreaElement>('textarea');
+  const type = (key: string) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const isWriting = () => document.activeElement === text();
+  const panel = text().parentElement as HTMLElement;
+  panel.className = 'media-lib';
+  catchWords(panel);
+  text().value = 'Anna';
+  text().dispatchEvent(new Event('input'));
+  expect(anotherView(host).textDraft.text).toBe('Anna');
+  press('Add the caption');
+  type(' ');
+  expect([isWriting(), film.cut.texts[0]?.text, film.textDraft.text]).toEqual([false, 'Anna', '']);
+  type('s');
+  expect([isWriting(), text().selectionStart]).toEqual([true, 4]);
+  text().blur();
+  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  type('s');
+  expect(isWriting()).toBe(false);
 });
 
 test('a double click on a switch leaves it switched, and adds its words once', () => {

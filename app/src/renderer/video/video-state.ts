@@ -1,6 +1,5 @@
 // The Video section of one studio: what it remembers, and how its modules reach each other.
 import type { MediaJobCard, Quote } from '../../shared/media/runs.ts';
-import { CUT_TEXT_SIZE, CUT_TEXT_Y } from '../../shared/montage/limits.ts';
 import type { Caption, Selection, VideoFile } from '../../shared/montage/record.ts';
 import type { VideoDraft } from '../../shared/video/video-draft.ts';
 import type { EditKind, VideoCatalog, VideoJob } from '../../shared/video/video-jobs.ts';
@@ -160,18 +159,6 @@ export function videoState(studio: StudioState): VideoState {
     fitNext: true,
     prog: { T: 0, playing: false, shuttle: 0 },
     open: { frame: true, talk: true, prompt: true, more: true },
-    textDraft: {
-      text: '',
-      x: 0.5,
-      y: CUT_TEXT_Y.bottom,
-      size: CUT_TEXT_SIZE.m,
-      color: '#ffffff',
-      plate: false,
-      bold: true,
-      dur: 3,
-      anim: '',
-      out: '',
-    },
     cutRead: false,
   });
   return media.vid;

@@ -14,8 +14,12 @@ export const shareTeller =
       page.send(videoBridge.onVideoProgress.channel, { id, type: 'pct', pct: clamp(share, 0, 1) });
   };
 
-export const ffFailure = ({ stopped, error = '' }: FfResult): WorkFailure =>
-  stopped ? { ok: false, stopped } : { ok: false, error: t('main.mvideo.ffFail', { error }) };
+/** A full disk is no fault of the video, and its words say what to do. */
+export const ffWords = ({ unwritten, error = '' }: FfResult): string =>
+  unwritten && error ? error : t('main.mvideo.ffFail', { error });
+
+export const ffFailure = (result: FfResult): WorkFailure =>
+  result.stopped ? { ok: false, stopped: true } : { ok: false, error: ffWords(result) };
 
 /** Runs work under an id by which it can be stopped. An id that is running already is refused. */
 export async function stoppable<Answer>(

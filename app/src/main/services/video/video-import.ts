@@ -23,6 +23,7 @@ import { str } from '../media/media-util.ts';
 import { IMPORT_MAX, notTaken } from '../media/not-taken.ts';
 import type { CutOffFilms, OrderedFilm } from './cut-off-films.ts';
 import { FAST_START } from './encoding.ts';
+import { ffWords } from './progress.ts';
 import { NO, newName, sniffVideo, stemOf, type VideoDirs } from './video-folders.ts';
 import { enter, setMeta } from './video-index.ts';
 
@@ -98,10 +99,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         const copied = await take(source, file, stop).finally(() => coming.delete(file));
         if (!copied.ok && stop.aborted) return NO;
         if (!copied.ok) {
-          // A full disk is no fault of the file.
-          failed = copied.missing
-            ? t('main.mvideo.noFfmpeg')
-            : t('main.mvideo.ffFail', { error: copied.error });
+          failed = copied.missing ? t('main.mvideo.noFfmpeg') : ffWords(copied);
           continue;
         }
         enter(d, file, { kind: 'import', title: name });

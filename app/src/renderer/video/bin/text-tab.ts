@@ -108,12 +108,13 @@ function addCaption(host: VideoHost, field: HTMLElement): void {
     field.focus();
     return;
   }
-  const added = vtlEdit(host, () => {
+  vtlEdit(host, () => {
     const caption = cutAddText(film, text, film.textDraft);
-    if (caption) cutSelect(film, { track: 't', id: caption.id });
-    return !!caption;
+    if (!caption) return false;
+    cutSelect(film, { track: 't', id: caption.id });
+    film.textDraft.text = '';
+    return true;
   });
-  if (added) film.textDraft.text = '';
 }
 
 function captionButtons(host: VideoHost, id: string): HTMLElement[] {
@@ -141,7 +142,11 @@ export function binText(host: VideoHost): Node[] {
     Object.assign(form, fields);
     host.videoPaintPanel();
   };
-  const onInput = caption ? typeInto(host, caption) : (text: string) => void Object.assign(form, { text });
+  const typeNew = (text: string) => {
+    form.text = text;
+    host.videoSavePrefs();
+  };
+  const onInput = caption ? typeInto(host, caption) : typeNew;
   const area = soundArea(form.text, 3, t('mvideo.text.ph'), onInput);
   Object.assign(area, { maxLength: TEXT_MAX, readOnly: !!caption && cutLocked(film.cut, 't') });
   const animation = (field: 'anim' | 'out') =>
