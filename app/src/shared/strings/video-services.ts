@@ -48,6 +48,11 @@ export const videoServicesStrings: Strings = {
     en: 'The original files are no longer there. Connect the phone or card, and add them again.',
     hy: 'Սկզբնական ֆայլերն այլևս տեղում չեն։ Միացրեք հեռախոսը կամ քարտը և նորից ավելացրեք դրանք։',
   },
+  'main.mvideo.underWay': {
+    ru: 'Эти видео уже копируются.',
+    en: 'These videos are being copied already.',
+    hy: 'Այս տեսանյութերն արդեն պատճենվում են։',
+  },
   'main.mvideo.ffFail': {
     ru: 'Не удалось обработать видео: {error}',
     en: 'The video could not be made: {error}',

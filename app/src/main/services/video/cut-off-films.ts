@@ -24,6 +24,8 @@ export interface OrderedFilm {
   readonly picked?: readonly string[];
   /** The person's own videos that are still to be copied in. */
   readonly sources?: readonly string[];
+  /** Those of them that were copied before the workspace ended. */
+  readonly copied?: readonly string[];
   /** The chat whose film they are for, and those that are there already. */
   readonly joins?: string;
   readonly arrived?: readonly string[];

@@ -130,8 +130,13 @@ test('videos whose copying a restart cut off come in after it, and those of a ph
   registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
   rmSync(phone[1] ?? '');
   expect((await okOf(s.videoList(s.dir))).rest).toBe(true);
-  const [rest, twice] = await Promise.all([okOf(s.videoImportRest(s.dir)), s.videoImportRest(s.dir)]);
+  const [rest, twice, again] = await Promise.all([
+    okOf(s.videoImportRest(s.dir)),
+    s.videoImportRest(s.dir),
+    s.videoImport(s.dir, phone),
+  ]);
   expect([rest.notTaken, twice]).toEqual([expect.stringContaining('IMG_2.MOV'), NO]);
+  expect(again).toEqual({ ok: false, error: t('main.mvideo.underWay') });
   const listing = await okOf(s.videoList(s.dir));
   expect([listing.items.map(({ meta }) => meta.title), listing.rest]).toEqual([['IMG_1', 'IMG_3'], false]);
   // They were chosen for the film of this chat, whose window puts them there.

@@ -67,7 +67,21 @@ async function wayOf(source: string): Promise<Take | undefined> {
 const leave: Take = async () => ({ ok: true });
 
 export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) {
-  const takeIn = (order: OrderedFilm, d: VideoDirs): Promise<Imported> =>
+  const underWay = new Set<OrderedFilm>();
+
+  /** Whoever misses their videos after a crash may choose them again while they are copied on. */
+  const comingAnyway = ({ dir }: OrderedFilm): readonly string[] =>
+    [...underWay]
+      .filter((other) => other.dir === dir)
+      .flatMap(({ sources = [], copied = [] }) => [...sources, ...copied]);
+
+  const takeIn = (order: OrderedFilm, d: VideoDirs): Promise<Imported> => {
+    const twice = comingAnyway(order);
+    underWay.add(order);
+    return copyAll(order, d, twice).finally(() => underWay.delete(order));
+  };
+
+  const copyAll = (order: OrderedFilm, d: VideoDirs, twice: readonly string[]): Promise<Imported> =>
     films.noted(order, async (note) => {
       const { sources = [], title, joins, copying } = order;
       const last = copying ? join(d.video, basename(copying.name)) : '';
@@ -78,10 +92,15 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
       let failed = '';
       const left = () => sources.filter((source) => !taken.includes(source) && !refused.includes(source));
       const noteRest = (now?: OrderedFilm['copying']) =>
-        note({ ...order, arrived, copying: now, sources: left() });
+        note({ ...order, arrived, copying: now, sources: left(), copied: [...(order.copied ?? []), ...taken] });
       const all = sources.slice(0, IMPORT_MAX);
       for (const [index, source] of all.entries()) {
         if (stop.aborted) return NO;
+        if (twice.includes(source)) {
+          refused.push(source);
+          failed = t('main.mvideo.underWay');
+          continue;
+        }
         // The workspace may have ended right after this one was copied.
         const isThere = source === copying?.source && existsSync(last);
         const isFit = isThere || (await isVideo(source));
