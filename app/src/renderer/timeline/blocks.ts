@@ -30,8 +30,9 @@ const CLIP_WAVE_PX = 8;
 const CONTENT_MIN_PX = 12;
 /** A shorter block, such as a photo in a long film, is only carried: edges and joints would leave no place to take it by. */
 const EDGES_MIN_PX = 24;
-/** Room for the button that closes a gap, and for its words. */
-const GAP_MIN_PX = 28;
+/** Room for the button that closes a gap, for a larger one, and for its words. A hole that nobody sees is in the film. */
+const GAP_MIN_PX = 10;
+const GAP_PLAIN_PX = 28;
 const GAP_WORDS_PX = 140;
 
 export interface LaneDrawing extends Drawing {
@@ -164,7 +165,7 @@ function vtlGap(host: TimelineHost, c: Clip, start: number, { pps }: LaneDrawing
   if (c.gap * pps < GAP_MIN_PX || cutLocked(host.film.cut, 'v')) return false;
   return control({
     key: `gap:${c.id}`,
-    className: 'tl-gap',
+    className: classes('tl-gap', { 'is-small': c.gap * pps < GAP_PLAIN_PX }),
     face: c.gap * pps < GAP_WORDS_PX ? VTL_ICON.closeGap : t('mvideo.tl.closeGap'),
     title: t('mvideo.tl.closeGap'),
     at: start - c.gap / 2,

@@ -16,8 +16,8 @@ import { binColor, binMotion } from './bin/look-tabs.ts';
 import { binText } from './bin/text-tab.ts';
 import { binTrans } from './bin/transitions-tab.ts';
 import { videoInfo } from './clip-info.ts';
-import { videoSavePrefs } from './cut-file.ts';
 import { videoCreateForm } from './create/create-tab.ts';
+import { videoSavePrefs } from './cut-file.ts';
 import { videoGuideShow } from './guide.ts';
 import { frameDrag } from './monitor/frame-drag.ts';
 import { binFx } from './properties/column.ts';
@@ -181,11 +181,10 @@ test('a typed word goes into the caption and cuts no film, whatever was pressed 
   const { host, film } = open(binText);
   Object.assign(host, { videoSavePrefs: () => videoSavePrefs(film) });
   const text = () => one<HTMLTextAreaElement>('textarea');
-  const type = (key: string) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const type = (key: string) =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
   const isWriting = () => document.activeElement === text();
-  const panel = text().parentElement as HTMLElement;
-  panel.className = 'media-lib';
-  catchWords(panel);
+  catchWords({ body: document.body, lib: text().parentElement as HTMLElement });
   text().value = 'Anna';
   text().dispatchEvent(new Event('input'));
   expect(anotherView(host).textDraft.text).toBe('Anna');

@@ -17,7 +17,6 @@ import { videoGoButton } from './create/go-button.ts';
 import { isHeld } from './panel-hold.ts';
 import { binButton, repaintPane } from './properties/rows.ts';
 import { VIDEO_RAIL_ICON } from './rail-icons.ts';
-import { catchWords } from './typed-words.ts';
 import { VIDEO_TABS, type VideoTab } from './video-prefs.ts';
 import { videoPaintSide } from './video-side.ts';
 import { type VideoHost, videoParts } from './video-state.ts';
@@ -103,7 +102,6 @@ function paintLib(host: VideoHost, lib: HTMLElement): void {
   // A tab that was opened from elsewhere unfolds the panel.
   if (film.tabShown && film.tabShown !== film.tab) film.libOff = false;
   film.tabShown = film.tab;
-  catchWords(lib);
   repaintPane(lib, () => {
     lib.querySelector('.rail')?.remove();
     lib.prepend(videoRail(host));

@@ -19,6 +19,7 @@ import { videoImport, videoWireDrop } from './runs/import.ts';
 import { videoExportSource, videoMontage } from './runs/render.ts';
 import { othersOn } from './shared-film.ts';
 import { vtlShootMenu } from './shoot/shoot.ts';
+import { catchWords } from './typed-words.ts';
 import { videoPaintMain } from './video-middle.ts';
 import { videoPaintPanel } from './video-panel.ts';
 import { noteFilm, videoReload } from './video-reload.ts';
@@ -123,6 +124,7 @@ export const videoSection: MediaSection = {
   arrange(studio, parts) {
     videoArrange(videoHost(studio), parts);
     for (const pane of [parts.lib, parts.main]) videoWireDrop(videoHost(studio), pane);
+    catchWords(parts);
   },
   head(studio) {
     const host = videoHost(studio);

@@ -1,6 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ffmpeg } from '../../../../test/clips.ts';
-import { okOf, useMediaService } from '../media/testing/studio.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
+import { okOf, put, useMediaService } from '../media/testing/studio.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
 
 const service = useMediaService();
@@ -8,7 +11,7 @@ const disk = vi.hoisted(() => ({ isFull: false }));
 vi.mock(import('../media/media-ffmpeg.ts'), async (load) => {
   const real = await load();
   const write: typeof real.write = async (...call) =>
-    disk.isFull ? { ok: false, unwritten: true } : real.write(...call);
+    disk.isFull ? { ok: false, unwritten: true, error: t('main.files.diskFull') } : real.write(...call);
   return { ...real, write };
 });
 
@@ -27,4 +30,14 @@ test('a recording that filled the disk waits for room and then becomes a clip', 
   vi.useRealTimers();
   expect(await saved).toMatchObject({ ok: true });
   expect((await okOf(s.videoList(s.dir))).items).toMatchObject([{ meta: { kind: 'shoot', title: 'Take' } }]);
+});
+
+test('a video that finds no room is refused for the disk, and not as a bad one', async () => {
+  const s = openVideoStudio(service);
+  const camcorder = put(join(tempFolder(), '00001.MTS'), 'G'.repeat(200));
+  disk.isFull = true;
+  onTestFinished(() => {
+    disk.isFull = false;
+  });
+  expect(await s.videoImport(s.dir, [camcorder])).toEqual({ ok: false, error: t('main.files.diskFull') });
 });

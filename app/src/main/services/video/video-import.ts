@@ -92,7 +92,13 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
       let failed = '';
       const left = () => sources.filter((source) => !taken.includes(source) && !refused.includes(source));
       const noteRest = (now?: OrderedFilm['copying']) =>
-        note({ ...order, arrived, copying: now, sources: left(), copied: [...(order.copied ?? []), ...taken] });
+        note({
+          ...order,
+          arrived,
+          copying: now,
+          sources: left(),
+          copied: [...(order.copied ?? []), ...taken],
+        });
       const all = sources.slice(0, IMPORT_MAX);
       for (const [index, source] of all.entries()) {
         if (stop.aborted) return NO;
