@@ -1,8 +1,11 @@
-// On the timeline a letter is a key, and a typed word would cut the film. After a press in the left panel, or after a
-// caption was typed in place, letters go into the panel's text, also when a repaint or a button took the focus from it.
+// On the timeline a letter is a key, and a typed word would cut the film. After a press in the left panel or on a
+// caption, letters go into the panel's text, also when a repaint or a button took the focus from it.
 import { docOf } from '../base/size-watch.ts';
 import type { MediaParts } from '../media/media-state.ts';
 import { vtlKeyTyping } from '../timeline/index.ts';
+
+/** A caption on the monitor's frame, and one that is typed on the timeline. */
+const CAPTIONS = '.vid-caption-hit, .vtl-text-edit';
 
 /** The panel whose text the person means. */
 let panel: HTMLElement | null = null;
@@ -19,13 +22,11 @@ function onKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): void {
 }
 
 export function catchWords({ body, lib }: Pick<MediaParts, 'body' | 'lib'>): void {
-  const onPress = ({ target }: Event) => {
-    panel = lib.contains(target as Node) ? lib : null;
+  const note = ({ target, type }: Event) => {
+    const isText = lib.contains(target as Node) || (target as Element).closest(CAPTIONS);
+    if (isText) panel = lib;
+    else if (type === 'pointerdown') panel = null;
   };
-  const onInput = ({ target }: Event) => {
-    if ((target as Element).matches('.vtl-text-edit')) panel = lib;
-  };
-  for (const type of ['pointerdown', 'click']) body.addEventListener(type, onPress, true);
-  body.addEventListener('input', onInput, true);
+  for (const type of ['pointerdown', 'click', 'input']) body.addEventListener(type, note, true);
   document.addEventListener('keydown', onKey, true);
 }
