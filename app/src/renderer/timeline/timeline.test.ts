@@ -410,6 +410,14 @@ test.each([
   expect([...new Set(seen)]).toEqual([...new Set([after, 'B 4-8, C 8-12', 'A 0-4, B 4-8, C 8-12'])]);
 });
 
+test('a hole of a few pixels is marked, and closed there', () => {
+  const { host, film, find } = open({ clips: [clip('A', 4), clip('B', 8, { from: 4, gap: 1.5 })] });
+  film.pps = 8;
+  videoPaintTimeline(host);
+  find('.tl-gap')[0]?.click();
+  expect(lane(film)).toBe('A 0-4, B 4-8');
+});
+
 test('the trim tool moves the picture inside a clip, and leaves the clip in its place', () => {
   const section = open({ clips: [clip('A', 4), clip('B', 8, { from: 4, gap: 3 })] });
   section.film.tool = 'trim';

@@ -7,6 +7,7 @@ import type { Clip } from '../../shared/montage/record.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { startLastEdits } from '../base/last-edits.ts';
+import { importSounds } from '../media-kit/sound-import.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
@@ -178,7 +179,8 @@ test('the Properties leave a selected caption selected; the Colour tab takes the
 });
 
 test('a typed word goes into the caption and cuts no film, whatever was pressed in the panel; a restart keeps it', () => {
-  const { host, film } = open(binText);
+  // So no save of the film follows later.
+  const { host, film } = open(binText, TWO_CLIPS, {}, { cutRead: false });
   Object.assign(host, { videoSavePrefs: () => videoSavePrefs(film) });
   const text = () => one<HTMLTextAreaElement>('textarea');
   const type = (key: string) =>
@@ -503,6 +505,14 @@ test('a song that is being made into MP3 is told of until it is in the film', as
   await added;
   expect(textsOf('.toast')).not.toContain('Adding the sound…');
   expect(film.cut.music).toMatchObject([{ name: 'song.mp3' }]);
+});
+
+test('a song that is chosen in the dialog is told of once that has closed and given the focus back', () => {
+  const { host } = open(() => [], {}, { soundImport: () => new Promise(() => {}) });
+  void importSounds(host.studio);
+  expect(toasts()).toEqual([]);
+  window.dispatchEvent(new Event('focus'));
+  expect(toasts()).toEqual(['Adding the sound…']);
 });
 
 test('a film that was cut off goes on after the scene that was being made, by a single yes', async () => {
