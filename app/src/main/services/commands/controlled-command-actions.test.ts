@@ -673,10 +673,26 @@ test('without a task only a test or a plain read runs, after a card in every mod
   expect(await run('ls')).toMatchObject({ outcome: 'SUCCEEDED' });
   expect(await run('npm', 'test')).toMatchObject({ started: true, outcome: 'FAILED' });
   expect([JSON.parse(person.cards[0]?.reviewText ?? '').note, journal]).toEqual([expect.any(String), []]);
-  // Tests that pass on a change which goes with the copy are no success.
-  const argv = ['-c', 'sed -i s/helo/hello/ greet.txt && npm test'];
-  const lost = await run('bash', ...argv);
-  expect(lost).toMatchObject({ ok: false, code: 'TASK_WORKCOPY_NO_PLAN', value: { files: ['greet.txt'] } });
-  expect(lost.value).not.toHaveProperty('note');
-  expect(appAnswerOutcome(JSON.stringify(lost), { executable: 'bash', argv })).toBe('HELD_BY_DOOR');
 });
+
+test.each([
+  ['sed -i s/helo/hello/ greet.txt', 'TASK_WORKCOPY_NO_PLAN'],
+  ['mv greet.txt hello.txt', 'TASK_WORKCOPY_NO_PLAN'],
+  ['rm greet.txt', 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
+])(
+  'tests that pass behind `%s` are no success, since that change goes with the copy',
+  async (change, code) => {
+    const { run, intent } = openCommands('auto');
+    Object.assign(intent, NO_TASK);
+    for (const line of [`${change} && node --test`, `${change}; node --test; rm nothing`]) {
+      const argv = ['-c', line];
+      const lost = await run('bash', ...argv);
+      expect(lost).toMatchObject({ ok: false, value: { isChangeLost: true, files: expect.anything() } });
+      expect(appAnswerOutcome(JSON.stringify(lost), { executable: 'bash', argv })).not.toBe('SUCCEEDED');
+      if (line.includes('&&')) expect(lost).toMatchObject({ code, value: { files: ['greet.txt'] } });
+    }
+    // A file that it wrote is no reason to doubt the tests, but the next command would look for it.
+    const logged = await run('bash', '-c', 'node --test > test.log');
+    expect(logged).toMatchObject({ ok: true, value: { note: expect.stringContaining('kept: test.log') } });
+  },
+);

@@ -49,6 +49,8 @@ const FILES_HELD =
   'The command itself ended well, and its output counts. Only the files that it wrote are held; where the task does not need them, go on without them.';
 const EXIT_IS_ANSWER =
   "Exit code 1 is only the last program's answer, such as a search that found nothing. All changes are in the project.";
+const notKept = (files: readonly string[]) =>
+  `Without a confirmed plan no file that a command writes is kept: ${files.slice(0, DROPPED_MAX).join(', ')}. What the next command needs, write into /tmp.`;
 const DROPPED_MAX = 30;
 /** By so much the times of files may lag behind. */
 const CLOCK_STEP_MS = 10;
@@ -89,13 +91,11 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
 }
 
 /** With `sed -i … && cargo test` the tests pass on a change that goes with the copy. A lock file is a by-product. */
-const isLockFile = ({ relative }: { relative: string }) => /[.-]lock\b/.test(basename(relative));
+const isLockFile = (name: string) => /[.-]lock\b/.test(basename(name));
 /** What these tools write at the first run of a project that has none, whatever they were asked for. */
 const FIRST_LOCK = /^(?:Cargo|deno|uv)\.lock$/;
 /** What names the packages: with a new one the lock file belongs to the change. */
 const MANIFEST = /^(?:(?:Cargo|pyproject)\.toml|deno\.jsonc?)$/;
-const isLostEdit = (change: { operation: string; relative: string }) =>
-  change.operation === 'edit_file' && !isLockFile(change);
 
 const changedNames = (found: Collection) =>
   'code' in found ? found.files : [...found.directories, ...found.changes].map(({ relative }) => relative);
@@ -148,7 +148,8 @@ export async function prepareCopy(
     const builds = found.dropped
       .map((name) => name.replace(/\/$/, ''))
       .filter((name) => isBuildStore(root, name));
-    const isAsInProject = onlyRuns && !('code' in found) && found.changes.every(isLockFile);
+    const isAsInProject =
+      onlyRuns && !('code' in found) && found.changes.every(({ relative }) => isLockFile(relative));
     await keepBuild(changesAt, own.builds, builds, isAsInProject ? undefined : startedMs);
     return { ...found, dropped: found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, ''))) };
   }
@@ -220,24 +221,28 @@ export async function prepareCopy(
     found: Collection,
     missed: number,
   ): Promise<CommandRunResult> {
+    const lost = onlyRuns ? [] : found.altered.filter((name) => !isLockFile(name));
+    const loss = lost.length > 0 ? { isChangeLost: true } : {};
+    const left = (code: string, files: readonly string[]) =>
+      extended(pending(code, 'NOT_APPLIED', files), loss);
     if (result.outcome !== 'SUCCEEDED' && !answersByExit(input, result, readScript)) {
-      const failed = pending('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', 'NOT_APPLIED', changedNames(found));
+      const failed = left('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', changedNames(found));
       const cageLimit = !failed.value?.refusal && limitWord(result);
       return extended(failed, cageLimit ? { cageLimit } : {});
     }
     alive();
-    const lost = 'code' in found || onlyRuns ? [] : found.changes.filter(isLostEdit);
     if (!publish) {
-      const names = lost.map(({ relative }) => relative);
       if (lost.length > 0)
-        return extended(pending('TASK_WORKCOPY_NO_PLAN', 'NOT_APPLIED', names), { isChangeLost: true });
+        return 'code' in found ? left(found.code, found.files) : left('TASK_WORKCOPY_NO_PLAN', lost);
       const counts = {
         appliedFiles: 0,
         ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),
       };
-      return extended(result, counts, counts);
+      const files = onlyRuns ? [] : changedNames(found);
+      const note = [textOf(result.value?.note), files.length > 0 && notKept(files)].filter(Boolean).join(' ');
+      return extended(result, { ...counts, ...(note && { note }) }, counts);
     }
-    if ('code' in found) return pending(found.code, 'NOT_APPLIED', found.files);
+    if ('code' in found) return left(found.code, found.files);
     const folder = { operation: 'create_directory', beforeRevision: null, content: null } as const;
     const made = [...found.directories.map((one) => ({ ...folder, ...one })), ...found.changes].map(
       ({ relative, ...change }): CopyChange => ({
@@ -259,7 +264,7 @@ export async function prepareCopy(
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     const published = await publishChanges(changes, publish, pending, alive);
     isHeld = published.held?.value?.publication === 'NOT_APPLIED';
-    if (published.held) return extended(published.held, lost.length > 0 ? { isChangeLost: true } : {});
+    if (published.held) return extended(published.held, loss);
     keptAt = undefined;
     const counts = {
       appliedFiles: changes.length,

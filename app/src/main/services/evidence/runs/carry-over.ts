@@ -39,8 +39,12 @@ interface Carried {
   readonly goneFolders: readonly string[];
 }
 
-/** `dropped`: what was written and never reaches the project; a folder's name ends with a slash. */
-export type Collection = (Carried | Obstacle) & { readonly dropped: readonly string[] };
+export type Collection = (Carried | Obstacle) & {
+  /** What was written and never reaches the project; a folder's name ends with a slash. */
+  readonly dropped: readonly string[];
+  /** The project's own files that the command changed, moved or deleted. */
+  readonly altered: readonly string[];
+};
 
 export interface Written {
   readonly project: string;
@@ -77,6 +81,9 @@ const ORDER: readonly CopyCode[] = [
   'TASK_WORKCOPY_SOURCE_CHANGED',
 ];
 
+/** A picture that a script draws anew is no such change: it is the script's output. */
+const ALTERING: readonly CopyCode[] = ['TASK_WORKCOPY_MODE_CHANGE', 'TASK_WORKCOPY_SOURCE_CHANGED'];
+
 export async function carryOver(written: Written): Promise<Collection> {
   const { project, files, deleted, remoded, special, alive } = written;
   const dropped = [...written.dropped];
@@ -103,10 +110,13 @@ export async function carryOver(written: Written): Promise<Collection> {
   }
   const { changes, left } = await withMoves(project, made, deleted);
   obstacles.set('TASK_WORKCOPY_DELETE_UNSUPPORTED', left);
+  const edited = changes.filter(({ operation }) => operation === 'edit_file').map(({ relative }) => relative);
+  const blocked = ALTERING.flatMap((each) => obstacles.get(each) ?? []);
+  const altered = [...edited, ...deleted, ...blocked];
   const code = ORDER.find((each) => obstacles.get(each)?.length);
-  if (code) return { code, files: obstacles.get(code) ?? [], dropped };
+  if (code) return { code, files: obstacles.get(code) ?? [], dropped, altered };
   const directories = await missingFolders(written, changes);
-  return { changes, directories, goneFolders: goneFolders(written, changes), dropped };
+  return { changes, directories, goneFolders: goneFolders(written, changes), dropped, altered };
 }
 
 /** A file that is gone in one place and new in another has moved. `left`: what the command really deleted. */

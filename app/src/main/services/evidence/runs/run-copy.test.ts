@@ -111,7 +111,7 @@ test('a tracked folder that has become a link brings nothing foreign into the co
   symlinkSync(projectFolder({ 'a.js': 'foreign' }), join(root, 'src'));
   const { copy, collect } = await copyOf(root);
   expect(existsSync(join(copy, 'src'))).toBe(false);
-  expect(await collect()).toEqual({ changes: [], directories: [], goneFolders: [], dropped: [] });
+  expect(await collect()).toMatchObject({ changes: [], directories: [], goneFolders: [], dropped: [] });
 });
 
 test('a copy that is too large or is stopped leaves nothing behind', async () => {
