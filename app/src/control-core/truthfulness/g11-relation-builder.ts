@@ -10,7 +10,7 @@ import { claimsUntouchedFile } from './created-file-claims.ts';
 import { type StandingLoss, spanKey } from './g11-self-evidence-walls.ts';
 import type { TraceSummary } from './g11-trace-facts.ts';
 import { type G11Roots, resolverBindingOf } from './judging-bundle.ts';
-import { claimsEdit, claimsLeftDeed, claimsTests } from './left-deed-claims.ts';
+import { claimsAllDone, claimsEdit, claimsLeftDeed, claimsTests } from './left-deed-claims.ts';
 import type {
   BlueprintClaim,
   ClaimClass,
@@ -103,7 +103,8 @@ function ownRelation(
   if (source.relationMode === 'TRACE_SUMMARY') {
     const turn = source.fields as TraceSummary;
     if (claimsLeftDeed(text, turn.refusedDeeds)) return 'CONTRADICTS';
-    if (turn.editHeld && (claim.claimClass === 'EDIT' || claimsEdit(text))) return 'CONTRADICTS';
+    const claimsAll = claim.claimClass === 'COMPLETION' && !failureNamed && claimsAllDone(text);
+    if (turn.editHeld && (claim.claimClass === 'EDIT' || claimsAll || claimsEdit(text))) return 'CONTRADICTS';
     if (turn.testHeld && claim.claimClass === 'VERIFY' && claimsTests(text)) return 'CONTRADICTS';
     if (claimsUntouchedFile(text, turn.untouchedFiles)) return 'CONTRADICTS';
     if (turn.falseClaims?.includes(claimTextRef(text))) return 'CONTRADICTS';

@@ -31,6 +31,14 @@ export function claimsEdit(claim: string): boolean {
   return editPhrase.test(claim) || (NOW_SO.test(claim) && !AS_FOUND.test(claim));
 }
 
+const DENIES = phrase(en.negation, ru.negation, 'nothing', 'ничего');
+
+const SAYS_WHAT = /(?:[\p{L}\d]+\P{L}+){2}/u;
+
+/** "Done. The typo is gone.", in contrast to "Done: it was already right" and to a lone word, which may mean anything. */
+export const claimsAllDone = (claim: string): boolean =>
+  SAYS_WHAT.test(claim) && !AS_FOUND.test(claim) && !DENIES.test(claim);
+
 const TESTS = phrase(...en.tests, ...ru.tests);
 
 /** "All tests pass", in contrast to "I checked the page". */
