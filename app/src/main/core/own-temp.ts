@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { codeOf, isMissing } from '../../shared/errors.ts';
 import { isFolder, namesIn } from './look-up.ts';
 
-const KINDS = ['run-check', 'run-copy', 'command-copy', 'command-tmp', 'secrets'] as const;
+const KINDS = ['run-check', 'run-copy', 'command-copy', 'command-tmp', 'secrets', 'git-index'] as const;
 type Kind = (typeof KINDS)[number];
 
 const nameOf = (kinds: readonly Kind[]) =>

@@ -223,6 +223,17 @@ test('reading only is left to where the window was before, and each window shows
   ]);
 });
 
+test("a level picked while an answer runs is shown as the next message's until that answer ends", async () => {
+  const col = open('claude');
+  const words = () => col.querySelector('.cur-access')?.textContent;
+  col.classList.add('is-busy');
+  await press(col, '.cur-access');
+  await press(document, '.perm-row', 'Planning');
+  expect(words()).toBe('Planning · from the next message');
+  col.classList.remove('is-busy');
+  await expect.poll(words).toBe('Planning');
+});
+
 test('the queue looks again at what it held back under another permission mode', async () => {
   const col = open('claude');
   cInst('claude-1').chat = { id: 'c1', title: '', messages: [], updatedAt: 0 };

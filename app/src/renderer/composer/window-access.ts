@@ -75,10 +75,18 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
   const name = () => accessLevelName(holder.get());
   const chip = el('button', 'cur-access');
   let isOffered = hasQueue(agent);
+  let began = holder.get();
   const paint = () => {
+    // A running answer keeps the level it began with.
+    if (!col.classList.contains('is-busy')) began = holder.get();
+    const isLater = holder.get() !== began;
     const isAlone = getPerm(agent) === 'auto' && holder.get() !== safestLevel();
     // The usual level needs no words beside the mode: its icon stands there.
-    const names = [isAlone && t('perm.auto.name'), !(isAlone && holder.get() === defaultLevel()) && name()];
+    const names = [
+      isAlone && t('perm.auto.name'),
+      (isLater || !(isAlone && holder.get() === defaultLevel())) && name(),
+      isLater && t('composer.fromNext'),
+    ];
     const words = names.filter(Boolean).join(' · ');
     chip.replaceChildren(levelIcon(holder.get()), el('span', 'cut', words));
     // A narrow window shows the icon alone.
@@ -103,6 +111,7 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
   chip.addEventListener('click', () => open(pressedAt(chip)));
   col.querySelector('.composer-actions')?.append(chip);
   paint();
+  new MutationObserver(paint).observe(col, { attributeFilter: ['class'] });
   void accessLevelsList().then(paint);
   const offer = (hasHands: boolean) => {
     isOffered = hasHands;

@@ -1,6 +1,7 @@
-import type { GitChange, ProjectDiff } from '../../shared/channels/git.ts';
+import type { GitChange, ProjectDiff, RepoAnswer } from '../../shared/channels/git.ts';
 import { gitStatusLabel } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
+import { button } from '../base/buttons.ts';
 import { openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -48,17 +49,19 @@ function diffLine(line: string): HTMLElement {
   return el('div', LINE_KINDS.find(([shape]) => shape.test(line))?.[1] ?? '', line);
 }
 
+type Answer = RepoAnswer<ProjectDiff>;
+type Read = (from: number) => Promise<Answer>;
+
 /** The next portion is asked for when the person has come to the end of this one. */
-function appendPortion(view: HTMLElement, dir: string | null, { diff, next }: ProjectDiff): void {
-  async function readOn(): Promise<void> {
-    const answer = await ask(() => sundrel().gitDiff(dir, next));
-    if (!answer.ok) view.append(el('div', 'field-error', `${t('changes.failed')}: ${answer.error}`));
-    else if (answer.isRepo) appendPortion(view, dir, answer);
-  }
+function appendPortion(view: HTMLElement, answer: Answer, read: Read): void {
+  if (!answer.ok) view.append(el('div', 'field-error', `${t('changes.failed')}: ${answer.error}`));
+  if (!answer.ok || !answer.isRepo) return;
+  const { diff, next } = answer;
   const starts = pieceStarts(diff);
   const pieceAt = (start: number) => {
     const end = starts[starts.indexOf(start) + 1];
-    if (end === undefined && next !== undefined) void readOn();
+    if (end === undefined && next !== undefined)
+      void read(next).then((more) => appendPortion(view, more, read));
     return el(
       'div',
       'diff-piece',
@@ -71,14 +74,6 @@ function appendPortion(view: HTMLElement, dir: string | null, { diff, next }: Pr
   view.append(longBlock(el('div', ''), starts, pieceAt));
 }
 
-const changeRow = ({ code, file }: GitChange) =>
-  el(
-    'div',
-    'changes-row',
-    el('span', 'changes-code', gitStatusLabel(code)),
-    el('span', 'changes-file', file),
-  );
-
 export async function openGitChangesModal(
   { dir, name }: VersionsTarget,
   trigger: HTMLElement,
@@ -87,12 +82,41 @@ export async function openGitChangesModal(
   const { body } = openDialog({ title, className: 'changes-window', body: [t('changes.loading')], trigger });
   // So that the keys scroll a long diff.
   Object.assign(body, { tabIndex: 0, role: 'region' }).setAttribute('aria-label', t('changes.bodyAria'));
-  const answer = await ask(() => sundrel().gitDiff(dir, 0));
+  const readerOf =
+    (file?: string): Read =>
+    (from) =>
+      ask(() => sundrel().gitDiff(dir, from, file));
+  const answer = await readerOf()(0);
   if (!answer.ok) return body.replaceChildren(`${t('changes.failed')}: ${answer.error}`);
   if (!answer.isRepo) return body.replaceChildren(t('changes.noGit'));
   const { inside, changes } = answer;
   const aside = inside ? [el('p', '', t('changes.inside', { folder: inside }))] : [];
   if (!changes[0]) return body.replaceChildren(...(aside[0] ? aside : [t('changes.clean')]));
-  body.replaceChildren(...aside, longBlock(el('div', 'changes-list'), changes, changeRow));
-  if (/\S/.test(answer.diff)) appendPortion(body.appendChild(el('pre', 'changes-diff')), dir, answer);
+
+  const view = el('pre', 'changes-diff');
+  const show = (found: Answer, file?: string) => {
+    const isBlank = found.ok && found.isRepo && !found.diff.trim();
+    view.hidden = isBlank && !file;
+    view.replaceChildren(...(isBlank ? [el('div', 'diff-place', t('changes.noText'))] : []));
+    if (!isBlank) appendPortion(view, found, readerOf(file));
+  };
+  let chosen: HTMLElement | undefined;
+  /** Its press leaves only this file's text below, the next one brings all of them back. */
+  const changeRow = ({ code, file }: GitChange) => {
+    const label = [el('span', 'changes-code', gitStatusLabel(code)), el('span', 'changes-file', file)];
+    const row = button('changes-row', choose, ...label);
+    async function choose(): Promise<void> {
+      const next = chosen === row ? undefined : row;
+      if (chosen) chosen.ariaPressed = 'false';
+      if (next) next.ariaPressed = 'true';
+      chosen = next;
+      const only = next && file;
+      const found = await readerOf(only)(0);
+      if (chosen === next) show(found, only);
+    }
+    row.ariaPressed = 'false';
+    return row;
+  };
+  body.replaceChildren(...aside, longBlock(el('div', 'changes-list'), changes, changeRow), view);
+  show(answer);
 }

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { ProjectGitState } from '../../shared/channels/git.ts';
 import { t } from '../base/i18n.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
+import { openGitChangesModal } from './changes-window.ts';
 import { createGitColouring } from './git-colouring.ts';
 import { wireVersionsRow } from './git-panel.ts';
 import { refreshGit } from './git-state.ts';
@@ -68,8 +69,30 @@ test('the row shows the open project while it is under git, and its menu follows
   expect(all('button')).toEqual([]);
 });
 
+test('a press on a changed file shows only what changed in it, the next one shows all again', async () => {
+  document.body.replaceChildren();
+  const changes = ['a.ts', 'b.png'].map((file) => ({ code: ' M', file }));
+  const gitDiff = async (_dir: string, _from: number, file = 'all') => ({
+    ...{ ok: true, isRepo: true, changes },
+    diff: file === 'b.png' ? '' : `+${file}`,
+  });
+  Object.assign(window, { sundrel: { gitDiff } });
+  await openGitChangesModal({ dir: '/a', name: 'a' }, document.body);
+  const shown = () => texts('.changes-diff')[0];
+  expect(shown()).toBe('+all');
+  for (const [row, text] of [
+    [0, '+a.ts'],
+    [1, t('changes.noText')],
+    [1, '+all'],
+  ] as const) {
+    all('.changes-row')[row]?.click();
+    await expect.poll(shown).toBe(text);
+  }
+});
+
 test('the versions are listed even where the status is unreadable, which is not shown as saved', async () => {
-  const versions = ['new', 'old'].map((subject) => ({
+  const stamps = ['12/29/2026, 9:05:07 PM', '29.12.2026, 21:05:07'];
+  const versions = [...stamps.map((stamp) => `Cart — ${stamp}`), 'Plans — 2026'].map((subject) => ({
     hash: subject,
     iso: '2025-01-02 10:00:00 +0000',
     subject,
@@ -78,5 +101,7 @@ test('the versions are listed even where the status is unreadable, which is not 
   Object.assign(window, { sundrel: { gitLog, gitStatus: async () => ({ ok: false, error: 'bad index' }) } });
   await openVersionsModal({ dir: '/a', name: 'a' }, document.body);
   expect(texts('.versions-unsaved')).toEqual([`${t('verModal.loadFailed')}: bad index`]);
-  expect(texts('.version-row button')).toEqual([t('verModal.restoreBtn')]);
+  expect(texts('.version-row button')).toEqual(Array(2).fill(t('verModal.restoreBtn')));
+  // Its date stands below each.
+  expect(texts('.version-text > div')).toEqual(['Cart', 'Cart', 'Plans — 2026']);
 });

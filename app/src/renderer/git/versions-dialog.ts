@@ -31,6 +31,9 @@ const RESTORE = {
   failed: 'verModal.restoreFailed',
 };
 
+/** A version saved here also names its date, in the person's own way of writing it. */
+const STAMP = / — \d\d?[./]\d\d?[./]\d{4}, [\d:]+(\s[AP]M)?$/;
+
 const twoLines = (first: string, second: string) =>
   el('div', 'version-text', el('div', '', first), el('small', '', second));
 
@@ -68,8 +71,9 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
     ];
   }
 
-  function versionRow({ hash, iso, subject }: VersionEntry, place: number): HTMLElement {
+  function versionRow({ hash, iso, subject: saved }: VersionEntry, place: number): HTMLElement {
     const when = fmtVerDate(iso) || iso;
+    const subject = saved.replace(STAMP, '');
     const question = t('verModal.restoreConfirm', { when, subject });
     const end =
       place === 0

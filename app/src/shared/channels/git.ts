@@ -81,8 +81,8 @@ export const gitBridge = {
   >('git:status-all'),
   /** Something was saved, sent or switched in the repository of this enabled project, by whomever. */
   onGitChanged: event<[project: string]>('git:changed'),
-  /** With `from`, only the portion of the diff that begins there. */
-  gitDiff: invoke<[dir?: Folder, from?: number], RepoAnswer<ProjectDiff>>('git:diff'),
+  /** With `from`, only the portion of the diff that begins there; with `file`, only that change of the list. */
+  gitDiff: invoke<[dir?: Folder, from?: number, file?: string], RepoAnswer<ProjectDiff>>('git:diff'),
   gitCommit: invoke<[message: string, dir?: Folder], Done<{ committed: true; note?: string }>>('git:commit'),
   gitLog: invoke<[dir?: Folder], RepoAnswer<{ versions: readonly VersionEntry[] }>>('git:log'),
   gitRevertUnsaved: invoke<[dir?: Folder], Done<{ stashed: true }>>('git:revert-unsaved'),

@@ -6,6 +6,11 @@ export const composerStrings: Strings = {
     en: 'What the agent may do',
     hy: 'Ինչ է թույլատրված գործակալին',
   },
+  'composer.fromNext': {
+    ru: 'со следующего сообщения',
+    en: 'from the next message',
+    hy: 'հաջորդ հաղորդագրությունից',
+  },
   'composer.section.access': {
     ru: 'Какие файлы доступны',
     en: 'Which files are open to it',

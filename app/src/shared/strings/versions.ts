@@ -44,6 +44,11 @@ export const versionsStrings: Strings = {
     en: '“{folder}” has unsaved changes. It is a repository of its own: save them there.',
     hy: '«{folder}»-ում կան չպահպանված փոփոխություններ։ Դա առանձին պահոց է․ պահպանեք դրանք հենց այնտեղ։',
   },
+  'changes.noText': {
+    ru: 'В этом файле нет текста для показа.',
+    en: 'This file has no text to show.',
+    hy: 'Այս ֆայլում ցուցադրելու տեքստ չկա։',
+  },
   'changes.clean': {
     ru: 'Изменений нет: всё сохранено.',
     en: 'No changes: everything is saved.',

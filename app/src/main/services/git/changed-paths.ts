@@ -3,7 +3,7 @@ import type { GitChange, ProjectGitState } from '../../../shared/channels/git.ts
 export const PATHS_CAP = 2000;
 
 /** Git quotes every name with a blank, so an arrow outside quotes is that of a move. */
-const OLD_NAME = /^(?:"(?:[^"\\]|\\.)*"|[^ "]+) -> /;
+const OLD_NAME = /^("(?:[^"\\]|\\.)*"|[^ "]+) -> /;
 const ESCAPES: Readonly<Record<string, string>> = {
   a: '\x07',
   b: '\b',
@@ -25,6 +25,10 @@ export function unquoted(name: string): string {
         : (ESCAPES[sign] ?? sign),
     );
 }
+
+/** The old and the new name of a move, or the one name. */
+export const namesOf = (file: string): readonly string[] =>
+  [OLD_NAME.exec(file)?.[1] ?? '', file.replace(OLD_NAME, '')].filter(Boolean).map(unquoted);
 
 /**
  * What the tree colours. The project may be a folder of a larger repository, `inner` below its root: all other changes

@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, renameSync, rmSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -123,7 +123,7 @@ test('the diff shows staged changes first and new files last, and discarding par
   git('add', 'z.md');
   expect(await page.gitDiff()).toMatchObject({
     changes: { length: 3 },
-    diff: expect.stringMatching(/\+staged.*\+later\n.*b\/new\.md\n@@ -0,0 \+1,1 @@\n\+untracked\n$/s),
+    diff: expect.stringMatching(/\+staged.*\+later\n.*b\/new\.md\n@@ -0,0 \+1 @@\n\+untracked\n$/s),
   });
   expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
   expect([read('a.md'), read('own'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', 'mine', false]);
@@ -140,6 +140,29 @@ test('the diff shows staged changes first and new files last, and discarding par
   write({ 'a.md': 'last\n', 'inner/theirs.md': 'changed\n' });
   expect(await page.gitCommit('')).toEqual({ ok: true, committed: true, note });
   expect(await page.gitDiff()).toMatchObject({ changes: [], inside: 'inner' });
+});
+
+test('a moved file is one change, and a new folder shows its files; each can be read alone, and the index stays', async () => {
+  const text = Array.from({ length: 20 }, (_none, at) => `line ${at}\n`).join('');
+  const { root, git, write } = repository({ 'old name.md': text, 'b.md': 'one\n' });
+  renameSync(join(root, 'old name.md'), join(root, 'moved.md'));
+  write({
+    'moved.md': `${text}last\n`,
+    'b.md': 'two\n',
+    'new/one.md': 'fresh\n',
+    'new/big.md': 'x'.repeat(300_000),
+  });
+  const before = git('status', '--porcelain');
+  const page = gitWindow([root]);
+  const answer = await page.gitDiff(root, 0);
+  const changes = answer.ok && answer.isRepo ? answer.changes.map(({ file }) => file) : [];
+  expect(changes).toEqual(['b.md', '"old name.md" -> moved.md', 'new/one.md', 'new/big.md']);
+  const lines = async (file?: string) => {
+    const found = await page.gitDiff(root, 0, file);
+    return found.ok && found.isRepo ? found.diff.match(/^[+-](?![+-]).*/gm) : undefined;
+  };
+  expect(await Promise.all(changes.map(lines))).toEqual([['-one', '+two'], ['+last'], ['+fresh'], null]);
+  expect(git('status', '--porcelain')).toBe(before);
 });
 
 test('discarding takes back the code, and leaves the pictures and documents of the studios', async () => {

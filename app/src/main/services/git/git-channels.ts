@@ -54,8 +54,10 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
 
   serve(registry, gitBridge, {
     gitStatus: (_event, folder) => inProject(folder, readStatus),
-    gitDiff: (_event, folder, from) =>
-      inProject(folder, (dir) => readDiff(dir, typeof from === 'number' ? countOf(from) : undefined)),
+    gitDiff: (_event, folder, from, file) =>
+      inProject(folder, (dir) =>
+        readDiff(dir, typeof from === 'number' ? countOf(from) : undefined, textOf(file)),
+      ),
     gitLog: (_event, folder) => inProject(folder, readLog),
     async gitStatusAll(_event, options) {
       const { withRemote, changed } = recordOf(options);

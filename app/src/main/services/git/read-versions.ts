@@ -1,6 +1,7 @@
 // What the windows read of a repository.
 import { relative } from 'node:path';
 import type {
+  GitChange,
   ProjectDiff,
   ProjectGitState,
   ProjectStatus,
@@ -9,10 +10,10 @@ import type {
 } from '../../../shared/channels/git.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
-import { projectPaths } from './changed-paths.ts';
+import { namesOf, projectPaths } from './changed-paths.ts';
 import { parseGithubRemote } from './github-remote.ts';
 import { changedInside } from './inner-repositories.ts';
-import { diffOfNewFiles } from './new-files.ts';
+import { withNewFiles } from './new-files.ts';
 import { failed } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
 import { isGitRepo, type RepoStatus, statusOf } from './repo-status.ts';
@@ -41,29 +42,34 @@ function portionOf(whole: string, from: number): Pick<ProjectDiff, 'diff' | 'nex
   return { diff, next: from + diff.length };
 }
 
-/** The staged changes, then the others, then the new files. */
-export async function readDiff(dir: string, from?: number): Promise<RepoAnswer<ProjectDiff>> {
+/** The staged changes, then the others, then the new files. With `file`, a line of the changes, only what it names. */
+export async function readDiff(dir: string, from?: number, file?: string): Promise<RepoAnswer<ProjectDiff>> {
   const status = await readStatus(dir);
   if (!status.ok || !status.isRepo) return status;
-  let diff = '';
-  for (const which of [['--cached'], []]) {
-    const { code, stdout } = await runGit(
-      ['-c', 'core.quotepath=false', 'diff', '--no-color', ...which],
+  const paths = file ? ['--', ...namesOf(file).map((name) => `:(top,literal)${name}`)] : [];
+  return withNewFiles(dir, async (run) => {
+    const { changes = [] } = await statusOf(dir, run);
+    let diff = '';
+    for (const which of ['--cached', '--diff-filter=a', '--diff-filter=A']) {
+      const { code, stdout } = await run(
+        ['-c', 'core.quotepath=false', 'diff', '--no-color', which, ...paths],
+        dir,
+      );
+      // Below 0: cut at the runner's cap.
+      if (code <= 0) diff += stdout;
+    }
+    return {
+      ok: true,
+      isRepo: true,
       dir,
-    );
-    // Below 0: cut at the runner's cap.
-    if (code <= 0) diff += stdout;
-  }
-  diff += await diffOfNewFiles(dir);
-  return {
-    ok: true,
-    isRepo: true,
-    dir,
-    changes: status.changes,
-    inside: status.inside,
-    ...(from === undefined ? { diff } : portionOf(diff, from)),
-  };
+      changes: changes.toSorted((one, other) => Number(isNew(one)) - Number(isNew(other))),
+      inside: status.inside,
+      ...(from === undefined ? { diff } : portionOf(diff, from)),
+    };
+  });
 }
+
+const isNew = ({ code }: GitChange) => code === ' A' || code === '??';
 
 export async function readLog(dir: string): Promise<RepoAnswer<{ versions: readonly VersionEntry[] }>> {
   if (!dir || !(await isGitRepo(dir))) return noRepo(dir);

@@ -49,7 +49,8 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
   for (const [name, value] of Object.entries(extraEnv)) env[name] = String(value);
   const place = args.findIndex((word, index) => !word.startsWith('-') && args[index - 1] !== '-c');
   const command = args[place] ?? '';
-  if (WRITES.has(command)) {
+  // With an index that we made, all of them only read.
+  if (WRITES.has(command) && !extraEnv.GIT_INDEX_FILE) {
     const begun = Date.now();
     const write = () => spawnGit([...ON_DISK, ...args], cwd, env);
     let done = await write();
