@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, '9f46796f410cfc50f1b25d078828ccbe604be4cf5c0e4bd347db23479d23ddac'],
-  'data/control/checks.json': [59934, '8c8dce5f05189564a1fe7b9b2e6570f874ebba8c30cd135506ce4695e98b6245'],
+  'data/control/check-bindings.json': [67306, '117a97dcdba27dbfe2e90d8ecbc9f27e37b5dfb683f82a716e6417cbf426f29f'],
+  'data/control/checks.json': [59934, 'f97485ce21942943a904b9fe5145f4b4d44d8b4993ba5096fa36a981112c4796'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '35e9cb944fb65c35007a0b87146f4255ec80c87e31ab73712def91ac1a68d372',
-  'data/control/engine-claim-words.json': '1c67834aa675434722a4e2311533085395d619bfd70631ecc5a0d8acfe95380d',
+  'data/control/engine-claim-words.json': 'e001cf60266b9319651246a6189a73507874f95461239071208919a8ffc92144',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'fbd5c3897634fc07f51acb1e8811c5c6144bbb2fd16701ea0ab22d66ed9aa399',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',

@@ -110,6 +110,8 @@ export async function openGitChangesModal(
       if (chosen) chosen.ariaPressed = 'false';
       if (next) next.ariaPressed = 'true';
       chosen = next;
+      // The next name stays where it stands, however short this file's text is.
+      body.style.minHeight = `${body.offsetHeight}px`;
       const only = next && file;
       const found = await readerOf(only)(0);
       if (chosen === next) show(found, only);
