@@ -13,7 +13,7 @@ const PIECE_CHARS = 160;
 const PIECE_MAX_CHARS = 1000;
 
 const LINE_KINDS = [
-  [/^diff --git /, 'diff-file'],
+  [/^diff --(git|cc) /, 'diff-file'],
   [/^(@@|index |(\+\+\+|---) ("?[ab]\/|\/dev\/null))/, 'diff-place'],
   [/^\+/, 'diff-added'],
   [/^-/, 'diff-removed'],

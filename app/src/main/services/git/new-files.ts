@@ -17,13 +17,15 @@ export async function withNewFiles<Answer>(
   read: (run: GitRunner) => Promise<Answer>,
 ): Promise<Answer> {
   const root = (await repoRootOf(dir)) ?? dir;
-  const names = await newFilesIn(root);
+  const [names, own] = await Promise.all([
+    newFilesIn(root),
+    runGit(['rev-parse', '--git-path', 'index'], root),
+  ]);
   if (names.length === 0) return read(runGit);
   const folder = ownTemp('git-index');
   try {
     const index = join(folder, 'index');
     const list = join(folder, 'names');
-    const own = await runGit(['rev-parse', '--git-path', 'index'], root);
     // Before the first version there may be none.
     const isCopied = await copyFile(resolve(root, own.stdout.trim()), index).then(() => true, isMissing);
     if (!isCopied) return await read(runGit);

@@ -42,28 +42,31 @@ function portionOf(whole: string, from: number): Pick<ProjectDiff, 'diff' | 'nex
   return { diff, next: from + diff.length };
 }
 
+/** Together: each starts git anew, and someone waits for the text. */
+const DIFFS = ['--cached', '--diff-filter=a', '--diff-filter=A'];
+
 /** The staged changes, then the others, then the new files. With `file`, a line of the changes, only what it names. */
 export async function readDiff(dir: string, from?: number, file?: string): Promise<RepoAnswer<ProjectDiff>> {
-  const status = await readStatus(dir);
-  if (!status.ok || !status.isRepo) return status;
+  if (!dir) return noRepo(dir);
   const paths = file ? ['--', ...namesOf(file).map((name) => `:(top,literal)${name}`)] : [];
   return withNewFiles(dir, async (run) => {
-    const { changes = [] } = await statusOf(dir, run);
-    let diff = '';
-    for (const which of ['--cached', '--diff-filter=a', '--diff-filter=A']) {
-      const { code, stdout } = await run(
-        ['-c', 'core.quotepath=false', 'diff', '--no-color', which, ...paths],
-        dir,
-      );
-      // Below 0: cut at the runner's cap.
-      if (code <= 0) diff += stdout;
-    }
+    const quoted = ['-c', 'core.quotepath=false', 'diff', '--no-color'];
+    const [status, inside, ...diffs] = await Promise.all([
+      statusOf(dir, run),
+      changedInside(dir),
+      ...DIFFS.map((which) => run([...quoted, which, ...paths], dir)),
+    ]);
+    const { isRepo, error, changes = [] } = status;
+    if (error) return { ok: false, error };
+    if (!isRepo) return noRepo(dir);
+    // Below 0: cut at the runner's cap.
+    const diff = diffs.map(({ code, stdout }) => (code <= 0 ? stdout : '')).join('');
     return {
       ok: true,
-      isRepo: true,
+      isRepo,
       dir,
       changes: changes.toSorted((one, other) => Number(isNew(one)) - Number(isNew(other))),
-      inside: status.inside,
+      inside,
       ...(from === undefined ? { diff } : portionOf(diff, from)),
     };
   });
