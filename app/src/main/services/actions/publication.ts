@@ -87,6 +87,7 @@ export async function publish(
   await edits.recoverBatch(identity, paths, canRecover);
   const stages: FileChange[] = [];
   const texts = new Map<string, TextChange>();
+  const readBefore: (() => void)[] = [];
   const folders: string[] = [];
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
@@ -99,6 +100,7 @@ export async function publish(
         await breathe();
         if (!isStill(movedFrom, Buffer.from(content ?? '')))
           return refusal(refusedWord(movedFrom, NOT_MOVED));
+        readBefore.push(turn.readMap.ownMove(movedFrom, path));
         turn.readMap.noteReadOutput(movedFrom, content ?? '');
         seeFolder(turn.readMap, path);
       }
@@ -144,6 +146,7 @@ export async function publish(
       const written = await writeAll(stages, identity, { assertOpen, assertCurrent, canRecover, tell });
       const isWritten = written === true || (written !== false && written.ok);
       if (isWritten) noteOwnTables(turn.instanceId, changes);
+      if (isWritten) for (const note of readBefore) note();
       return isWritten && !(await retireMoved(turn, changes)) ? IMPACT_CHANGED : written;
     });
   } finally {

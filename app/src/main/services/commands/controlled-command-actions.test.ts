@@ -429,6 +429,18 @@ test.each([
   },
 );
 
+test('what was read of a file is known under its new name too, and what was not read is not', async () => {
+  const { run, read, text } = openCommands('edits', { 'a.rs': 'one\n', 'b.rs': 'one\n' });
+  read('a.rs');
+  await run('git', 'mv', 'a.rs', 'c.rs');
+  await run('git', 'mv', 'b.rs', 'd.rs');
+  expect(await run('sed', '-i', 's/one/two/', 'c.rs')).toMatchObject({ ok: true });
+  expect(await run('sed', '-i', 's/one/two/', 'd.rs')).toMatchObject({
+    value: { doorWord: expect.stringContaining('You have not read') },
+  });
+  expect(['c.rs', 'd.rs'].map(text)).toEqual(['two\n', 'one\n']);
+});
+
 test('an empty folder moves along with the files beside it', async () => {
   const { run, at } = openCommands('ask', { 'docs/a.md': 'A\n' });
   mkdirSync(at('docs/img'));

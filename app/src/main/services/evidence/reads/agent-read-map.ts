@@ -349,6 +349,15 @@ export function createReadMap() {
       const names = freshListing(dirname(real))?.filter((name) => name !== basename(real));
       if (names) listed.set(dirname(real), names);
     },
+    /** To be asked before the turn's own move, and noted after it: what was read of the file is known under its new name. */
+    ownMove(from: string, to: string): () => void {
+      settle();
+      const read = reads.get(resolveSafe(from));
+      return () => {
+        const real = resolveSafe(to);
+        if (read && read.revision === fileRevision(real)) reads.set(real, { ...read, touchedAt: ++tick });
+      };
+    },
     /** To be asked before the turn's own command makes this real path, and noted after it: the same for what it adds. */
     ownEntry(real: string, entry: string): () => void {
       settle();
