@@ -223,13 +223,13 @@ test('reading only is left to where the window was before, and each window shows
   ]);
 });
 
-test("a level picked while an answer runs is shown as the next message's until that answer ends", async () => {
+test('a level picked while an answer runs is shown as the next one until that answer ends', async () => {
   const col = open('claude');
   const words = () => col.querySelector('.cur-access')?.textContent;
   col.classList.add('is-busy');
   await press(col, '.cur-access');
   await press(document, '.perm-row', 'Planning');
-  expect(words()).toBe('Planning · from the next message');
+  expect(words()).toBe('Next: Planning');
   col.classList.remove('is-busy');
   await expect.poll(words).toBe('Planning');
 });

@@ -82,10 +82,10 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
     const isLater = holder.get() !== began;
     const isAlone = getPerm(agent) === 'auto' && holder.get() !== safestLevel();
     // The usual level needs no words beside the mode: its icon stands there.
+    const level = isLater ? t('composer.levelNext', { level: name() }) : name();
     const names = [
       isAlone && t('perm.auto.name'),
-      (isLater || !(isAlone && holder.get() === defaultLevel())) && name(),
-      isLater && t('composer.fromNext'),
+      (isLater || !(isAlone && holder.get() === defaultLevel())) && level,
     ];
     const words = names.filter(Boolean).join(' · ');
     chip.replaceChildren(levelIcon(holder.get()), el('span', 'cut', words));

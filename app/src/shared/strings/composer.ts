@@ -6,11 +6,7 @@ export const composerStrings: Strings = {
     en: 'What the agent may do',
     hy: 'Ինչ է թույլատրված գործակալին',
   },
-  'composer.fromNext': {
-    ru: 'со следующего сообщения',
-    en: 'from the next message',
-    hy: 'հաջորդ հաղորդագրությունից',
-  },
+  'composer.levelNext': { ru: 'Дальше: {level}', en: 'Next: {level}', hy: 'Հետո՝ {level}' },
   'composer.section.access': {
     ru: 'Какие файлы доступны',
     en: 'Which files are open to it',
