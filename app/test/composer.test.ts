@@ -88,6 +88,8 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     expect(JSON.stringify(asked()?.tools)).toContain('"WebSearch"');
     await press(claude.locator('.plus'), 'ArrowUp', 'Enter', 'ArrowDown', 'Enter');
     await expect.poll(() => chips(claude)).toEqual(['plan.png']);
+    // Whoever has chosen a file writes on.
+    await claude.locator('.input:focus').waitFor();
     await dropFiles(page, claude, [file('notes.txt', 'Kept words'), file('old.txt', 'Removed words')]);
     await expect.poll(() => chips(claude)).toEqual(['plan.png', 'notes.txt', 'old.txt']);
     await dropFiles(page, claude, [home]);

@@ -32,6 +32,8 @@ let hold: HTMLDialogElement | undefined;
 
 /** Keeps the page from taking input while the shell's dialog stands above it; a press calls the dialog to the front. */
 export function holdPage(held: boolean, tell: (message: ToShell) => unknown): void {
+  // Closed first, it gives the keyboard back to the field that had it.
+  hold?.close();
   hold?.remove();
   hold = undefined;
   if (!held) return;
