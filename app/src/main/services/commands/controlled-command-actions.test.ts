@@ -359,7 +359,6 @@ test('what a command leaves in /tmp and under a hidden name stays away from the 
 });
 
 test.each([
-  [['rm', 'greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
   [['sh', '-c', 'sed s/e/a/ greet.txt > new.txt && rm greet.txt'], 'TASK_WORKCOPY_DELETE_UNSUPPORTED'],
   [['ln', '-s', 'greet.txt', 'link.txt'], 'TASK_WORKCOPY_UNSUPPORTED_CHANGE'],
   [['chmod', '+x', 'greet.txt'], 'TASK_WORKCOPY_MODE_CHANGE'],
@@ -512,7 +511,7 @@ test.each([
   expect(existsSync(at('.git/index'))).toBe(false);
 });
 
-test('nobody is asked for a commit or an undo by git, which no yes could bring about, except in a copy of the history', async () => {
+test('nobody is asked for a commit, an undo by git or a deletion, which no yes could bring about, except in a copy of the history', async () => {
   const { run, root, at, person } = openCommands('edits');
   mkdirSync(at('old'));
   const commit = `cd ${root} && git add -A && git commit -q -m "Prices" && git log --oneline -1`;
@@ -527,6 +526,8 @@ test('nobody is asked for a commit or an undo by git, which no yes could bring a
       await run('sh', '-c', `cd ${root} && git restore greet.txt && git status`),
       'git show HEAD:./FILE > FILE',
     ],
+    [await run('rm', 'greet.txt'), 'which ones to delete'],
+    [await run('bash', '-c', `rm -f other.txt ${root}/greet.txt`), 'which ones to delete'],
   ] as const)
     expect(refused).toMatchObject({
       started: false,
@@ -535,7 +536,10 @@ test('nobody is asked for a commit or an undo by git, which no yes could bring a
   expect(person.cards).toEqual([]);
   await run('bash', '-c', 'git clone -q . /tmp/before && cd /tmp/before && git commit -q --allow-empty -m x');
   await run('bash', '-c', 'git clone -q . /tmp/before && cd /tmp/before && git checkout -q HEAD');
-  expect(person.cards).toHaveLength(2);
+  writeFileSync(at('.gitignore'), '*.log\n');
+  writeFileSync(at('run.log'), '');
+  expect(await run('rm', 'run.log')).toMatchObject({ ok: true });
+  expect(person.cards).toHaveLength(3);
 });
 
 test("a missing library is the sandbox's limit, a missing file of the project is not", async () => {

@@ -30,7 +30,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { refusedAtOnce, stashWord } from './left-to-user.ts';
+import { refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -171,7 +171,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   await askPersonShell();
 
   const { input, run, needsNoTask } = resolveCall(args);
-  const refusal = refusedAtOnce(input, textOf(workingCopy?.root));
+  const project = textOf(workingCopy?.root);
+  const refusal = refusedAtOnce(input, project) ?? (await refusedDeletion(input, project));
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);

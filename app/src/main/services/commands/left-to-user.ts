@@ -1,8 +1,12 @@
 // Installs and changes of git are the person's. In a command's copy they can only fail, which is no fault of the work.
-import { basename, join } from 'node:path';
+import { basename, join, relative, resolve } from 'node:path';
+import { cmdParse } from '../../../shared/cmd-parse.ts';
 import { textOf } from '../../../shared/values.ts';
+import { isExistingFile } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
+import { ignoredOf } from '../evidence/runs/native-run-check.ts';
 import { isLeftToUser, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
+import { splitLine } from '../task-policy/shell-parts.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
 
@@ -59,6 +63,30 @@ export function refusedAtOnce(command: CommandRequest, root: string): typeof LEF
   if (onlyFor((words) => isSwitch(words, command.cwd), line))
     return { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${IN_A_COPY}` };
   return onlyFor(isLeftToUser, line) ? LEFT_TO_USER : UNDO_BY_HAND;
+}
+
+const DELETE_BY_HAND = {
+  at: 'command',
+  rule: 'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and tell the user which ones to delete.',
+};
+
+/** The rule for a single deletion of files that git doesn't ignore. It, too, would be allowed in vain. */
+export async function refusedDeletion({ executable, argv, cwd }: CommandRequest, root: string) {
+  const line = shellLineOf({ executable, argv, cwd });
+  const split = line === undefined ? undefined : splitLine(line);
+  const [part, ...more] = split?.misread ? [] : (split?.parts ?? []);
+  const words = line === undefined ? [basename(executable), ...argv] : part?.words;
+  if (!root || !words || more.length > 0 || part?.redirect) return undefined;
+  const { code, links } = cmdParse(words);
+  const names = (code === 'delete' && links?.[0]?.paths) || [];
+  const files = names.map((name) => relative(root, resolve(cwd, name)));
+  if (
+    files.length === 0 ||
+    !files.every((name) => !name.startsWith('..') && isExistingFile(join(root, name)))
+  )
+    return undefined;
+  const ignored = await ignoredOf(root, files);
+  return files.some((name) => !ignored.has(name)) ? DELETE_BY_HAND : undefined;
 }
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
