@@ -57,7 +57,7 @@ export function chatUploads(agent: string, chatId: string, named: readonly strin
   ];
 }
 
-/** Without the chat's pictures, if a document in the projects shows any of them. */
+/** Without the chat's pictures, if a document in the projects shows any of them, or may do so. */
 export async function withoutShownPictures(
   agent: string,
   chatId: string,
@@ -65,9 +65,10 @@ export async function withoutShownPictures(
 ): Promise<readonly string[]> {
   const others = paths.filter((path) => !imageMime(path));
   if (others.length === paths.length) return paths;
-  const deps = { isSkippedName, isOpenable: isOpenableCandidate, textExt: ['.md', '.markdown'] };
+  const textExt = ['.md', '.markdown'];
+  const deps = { isSkippedName, isOpenable: isOpenableCandidate, textExt, isOwn: true };
   const answer = await search(`/uploads/${agent}/${chatId}/`, deps);
-  return answer.ok && answer.hits.length > 0 ? others : paths;
+  return answer.ok && answer.hits.length === 0 && !answer.more ? paths : others;
 }
 
 /** Removes a chat's attached files for good, and every folder that holds no more of them. */

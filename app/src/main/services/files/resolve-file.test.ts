@@ -71,7 +71,9 @@ test('a photo from a message is found for the text that shows it, and outlives i
   expect(await resolveProjectFile(photo)).toEqual({ ok: true, path: photo, moved: false });
   expect(await withoutShownPictures('claude', 'c1', [photo, letter])).toEqual([photo, letter]);
   writeFileSync(join(dir, 'two/notes/river.md'), `![River](${photo})`);
-  expect(await withoutShownPictures('claude', 'c1', [photo, letter])).toEqual([letter]);
+  // Also when several chats are deleted at once, or the person searches meanwhile.
+  const deleted = ['c1', 'c2'].map((chat) => withoutShownPictures('claude', chat, [photo, letter]));
+  expect(await Promise.all(deleted)).toEqual([[letter], [photo, letter]]);
 });
 
 test('several files of one name are told apart by the person', async () => {

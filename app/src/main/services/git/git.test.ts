@@ -134,6 +134,9 @@ test('a save for which the disk has no room leaves nothing there, nor does one t
   git('config', 'core.bigFileThreshold', '1m');
   const objects = join(root, '.git/objects');
   const files = () => readdirSync(objects, { recursive: true, encoding: 'utf8' });
+  // Another work tree of the repository is being saved.
+  write({ '.git/objects/tmp_objdir_0/a': '' });
+  utimesSync(join(objects, 'tmp_objdir_0'), 2e9, 2e9);
   const before = files();
   write({ 'film.mov': randomBytes(1_200_000).toString('hex') });
   const tools = tempFolder();
@@ -160,7 +163,7 @@ test('a save for which the disk has no room leaves nothing there, nor does one t
   writeFileSync(lock, '');
   utimesSync(lock, 1, 1);
   expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
-  expect(files().filter((name) => name.includes('tmp_'))).toEqual(['pack/tmp_pack_3']);
+  expect(files().filter((name) => name.includes('tmp_'))).toHaveLength(3);
 });
 
 test('a film is saved as it is, without the long work of compressing it', async () => {

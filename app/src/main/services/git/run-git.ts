@@ -97,7 +97,8 @@ function removeDeadLock({ code, stderr }: GitRunResult): boolean {
 
 /**
  * Git may leave what it had written of the files when the disk is full, its time is over or the power fails: the disk would
- * stay full of it, and each further try would add to that. `since` is when a run that failed began.
+ * stay full of it, and each further try would add to that. `since` is when a run that failed began. It takes its folder away
+ * by itself: one that is still there belongs to a save in another work tree, which would lose its files.
  */
 async function removeHalfWritten(dir: string, since = Number.POSITIVE_INFINITY): Promise<void> {
   if (isFar(dir)) return;
@@ -108,8 +109,9 @@ async function removeHalfWritten(dir: string, since = Number.POSITIVE_INFINITY):
     for (const folder of [objects, join(objects, 'pack')])
       for (const name of readdirSync(folder).filter((each) => each.startsWith('tmp_'))) {
         const path = join(folder, name);
-        const { mtimeMs } = statSync(path);
-        if (mtimeMs >= since || mtimeMs < computerStarted()) rmSync(path, { recursive: true });
+        const found = statSync(path);
+        const isOfFailedRun = found.isFile() && found.mtimeMs >= since;
+        if (isOfFailedRun || found.mtimeMs < computerStarted()) rmSync(path, { recursive: true });
       }
   });
 }
