@@ -102,8 +102,8 @@ test.each([
   playCalls({ openFileViewer: async () => {} });
   setupFileChipOpen();
   Object.assign(cInst('claude-1').chat ?? {}, { studio: '/p/Студия/Two' });
-  page.event({ type: 'note', text: `${named} and \`plan.md\`` });
-  [...document.querySelectorAll<HTMLElement>('.md-file-name')].at(-1)?.click();
+  page.event({ type: 'note', text: `${named} and \`plan.md\`, and only then \`Студия/Two/plan.md\`` });
+  [...document.querySelectorAll<HTMLElement>('.md-file-name')].at(-2)?.click();
   await expect.poll(() => resolveFile.mock.lastCall?.[0]).toBe(asked);
 });
 

@@ -42,7 +42,9 @@ function namedInOwnStudio(path: string, near: Element): string {
   const studio = studioOf(near);
   if (!col || !studio || /[/\\]/.test(path)) return path;
   const own = `${studio}/${path}`;
+  const isAbove = (chip: Element) => chip.compareDocumentPosition(near) & Node.DOCUMENT_POSITION_FOLLOWING;
   const inFull = [...col.querySelectorAll<HTMLElement>('.md-file')]
+    .filter(isAbove)
     .map(({ title }) => fileTargetFrom(title))
     .findLast((named) => named?.name === path && named.path !== path);
   return inFull && `/${own}`.endsWith(`/${inFull.path}`) ? own : path;

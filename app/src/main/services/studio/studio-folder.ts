@@ -66,7 +66,8 @@ function houseName(path: string): string | undefined {
   }
 }
 
-function docAt(dir: string, name: string): StudioDoc[] {
+/** The document of this name, or none. */
+export function docAt(dir: string, name: string): StudioDoc[] {
   const kind = kindOf(name);
   const path = join(dir, name);
   const status = kind && !name.startsWith('.') ? statusOf(path) : undefined;

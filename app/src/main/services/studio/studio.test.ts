@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -115,12 +124,14 @@ test('a house is listed under its own name', () => {
   for (const text of ['', `{"name":" ",${rest}`, `{${rest}`]) expect(titleOf(text)).toBeUndefined();
 });
 
-test('only a listed page opens, and a new design system overwrites none', async () => {
+test('only a page of the folder opens, which leaves nothing there, and a new design system overwrites none', async () => {
   const { project, call, opened } = studioService();
   write(project, 'index.html', 'plan.md', 'sub/run.html');
   for (const name of ['index.html', 'plan.md', 'sub/run.html'])
     await call('open-page', project, join(project, name));
   expect(opened.map((path) => basename(path))).toEqual(['index.html']);
+  // The file viewer opens pages of the project's own folders, too.
+  expect(readdirSync(project)).toEqual(['index.html', 'plan.md', 'sub']);
   expect(await call('design-new', project, 'Моя', 'red')).toEqual({ ok: false, error: 'color' });
   await call('design-new', project, 'Моя', '#123456');
   const path = join(project, 'Моя 2.design.json');

@@ -12,7 +12,7 @@ import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
-import { freeTitle, listDocs } from './studio-folder.ts';
+import { docAt, freeTitle, listDocs } from './studio-folder.ts';
 import { zipStored } from './zip-stored.ts';
 
 const ZIP_MAX_BYTES = 50 * 1024 * 1024;
@@ -78,7 +78,8 @@ function list(dir: string): StudioAnswer<{ docs: readonly StudioDoc[]; gone?: tr
 }
 
 async function openPage(deps: StudioDeps, dir: string, path: string): Promise<StudioAnswer> {
-  if (!listDocs(dir)?.some((doc) => doc.kind === 'page' && doc.path === path)) return refuse('gone');
+  if (!docAt(dir, basename(path)).some((doc) => doc.kind === 'page' && doc.path === path))
+    return refuse('gone');
   await deps.openPath(path);
   return { ok: true };
 }
