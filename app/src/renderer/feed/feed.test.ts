@@ -192,12 +192,15 @@ test.each([
   expect(textOf('.works-summary .sign')).toEqual([sign]);
 });
 
-test('a step that the person stopped is not told as a failure', () => {
+test.each([
+  [{ text: 'npm test', st: 'a' }, '⏹1 step, stopped'],
+  // Nobody knows how many of the three failed.
+  [{ text: 'npm test ×3', st: 'f', n: 3 }, '✕3 steps, some without success'],
+])('the head over the step %o reads %s', (item, words) => {
   const feed = document.querySelector('.agent-history') as HTMLElement;
   feed.replaceChildren();
-  const items = [{ k: 'step', text: 'npm test', st: 'a' }];
-  addBotText(feed, '', { role: 'bot', work: { items }, cut: 'stopped' });
-  expect(textOf('.works-summary')).toEqual(['⏹1 step, stopped']);
+  addBotText(feed, '', { role: 'bot', work: { items: [{ k: 'step', ...item }] }, cut: 'stopped' });
+  expect(textOf('.works-summary')).toEqual([words]);
 });
 
 test('a saved answer looks as it did at its end', () => {

@@ -14,13 +14,14 @@ const SIGNS: Readonly<Record<string, string>> = {
 /** No tick stands above an answer that failed, or that the workspace's end cut off. */
 const CUT_SIGNS: Readonly<Record<string, string>> = { failed: '✕', died: '⏹', reloaded: '⏹' };
 
-/** A step that was refused, failed or stopped is not told as done. */
+/** A step that was refused, failed or stopped is not told as done. `failed` is 0 where nobody knows how many did. */
 export function worksSummaryLabel(weight: number, mark = '✓', failed = 1): string {
   if (!(weight > 0)) return t('works.summaryBare');
   const count = { n: weight, word: tp('works.stepN', weight) };
   if (mark === '⏹') return t('works.summaryStopped', count);
   if (mark !== '✕') return t('works.summary', count);
-  return weight === 1 ? t('works.summaryUndone') : t('works.summaryPartly', { ...count, failed });
+  if (weight === 1) return t('works.summaryUndone');
+  return t(failed ? 'works.summaryPartly' : 'works.summarySome', { ...count, failed });
 }
 
 /** Folds the piece under its head, which tells the number of its steps and the worst of their ends. */
@@ -28,10 +29,15 @@ export function foldWorks({ works, summary, timeline }: WorksPart, cut: ChatMess
   const mark = worksSummaryMark(timeline);
   const sign = (cut && mark === '✓' && CUT_SIGNS[cut]) || mark;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
-  const failed = timeline.querySelectorAll('.step.failed').length;
+  const failed = [...timeline.querySelectorAll<StepRow>('.step.failed')];
+  // One row may stand for several steps, of which some failed.
+  const isCounted = stepsWeight(failed) === failed.length;
   const shown = el('span', `sign ${SIGNS[sign]}`, sign);
   // A search without a hit on the way to a good answer is no alarm.
   shown.classList.toggle('is-partly', mark === '✕' && weight > 1 && cut !== 'failed');
-  summary.replaceChildren(shown, el('span', '', worksSummaryLabel(weight, mark, failed)));
+  summary.replaceChildren(
+    shown,
+    el('span', '', worksSummaryLabel(weight, mark, isCounted ? failed.length : 0)),
+  );
   works.classList.add('done', 'collapsed');
 }

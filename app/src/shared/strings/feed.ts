@@ -120,6 +120,11 @@ export const feedStrings: Strings = {
     en: '{n} {word}, {failed} without success',
     hy: '{n} {word}, որից անհաջող՝ {failed}',
   },
+  'works.summarySome': {
+    ru: '{n} {word}, часть из них безуспешно',
+    en: '{n} {word}, some without success',
+    hy: '{n} {word}, մի մասը՝ անհաջող',
+  },
   'works.summaryStopped': {
     ru: '{n} {word}, остановлено',
     en: '{n} {word}, stopped',
