@@ -168,8 +168,15 @@ test('a Claude login that ends without a token takes its field away; after the s
   press('Sign in', '[data-conn="claude"]');
   await expect.poll(() => all('.claude-code-form')).toHaveLength(1);
   for (const name of ['Later', 'Done']) press(name);
-  listeners.get('onClaudeLoginError')?.(late);
+  const early = { text: 'No code yet', loginDead: false };
+  listeners.get('onClaudeLoginError')?.(early);
   expect(all('.toast')).toEqual([]);
+  // Taken up again in the settings, it is told of wherever the person is.
+  showSettings(null, { tab: 'connections' });
+  await expect.poll(() => all('[data-conn="claude"] .claude-code-form')).toHaveLength(1);
+  press('Back to chats');
+  listeners.get('onClaudeLoginError')?.(late);
+  expect(text('.toast')).toContain(late.text);
 });
 
 test('the note of a replaced login goes once another row has signed the same account in', async () => {

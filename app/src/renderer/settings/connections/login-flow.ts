@@ -69,7 +69,7 @@ export function createLoginFlow(engine: ConnectionEngine, message: Place['messag
   function takeOver(): void {
     if (running?.engine !== engine || running.place.floor.isConnected) return;
     floor.append(...running.place.floor.childNodes);
-    running.place = place;
+    Object.assign(running, { place, isPutOff: false });
     message.say(running.note);
   }
 
