@@ -169,6 +169,9 @@ test('fittings placed on one level take none from another', () => {
   archAddRadiators(house.levels[0]);
   archAddItem(house.levels[0], 'socket', [6000, 7000]);
   expect(archQuantities(house)).toMatchObject({ radiator: 4 + 4, socket: 1 + 17 });
+  // A glass door has none in its way, as on the plan.
+  Object.assign(house.levels[1]?.openings.find(({ kind }) => kind === 'window') ?? {}, { sill: 0 });
+  expect(archQuantities(house)).toMatchObject({ radiator: 4 + 3 });
 });
 
 test.each([

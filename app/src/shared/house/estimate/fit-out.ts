@@ -1,6 +1,6 @@
 // What makes the shell a home: the networks, the facade and the rooms' finishes.
 import { archUnfoldOpen, archUnfoldOpenings } from '../drawings/unfold.ts';
-import { archArea, archBox, archInPoly, archLen, archSides, sum } from '../geometry.ts';
+import { archArea, archBox, archInPoly, archLen, archSides, isOverRadiator, sum } from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archUtilAt, archUtilPipe, type UtilKind } from '../site.ts';
@@ -77,7 +77,7 @@ function heatingOf(house: HouseModel, { area }: HouseMeasure): Quantities {
   const warmBaths = isHeated && floorHeat === 'baths' ? usualBaths(house, 'warm') * ARCH_BATH_FLOOR : 0;
   const warm = isAllWarm ? area : Math.min(area, warmRooms + warmBaths);
   const radiator = placed(house, 'radiator', ({ openings }) =>
-    isHeated && !isAllWarm ? openings.filter(({ kind }) => kind === 'window').length : 0,
+    isHeated && !isAllWarm ? openings.filter(isOverRadiator).length : 0,
   );
   if (!isHeated) return { radiator, floorHeat: warm, w_heat: warm };
   return {
