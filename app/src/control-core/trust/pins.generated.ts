@@ -34,15 +34,15 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, '117a97dcdba27dbfe2e90d8ecbc9f27e37b5dfb683f82a716e6417cbf426f29f'],
-  'data/control/checks.json': [59934, 'f97485ce21942943a904b9fe5145f4b4d44d8b4993ba5096fa36a981112c4796'],
+  'data/control/check-bindings.json': [67306, '798340e952f83abec7e5d6cd043de218b6651c2cc76ead8602c1946e167e8044'],
+  'data/control/checks.json': [59934, '64e6674868f3086da6451e41acca7c1fadf480648a9e7ec4397b59eb40c7b43f'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
 
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
-  'data/control/claim-templates.json': '35e9cb944fb65c35007a0b87146f4255ec80c87e31ab73712def91ac1a68d372',
+  'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
   'data/control/engine-claim-words.json': 'e001cf60266b9319651246a6189a73507874f95461239071208919a8ffc92144',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'fbd5c3897634fc07f51acb1e8811c5c6144bbb2fd16701ea0ab22d66ed9aa399',

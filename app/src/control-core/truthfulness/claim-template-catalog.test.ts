@@ -26,7 +26,7 @@ test('the three texts of an unavailable feature read as one answer', () => {
 
 test('a status is a plain sentence with its numbers as digits', () => {
   const text = renderClaimTemplate(STATUS, counts);
-  expect(text).toMatch(/^По плану [^A-Za-z{}]+: 2 из 256\. Отложено [^A-Za-z{}]+: 1\.$/);
+  expect(text).toMatch(/^По задаче [^A-Za-z{}]+: 2 из 256\. Отложено [^A-Za-z{}]+: 1\.$/);
 });
 
 test.each([257, -1, 2.5, '3'])('a count of %j lies outside its domain', (requirementCount) => {

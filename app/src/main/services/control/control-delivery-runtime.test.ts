@@ -155,8 +155,8 @@ test('a task status is shown when its receipt agrees, and withheld without a wor
       'STATUS_NOT_DELIVERED',
     ]);
   expect(shown).toEqual([
-    'Всё по плану подтверждено: 3 из 3.',
-    'Everything in the plan is confirmed: 3 of 3.',
-    'Պլանում ամեն ինչ հաստատված է՝ 3-ից 3-ը։',
+    'Всё по задаче подтверждено: 3 из 3.',
+    'Everything in this task is confirmed: 3 of 3.',
+    'Այս առաջադրանքում ամեն ինչ հաստատված է՝ 3-ից 3-ը։',
   ]);
 });
