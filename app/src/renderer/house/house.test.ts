@@ -10,7 +10,7 @@ import { houseOf, starter, uShaped, wallsAround } from '../../shared/house/testi
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { archChoiceOptions, archCustomAdd } from './names.ts';
-import { archParse } from './panels/field.ts';
+import { archMetres, archParse } from './panels/field.ts';
 import { outerPlaces } from './plan/outer-sizes.ts';
 import { archFoundationDraw, archUtilsDraw } from './plan/site-figures.ts';
 import { lengthPlace, roomWords, thingsOn } from './plan/word-places.ts';
@@ -45,6 +45,13 @@ test.each([[' 4,2 ', 4.2], ['', 0], ['100', 100], ['100.1'], ['-3'], ['0x10'], [
   'the typed number %j',
   (text, value?) => {
     expect(archParse(text, 0, 100)).toBe(value);
+  },
+);
+
+test.each([['0,38 м', 380], ['38 см', 380], ['380mm', 380], ['40'], ['4 шт.'], ['м'], ['']])(
+  'the typed length %j',
+  (text, mm?) => {
+    expect(archMetres(text)).toBe(mm);
   },
 );
 
@@ -83,6 +90,9 @@ test('piles stand under bearing walls, and the heating layer lies indoors', () =
   expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toMatchObject([
     { kids: [{ attrs: { d: 'M8320,7600 8320,6400' } }] },
   ]);
+  archAddItem(yard.levels[0], 'radiator', [9000, 6400]);
+  expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toEqual([]);
+  yard.levels[0].items = [];
   yard.build.util.floorHeat = 'all';
   expect(archUtilsDraw(yard, yard.levels[0], 'heat', 10)).toEqual([]);
 });

@@ -129,8 +129,8 @@ export const studioStrings: Strings = {
   },
   'media.name': { ru: 'Медиа', en: 'Media', hy: 'Մեդիա' },
   'media.open': {
-    ru: 'Открыть студию: документы, дизайн, фото, видео и звук',
-    en: 'Open the studio: documents, design, photo, video and sound',
-    hy: 'Բացել ստուդիան՝ փաստաթղթեր, դիզայն, լուսանկար, տեսանյութ և ձայն',
+    ru: 'Открыть студию: документы, дизайн, дома, фото, видео и звук',
+    en: 'Open the studio: documents, design, houses, photo, video and sound',
+    hy: 'Բացել ստուդիան՝ փաստաթղթեր, դիզայն, տներ, լուսանկար, տեսանյութ և ձայն',
   },
 };

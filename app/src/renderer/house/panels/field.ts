@@ -1,6 +1,7 @@
 // The rows that every panel of the house is made of. An accepted value is one change of the house.
 import { roundTo } from '../../../shared/house/geometry.ts';
 import { ARCH_FOOT, ARCH_INCH } from '../../../shared/house/lengths.ts';
+import { ARCH_REACH, rowOf } from '../../../shared/house/model.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { type Choice, choiceList, textInput } from '../controls.ts';
@@ -24,6 +25,15 @@ function archFeet(text: string, unit: number): number | undefined {
   if (!all || !/\d/.test(all) || !(hasMark || part)) return undefined;
   const rest = Number(inches) + Number(part) / Number(parts);
   return Number(feet) * ARCH_FOOT + rest * (hasMark ? ARCH_INCH : unit);
+}
+
+const METRIC = { mm: 1, мм: 1, մմ: 1, cm: 10, см: 10, սմ: 10, m: 1000, м: 1000, մ: 1000 };
+
+/** The millimetres of 38 cm or 0,38 м; nothing for a plain number. */
+export function archMetres(text: string): number | undefined {
+  const [, number = '', unit] = /^(.*\d) *(\p{L}+)$/u.exec(text.trim().toLowerCase()) ?? [];
+  const [scale, value] = [rowOf(METRIC, unit), archParse(number, 0, ARCH_REACH)];
+  return scale && value && value * scale;
 }
 
 /** Whoever types 96 inches reads 96 again, though whole millimetres make it 95.98. */
@@ -76,7 +86,7 @@ export function numberField(
   const inFeet = shownUnit !== unit;
   const shown = inFeet ? inUnits(value, shownScale) : roundTo(value / shownScale, 3);
   const row = plainNumberField(label, shown, shownUnit, (text) => {
-    const length = inFeet ? archFeet(text, shownScale) : undefined;
+    const length = inFeet ? archFeet(text, shownScale) : archMetres(text);
     const plain = length === undefined ? text : String(length / shownScale);
     const [from, to] = [least / shownScale, most / shownScale];
     const typed = archParse(plain, from, to);

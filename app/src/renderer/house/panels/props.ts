@@ -24,6 +24,7 @@ import { type ArchSheetState, archLevel, archSave, archSelected, archSet } from 
 import { archFmtArea, archFmtStep } from '../show.ts';
 import {
   archField,
+  archMetres,
   archParse,
   choiceField,
   numberField,
@@ -181,7 +182,7 @@ function newWallProps(sheet: ArchSheetState): HTMLElement[] {
   const set = (settings: Partial<ArchSheetState>) => Object.assign(sheet, settings).redraw();
   const thicken = (text: string) => {
     const [least, most] = ARCH_BOUNDS.thickness;
-    const typed = archParse(text, least, most);
+    const typed = archParse(String(archMetres(text) ?? text), least, most);
     if (typed === undefined) refuseNumber(sheet, least, most, 'mm');
     else set({ wallT: Math.round(typed) });
   };

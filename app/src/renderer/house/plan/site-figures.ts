@@ -202,8 +202,10 @@ function sewer(house: HouseModel, frame: Box, k: number): Figure[] {
   ];
 }
 
+/** Where radiators would stand. As in the estimate, a floor on which some are placed has those alone. */
 function heating({ build }: HouseModel, level: Level, frame: Box): Figure[] {
   if (build.util.heat === 'none' || build.util.floorHeat === 'all') return [];
+  if (level.items.some(({ kind }) => kind === 'radiator')) return [];
   return placedOpenings(level)
     .filter(({ opening }) => isOverRadiator(opening))
     .map(({ opening, wall }) => {
