@@ -65,16 +65,21 @@ afterEach(() => {
   for (let at = 1; at <= raised; at++) close(`p${at}`, 'stop');
 });
 
-test('a tab says that its agent waits for the person, as long as a card is open', () => {
+test('a tab and the top bar say that an agent waits for the person, as long as a card is open', () => {
+  document.body.insertAdjacentHTML(
+    'afterbegin',
+    '<button class="agent-toggle" data-agent="claude"></button>',
+  );
   renderAllTabs();
-  const isMarked = () => one('.tab.asks')?.title.endsWith(t('live.waitingAgent', { a: 'Claude' }));
+  const isMarked = () =>
+    one('.agent-toggle.asks') && one('.tab.asks')?.title.endsWith(t('live.waitingAgent', { a: 'Claude' }));
   const seen = [isMarked()];
   ask('rm a');
   seen.push(isMarked());
   renderAllTabs();
   seen.push(isMarked());
   press('Deny');
-  expect([...seen, isMarked()]).toEqual([undefined, true, true, undefined]);
+  expect([...seen, isMarked()]).toEqual([null, true, true, null]);
 });
 
 test('an agent’s `code` is drawn as code on a question, and on a command each sign stays', () => {

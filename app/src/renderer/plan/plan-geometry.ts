@@ -4,7 +4,17 @@ import { el } from '../base/el.ts';
 import { pageSize, WIN_TOP, winSetMin } from '../base/win-dots.ts';
 import { CONTROLS, planDrag } from './plan-drag.ts';
 import { planLsGet, planLsSet } from './plan-elements.ts';
-import { type Geometry, isPlate, type PlanStage, type PlanWindow, planStageAround } from './plan-stage.ts';
+import {
+  type Geometry,
+  isPlate,
+  type PlanStage,
+  type PlanWindow,
+  planFront,
+  planIsDetached,
+  planStageAround,
+  planStageOf,
+  planStages,
+} from './plan-stage.ts';
 
 export const PLAN_WIN_KEY = 'vnt.planWin';
 const PLAN_SPLIT_KEY = 'vnt.planSplit';
@@ -100,6 +110,21 @@ export function planWinMin(stage: PlanStage, win: PlanWindow, on: boolean): void
   winSetMin(win, on);
   if (!on) planWinRefit(win);
   stage._mirror.put(!on);
+}
+
+export function planUncover(col: HTMLElement): void {
+  const own = planStageOf(col);
+  if (own && !isPlate(own._win)) {
+    planFront(own);
+    return;
+  }
+  const field = col.querySelector('.input')?.getBoundingClientRect();
+  if (!field) return;
+  for (const stage of planStages()) {
+    const { left, top, right, bottom } = stage._win.getBoundingClientRect();
+    const hides = left < field.right && field.left < right && top < field.bottom && field.top < bottom;
+    if (hides && !planIsDetached(stage)) planWinMin(stage, stage._win, true);
+  }
 }
 
 export function planWinWire(stage: PlanStage, win: PlanWindow, bar: HTMLElement): void {

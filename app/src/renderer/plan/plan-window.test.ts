@@ -6,9 +6,9 @@ import { winSetMin } from '../base/win-dots.ts';
 import { msgHoverBar } from '../composer/reactions/hover-bar.ts';
 import { liveCopy, passOnInput } from './live-copy.ts';
 import { planDetach } from './plan-detach.ts';
-import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN } from './plan-geometry.ts';
+import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN, planUncover } from './plan-geometry.ts';
 import { planMirrorFeed } from './plan-mirror.ts';
-import { closePlanWindow, type PlanStage, planStageOf, planStages } from './plan-stage.ts';
+import { closePlanWindow, isPlate, type PlanStage, planStageOf, planStages } from './plan-stage.ts';
 import { openPlanWindow } from './plan-window.ts';
 
 const one = (selector: string) => document.querySelector(selector) as HTMLElement;
@@ -155,6 +155,20 @@ test('where no separate window opens, the yellow dot makes a plate; plates close
   expect([other.style.left, win.style.left]).toEqual(['', '1232px']);
   one('.plan-win-bar').click();
   expect(win.style.left).toBe(left);
+});
+
+test('who opens a chat sees it: what lay over its field becomes a plate, and its own window comes to the front', () => {
+  const [studio, aside] = [open(), open()];
+  const col = el('div', 'agent-col', el('textarea', 'input'));
+  const place = (element: Element | null, x: number, w: number) =>
+    Object.assign(element ?? {}, { getBoundingClientRect: () => new DOMRect(x, 0, w, 100) });
+  place(col.querySelector('.input'), 300, 400);
+  place(studio._win, 0, 1000);
+  place(aside._win, 900, 300);
+  planUncover(aside._col);
+  const before = isPlate(studio._win);
+  planUncover(col);
+  expect([before, isPlate(studio._win), isPlate(aside._win)]).toEqual([false, true, false]);
 });
 
 test('a second separate window stands beside the first, which keeps the place for the next start', () => {

@@ -6,7 +6,15 @@ import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { knownInst } from '../state/windows.ts';
 import { agentLabel } from './agents.ts';
-import { allGroups, colOfInstance, feedOf, groupOf, winsInGroup } from './lookups.ts';
+import {
+  allGroups,
+  colOfInstance,
+  feedOf,
+  groupOf,
+  openWindowsOf,
+  toggleOf,
+  winsInGroup,
+} from './lookups.ts';
 import { byTabOrder, noteTabOrder } from './tab-order.ts';
 import { barOf, mountTabsBar } from './tabs-bar.ts';
 
@@ -60,15 +68,21 @@ export function markTabActivity(instanceId: string): void {
   pillOf(col)?.classList.add('has-new');
 }
 
+const isAsking = (col: HTMLElement): boolean => col.querySelector('.perm-card') !== null;
+
 export function syncTabBusy(instanceId: string): void {
   const col = colOfInstance(instanceId);
-  const pill = col && pillOf(col);
+  if (!col) return;
+  const { agent = '' } = col.dataset;
+  // The studio may lie over all tabs, but never over the top bar.
+  toggleOf(agent)?.classList.toggle('asks', openWindowsOf(agent).some(isAsking));
+  const pill = pillOf(col);
   if (pill) paintWork(pill, col);
 }
 
 /** Whether the agent works, or waits for the person, who may look at another tab. */
 function paintWork(pill: HTMLElement, col: HTMLElement): void {
-  const asks = col.querySelector('.perm-card') !== null;
+  const asks = isAsking(col);
   pill.classList.toggle('busy', col.classList.contains('is-busy'));
   pill.classList.toggle('asks', asks);
   const title = tabTitleFor(col);

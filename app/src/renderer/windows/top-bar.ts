@@ -1,3 +1,4 @@
+import { calls } from '../state/calls/index.ts';
 import { agentLabel } from './agents.ts';
 import { openUnsent } from './layout.ts';
 import { focusInput, openWindowsOf } from './lookups.ts';
@@ -12,6 +13,7 @@ export function wireTopBar(): void {
       const isFirst = openWindowsOf(agent).length === 0;
       const col = openAgentWindow(agent);
       if (isFirst) openUnsent(col);
+      calls.planUncover(col);
       focusInput(col);
     });
   }

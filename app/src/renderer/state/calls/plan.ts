@@ -8,6 +8,8 @@ export type PlanQuote = Quote & { readonly onRefused?: () => void };
 
 export interface PlanCalls {
   closePlanWindowOf(col: HTMLElement): void;
+  /** Floating windows of other chats that hide this one's field go down into plates; its own comes to the front. */
+  planUncover(col: HTMLElement): void;
   /** The agent window whose plan window holds the element. */
   planWindowCol(element: Element): HTMLElement | null;
   /** A plan, by its id, was dropped on the window. */
