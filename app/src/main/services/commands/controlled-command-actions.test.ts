@@ -108,11 +108,13 @@ test('what does more than look gets as much time as a test, whatever its name', 
 test('tests that fail behind a pipe have failed', async () => {
   const { run, at } = openCommands('edits');
   writeFileSync(at('a.test.js'), "require('node:test')('a', () => { throw new Error('no'); });\n");
-  expect(await run('sh', '-c', 'node --test a.test.js 2>&1 | tail')).toMatchObject({
-    ok: false,
-    outcome: 'FAILED',
-    value: { exitCode: 0, note: expect.stringContaining('The run failed') },
-  });
+  // Also beside many warnings.
+  for (const line of ['node --test a.test.js 2>&1 | tail', 'node --test a.test.js | tail; seq 2000 >&2'])
+    expect(await run('sh', '-c', line)).toMatchObject({
+      ok: false,
+      outcome: 'FAILED',
+      value: { exitCode: 0, note: expect.stringContaining('The run failed') },
+    });
   // There are none. Newer versions of Python say so with their exit code.
   expect(await run('python3', '-m', 'unittest')).toMatchObject({ ok: false, outcome: 'FAILED' });
 });

@@ -253,7 +253,8 @@ async function runIn(
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
   const ended = copy.earlier ?? (await lease.dispatch());
-  const told = [commandLine(copy.input), `${ended.value?.stdout}\n${ended.value?.stderr}`] as const;
+  // The output comes last: only the end is looked at, and warnings may be long.
+  const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
   const hidesFailure = ended.outcome === 'SUCCEEDED' && hidesFailedRun(...told);
   const note = foundNoTests(...told) ? NO_TESTS : HIDDEN_FAILURE;
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
