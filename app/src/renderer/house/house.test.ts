@@ -41,19 +41,25 @@ test('lengths and areas are written in the chosen unit, and bad settings give th
   });
 });
 
-test.each([[' 4,2 ', 4.2], ['', 0], ['100', 100], ['100.1'], ['-3'], ['0x10'], ['.'], ['abc']])(
+test.each([[' 4,2 ', 4.2], ['', 0], ['100', 100], ['1 2'], ['100.1'], ['-3'], ['0x10'], ['.'], ['abc']])(
   'the typed number %j',
   (text, value?) => {
     expect(archParse(text, 0, 100)).toBe(value);
   },
 );
 
-test.each([['0,38 м', 380], ['38 см', 380], ['380mm', 380], ['40'], ['4 шт.'], ['м'], ['']])(
-  'the typed length %j',
-  (text, mm?) => {
-    expect(archMetres(text)).toBe(mm);
-  },
-);
+test.each([
+  ['0,38 м', 380],
+  ['38 см', 380],
+  ['380mm', 380],
+  ['1 250,5 мм', 1250.5],
+  ['40'],
+  ['4 шт.'],
+  ['м'],
+  [''],
+])('the typed length %j', (text, mm?) => {
+  expect(archMetres(text)).toBe(mm);
+});
 
 test("a field's list ends with the window's last 50 own variants and the house's own", () => {
   const house = starter();

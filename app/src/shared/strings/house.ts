@@ -499,7 +499,7 @@ export const houseStrings: Strings = {
     en: 'Room walls: {room} · {level}',
     hy: 'Պատերի փռվածք՝ {room} · {level}',
   },
-  'arch.print.scale': { ru: 'Масштаб', en: 'Scale', hy: 'Մասշտաբ' },
+  'arch.print.scale': { ru: 'Масштаб на A3', en: 'Scale at A3', hy: 'Մասշտաբը A3-ում' },
   'arch.print.sheet': { ru: 'Лист', en: 'Sheet', hy: 'Թերթ' },
   'arch.print.sheets': { ru: 'Листов', en: 'Sheets', hy: 'Թերթեր' },
   'arch.print.date': { ru: 'Дата', en: 'Date', hy: 'Ամսաթիվ' },

@@ -9,9 +9,12 @@ import { keyed } from '../refill.ts';
 import { type ArchSheetState, archSet, archTell } from '../sheet-state.ts';
 import { archFmtLen, archImperial, archNumber } from '../show.ts';
 
-/** A decimal number within the bounds, written with a point or a comma. The empty text is 0. */
+/** A decimal number within the bounds, written with a point or a comma, also as 1 250,50. The empty text is 0. */
 export function archParse(text: string, lo: number, hi: number): number | undefined {
-  const plain = text.replace(',', '.').trim();
+  const plain = text
+    .replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '')
+    .replace(',', '.')
+    .trim();
   const value = /^[+-]?\d*\.?\d*$/.test(plain) ? Number(plain) : Number.NaN;
   return value >= lo && value <= hi ? value : undefined;
 }
@@ -56,10 +59,10 @@ export const choiceField = (
 const unitText = (unit: string): string => (unit === 'deg' ? '°' : t(`arch.unit.${unit}`));
 
 /** The field shows its old number again, and the person reads which ones it takes. */
-export function refuseNumber(sheet: ArchSheetState, least: number, most: number, unit: string): void {
+export function refuseNumber(sheet: ArchSheetState, least: number, most: number, unitName: string): void {
   sheet.redraw();
   const [from, to] = [least, most].map((bound) => archNumber(bound, 2));
-  archTell(sheet, t('arch.limit.number', { from, to, unit: unitText(unit) }));
+  archTell(sheet, t('arch.limit.number', { from, to, unit: unitName }));
 }
 
 export function plainNumberField(label: string, value: number, unit: string, onSet: (text: string) => void) {
@@ -90,7 +93,7 @@ export function numberField(
     const plain = length === undefined ? text : String(length / shownScale);
     const [from, to] = [least / shownScale, most / shownScale];
     const typed = archParse(plain, from, to);
-    if (typed === undefined) refuseNumber(sheet, from, to, shownUnit);
+    if (typed === undefined) refuseNumber(sheet, from, to, unitText(shownUnit));
     else archSet(sheet, () => onSet(Math.round(typed * shownScale)));
   });
   // As the plan writes it.

@@ -183,7 +183,7 @@ function newWallProps(sheet: ArchSheetState): HTMLElement[] {
   const thicken = (text: string) => {
     const [least, most] = ARCH_BOUNDS.thickness;
     const typed = archParse(String(archMetres(text) ?? text), least, most);
-    if (typed === undefined) refuseNumber(sheet, least, most, 'mm');
+    if (typed === undefined) refuseNumber(sheet, least, most, t('arch.unit.mm'));
     else set({ wallT: Math.round(typed) });
   };
   return [

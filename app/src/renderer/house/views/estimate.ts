@@ -13,7 +13,7 @@ import { t } from '../../base/i18n.ts';
 import { archAsk } from '../ask.ts';
 import { archButton, sideNote, textInput } from '../controls.ts';
 import { archRowTexts, archStageSum, archStageTitle } from '../names.ts';
-import { archField, archParse } from '../panels/field.ts';
+import { archField, archParse, refuseNumber } from '../panels/field.ts';
 import { keyed, refill } from '../refill.ts';
 import { type ArchSheetState, type ArchView, archSet } from '../sheet-state.ts';
 import { type ArchShow, archMoney, archNumber } from '../show.ts';
@@ -27,13 +27,15 @@ const archEstArea = ({ unit }: ArchShow, area: number): string =>
 
 /** `k` is shown units in one unit of the file, in which every price is kept. */
 function setPrice(sheet: ArchSheetState, code: string, k: number, text: string): void {
-  const typed = archParse(text, 0, ARCH_PRICE_MAX / k);
+  const most = ARCH_PRICE_MAX / k;
+  const plain = text.replace(sheet.m.currency, '').trim();
+  const typed = archParse(plain, 0, most);
   if (typed === undefined) {
-    sheet.redraw();
+    refuseNumber(sheet, 0, most, sheet.m.currency);
     return;
   }
   archSet(sheet, () => {
-    if (text.trim()) sheet.m.prices[code] = { price: roundTo(typed * k, 2), note: t('arch.est.manual') };
+    if (plain) sheet.m.prices[code] = { price: roundTo(typed * k, 2), note: t('arch.est.manual') };
     else delete sheet.m.prices[code];
   });
 }
