@@ -24,7 +24,7 @@ export async function removeBelongings(agent: string, chatId: string, codex?: Co
 async function removeAttached(agent: string, chatId: string): Promise<void> {
   const attached = files.chatUploads(agent, chatId, outbox.attachedFiles(agent, chatId));
   const own = await chatStore.ownFilesOf(agent, chatId, attached);
-  files.removeUploads(agent, chatId, await files.withoutShownPictures(agent, chatId, own));
+  files.removeUploads(agent, chatId, files.withoutShownPictures(agent, chatId, own));
 }
 
 async function removeScreenshots(agent: string, chatId: string): Promise<void> {

@@ -7,7 +7,7 @@ import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
 import { fchmodSync, fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
-import { fsyncDirSafe, prepareFile, type WaitingFile } from '../files/index.ts';
+import { fsyncDirSafe, keepShownPictures, prepareFile, type WaitingFile } from '../files/index.ts';
 import { type ProposalDraft, textAfter } from './proposal-table.ts';
 import { directoryReceipt, type Receipt } from './provider-edit-batch.ts';
 import { checkPath, notWritten, type Refused, refused } from './write-belt.ts';
@@ -47,6 +47,7 @@ export function stageFile(
   if (!belt.ok) return belt;
   if (kind === 'create') {
     if (lstatSync(real, { throwIfNoEntry: false })) return refused('main.pe.fileAppeared');
+    keepShownPictures(newText);
     mkdirSync(dirname(real), { recursive: true });
     return prepareFile(real, newText, { checkParent: true, createOnly: true, mode, isFlushedLater });
   }
@@ -54,7 +55,9 @@ export function stageFile(
   if (!old) return refused('main.pe.fileChanged');
   backUp(old.bytes);
   const options = { checkParent: true, mode: old.mode, isFlushedLater };
-  return prepareFile(real, textAfter(proposal, old.bytes.toString()), options);
+  const text = textAfter(proposal, old.bytes.toString());
+  keepShownPictures(text);
+  return prepareFile(real, text, options);
 }
 
 function checkProposed({ kind, real }: ProposalDraft) {

@@ -13,10 +13,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { buildChild } from '../../../../test/child-program.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { agent } from '../../core/i18n.ts';
+import { chatUploadsDir, withoutShownPictures } from '../files/index.ts';
 import { PENDING_MAX } from './proposal-table.ts';
 import { pruneCompleted } from './provider-edit-batch.ts';
 import { IDENTITY, idOf, openEdits } from './testing/edits-fixture.ts';
@@ -104,6 +105,23 @@ test.each<[string, (path: string) => void]>([
   swap(at('a.md'));
   expect(edits.decide(id, true)).toEqual({ ok: false, error: agent('main.pe.fileChanged') });
   expect([existsSync(backups), readFileSync(at('same.md'), 'utf8')]).toEqual([false, 'one']);
+});
+
+test('photos of a chat outlive it once a text shows one of them, wherever that text goes', async () => {
+  const { edits, edit, at, home } = project();
+  vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const sent = (chat: string) =>
+    ['photo.jpg', 'letter.pdf'].map((name) => join(chatUploadsDir('claude', chat), name));
+  const link = (chat: string) => `![Field](${sent(chat)[0]})`;
+  const create = idOf(edits.proposeCreate({ path: at('new.md'), content: link('c1') }));
+  expect(withoutShownPictures('claude', 'c1', sent('c1'))).toEqual(sent('c1'));
+  edits.decide(create, true);
+  await edits.decideBatch([idOf(edit('a.md', 'one', link('c2')))], IDENTITY, () => {}, yes);
+  rmSync(at(''), { recursive: true });
+  for (const chat of ['c1', 'c2'])
+    expect(withoutShownPictures('claude', chat, sent(chat))).toEqual([sent(chat)[1]]);
+  expect(withoutShownPictures('claude', 'c3', sent('c3'))).toEqual(sent('c3'));
 });
 
 test('what the person saves while an edit is being written is not overwritten', () => {

@@ -6,10 +6,7 @@ import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
-import { search } from './doc-search.ts';
-import { isSkippedName } from './path-belt.ts';
 import { isChatAttachment, isUploadedFile, textOfUpload, textPlace, uploadsDir } from './places.ts';
-import { isOpenableCandidate } from './resolve-file.ts';
 import { imageMime } from './text-file.ts';
 
 export function chatUploadsDir(agent: string, chatId: string): string {
@@ -57,18 +54,21 @@ export function chatUploads(agent: string, chatId: string, named: readonly strin
   ];
 }
 
-/** Without the chat's pictures, if a document in the projects shows any of them, or may do so. */
-export async function withoutShownPictures(
-  agent: string,
-  chatId: string,
-  paths: readonly string[],
-): Promise<readonly string[]> {
-  const others = paths.filter((path) => !imageMime(path));
-  if (others.length === paths.length) return paths;
-  const textExt = ['.md', '.markdown'];
-  const deps = { isSkippedName, isOpenable: isOpenableCandidate, textExt, isOwn: true };
-  const answer = await search(`/uploads/${agent}/${chatId}/`, deps);
-  return answer.ok && answer.hits.length === 0 && !answer.more ? paths : others;
+/** Chats of whose pictures an agent has put one into a text: it stands there by the place where it lies. */
+const keptMark = (agent: string, chatId: string): string => join(uploadsDir(), 'in-texts', agent, chatId);
+
+/** Before an agent's text is written. Later nobody knows where the person has moved it. */
+export function keepShownPictures(text: string): void {
+  for (const [, agent = '', chatId = ''] of text.matchAll(/\/uploads\/(\w+)\/(\w[\w.-]*)\//g))
+    if (isChatUploads(join(uploadsDir(), agent, chatId)))
+      mkdirSync(keptMark(agent, chatId), { recursive: true, mode: 0o700 });
+}
+
+/** What goes with a deleted chat: no pictures from its folder, if a text shows any of them. */
+export function withoutShownPictures(agent: string, chatId: string, paths: readonly string[]): string[] {
+  const own = join(uploadsDir(), agent, chatId);
+  const isShown = (path: string) => dirname(path) === own && imageMime(path) !== undefined;
+  return paths.filter((path) => !isFolder(keptMark(agent, chatId)) || !isShown(path));
 }
 
 /** Removes a chat's attached files for good, and every folder that holds no more of them. */

@@ -21,8 +21,6 @@ interface DocSearchDeps {
   readonly isSkippedName: (name: string) => boolean;
   readonly isOpenable: (path: string) => boolean;
   readonly textExt: readonly string[];
-  /** The workspace itself looks for something: it ends no search of the person's, and none of theirs ends it. */
-  readonly isOwn?: boolean;
 }
 
 /** Only the newest search goes on: the person has typed further. */
@@ -33,15 +31,14 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
   const wanted = normal(typeof query === 'string' ? query.trim().slice(0, QUERY_MAX) : '');
   if (wanted.length < QUERY_MIN) return { ok: true, hits: [], more: false };
 
-  if (!deps.isOwn) lastSearch += 1;
+  lastSearch += 1;
   const thisSearch = lastSearch;
   await settleProjects();
   const start = Date.now();
   /** By its real path: a link to a file is no second one. */
   const hits = new Map<string, DocSearchHit>();
   const isOver = () =>
-    (!deps.isOwn && thisSearch !== lastSearch) ||
-    Date.now() - start > (hits.size > 0 ? MAX_MS : MAX_MS_WITHOUT_HIT);
+    thisSearch !== lastSearch || Date.now() - start > (hits.size > 0 ? MAX_MS : MAX_MS_WITHOUT_HIT);
   const budget: WalkBudget = { entries: MAX_ENTRIES, isOver };
   const answer = (more: boolean): DocSearchAnswer => ({ ok: true, hits: [...hits.values()], more });
   const keep = (hit: DocSearchHit) => {

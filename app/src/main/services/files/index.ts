@@ -17,6 +17,7 @@ export {
   chatUploadsDir,
   giveToChat,
   isChatUploads,
+  keepShownPictures,
   pictureNote,
   removeUploads,
   withoutShownPictures,

@@ -5,7 +5,6 @@ import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { writeTree } from '../evidence/project/testing/project-folder.ts';
-import { withoutShownPictures } from './chat-uploads.ts';
 import { search } from './doc-search.ts';
 import { configurePlaces } from './places.ts';
 import { isOpenableCandidate, resolveProjectFile } from './resolve-file.ts';
@@ -63,17 +62,11 @@ test.each([
   expect(await resolveProjectFile(asked)).toEqual({ ok: false, reason: 'notFound' }),
 );
 
-test('a photo from a message is found for the text that shows it, and outlives its chat there', async () => {
-  const at = (name: string) => join(dir, 'data/uploads/claude/c1', name);
-  const [photo, letter] = [at('photo.jpg'), at('letter.pdf')];
+test('a photo from a message is found for the text that shows it', async () => {
+  const photo = join(dir, 'data/uploads/claude/c1/photo.jpg');
   mkdirSync(dirname(photo), { recursive: true });
-  for (const path of [photo, letter]) writeFileSync(path, 'x');
+  writeFileSync(photo, 'x');
   expect(await resolveProjectFile(photo)).toEqual({ ok: true, path: photo, moved: false });
-  expect(await withoutShownPictures('claude', 'c1', [photo, letter])).toEqual([photo, letter]);
-  writeFileSync(join(dir, 'two/notes/river.md'), `![River](${photo})`);
-  // Also when several chats are deleted at once, or the person searches meanwhile.
-  const deleted = ['c1', 'c2'].map((chat) => withoutShownPictures('claude', chat, [photo, letter]));
-  expect(await Promise.all(deleted)).toEqual([[letter], [photo, letter]]);
 });
 
 test('several files of one name are told apart by the person', async () => {
