@@ -135,7 +135,8 @@ export const followFocus = (): void => followWindowInUse({ target: document.acti
 function uncoverAnswers({ target }: Event): void {
   const drawer = byId('right-drawer');
   const pressed = target instanceof Element && target.closest('.agent-history, .perm-card');
-  if (!mode || !drawer || !pressed) return;
+  // The studio's window lies over the drawer.
+  if (!mode || !drawer || !pressed || pressed.closest('.plan-stage')) return;
   if (drawer.getBoundingClientRect().left < pressed.getBoundingClientRect().right) setRightDrawer('');
 }
 
