@@ -91,6 +91,17 @@ test('a drag that an agent cut short leaves the file of the agent as it was writ
   expect(parseArch(read(NAME) ?? '')?.levels[0]?.items).toMatchObject([{ x: 8000 }]);
 });
 
+test('a press on the septic tank lets go of the door that was chosen before, so that Delete leaves it', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  const area = Object.assign(one('.arch-drawing'), { setPointerCapture: () => undefined });
+  const tank = document.createElement('i');
+  Object.assign(tank.dataset, { type: 'util', id: 'septic' });
+  area.append(tank);
+  archEditSelect(sheet, { type: 'open', lv: 0, id: 'o2' });
+  tank.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, button: 0 }));
+  expect(sheet.sel).toBeUndefined();
+});
+
 test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {
   const { studio, sheet } = await openHouse(archSerialize(starter()));
   const press = (key: string, more = {}) =>

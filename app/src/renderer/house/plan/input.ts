@@ -123,7 +123,8 @@ function selecting(plan: Plan, press: PointerEvent): Gesture {
   const hit = (press.target as Element).closest<SVGElement>('[data-type]')?.dataset ?? {};
   const start = archAt(plan, press);
   const drag = lastingDrag(sheet, () => dragOf(sheet, hit, start));
-  if (!hit.type) sheet.sel = undefined;
+  // The well and the septic tank have no panel: Delete would take away what was chosen before them.
+  if (!hit.type || hit.type === 'util') sheet.sel = undefined;
   sheet.sel3 = undefined;
   sheet.redraw();
   return drag ? dragging(plan, press, drag) : pan(plan, press, hit.type === 'room' ? hit.id : undefined);
