@@ -5,6 +5,7 @@ import { claudeInstances, codexInstances } from '../state/windows.ts';
 import { colOf, groupOf, openWindowsOf, toggleOf } from './lookups.ts';
 import { tidyScreens } from './screens.ts';
 import { forgetTabOrder } from './tab-order.ts';
+import { markAsking } from './tabs.ts';
 import { returnTabsBar } from './tabs-bar.ts';
 
 /** Stops what the window does and takes it away. Its chat stays in the list. */
@@ -29,6 +30,7 @@ export function closeWindow(col: HTMLElement | null): void {
   forgetTabOrder(instanceId);
   (agent === 'claude' ? claudeInstances : codexInstances).delete(instanceId);
   toggleOf(agent)?.classList.toggle('is-on', openWindowsOf(agent).length > 0);
+  markAsking(agent);
   tidyScreens(screen);
   if (hadFocus) (nextInFront(screen) ?? toggleOf(agent))?.focus();
 }

@@ -70,12 +70,14 @@ export function markTabActivity(instanceId: string): void {
 
 const isAsking = (col: HTMLElement): boolean => col.querySelector('.perm-card') !== null;
 
+/** The studio may lie over all tabs, but never over the top bar. */
+export const markAsking = (agent: string): unknown =>
+  toggleOf(agent)?.classList.toggle('asks', openWindowsOf(agent).some(isAsking));
+
 export function syncTabBusy(instanceId: string): void {
   const col = colOfInstance(instanceId);
   if (!col) return;
-  const { agent = '' } = col.dataset;
-  // The studio may lie over all tabs, but never over the top bar.
-  toggleOf(agent)?.classList.toggle('asks', openWindowsOf(agent).some(isAsking));
+  markAsking(col.dataset.agent ?? '');
   const pill = pillOf(col);
   if (pill) paintWork(pill, col);
 }

@@ -70,6 +70,17 @@ test('tabs stand in the order of opening; a number never comes back', () => {
   expect(tabs()).toEqual(['Codex 1 Claude 1 [Claude 3]']);
 });
 
+test('a window that is closed while its agent asks leaves no mark in the top bar', () => {
+  press('[data-agent="claude"]');
+  const card = Object.assign(document.createElement('div'), { className: 'perm-card' });
+  add('claude')?.append(card);
+  page.syncTabBusy('claude-2');
+  const isMarked = () => page.toggleOf('claude')?.classList.contains('asks');
+  const before = isMarked();
+  close('claude-2');
+  expect([before, isMarked()]).toEqual([true, false]);
+});
+
 test('a closed window stops its work and comes back with nothing but what was never sent', () => {
   const col = page.colOfInstance('claude-1') as HTMLElement;
   const attachments = [{ name: 'a.txt', kind: 'file' as const, path: '/a.txt' }];
