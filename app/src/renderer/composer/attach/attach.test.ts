@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { el } from '../../base/el.ts';
 import { sendInColumn } from '../../send/composer.ts';
@@ -9,7 +9,7 @@ import { newChatObject } from '../../state/chat-record.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
 import { cInst, xInst } from '../../state/windows.ts';
 import { open, press, settled, startBar, texts } from '../testing/bar.ts';
-import { addAttachments } from './take-attachments.ts';
+import { addAttachments, pickAttachments } from './take-attachments.ts';
 
 const picture = (name: string): AttachmentRecord => ({ name, kind: 'image', path: `/up/${name}` });
 const text = (name: string): AttachmentRecord => ({
@@ -143,6 +143,27 @@ test('a message waits for the file that was dropped on it', async () => {
     ['a.ts'],
     expect.not.stringContaining('attaching'),
   ]);
+});
+
+test('files are told to be coming once the dialog that asks for them has closed', async () => {
+  let finish = (_records: AttachmentRecord[]) => {};
+  const attachFile = () =>
+    new Promise((resolve) => {
+      finish = resolve;
+    });
+  Object.assign(window.sundrel, { attachFile });
+  const col = await open('claude');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const picking = pickAttachments(col, 'file');
+  vi.advanceTimersByTime(1000);
+  const before = texts(col, '.attach-wait');
+  window.dispatchEvent(new Event('focus'));
+  vi.advanceTimersByTime(1000);
+  expect([before, texts(col, '.attach-wait')]).toEqual([[], ['Adding the files…']]);
+  finish([text('a.ts')]);
+  await picking;
+  expect(texts(col, '.attach-wait')).toEqual([]);
 });
 
 test('a file that took long to read goes with the chat that it was dropped on, not with the one open by then', async () => {

@@ -22,8 +22,12 @@ export const attachOptionsOf = (col: HTMLElement) => ({ extractDocs: !hasQueue(c
 const WAIT_SHOWN_AFTER_MS = 400;
 const underWay = new WeakMap<HTMLElement, number>();
 
-/** A long document is read for seconds: until then the window's message waits for it. */
-export async function holdingMessage(col: HTMLElement, attaching: () => Promise<void>): Promise<void> {
+/** A long document is read for seconds: until then the window's message waits for it. With `asks` a dialog comes first. */
+export async function holdingMessage(
+  col: HTMLElement,
+  attaching: () => Promise<void>,
+  asks = false,
+): Promise<void> {
   const count = (by: number) => {
     const files = (underWay.get(col) ?? 0) + by;
     underWay.set(col, files);
@@ -35,18 +39,22 @@ export async function holdingMessage(col: HTMLElement, attaching: () => Promise<
     const note = Object.assign(el('div', 'attach-wait side-note', t('attach.adding')), { role: 'status' });
     col.querySelector('.composer-top')?.before(note);
   };
-  setTimeout(tellThatItWaits, WAIT_SHOWN_AFTER_MS);
+  const tellSoon = () => setTimeout(tellThatItWaits, WAIT_SHOWN_AFTER_MS);
+  // The system's dialog has the focus until the files are chosen.
+  if (asks) window.addEventListener('focus', tellSoon, { once: true });
+  else tellSoon();
   count(1);
   try {
     await attaching();
   } finally {
+    window.removeEventListener('focus', tellSoon);
     count(-1);
   }
 }
 
 /** Asks the person for files. */
 export const pickAttachments = (col: HTMLElement, kind: 'image' | 'file'): Promise<void> =>
-  holdingMessage(col, () => pick(col, kind));
+  holdingMessage(col, () => pick(col, kind), true);
 
 async function pick(col: HTMLElement, kind: 'image' | 'file'): Promise<void> {
   const visit = visitOf(col);
