@@ -183,9 +183,9 @@ test('the sizes of a wall between the house and its garage stand in the garage, 
 });
 
 test.each([
-  ['a porch', 2000, 7.5],
-  ['a conservatory', 3000, 10.5],
-])('the sizes of a wall with %s before it stand beyond it', (_name, depth, off) => {
+  ['a porch', 2000, 10.5],
+  ['a conservatory', 3000, 13.5],
+])('the sizes of a wall with %s before it stand beyond it and its own sizes', (_name, depth, off) => {
   const end = 8000 + depth;
   const porch = through(5000, 8000, 5000, end, 8000, end, 8000, 8000);
   const walls = [
@@ -202,7 +202,7 @@ test.each([
   const things = [{ x0: 3000, y0: 6500, x1: 4000, y1: 7700 }];
   const places = outerPlaces(level, archBox(level) as Box, 300, { things, words }, () => true);
   expect(places.get(level.walls[2] as Wall)?.off).toBe(off);
-  expect(places.get(level.walls[0] as Wall)?.off).toBe(0);
+  expect([0, 5].map((at) => places.get(level.walls[at] as Wall)?.off)).toEqual([0, 0]);
 });
 
 test('where a garage joins the house its sizes stop, and no height lies across the fence', () => {

@@ -80,23 +80,28 @@ export function outerPlaces(
   const places = new Map<Wall, OuterPlace>();
   const taken: Spot[] = [];
   const outer = level.walls.filter((wall) => wall.ext && archLen(wall) > 0);
+  const usualOf = (wall: Wall) =>
+    dot(archInward(level, wall, archLen(wall) / 2, frame), archNormal(wall)) > 0 ? -1 : 1;
+  const spotOf = (wall: Wall, side: number, off: number): Spot => {
+    const middle = archLen(wall) / 2;
+    const n = archNormal(wall);
+    const depth = HALF_LINE + (hasRow(wall) ? BEYOND_ROW : LENGTH_OFF);
+    const strip = (half: number): Pt[] => {
+      const [a, b] = [archAlong(wall, middle - half), archAlong(wall, middle + half)];
+      const [near, far] = [off + NEAR, off + depth].map((by) => side * (wall.t / 2 + by * fs)) as Pt;
+      return [moved(a, n, near), moved(b, n, near), moved(b, n, far), moved(a, n, far)];
+    };
+    const [whole, text] = [strip(middle), strip(HALF_TEXT * fs)];
+    // The walls that it ends in reach half their thickness into it.
+    const inner = hasRow(wall) ? strip(middle - wall.t) : text;
+    return { whole, words: hasRow(wall) ? whole : text, inner };
+  };
   for (const wall of outer.toSorted((one, other) => archLen(other) - archLen(one))) {
     const middle = archLen(wall) / 2;
     const n = archNormal(wall);
-    const usual = dot(archInward(level, wall, middle, frame), n) > 0 ? -1 : 1;
+    const usual = usualOf(wall);
     const others = level.walls.filter((other) => other !== wall);
-    const depth = HALF_LINE + (hasRow(wall) ? BEYOND_ROW : LENGTH_OFF);
-    const spotAt = (side: number, off: number): Spot => {
-      const strip = (half: number): Pt[] => {
-        const [a, b] = [archAlong(wall, middle - half), archAlong(wall, middle + half)];
-        const [near, far] = [off + NEAR, off + depth].map((by) => side * (wall.t / 2 + by * fs)) as Pt;
-        return [moved(a, n, near), moved(b, n, near), moved(b, n, far), moved(a, n, far)];
-      };
-      const [whole, text] = [strip(middle), strip(HALF_TEXT * fs)];
-      // The walls that it ends in reach half their thickness into it.
-      const inner = hasRow(wall) ? strip(middle - wall.t) : text;
-      return { whole, words: hasRow(wall) ? whole : text, inner };
-    };
+    const spotAt = (side: number, off: number) => spotOf(wall, side, off);
     const isFree = ({ whole, words: own }: Spot) =>
       taken.every((other) => areApart(own, other.whole) && areApart(whole, other.words));
     const isShort = !hasRow(wall) && middle <= HALF_TEXT * fs;
@@ -112,14 +117,21 @@ export function outerPlaces(
       const isClear = isFree(spot) && isClearOf(spot.whole, boxes) && isClearOfWalls(spot.inner, others);
       return isClear ? { side: -usual, off: 0, indoors: boxAround(spot.whole) } : undefined;
     };
-    const pushed = (pushes: readonly number[]) => pushes.map(outdoors).find(Boolean);
+    // Right before a garage's wall, the openings of the house's wall behind it would seem to be its own.
+    const ahead = outer.filter(
+      (other) => other !== wall && !places.has(other) && Math.abs(dot(archDir(other), n)) < 0.02,
+    );
+    const isOwn = (off: number) =>
+      ahead.every((other) => areApart(spotAt(usual, off).whole, spotOf(other, usualOf(other), 0).whole));
+    const pushed = (pushes: readonly number[]) => pushes.filter(isOwn).map(outdoors).find(Boolean);
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
     const place = outdoors(0) ??
       indoors([...things, ...words]) ??
       onWall() ??
       pushed(PUSHES) ??
       indoors(words) ??
-      pushed(FAR_PUSHES) ?? { side: usual, off: 0 };
+      pushed(FAR_PUSHES) ??
+      [...PUSHES, ...FAR_PUSHES].map(outdoors).find(Boolean) ?? { side: usual, off: 0 };
     taken.push(spotAt(place.side, place.off));
     places.set(wall, place);
   }
