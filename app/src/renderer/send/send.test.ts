@@ -178,6 +178,10 @@ const cases: [Partial<QueuedMessage>, string[]][] = [
   [{ reason: 'notReady' }, ['Not sent: the agent is still starting | Send | Remove']],
   [{ reason: 'Install it first.' }, ['Install it first. | Send | Remove']],
   [{ reason: 'refused' }, ['Not sent: the agent did not start | Send | Remove']],
+  [
+    { reason: 'taskHostUnavailable' },
+    [expect.stringContaining('The disk may be full: free some space | Send')],
+  ],
   [{ reason: 'notInstalled' }, [expect.stringMatching(/ \| Open Connections \| Send \| Remove$/)]],
   [
     { state: 'accepted', hold: 'save' },

@@ -88,6 +88,12 @@ export const sendStrings: Strings = {
     en: "the project's disk doesn't answer. Check the disk or the network",
     hy: 'նախագծի սկավառակը չի պատասխանում։ Ստուգեք սկավառակը կամ ցանցը',
   },
+  // The connection of the tools is a file: with a full disk there is none.
+  'queue.why.taskHostUnavailable': {
+    ru: 'инструменты агента не запустились. Возможно, диск заполнен: освободите место',
+    en: 'the agent’s tools did not start. The disk may be full: free some space',
+    hy: 'գործակալի գործիքները չմեկնարկեցին։ Հնարավոր է՝ սկավառակը լի է. տեղ ազատեք',
+  },
   'queue.why.other': {
     ru: 'агент не запустился',
     en: 'the agent did not start',
