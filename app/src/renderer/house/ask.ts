@@ -2,7 +2,7 @@ import { archEstimate } from '../../shared/house/estimate/estimate.ts';
 import { t } from '../base/i18n.ts';
 import { showStudioChat } from '../studio/own-chat.ts';
 import { studioWide } from '../studio/studio-window.ts';
-import { focusInput, writeInto } from '../windows/lookups.ts';
+import { beginRequest, focusInput } from '../windows/lookups.ts';
 import { archItemName } from './names.ts';
 import type { ArchSheetState } from './sheet-state.ts';
 
@@ -16,7 +16,7 @@ const unpriced = ({ m }: ArchSheetState): string =>
 export function archAsk(sheet: ArchSheetState, kind: 'help' | 'prices'): void {
   const { studio } = sheet;
   showStudioChat(studio);
-  writeInto(
+  beginRequest(
     studio.col,
     t(`arch.prompt.${kind}`, { name: studio.file?.name ?? '' }) + (kind === 'prices' ? unpriced(sheet) : ''),
   );

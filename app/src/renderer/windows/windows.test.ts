@@ -81,6 +81,22 @@ test('a window that is closed while its agent asks leaves no mark in the top bar
   expect([before, isMarked()]).toEqual([true, false]);
 });
 
+test('a request that a button begins stands before what the person has written, and another one takes its place', () => {
+  add('claude');
+  const col = page.colOf('claude');
+  const input = col?.querySelector<HTMLTextAreaElement>('.input') as HTMLTextAreaElement;
+  input.value = 'replace three shares';
+  const begun = ['Make a plan: ', 'Make a checklist: ', 'Find these prices: a, b'].map((beginning) => {
+    page.beginRequest(col, beginning);
+    return input.value;
+  });
+  expect(begun).toEqual([
+    'Make a plan: replace three shares',
+    'Make a checklist: replace three shares',
+    'Find these prices: a, b\nreplace three shares',
+  ]);
+});
+
 test('a closed window stops its work and comes back with nothing but what was never sent', () => {
   const col = page.colOfInstance('claude-1') as HTMLElement;
   const attachments = [{ name: 'a.txt', kind: 'file' as const, path: '/a.txt' }];

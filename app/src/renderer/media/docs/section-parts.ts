@@ -7,7 +7,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { noteMediaChat } from '../../studio/media-chat.ts';
 import { showStudioChat } from '../../studio/own-chat.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
-import { focusInput, writeInto } from '../../windows/lookups.ts';
+import { beginRequest, focusInput } from '../../windows/lookups.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 
 declare module '../media-state.ts' {
@@ -35,7 +35,7 @@ export const counted = (title: string, count: number): string => (count ? `${tit
 /** Puts the beginning of a request into the chat's field. The person finishes it and sends it. */
 export function mediaDocsAsk(studio: StudioState, k: string, pre = 'mdoc', lead = ''): void {
   showStudioChat(studio);
-  writeInto(studio.col, lead + t(`${pre}.prompt.${k}`));
+  beginRequest(studio.col, lead + t(`${pre}.prompt.${k}`));
   studio.stage._mirror.put(true);
   focusInput(studio.col);
   // In a separate window it is the field's copy that takes the typing.
