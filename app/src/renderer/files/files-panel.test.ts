@@ -162,8 +162,10 @@ test('a drawer that lies over the answers goes when they are pressed, and one be
     getBoundingClientRect: () => new DOMRect(700, 0, 256, 500),
   });
   expect([modeAfterPress(700), modeAfterPress(900)]).toEqual(['folders', '']);
-  answers.classList.add('plan-stage');
-  expect(modeAfterPress(900)).toBe('folders');
+  for (const place of ['plan-stage', 'plan-composer-out']) {
+    answers.className = `agent-history ${place}`;
+    expect(modeAfterPress(900)).toBe('folders');
+  }
 });
 
 test('marks colour a file and the folders above it, also in rows that come later, and lead to the second place', async () => {

@@ -135,8 +135,8 @@ export const followFocus = (): void => followWindowInUse({ target: document.acti
 function uncoverAnswers({ target }: Event): void {
   const drawer = byId('right-drawer');
   const pressed = target instanceof Element && target.closest('.agent-history, .perm-card');
-  // The studio's window lies over the drawer.
-  if (!mode || !drawer || !pressed || pressed.closest('.plan-stage')) return;
+  // The studio's window lies over the drawer, and so does the composer that stands in it.
+  if (!mode || !drawer || !pressed || pressed.closest('.plan-stage, .plan-composer-out')) return;
   if (drawer.getBoundingClientRect().left < pressed.getBoundingClientRect().right) setRightDrawer('');
 }
 

@@ -78,6 +78,10 @@ test('a tab and the top bar say that an agent waits for the person, as long as a
   seen.push(isMarked());
   renderAllTabs();
   seen.push(isMarked());
+  const row = one('.composer-row');
+  const copy = row.cloneNode(true) as HTMLElement;
+  copy.classList.add('composer-ghost');
+  row.after(copy);
   press('Deny');
   expect([...seen, isMarked()]).toEqual([null, true, true, null]);
 });

@@ -11,7 +11,7 @@ import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.t
 import { knownInst } from '../state/windows.ts';
 import { appendLiftedNote } from '../turns/work-notes.ts';
 import { showComposerHint } from '../windows/agents.ts';
-import { colOfInstance, focusInput } from '../windows/lookups.ts';
+import { askingCardOf, colOfInstance, focusInput } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
@@ -39,9 +39,6 @@ function takeOut(card: PermissionCard): boolean {
   if (at >= 0) queue.splice(at, 1);
   return at >= 0;
 }
-
-const shownIn = (col: Element | null) =>
-  col?.querySelector<HTMLElement>('.composer-row:not(.composer-ghost) > .perm-card');
 
 function buildCard(card: PermissionCard): HTMLElement {
   const host = {
@@ -77,7 +74,7 @@ function renderPermCard(instanceId: string): void {
   const col = colOfInstance(instanceId);
   const queue = permQueueOf(instanceId);
   const [head] = queue;
-  const shown = shownIn(col);
+  const shown = askingCardOf(col);
   if (shown?.dataset.permId !== head?.permId) {
     if (shown?.contains(document.activeElement)) leaveCard(col);
     shown?.remove();
@@ -89,7 +86,7 @@ function renderPermCard(instanceId: string): void {
     syncTabBusy(instanceId);
   }
   nameAskingChat(instanceId);
-  const mark = shownIn(col)?.querySelector('.perm-queue');
+  const mark = askingCardOf(col)?.querySelector('.perm-queue');
   if (mark) mark.textContent = queue.length > 1 ? t('perm.card.queueMore', { n: queue.length - 1 }) : '';
 }
 
@@ -111,7 +108,7 @@ function bringToFront(card: PermissionCard): void {
   if (!takeOut(card)) return;
   permQueueOf(card.instanceId).unshift(card);
   renderPermCard(card.instanceId);
-  const shown = shownIn(colOfInstance(card.instanceId));
+  const shown = askingCardOf(colOfInstance(card.instanceId));
   shown?.scrollIntoView({ block: 'nearest' });
   // Not its first button, which a held Enter would press.
   shown?.focus();
@@ -183,7 +180,7 @@ function chatLeftAtWork({ dataset: { agent = '', instanceId = '' } }: HTMLElemen
 export function nameAskingChat(instanceId: string): void {
   const col = colOfInstance(instanceId);
   if (!col) return;
-  const card = shownIn(col);
+  const card = askingCardOf(col);
   card?.querySelector('.perm-chat')?.remove();
   const chat = chatLeftAtWork(col);
   const isAsked = card && !chat && permQueueOf(instanceId)[0]?.kind === 'question';
@@ -229,7 +226,7 @@ function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, 
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
-  const card = shownIn(col);
+  const card = askingCardOf(col);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
   const decision = isAboutCard(card, col, text) ? decidedInWords(head, text) : undefined;
   if (head.kind !== 'question' && !decision) return false;

@@ -36,6 +36,10 @@ export const winsInGroup = (screen: Element | null | undefined): HTMLElement[] =
 export const feedOf = (col: Element | null | undefined): HTMLElement | null =>
   col?.querySelector<HTMLElement>('.agent-history') ?? null;
 
+/** The card by which the window's agent waits for the person, and not its copy beside the studio. */
+export const askingCardOf = (col: Element | null | undefined): HTMLElement | null =>
+  col?.querySelector<HTMLElement>('.composer-row:not(.composer-ghost) > .perm-card') ?? null;
+
 /** Who opens a window wants to write there. The field is in sight: to look for it would cost as much as a frame. */
 export const focusInput = (col: Element | null | undefined): void =>
   col?.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true });

@@ -8,6 +8,7 @@ import { knownInst } from '../state/windows.ts';
 import { agentLabel } from './agents.ts';
 import {
   allGroups,
+  askingCardOf,
   colOfInstance,
   feedOf,
   groupOf,
@@ -68,7 +69,7 @@ export function markTabActivity(instanceId: string): void {
   pillOf(col)?.classList.add('has-new');
 }
 
-const isAsking = (col: HTMLElement): boolean => col.querySelector('.perm-card') !== null;
+const isAsking = (col: HTMLElement): boolean => askingCardOf(col) !== null;
 
 /** The studio may lie over all tabs, but never over the top bar. */
 export const markAsking = (agent: string): unknown =>
