@@ -73,7 +73,7 @@ test('tabs stand in the order of opening; a number never comes back', () => {
 test('a window that is closed while its agent asks leaves no mark in the top bar', () => {
   press('[data-agent="claude"]');
   const card = Object.assign(document.createElement('div'), { className: 'perm-card' });
-  add('claude')?.append(card);
+  add('claude')?.querySelector('.composer-row')?.append(card);
   page.syncTabBusy('claude-2');
   const isMarked = () => page.toggleOf('claude')?.classList.contains('asks');
   const before = isMarked();
