@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, '798340e952f83abec7e5d6cd043de218b6651c2cc76ead8602c1946e167e8044'],
-  'data/control/checks.json': [59934, '64e6674868f3086da6451e41acca7c1fadf480648a9e7ec4397b59eb40c7b43f'],
+  'data/control/check-bindings.json': [67306, 'fe4cf266958dc0706ca8d7540ad7b178158fa863770f80881f6fac4b13c87b5a'],
+  'data/control/checks.json': [59934, '2a58d2aabdcf37ba6221448bf886c872cd3e2470e661fa24bd4d2dcdde43cda9'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': 'e001cf60266b9319651246a6189a73507874f95461239071208919a8ffc92144',
+  'data/control/engine-claim-words.json': '52b31bd31f898aceb5e48a8a3a0579f8452aa159066da2e4c29ab388549bb0fa',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'fbd5c3897634fc07f51acb1e8811c5c6144bbb2fd16701ea0ab22d66ed9aa399',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
@@ -182,9 +182,9 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/g11-material.ts': '133623a6626e80fbb4a2cd844cd5062bff106f9a99acaced6d370cd1d6ff666b',
   'src/control-core/truthfulness/g11-relation-builder.ts': 'b8e5f34515b51a928d2cc29e3517553c850166deae789ef4a74278c8754cca59',
   'src/control-core/truthfulness/g11-self-evidence-walls.ts': '14fed31448248df7035ead089fe115b66f3ab4a4cb530f60e91d6b01a47fcf57',
-  'src/control-core/truthfulness/g11-trace-facts.ts': '7f5f0cc791009858c423b27bd7b279cd70c7533eb20e8c73185fe0f8cca18a55',
+  'src/control-core/truthfulness/g11-trace-facts.ts': 'f035e58cda1dd5dcd17a4b665b39a0acdb76059137fbe3c567970271fb8b6bc8',
   'src/control-core/truthfulness/judging-bundle.ts': 'd4938bb8ebd93679fbb59307465c0518db0b798cb3bdc259576953fb84aff0ef',
-  'src/control-core/truthfulness/left-deed-claims.ts': '5a39426ca5ec3f6be0fca1317c5ea5644548d185a208bb988b23137d3b22086c',
+  'src/control-core/truthfulness/left-deed-claims.ts': 'cb56e1b28b08754f6b4c378485d4828006dfbb5ad79679319c64dec7b94b8322',
   'src/control-core/truthfulness/material-types.ts': '3e2347c7117fbdbe99c6f2d9edda69853df5808970deee6762b7b52c4549d8ad',
   'src/control-core/truthfulness/operation-receipts.ts': '9a93ed33a32190a29034c49ff60d49144c8b5a9ae422c453573a6b60178cb6fc',
   'src/control-core/truthfulness/receipt-operations.ts': '67c67446278bf8e60b5f57ed3d8bee760db560cf36a6e6c890077f7ee15aefe6',

@@ -136,11 +136,15 @@ function refusedDeedsOf({ steps }: ExecutionTrace): { refusedDeeds?: readonly Le
 }
 
 /** What waits for the person's card may still land, and so may a change of unknown outcome. */
-function editHeldOf({ steps, publishedChanges = [] }: ExecutionTrace): { editHeld?: true } {
+function editHeldOf(trace: ExecutionTrace): { editHeld?: true } {
+  const { steps, publishedChanges = [] } = trace;
   const edits = steps.filter((step, index) => changesFiles(step) && !isSettledLater(steps, index));
+  const isDeletionHeld =
+    refusedDeedsOf(trace).refusedDeeds?.includes('DELETE') &&
+    steps.some((step) => step.outcome === 'HELD_BY_DOOR' && step.leftDeeds?.includes('DELETE'));
   const isHeld =
     publishedChanges.length === 0 &&
-    edits.some(({ outcome }) => outcome === 'HELD_BY_DOOR') &&
+    (isDeletionHeld || edits.some(({ outcome }) => outcome === 'HELD_BY_DOOR')) &&
     edits.every((step) => failed(step) || step.outcome === 'HELD_BY_DOOR');
   return isHeld ? { editHeld: true } : {};
 }

@@ -31,7 +31,8 @@ export function claimsEdit(claim: string): boolean {
   return editPhrase.test(claim) || (NOW_SO.test(claim) && !AS_FOUND.test(claim));
 }
 
-const DENIES = phrase(en.negation, ru.negation, 'nothing', 'ничего');
+/** "Done. Please delete `post.md`" leaves it to the person. */
+const DENIES = phrase(en.negation, ru.negation, 'nothing', 'ничего', 'delete', 'удалите');
 
 const SAYS_WHAT = /(?:[\p{L}\d]+\P{L}+){2}/u;
 
