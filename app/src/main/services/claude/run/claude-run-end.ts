@@ -147,6 +147,8 @@ export function relay(run: ClaudeRun, message: InjectFrame): EngineAnswer {
 export function goOn(run: ClaudeRun): void {
   log('[claude] the turn goes on after its answer:', run.id);
   run.result = undefined;
+  // The message that its result waited for came too late for these words: they are the whole answer to the one before.
+  if (run.relayHold) run.answersJoined = true;
   endRelayHold(run);
   endSubWait(run);
 }

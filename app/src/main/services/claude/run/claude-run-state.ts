@@ -93,7 +93,7 @@ export interface ClaudeRun {
   judgedTo: number;
   /** The second message that the agent took up last: the doors have a word of its own for the answer to it. */
   takenUp: string | undefined;
-  /** What it has said since its last step answers such a message. */
+  /** What it has said since its last step answers such a message, or was over before the agent took one. */
   answersJoined: boolean;
   sessionId: string;
   gotText: boolean;

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
   type Engine,
@@ -113,6 +115,28 @@ test('what answers a second message stays in sight when the agent goes on; its r
     told: expect.stringContaining('Yes, by PORT.'),
   });
   await expect.poll(() => engine.events).toContainEqual(saved);
+});
+
+test('an answer that was over before the agent took the next message stays in sight above the steps for that one', async () => {
+  const untilFile = join(home, 'second-sent');
+  const engine = await play([
+    [
+      ...[{ until: 'first' }, step('one'), { untilFile }],
+      ...[says.text('The post is written.'), says.result(), { echo: 'second' }, step('two')],
+      ...[says.text('Fifth word it is.'), says.result()],
+    ],
+  ]);
+  engine.submit('first');
+  await expect.poll(engine.asked).toContain('first');
+  engine.submit('second');
+  await expect.poll(engine.asked).toContain('second');
+  writeFileSync(untilFile, '');
+  await ends(engine);
+  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool']);
+  const told = 'The post is written.\n\nFifth word it is.';
+  await expect
+    .poll(() => engine.events)
+    .toContainEqual(expect.objectContaining({ kind: 'answerSaved', told }));
 });
 
 test('a held answer stays in sight when the agent takes another step to correct it', async () => {
