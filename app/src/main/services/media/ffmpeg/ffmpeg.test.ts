@@ -56,6 +56,15 @@ test('the length of an mp4 comes from its header', () => {
 });
 
 test.each([
+  ['no silence that fills up its last packet of sound', 1.06, 1],
+  ['sound that goes on', 1.5, 1.5],
+])('the length of a video counts %s: %s s make %s s', (_, sound, seconds) => {
+  const sources = { picture: 'testsrc2=s=160x90:r=30:d=1', sound: `sine=r=48000:d=${sound}` };
+  const file = makeMedia(join(folder, `${sound}.mp4`), { ...sources, seconds: 9 });
+  expect(ff.mp4Seconds(file)).toBe(seconds);
+});
+
+test.each([
   ['a camcorder', true, '-flags +ildct+ilme -x264opts tff=1'],
   ['an older camcorder', true, '-profile:v main -flags +ildct+ilme -x264opts tff=1'],
   ['a phone', false, ''],

@@ -49,6 +49,27 @@ export function input(file: string): string[] {
   return [...(reader ? ['-f', reader] : ['-format_whitelist', CONTAINERS]), '-i', resolve(file)];
 }
 
+/** How much longer than its picture a recording's sound may be because its last packet is filled up with silence. */
+const PADDING_SEC = 0.1;
+
+/** Where the header of the track with the picture begins; -1 without one. */
+function pictureHeader(moov: Buffer): number {
+  for (let at = moov.indexOf('tkhd', 0, 'latin1'); at > 0; at = moov.indexOf('tkhd', at + 4, 'latin1')) {
+    const size = at + (moov[at + 4] === 1 ? 92 : 80);
+    // A sound has no size.
+    if (size + 8 <= moov.length && moov.readUInt32BE(size) && moov.readUInt32BE(size + 4)) return at;
+  }
+  return -1;
+}
+
+/** In the film the padding would be a hole in a song that goes on in the next recording. */
+function withoutPadding(moov: Buffer, length: number, scale: number): number {
+  const at = pictureHeader(moov);
+  if (at < 0) return length;
+  const picture = moov[at + 4] === 1 ? Number(moov.readBigUInt64BE(at + 32)) : moov.readUInt32BE(at + 24);
+  return length - picture < PADDING_SEC * scale ? Math.min(length, picture) : length;
+}
+
 function movieSeconds(moov: Buffer): number {
   const at = moov.indexOf('mvhd', 0, 'latin1');
   // The header of a fragmented file counts its first fragment at most.
@@ -56,7 +77,7 @@ function movieSeconds(moov: Buffer): number {
   const wide = moov[at + 4] === 1;
   const scale = moov.readUInt32BE(at + (wide ? 24 : 16));
   const length = wide ? Number(moov.readBigUInt64BE(at + 28)) : moov.readUInt32BE(at + 20);
-  return scale ? Math.round((length / scale) * 100) / 100 : 0;
+  return scale ? Math.round((withoutPadding(moov, length, scale) / scale) * 100) / 100 : 0;
 }
 
 interface Box {
@@ -103,13 +124,11 @@ export const mp4Seconds = (file: string): number =>
 
 /** The picture's width for each unit of its height, as a player shows it. A phone held upright says so in the turn it asks for. */
 function movieShape(moov: Buffer): number {
-  for (let at = moov.indexOf('tkhd', 0, 'latin1'); at > 0; at = moov.indexOf('tkhd', at + 4, 'latin1')) {
-    const turn = at + (moov[at + 4] === 1 ? 56 : 44);
-    const [width, height] = [moov.readUInt32BE(turn + 36), moov.readUInt32BE(turn + 40)];
-    // A sound has no size.
-    if (width && height) return moov.readInt32BE(turn) ? width / height : height / width;
-  }
-  return 0;
+  const at = pictureHeader(moov);
+  if (at < 0) return 0;
+  const turn = at + (moov[at + 4] === 1 ? 56 : 44);
+  const [width, height] = [moov.readUInt32BE(turn + 36), moov.readUInt32BE(turn + 40)];
+  return moov.readInt32BE(turn) ? width / height : height / width;
 }
 
 /** The shape of an mp4 or mov file's picture by its header; 0 when it gives none. */
