@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { vtlPlace } from './drag.ts';
+import { cutTrimToHead, vtlPlace } from './drag.ts';
 import { cutRemove } from './edits.ts';
 import { cutExtract, cutInsertClip } from './extract.ts';
 import { cutStep, cutText, cutUndo } from './history.ts';
@@ -120,6 +120,22 @@ test('no title jumps over the next one of its scene to make room for the title o
   });
   cutRemove(film, { track: 'v', id: 'A' }, true);
   expect(lane(film, 't')).toBe('t 0-3, one 0-2, two 2-4');
+});
+
+test('what lies over a scene stays with its picture when the beginning of the scene is cut off', () => {
+  const film = filmOf({
+    clips: [clip('A', 5), clip('B', 20)],
+    over: [{ id: 'two', name: 'side.mp4', at: 12, to: 4 }],
+    texts: [caption('t', 5, 3), caption('u', 14, 2)],
+    marks: [{ id: 'm', at: 6 }],
+  });
+  film.prog.T = 8;
+  cutTrimToHead(film, 'l');
+  expect([lane(film, 'v2'), lane(film, 't'), film.cut.marks.map(({ at }) => at)]).toEqual([
+    'two 9-13',
+    't 5-8, u 11-13',
+    [5],
+  ]);
 });
 
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {

@@ -40,6 +40,14 @@ function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
     const laid = laidNow.get(c.id);
     return laid ? common(laid.start - start, laid.start + laid.len - start - len) : 0;
   };
+  /** A scene that closed up after its beginning was cut off shows the rest earlier, and its start where it was. */
+  const pictureShift = (scene: LaidClip, at: number) => {
+    const laid = laidNow.get(scene.c.id);
+    const isBegunLater = laid && laid.c.from > scene.c.from && laid.c.to === scene.c.to;
+    if (!isBegunLater) return shiftOf(scene);
+    const byEnd = laid.start + laid.len - scene.start - scene.len;
+    return Math.max(byEnd, laid.start - Math.max(at, scene.start));
+  };
   return (at, end = at, id = '') => {
     const own = clips.find(({ c }) => c.id === id);
     if (own) return shiftOf(own);
@@ -51,7 +59,7 @@ function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
     const beside = isOverBlack ? [next ? shiftOf(next) : now.total - total] : [];
     // A narration belongs to every scene that it covers.
     const covered = clips.slice(index + 1).filter(({ start, len }) => start + len < end + NEAR);
-    return [...beside, ...covered.map(shiftOf)].reduce(common, shiftOf(scene));
+    return [...beside, ...covered.map(shiftOf)].reduce(common, pictureShift(scene, at));
   };
 }
 
@@ -161,7 +169,9 @@ export function cutCarry(film: CutState, before: Cut): void {
   const { cut } = film;
   const [old, now] = [cutLayout({ ...film, cut: before }), cutLayout(film)];
   const shift = sceneShift(old, now);
-  if (old.clips.every(({ c, start }) => shift(start, start, c.id) === 0)) return;
+  const stays = ({ c, start, len }: LaidClip) =>
+    shift(start, start, c.id) === 0 && shift(start + len / 2) === 0;
+  if (old.clips.every(stays)) return;
 
   const went = old.clips
     .filter(({ c }) => !now.clips.some((laid) => laid.c.id === c.id))
