@@ -448,6 +448,13 @@ test('a film that is being built tells how far it is', async () => {
   expect(shown).toEqual(['Building the film · 34 %']);
 });
 
+test('who builds a film hears which captions come after its last clip', async () => {
+  const texts = ['The end', 'Singers\nRosa'].map((text, i) => ({ id: text, text, at: 100 * i }));
+  const { host } = open(() => [], { ...TWO_CLIPS, texts }, { videoMontage: async () => ({ ok: false }) });
+  await videoMontage(host);
+  expect(toasts().join()).toContain('it leaves out: Singers.');
+});
+
 test('who closed the studio while a film was built, a clip ordered or videos copied in, hears how it ended', async () => {
   const answers = [
     { ok: true, file: '/v/film.mp4' },

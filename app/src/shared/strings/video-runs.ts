@@ -25,6 +25,11 @@ export const videoRunsStrings: Strings = {
     en: 'These files are away, and the film is black and silent in their place: {names}',
     hy: 'Այս ֆայլերը պանակում չկան, և ֆիլմում դրանց տեղում սև կադր է ու լռություն՝ {names}',
   },
+  'mvideo.cut.behind': {
+    ru: 'Фильм кончается последним клипом, поэтому в нём нет: {names}. Поставьте туда фото или клип',
+    en: 'The film ends with its last clip, so it leaves out: {names}. Put a photo or a clip there',
+    hy: 'Ֆիլմն ավարտվում է վերջին հոլովակով, ուստի դրանում չկա՝ {names}։ Այնտեղ լուսանկար կամ հոլովակ դրեք',
+  },
   'mvideo.saved': { ru: 'Копия сохранена', en: 'The copy is saved', hy: 'Պատճենը պահպանված է' },
   'mvideo.saveFail': {
     ru: 'Не удалось сохранить копию. Проверьте место на диске и права на папку',

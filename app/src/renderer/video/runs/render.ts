@@ -3,6 +3,7 @@
 import type { MontageResult } from '../../../shared/channels/video.ts';
 import { cutText } from '../../../shared/montage/history.ts';
 import { cutJob } from '../../../shared/montage/job.ts';
+import { cutHears, cutOverKey } from '../../../shared/montage/lanes.ts';
 import { cutFrame, cutLayout, fileNamed } from '../../../shared/montage/layout.ts';
 import type { TimeRange } from '../../../shared/montage/record.ts';
 import type { CutOffFilm, ExportRequest } from '../../../shared/video/video-library.ts';
@@ -12,15 +13,27 @@ import { exportDoneText } from '../../media/export/export-record.ts';
 import type { ExportSource } from '../../media/section-table.ts';
 import { mediaCard } from '../../media-kit/cards.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
-import { vtlAwayName } from '../../timeline/index.ts';
+import { vtlAwayName, vtlPictureName } from '../../timeline/index.ts';
 import { captionFonts, captionPainter } from '../monitor/caption-picture.ts';
 import { say } from '../properties/rows.ts';
 import { type VideoHost, videoItem, videoTitleOf } from '../video-state.ts';
 import { sayFailure, whileRunning } from './run.ts';
 import { videoJobLine } from './run-views.ts';
 
+/** Captions and overlays after the last clip show in the monitor, but the film is over by then. */
+function warnLeftOut(host: VideoHost): void {
+  const { cut } = host.film;
+  const end = cutLayout(host.film).total - 1 / cut.fps;
+  const isBehind = ({ at }: { at: number }) => at > end;
+  const texts = cut.hide.t ? [] : cut.texts.filter(isBehind).map(({ text }) => text.split('\n')[0]);
+  const over = cut.over.filter((x) => isBehind(x) && !x.off && cutHears(cut, cutOverKey(x)));
+  const names = [...texts, ...over.map((x) => vtlPictureName(host, x))].join(', ');
+  if (names) mediaWarn(host.studio, t('mvideo.cut.behind', { names }));
+}
+
 async function render(host: VideoHost, id: string, range?: TimeRange, exp?: ExportRequest) {
   host.progPause();
+  if (!range) warnLeftOut(host);
   await captionFonts(host.film.cut.texts);
   const answer = await sundrel().videoMontage(id, host.film.studio, {
     ...cutJob(host.film, range, captionPainter),
