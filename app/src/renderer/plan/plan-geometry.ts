@@ -118,13 +118,8 @@ export function planUncover(col: HTMLElement): void {
     planFront(own);
     return;
   }
-  const field = col.querySelector('.input')?.getBoundingClientRect();
-  if (!field) return;
-  for (const stage of planStages()) {
-    const { left, top, right, bottom } = stage._win.getBoundingClientRect();
-    const hides = left < field.right && field.left < right && top < field.bottom && field.top < bottom;
-    if (hides && !planIsDetached(stage)) planWinMin(stage, stage._win, true);
-  }
+  for (const stage of planStages())
+    if (stage._win._max && !planIsDetached(stage)) planWinMin(stage, stage._win, true);
 }
 
 export function planWinWire(stage: PlanStage, win: PlanWindow, bar: HTMLElement): void {

@@ -6,7 +6,7 @@ import { winSetMin } from '../base/win-dots.ts';
 import { msgHoverBar } from '../composer/reactions/hover-bar.ts';
 import { liveCopy, passOnInput } from './live-copy.ts';
 import { planDetach } from './plan-detach.ts';
-import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN, planUncover } from './plan-geometry.ts';
+import { PLAN_GRIP, PLAN_WIN_KEY, PLAN_WIN_MIN, planUncover, planWinFullToggle } from './plan-geometry.ts';
 import { planMirrorFeed } from './plan-mirror.ts';
 import { closePlanWindow, isPlate, type PlanStage, planStageOf, planStages } from './plan-stage.ts';
 import { openPlanWindow } from './plan-window.ts';
@@ -157,17 +157,12 @@ test('where no separate window opens, the yellow dot makes a plate; plates close
   expect(win.style.left).toBe(left);
 });
 
-test('who opens a chat sees it: what lay over its field becomes a plate, and its own window comes to the front', () => {
+test('who opens a chat sees it: what filled the work area becomes a plate, and its own window comes to the front', () => {
   const [studio, aside] = [open(), open()];
-  const col = el('div', 'agent-col', el('textarea', 'input'));
-  const place = (element: Element | null, x: number, w: number) =>
-    Object.assign(element ?? {}, { getBoundingClientRect: () => new DOMRect(x, 0, w, 100) });
-  place(col.querySelector('.input'), 300, 400);
-  place(studio._win, 0, 1000);
-  place(aside._win, 900, 300);
+  planWinFullToggle(studio._win);
   planUncover(aside._col);
   const before = isPlate(studio._win);
-  planUncover(col);
+  planUncover(el('div', 'agent-col'));
   expect([before, isPlate(studio._win), isPlate(aside._win)]).toEqual([false, true, false]);
 });
 

@@ -8,7 +8,7 @@ export type PlanQuote = Quote & { readonly onRefused?: () => void };
 
 export interface PlanCalls {
   closePlanWindowOf(col: HTMLElement): void;
-  /** Floating windows of other chats that hide this one's field go down into plates; its own comes to the front. */
+  /** Windows of other chats that fill the work area go down into plates; its own comes to the front. */
   planUncover(col: HTMLElement): void;
   /** The agent window whose plan window holds the element. */
   planWindowCol(element: Element): HTMLElement | null;
