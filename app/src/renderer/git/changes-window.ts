@@ -4,7 +4,7 @@ import { ask } from '../base/ask.ts';
 import { button } from '../base/buttons.ts';
 import { openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
-import { t } from '../base/i18n.ts';
+import { t, tp } from '../base/i18n.ts';
 import { drawLongList } from '../base/long-list.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { VersionsTarget } from './git-state.ts';
@@ -102,8 +102,9 @@ export async function openGitChangesModal(
   };
   let chosen: HTMLElement | undefined;
   /** Its press leaves only this file's text below, the next one brings all of them back. */
-  const changeRow = ({ code, file }: GitChange) => {
+  const changeRow = ({ code, file, files }: GitChange) => {
     const label = [el('span', 'changes-code', gitStatusLabel(code)), el('span', 'changes-file', file)];
+    if (files) label.push(el('span', 'changes-code', `${files} ${tp('feed.word.file', files)}`));
     const row = button('changes-row', choose, ...label);
     async function choose(): Promise<void> {
       const next = chosen === row ? undefined : row;

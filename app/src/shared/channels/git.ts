@@ -7,6 +7,8 @@ export interface GitChange {
   readonly code: string;
   /** As git prints it, from the repository's root: a move has both names with " -> " between them. */
   readonly file: string;
+  /** Of a new folder that is listed as one: how many files it holds. */
+  readonly files?: number | undefined;
 }
 
 export interface ProjectGitState {

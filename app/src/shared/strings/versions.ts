@@ -45,9 +45,9 @@ export const versionsStrings: Strings = {
     hy: '«{folder}»-ում կան չպահպանված փոփոխություններ։ Դա առանձին պահոց է․ պահպանեք դրանք հենց այնտեղ։',
   },
   'changes.noText': {
-    ru: 'В этом файле нет текста для показа.',
-    en: 'This file has no text to show.',
-    hy: 'Այս ֆայլում ցուցադրելու տեքստ չկա։',
+    ru: 'Здесь нет текста для показа.',
+    en: 'There is no text to show here.',
+    hy: 'Այստեղ ցուցադրելու տեքստ չկա։',
   },
   'changes.clean': {
     ru: 'Изменений нет: всё сохранено.',

@@ -165,6 +165,17 @@ test('a moved file is one change, and a new folder shows its files; each can be 
   expect(git('status', '--porcelain')).toBe(before);
 });
 
+test('a new folder with very many files stays one line that counts them', async () => {
+  const { root, write } = repository({ 'lib/a.md': '' });
+  const many = Array.from({ length: 101 }, (_none, at) => [`lib/new parts/${at % 9}/${at}.js`, 'x\n']);
+  write({ ...Object.fromEntries(many), 'b.md': 'one\n' });
+  const answer = await gitWindow([root]).gitDiff();
+  expect(answer).toMatchObject({
+    changes: [{ file: 'b.md' }, { file: '"lib/new parts/"', files: 101 }],
+    diff: expect.not.stringContaining('new parts'),
+  });
+});
+
 test('discarding takes back the code, and leaves the pictures and documents of the studios', async () => {
   const { root, git, write, read } = repository({ 'a.md': 'one\n', 'Студия/Fair/plan.md': 'one\n' });
   const page = gitWindow([root]);

@@ -137,6 +137,9 @@ test('a save for which the disk has no room leaves nothing there, nor does one t
   // Another work tree of the repository is being saved.
   write({ '.git/objects/tmp_objdir_0/a': '' });
   utimesSync(join(objects, 'tmp_objdir_0'), 2e9, 2e9);
+  // A fetch in a terminal is writing three hundred objects.
+  write({ '.git/objects/pack/tmp_pack_0': 'PACK\0\0\0\x02\0\0\x01\x2c' });
+  utimesSync(join(objects, 'pack/tmp_pack_0'), 2e9, 2e9);
   const before = files();
   write({ 'film.mov': randomBytes(1_200_000).toString('hex') });
   const tools = tempFolder();
@@ -163,7 +166,7 @@ test('a save for which the disk has no room leaves nothing there, nor does one t
   writeFileSync(lock, '');
   utimesSync(lock, 1, 1);
   expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
-  expect(files().filter((name) => name.includes('tmp_'))).toHaveLength(3);
+  expect(files().filter((name) => name.includes('tmp_'))).toHaveLength(4);
 });
 
 test('a film is saved as it is, without the long work of compressing it', async () => {

@@ -11,16 +11,20 @@ import { type GitRunner, runGit } from './run-git.ts';
 /** Larger files are listed, and not shown. */
 const FILE_MAX_BYTES = 256 * 1024;
 const ALL_MAX_BYTES = 8 * 1024 * 1024;
+/** A new folder with more files stays one line: nobody wrote them by hand. */
+const FOLDER_MAX_FILES = 100;
 
+/** `filesIn` tells how many files a new folder holds, by its name with the slash at its end. */
 export async function withNewFiles<Answer>(
   dir: string,
-  read: (run: GitRunner) => Promise<Answer>,
+  readWith: (run: GitRunner, filesIn: ReadonlyMap<string, number>) => Promise<Answer>,
 ): Promise<Answer> {
   const root = (await repoRootOf(dir)) ?? dir;
-  const [names, own] = await Promise.all([
+  const [{ names, filesIn }, own] = await Promise.all([
     newFilesIn(root),
     runGit(['rev-parse', '--git-path', 'index'], root),
   ]);
+  const read = (run: GitRunner) => readWith(run, filesIn);
   if (names.length === 0) return read(runGit);
   const folder = ownTemp('git-index');
   try {
@@ -39,12 +43,27 @@ export async function withNewFiles<Answer>(
   }
 }
 
-async function newFilesIn(root: string): Promise<readonly string[]> {
-  const { stdout } = await runGit(['ls-files', '--others', '--exclude-standard', '-z'], root);
+async function newFilesIn(root: string) {
+  const list = async (...flags: string[]) => {
+    const { stdout } = await runGit(['ls-files', '--others', '--exclude-standard', '-z', ...flags], root);
+    return stdout.split('\0').filter(Boolean);
+  };
+  const [all, tops] = await Promise.all([list(), list('--directory')]);
+  const filesIn = new Map(tops.filter((name) => name.endsWith('/')).map((folder) => [folder, 0]));
+  const folderOf = (name: string) => {
+    let end = name.indexOf('/') + 1;
+    while (end > 0 && !filesIn.has(name.slice(0, end))) end = name.indexOf('/', end) + 1;
+    return name.slice(0, end);
+  };
+  for (const name of all) {
+    const folder = folderOf(name);
+    if (folder) filesIn.set(folder, (filesIn.get(folder) ?? 0) + 1);
+  }
   const disk = diskReader(root);
   const names: string[] = [];
   let bytes = 0;
-  for (const name of stdout.split('\0').filter(Boolean)) {
+  for (const name of all) {
+    if ((filesIn.get(folderOf(name)) ?? 0) > FOLDER_MAX_FILES) continue;
     const found = await disk.lstat(join(root, name)).catch(() => undefined);
     // A link, or a repository of its own.
     if (!found?.isFile() || found.size > FILE_MAX_BYTES) continue;
@@ -52,5 +71,5 @@ async function newFilesIn(root: string): Promise<readonly string[]> {
     if (bytes > ALL_MAX_BYTES) break;
     names.push(name);
   }
-  return names;
+  return { names, filesIn };
 }

@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/channels/git.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
-import { namesOf, projectPaths } from './changed-paths.ts';
+import { namesOf, projectPaths, unquoted } from './changed-paths.ts';
 import { parseGithubRemote } from './github-remote.ts';
 import { changedInside } from './inner-repositories.ts';
 import { withNewFiles } from './new-files.ts';
@@ -49,7 +49,7 @@ const DIFFS = ['--cached', '--diff-filter=a', '--diff-filter=A'];
 export async function readDiff(dir: string, from?: number, file?: string): Promise<RepoAnswer<ProjectDiff>> {
   if (!dir) return noRepo(dir);
   const paths = file ? ['--', ...namesOf(file).map((name) => `:(top,literal)${name}`)] : [];
-  return withNewFiles(dir, async (run) => {
+  return withNewFiles(dir, async (run, filesIn) => {
     const quoted = ['-c', 'core.quotepath=false', 'diff', '--no-color'];
     const [status, inside, ...diffs] = await Promise.all([
       statusOf(dir, run),
@@ -65,7 +65,9 @@ export async function readDiff(dir: string, from?: number, file?: string): Promi
       ok: true,
       isRepo,
       dir,
-      changes: changes.toSorted((one, other) => Number(isNew(one)) - Number(isNew(other))),
+      changes: changes
+        .toSorted((one, other) => Number(isNew(one)) - Number(isNew(other)))
+        .map((change) => ({ ...change, files: filesIn.get(unquoted(change.file)) })),
       inside,
       ...(from === undefined ? { diff } : portionOf(diff, from)),
     };

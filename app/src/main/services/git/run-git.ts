@@ -1,6 +1,6 @@
 // Every git command of the workspace. What only reads runs by itself in any enabled project, also a stranger's,
 // so it starts no program that the repository names.
-import { readdirSync, rmSync, statSync } from 'node:fs';
+import { closeSync, openSync, readdirSync, readSync, rmSync, statSync } from 'node:fs';
 import { uptime } from 'node:os';
 import { join } from 'node:path';
 import { attempt, orElse } from '../../core/attempt.ts';
@@ -110,10 +110,25 @@ async function removeHalfWritten(dir: string, since = Number.POSITIVE_INFINITY):
       for (const name of readdirSync(folder).filter((each) => each.startsWith('tmp_'))) {
         const path = join(folder, name);
         const found = statSync(path);
-        const isOfFailedRun = found.isFile() && found.mtimeMs >= since;
+        const isOfFailedRun = found.mtimeMs >= since && found.isFile() && isPackOfAdded(path);
         if (isOfFailedRun || found.mtimeMs < computerStarted()) rmSync(path, { recursive: true });
       }
   });
+}
+
+/**
+ * Git begins a pack for large files with the count 1, and puts the true one there at the end. What a fetch or a clean-up in
+ * a terminal is writing meanwhile begins with its true count.
+ */
+function isPackOfAdded(path: string): boolean {
+  const head = Buffer.alloc(12);
+  const file = openSync(path, 'r');
+  try {
+    readSync(file, head);
+  } finally {
+    closeSync(file);
+  }
+  return head.readUInt32BE(8) === 1;
 }
 
 /** `listing` holds a scope and a key in turn. The person's own filters, set outside the repository, stay. */
