@@ -22,6 +22,8 @@ export const TOOL_OUTPUT_READ_LIMIT = 40_000;
 const TOOL_SHELL = /^(?:\/(?:usr\/)?bin\/)?(?:sh|dash|bash|zsh)$/;
 
 const LISTS = /(?<![\w./-])(?:ls|find|fd|rg --files|git ls-files)\b/;
+/** `ls -R`, and `ls` of several folders, name each one before what it holds. */
+const FOLDER_HEAD = /^(.+):$/;
 const LISTED_FOLDERS_MAX = 100;
 const PATH_MAX_CHARS = 400;
 
@@ -36,7 +38,13 @@ export function claudeReadPath(value: unknown, cwd: unknown): string | null {
 /** A search for file names lists each folder of which it gave every name. */
 export function noteListedPaths(reader: OutputReader, output: string, cwd: string): void {
   const lines = output.split('\n').filter((line) => line && line.length <= PATH_MAX_CHARS);
-  const paths = lines.map((line) => toAbsolute(line, cwd));
+  let head = cwd;
+  const underHeads = lines.map((line) => {
+    const folder = FOLDER_HEAD.exec(line)?.[1];
+    if (folder) head = toAbsolute(folder, cwd);
+    return folder ? head : toAbsolute(line, head);
+  });
+  const paths = [...lines.map((line) => toAbsolute(line, cwd)), ...underHeads];
   const namesOf = new Map<string, Set<string>>();
   for (let path of paths)
     while (path !== cwd && !namesOf.get(dirname(path))?.has(basename(path))) {

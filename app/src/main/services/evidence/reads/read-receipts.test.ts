@@ -76,6 +76,19 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
+test.each([
+  ['ls -R . | head -30 && wc -l a.txt', true],
+  ['ls -lR', true],
+  ['ls . src', true],
+  ['echo "files:"; find . -type f', true],
+  ['ls -R . | head -8', false],
+])('the real output of `%s` lists the folder below: %s', (line, isListed) => {
+  const root = projectFolder(TREE);
+  const map = createReadMap();
+  noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
+  expect(map.readStateOf(join(root, 'src/new.ts')).parentListed).toBe(isListed);
+});
+
 test('an output proves of each file what is still in it', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();
