@@ -700,7 +700,8 @@ test.each([
 ])(
   'tests that pass behind `%s` are no success, since that change goes with the copy',
   async (change, code) => {
-    const { run, intent } = openCommands('auto');
+    const passing = "require('node:test')('a', () => {});\n";
+    const { run, intent } = openCommands('auto', { ...TREE, 'a.test.js': passing });
     Object.assign(intent, NO_TASK);
     for (const line of [`${change} && node --test`, `${change}; node --test; rm nothing`]) {
       const argv = ['-c', line];
