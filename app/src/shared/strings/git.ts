@@ -12,9 +12,9 @@ export const gitStrings: Strings = {
     hy: 'Նախագծի տարբերակների հետ այս պահին աշխատում է այլ ծրագիր։ Փորձեք նորից, երբ այն ավարտի։ Եթե այդպիսին չկա, ջնջեք {lock} ֆայլը',
   },
   'main.git.timeout': {
-    ru: 'Git не ответил за {min} мин и был остановлен.',
-    en: 'Git did not answer within {min} min and was stopped.',
-    hy: 'Git-ը {min} րոպեում չպատասխանեց և կանգնեցվեց։',
+    ru: 'Git не ответил за {min} мин и был остановлен. Попробуйте ещё раз; в терминале видно, чего он ждёт.',
+    en: 'Git did not answer within {min} min and was stopped. Try again; in the terminal you can see what it waits for.',
+    hy: 'Git-ը {min} րոպեում չպատասխանեց և կանգնեցվեց։ Փորձեք ևս մեկ անգամ․ տերմինալում երևում է, թե ինչի է այն սպասում։',
   },
   'main.git.statusErr': {
     ru: 'Не удалось узнать, что изменилось в проекте.',
@@ -101,6 +101,11 @@ export const gitStrings: Strings = {
     ru: 'Не удалось отложить изменения.',
     en: 'Could not put the changes aside.',
     hy: 'Չհաջողվեց փոփոխությունները մի կողմ դնել։',
+  },
+  'main.git.revertHalf': {
+    ru: 'Папка очищена не до конца, но все изменения лежат в резерве. Устраните причину и отмените ещё раз; вернёт их git stash apply {reserve}. Причина: {error}',
+    en: 'The folder was not cleared to the end, but all changes are in the reserve. Remove the cause and discard again; git stash apply {reserve} brings them back. The cause: {error}',
+    hy: 'Պանակը մինչև վերջ չի մաքրվել, բայց բոլոր փոփոխությունները պահուստում են։ Վերացրեք պատճառը և կրկին չեղարկեք․ դրանք կվերադարձնի git stash apply {reserve} հրամանը։ Պատճառը՝ {error}',
   },
   'main.git.stashReserve': {
     ru: 'VARNOLT: резерв отменённых изменений',

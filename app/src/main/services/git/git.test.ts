@@ -110,6 +110,50 @@ test.each([
   await vi.waitFor(() => expect(execFileSync('sh', ['-c', state]).toString()).toMatch(/^(Z|$)/), 30_000);
 });
 
+test('a git that works on its files is not stopped at the ceiling', async () => {
+  const { root, git, write } = twoFiles();
+  const [begun, go] = ['begun', 'go'].map((name) => join(tempFolder(), name)) as [string, string];
+  git('config', 'filter.long.clean', `sh -c 'echo $$ > ${begun}; while [ ! -e ${go} ]; do :; done; cat'`);
+  write({ '.gitattributes': 'new.md filter=long\n', 'new.md': 'new\n' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const run = runGit(['add', '-A'], root);
+  const worked = () => execFileSync('sh', ['-c', `ps -o time= -p $(cat ${begun}) 2>&1 || true`]).toString();
+  while (!/^ *[\d:]+[1-9]\s*$/.test(worked())) await new Promise((resolve) => setImmediate(resolve));
+  vi.advanceTimersByTime(120_000);
+  const looked = vi.getTimerCount();
+  await vi.waitUntil(() => vi.getTimerCount() > looked);
+  vi.useRealTimers();
+  writeFileSync(go, '');
+  expect(await run).toMatchObject({ code: 0 });
+});
+
+test('discarding that was ended while it cleared the folder is finished, or says where the changes are', async () => {
+  const { root, git, write, read } = twoFiles();
+  write({ '.gitattributes': '*.md filter=f\n' });
+  git('add', '.');
+  git('commit', '-qm', 'filter');
+  const changed = { 'a.md': 'two\n', 'new/c.txt': 'new\n' };
+  const end = (signal: string) =>
+    git('config', 'filter.f.smudge', `test -e .git/ended || kill -${signal} $PPID; touch .git/ended; cat`);
+  write(changed);
+  end('TERM');
+  expect(await discardUnsaved(root)).toEqual({ ok: true, stashed: true });
+  expect([read('a.md'), existsSync(join(root, 'new')), git('status', '--porcelain')]).toEqual([
+    'one\n',
+    false,
+    '',
+  ]);
+  git('stash', 'pop');
+  expect(Object.keys(changed).map(read)).toEqual(Object.values(changed));
+
+  rmSync(join(root, '.git/ended'));
+  end('KILL');
+  const answer = await discardUnsaved(root);
+  const reserve = git('rev-parse', 'stash').slice(0, 12);
+  const error = t('main.git.locked', { lock: join(root, '.git/index.lock') });
+  expect(answer).toEqual(refuse('main.git.revertHalf', { reserve, error }));
+});
+
 test('a save is on disk when it is told, and a lock that a power cut left is not in its way', async () => {
   const { root, write } = twoFiles();
   const lock = join(root, '.git/index.lock');

@@ -52,7 +52,7 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
   // With an index that we made, all of them only read.
   if (WRITES.has(command) && !extraEnv.GIT_INDEX_FILE) {
     const begun = Date.now();
-    const write = () => spawnGit([...ON_DISK, ...args], cwd, env);
+    const write = () => spawnGit([...ON_DISK, ...args], cwd, env, { runsOn: true });
     let done = await write();
     while (removeDeadLock(done)) {
       await removeHalfWritten(cwd);

@@ -30,7 +30,7 @@ export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
 
 /**
  * Stages all that has changed. Git compresses every file, which makes a film no smaller but takes most of the time:
- * some gigabytes of them would never be saved within the time that one run has.
+ * with some gigabytes of them the person would wait for many minutes.
  */
 export async function stageAll(dir: string): Promise<GitRunResult> {
   const films = RECORDED.map((extension) => `:(icase)*.${extension}`);
@@ -93,6 +93,9 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   // Before a lock the stash only fails, without a word.
   const free = await runGit(['add', '--refresh', ':/'], dir);
   if (free.code !== 0) return failed(free, 'main.git.revertFail');
+  const newestReserve = async () =>
+    (await runGit(['rev-parse', '-q', '--verify', 'refs/stash'], dir)).stdout.trim();
+  const before = await newestReserve();
   const parked = await runAsAuthor(
     ['stash', 'push', '-u', '-m', t('main.git.stashReserve'), ...DISCARDED],
     dir,
@@ -101,7 +104,19 @@ export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true 
   mkdirSync(dir, { recursive: true });
   if (parked.code === 0) return { ok: true, stashed: true };
   // Which file an unfinished merge still holds is told among the plain output.
-  return failed({ ...parked, stderr: parked.stderr.trim() || parked.stdout }, 'main.git.revertFail');
+  const failure = failed({ ...parked, stderr: parked.stderr.trim() || parked.stdout }, 'main.git.revertFail');
+  const reserve = await newestReserve();
+  return reserve === before ? failure : finishDiscard(dir, reserve);
+}
+
+/** Git had everything in the reserve and ended while it cleared the folder: even saved files may be missing there. */
+async function finishDiscard(dir: string, reserve: string): Promise<Done<{ stashed: true }>> {
+  const cleared = await runGit(['restore', '--source=HEAD', '--staged', '--worktree', ...DISCARDED], dir);
+  mkdirSync(dir, { recursive: true });
+  const left = await runGit(['status', '--porcelain', ...DISCARDED], dir);
+  if (left.code === 0 && !left.stdout) return { ok: true, stashed: true };
+  const { error } = failed(cleared, 'main.git.revertFail');
+  return refuse('main.git.revertHalf', { reserve: reserve.slice(0, 12), error });
 }
 
 /** Git parks nothing of a repository that lies inside this one, and says that all went well. */

@@ -1,5 +1,6 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
+import { promisify } from 'node:util';
 import { awakeLimit } from '../../core/awake-limit.ts';
 import { t } from '../../core/i18n.ts';
 
@@ -17,11 +18,15 @@ export interface GitRunResult {
   readonly stderr: string;
 }
 
-/** One git process, with a cap on its output and on its time. Never rejects. */
+/**
+ * One git process, with a cap on its output and on its time. Never rejects. With `runsOn` the time counts anew as long
+ * as it works: stopped among thousands of files, it would leave the folder without a part of them.
+ */
 export function spawnGit(
   args: readonly string[],
   cwd: string,
   env: Record<string, string>,
+  { runsOn = false } = {},
 ): Promise<GitRunResult> {
   return new Promise<GitRunResult>((resolve, reject) => {
     // Git itself goes into the folder: this process would wait for a dead disk there before it could go on.
@@ -36,7 +41,9 @@ export function spawnGit(
     const { pid } = child;
     if (pid === undefined) return;
 
+    let hasEnded = false;
     const end = (code: number, said?: string) => {
+      hasEnded = true;
       clearTimeout(timer);
       resolve({ code, stdout: stdout(), stderr: said ?? stderr() });
     };
@@ -55,11 +62,29 @@ export function spawnGit(
       signalGroup(pid, 'SIGTERM');
     };
     const min = Math.round(GIT_TIMEOUT_MS / 60_000);
-    const timer = awakeLimit(() => stop(1, t('main.git.timeout', { min })), GIT_TIMEOUT_MS);
+    let worked = 0;
+    const timer = awakeLimit(async () => {
+      const before = worked;
+      if (runsOn) worked = await secondsWorked(pid);
+      if (hasEnded) return;
+      if (worked === before) stop(1, t('main.git.timeout', { min }));
+      else timer.refresh();
+    }, GIT_TIMEOUT_MS);
     const stdout = gather(child.stdout, () => stop(NO_ANSWER));
     const stderr = gather(child.stderr, () => stop(NO_ANSWER));
     child.on('close', (code) => end(code ?? 1));
   }).catch(() => ({ code: NO_ANSWER, stdout: '', stderr: '' }));
+}
+
+/** Of the processor's time, by git and all that it started. What waits for an answer uses none. */
+async function secondsWorked(group: number): Promise<number> {
+  const { stdout } = await promisify(execFile)('ps', ['-axo', 'pgid=,time=']).catch(() => ({ stdout: '' }));
+  return [...stdout.matchAll(/^ *(\d+) +([\d:.-]+)/gm)]
+    .filter(([, pgid]) => Number(pgid) === group)
+    .flatMap(([, , time = '']) =>
+      time.split(/[-:]/).reduce((sum, part) => sum * 60 + Math.floor(Number(part)), 0),
+    )
+    .reduce((sum, seconds) => sum + seconds, 0);
 }
 
 function gather(stream: Readable, onOverflow: () => void): () => string {
