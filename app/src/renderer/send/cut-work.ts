@@ -1,3 +1,4 @@
+import { headOf } from '../../shared/utils-text.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
@@ -12,6 +13,8 @@ import { colOfInstance } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
 import { performSend } from './perform-send.ts';
 import { waitingRows } from './queue-row.ts';
+
+const QUESTION_CHARS = 4000;
 
 /** Only what the person has stopped is over. */
 function lastIsUnanswered({ messages }: Pick<Chat, 'messages'>): boolean {
@@ -30,6 +33,17 @@ const isCutAgain = ({ messages }: Chat): boolean =>
 
 const chatHasLiveTurn = (chat: Chat): boolean =>
   [...codexPending.values()].some((turn) => !isCompaction(turn) && turn.chat === chat);
+
+/** Carries the person's own words: an agent's plan names the message that it follows, and shows it as the request. */
+function askToGoOn({ messages }: Chat): string {
+  const asks = [t('cutWork.answerAsk'), t('cutWork.continueAsk')] as const;
+  const question = messages.findLast(
+    ({ role, text = '' }) => role === 'user' && !asks.some((ask) => text.startsWith(ask)),
+  );
+  const ask = asks[messages.at(-1)?.role === 'user' ? 0 : 1];
+  // A long one stands above in full.
+  return [ask, headOf(question?.text ?? '', QUESTION_CHARS)].filter(Boolean).join('\n\n');
+}
 
 /** Offers to go on where an answer was cut off. Only work that a restart cut goes on by itself, and only if it may. */
 export function noteCutProviderWork(agent: string, instanceId: string, chat: Chat, feed: HTMLElement): void {
@@ -54,8 +68,7 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
   scrollDown(feed);
   const goOn = () => {
     note.remove();
-    const text = t(chat.messages.at(-1)?.role === 'user' ? 'cutWork.answerAsk' : 'cutWork.continueAsk');
-    if (isShown()) void performSend(col, { text, atts: [], quotes: [] });
+    if (isShown()) void performSend(col, { text: askToGoOn(chat), atts: [], quotes: [] });
   };
   button.addEventListener('click', goOn);
   if (cutTurn && !mayEndWorkspace && getAgentLevel(agent) === 'full') void goOnIfAllowed(agent, note, goOn);

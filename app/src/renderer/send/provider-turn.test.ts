@@ -427,6 +427,10 @@ test.each([
   (col.querySelector('.sys-note button') as HTMLElement).click();
   await vi.advanceTimersByTimeAsync(0);
   expect([notes(), asked.at(-1)?.prompt]).toEqual([[], expect.stringMatching(/^one\n\nNo answer arrived/)]);
+  // A plan shows these words as the person's request.
+  expect(asked.at(-1)?.opts.userSource).toMatchObject({
+    text: 'No answer arrived. Please answer my last message.\n\none',
+  });
 });
 
 test('an answer that failed goes on at a press, in the chat that it was asked in', async () => {
