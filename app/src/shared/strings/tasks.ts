@@ -116,6 +116,26 @@ export const tasksStrings: Strings = {
     en: 'The task memory is closed: its journal is damaged or was changed from outside.',
     hy: 'Առաջադրանքների հիշողությունը փակ է․ մատյանը վնասված է կամ փոխվել է դրսից։',
   },
+  'main.tasks.not.created': {
+    ru: 'Не создано: {files}',
+    en: 'Not created: {files}',
+    hy: 'Չի ստեղծվել՝ {files}',
+  },
+  'main.tasks.not.changed': {
+    ru: 'Не изменено: {files}',
+    en: 'Not changed: {files}',
+    hy: 'Չի փոխվել՝ {files}',
+  },
+  'main.tasks.not.moved': {
+    ru: 'Не перемещено: {files}',
+    en: 'Not moved: {files}',
+    hy: 'Չի տեղափոխվել՝ {files}',
+  },
+  'main.tasks.not.deleted': {
+    ru: 'Не удалено: {files}',
+    en: 'Not deleted: {files}',
+    hy: 'Չի ջնջվել՝ {files}',
+  },
   'main.tasks.full': {
     ru: 'Память задач заполнена.',
     en: 'The task memory is full.',

@@ -87,6 +87,8 @@ interface CommandActionFields {
   readonly runner?: SandboxCommandRunner | undefined;
   /** Asked before each command: a second message may bring more into the turn. */
   attachedFiles?(): readonly string[];
+  /** Hears of each file that only the person can delete. */
+  noteRefusedDeletion?(path: string): void;
   /** Records a test or a read that runs without a task, and publishes nothing. */
   readonly untasked?: ActionPort | null | undefined;
 }
@@ -172,7 +174,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 
   const { input, run, needsNoTask } = resolveCall(args);
   const project = textOf(workingCopy?.root);
-  const refusal = refusedAtOnce(input, project) ?? (await refusedDeletion(input, project));
+  const refusal =
+    refusedAtOnce(input, project) ?? (await refusedDeletion(input, project, fields.noteRefusedDeletion));
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);

@@ -71,7 +71,11 @@ const DELETE_BY_HAND = {
 };
 
 /** The rule for a single deletion of files that git doesn't ignore. It, too, would be allowed in vain. */
-export async function refusedDeletion({ executable, argv, cwd }: CommandRequest, root: string) {
+export async function refusedDeletion(
+  { executable, argv, cwd }: CommandRequest,
+  root: string,
+  tell: (path: string) => void = () => {},
+) {
   const line = shellLineOf({ executable, argv, cwd });
   const split = line === undefined ? undefined : splitLine(line);
   const [part, ...more] = split?.misread ? [] : (split?.parts ?? []);
@@ -86,7 +90,9 @@ export async function refusedDeletion({ executable, argv, cwd }: CommandRequest,
   )
     return undefined;
   const ignored = await ignoredOf(root, files);
-  return files.some((name) => !ignored.has(name)) ? DELETE_BY_HAND : undefined;
+  if (files.every((name) => ignored.has(name))) return undefined;
+  for (const name of files) tell(join(root, name));
+  return DELETE_BY_HAND;
 }
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */

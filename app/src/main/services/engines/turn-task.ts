@@ -23,6 +23,8 @@ export interface TurnTask {
   taskChangeCount(): number | null;
   /** The edits of this turn that never came about. */
   undoneChanges(): readonly UndoneChange[];
+  /** The agent's own tool can't write in a project, so this change was not made. */
+  noteTry(deed: 'created' | 'changed', path: string): void;
   /** Whether the person ordered the work of this turn. */
   isOrdered(): boolean;
   /** Whether this is one of the turn's task tools, which judge by themselves. */
@@ -33,6 +35,7 @@ export interface TurnTask {
 export const taskReaders = (task: TurnTask | null | undefined, kind: ActionKind, input: unknown) =>
   task && {
     readTaskIntent: task.intentState,
+    noteTry: task.noteTry,
     taskFactsForMutation: task.mutationFacts,
     readAttemptFacts: (scope: { targets: readonly string[] }) => task.attemptFacts(kind, input, scope),
   };

@@ -1,5 +1,5 @@
 import { isAbsolute } from 'node:path';
-import { recordOf, textOf } from '../../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -10,12 +10,17 @@ import {
 } from '../../commands/controlled-command-actions.ts';
 import { realRoots } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
+import { runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-test-run.ts';
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 
+const isTestOrBuild = (input: unknown) => {
+  const { executable, argv } = recordOf(input);
+  return ['TEST', 'BUILD'].includes(runKindOf([textOf(executable), ...listOf(argv).map(textOf)]));
+};
 const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED'];
 
 /** The open project in which a command is to run, when that is not the chat's own. */
@@ -72,6 +77,14 @@ export async function executeCommand(
       const first = changes.find(({ operation, movedFrom }) => movedFrom || operation === 'edit_file');
       if (first)
         attempt('[tasks] change not noted', () => files.noteCommandChange(first.movedFrom ?? first.path));
+      // The new files of a test or a build, such as a report, are nobody's wish.
+      const isRun = isTestOrBuild(input);
+      const wanted = changes.filter(
+        ({ operation, movedFrom }) =>
+          movedFrom || operation === 'edit_file' || (operation === 'create_file' && !isRun),
+      );
+      for (const { movedFrom, path } of wanted)
+        files.tried.note(movedFrom ? 'moved' : 'created', movedFrom ?? path);
       const result = await controller.publish(changes, {
         ...publication,
         outsidePlan: () => outsidePlan(core, files, changes),
@@ -82,6 +95,8 @@ export async function executeCommand(
       // A change that was held or declined was not written; a write that failed has another code.
       mayBeWritten = isPublished || (code != null && !UNWRITTEN.includes(textOf(code)));
       isHeld = !isPublished && code == null;
+      if (code === 'TASK_EXECUTION_DECLINED')
+        for (const { movedFrom, path } of wanted) files.tried.decline(movedFrom ?? path);
       if (!isPublished) return result;
       files.noteOtherChange();
       // The changes are in the project, whoever fails to hear of it.
@@ -99,6 +114,7 @@ export async function executeCommand(
     policy: commandAccess.policy,
     places: commandAccess.places,
     attachedFiles: commandAccess.attachedFiles,
+    noteRefusedDeletion: (path) => files.tried.note('deleted', path),
     authorize: commandAccess.authorize,
     check(command, identity, ...rest) {
       files.writeAccess();

@@ -1,5 +1,6 @@
 // The session's hands. The controlled actions judge, ask, journal and write; here stands what only the task knows.
 import { isAbsolute } from 'node:path';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import {
@@ -17,6 +18,7 @@ import { fail, type PlanOperation, record, text } from '../contract/task-contrac
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
+import { type Deed, triedFiles } from './tried-files.ts';
 import { undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
@@ -112,7 +114,18 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       return fileController(signal)[how](input);
     };
 
-  const edit = mutating('edit_file', 'edit');
+  const tried = triedFiles(binding.projectRef);
+  const trying =
+    (deed: Deed, act: (input: unknown, signal?: AbortSignal) => Promise<FileActionResult>) =>
+    async (input: unknown, signal?: AbortSignal): Promise<FileActionResult> => {
+      const path = textOf(recordOf(input).path);
+      tried.note(deed, path);
+      const result = await act(input, signal);
+      if (result.code === 'TASK_EXECUTION_DECLINED') tried.decline(path);
+      return result;
+    };
+
+  const edit = trying('changed', mutating('edit_file', 'edit'));
   const undone = undoneChanges();
   async function editFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
     let isMade = false;
@@ -183,14 +196,17 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       ensureTaskAndFiles,
       noteOtherChange: undone.noteOther,
       noteCommandChange: undone.noteCommand,
+      tried,
     },
     operations: {
       ...readers,
       editFile,
       undoneChanges: undone.read,
-      createFile: mutating('create_file', 'create'),
+      noteTry: tried.note,
+      takeUnmadeChanges: tried.takeLines,
+      createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),
-      moveFile: (input: unknown, signal?: AbortSignal) => moveFile(input, signal, forMoves),
+      moveFile: trying('moved', (input, signal) => moveFile(input, signal, forMoves)),
       recoverFile: recover,
     },
   };

@@ -254,6 +254,7 @@ export function createTurnTools(
     completionState: () => live()?.completionState() ?? null,
     taskChangeCount: () => live()?.taskChangeCount() ?? null,
     undoneChanges: () => opened?.undoneChanges() ?? [],
+    noteTry: (deed: 'created' | 'changed', path: string): void => live()?.noteTry(deed, path),
     isOrdered: () => live()?.isOrdered() === true,
     /** A sub-agent knows only what its prompt says. */
     childInput(input: Readonly<Record<string, unknown>>) {
@@ -288,14 +289,20 @@ export function createTurnTools(
       requestId: string,
       send: StatusSend,
       isCurrent: () => boolean,
-    ) =>
+    ): void => {
+      const isAnswering = () => !isEnded && isCurrent() && hasWindow();
       reportCapturedTaskStatus(token, {
         session: opened,
         providerId: engineId,
         requestId,
         send,
-        isAlive: () => !isEnded && isCurrent() && hasWindow(),
-      }),
+        isAlive: isAnswering,
+      });
+      attempt('[tasks] unmade changes not told', () => {
+        if (isAnswering() && opened?.messageDeclined() === false)
+          for (const text of opened.takeUnmadeChanges()) send({ type: 'note', text, aside: true });
+      });
+    },
 
     /** No new call or action begins, and the turn's cards close. */
     stop(): void {

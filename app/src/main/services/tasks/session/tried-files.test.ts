@@ -1,0 +1,56 @@
+import { writeFileSync } from 'node:fs';
+import { beforeAll, expect, test } from 'vitest';
+import { setUiLang } from '../../../core/i18n.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
+
+beforeAll(useRealWorker);
+beforeAll(() => void setUiLang('en'));
+
+const NEW = '<title>Rooms</title>\n<p>Linden, 95 in summer and 70 in winter</p>\n';
+
+test('the person reads which files a turn tried to create or change in vain, whatever the answer says', async () => {
+  const { startTurn, at, person, root } = openChat('edits');
+  const turn = startTurn('Make a page of our rooms.', { commandTools: true });
+  const create = { path: at('rooms.html'), content: NEW };
+  const edit = { path: at('index.html'), old_text: 'Old', new_text: 'New' };
+  const remove = { executable: 'rm', argv: ['other.html'], cwd: root };
+  // Nobody has looked at the folder or read the page.
+  expect(await turn.call('file_create', create)).toMatchObject({ ok: false });
+  expect(await turn.call('file_edit', edit)).toMatchObject({ ok: false });
+  expect(await turn.call('command', remove)).toMatchObject({ ok: false });
+  expect(person.cards).toEqual([]);
+  expect(statusLine(turn)).toEqual([
+    'Not created: rooms.html',
+    'Not changed: index.html',
+    'Not deleted: other.html',
+  ]);
+});
+
+test('nothing is said of a file that was made after all, in whichever way', async () => {
+  const { startTurn, at } = openChat('edits');
+  const turn = startTurn('Give the pages new titles.');
+  const edit = { path: at('index.html'), old_text: 'Old', new_text: 'New' };
+  expect(await turn.call('file_edit', edit)).toMatchObject({ ok: false });
+  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
+  expect(await turn.call('file_edit', { ...edit, path: at('other.html') })).toMatchObject({ ok: false });
+  writeFileSync(at('other.html'), PAGE.replace('Old', 'New'));
+  expect(statusLine(turn)).toEqual([]);
+});
+
+test('nor of one that the person refused', async () => {
+  const { edit, person, tools } = await confirmedTurn();
+  person.reactions.push('skip');
+  expect(await edit('Old', 'New')).toMatchObject({ ok: false, code: 'TASK_EXECUTION_DECLINED' });
+  expect(statusLine({ tools }).filter((line) => line.startsWith('Not changed:'))).toEqual([]);
+});
+
+test('a held change of a command is told, but not the report that its tests left', async () => {
+  const { startTurn, root, person } = openChat('edits');
+  const turn = startTurn('Give the page the title New.', { commandTools: true });
+  person.reactions.push({ option: 0 });
+  const line = 'sed -i s/Old/New/ index.html && node --test > report.txt';
+  const run = { executable: 'bash', argv: ['-c', line], cwd: root };
+  expect(await turn.call('command', run)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+  expect(statusLine(turn)).toEqual(['Not changed: index.html']);
+});

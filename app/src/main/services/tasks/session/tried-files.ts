@@ -1,0 +1,56 @@
+// The files that the agent tried to create, change, move or delete in a turn, and that still are as they were. The
+// person reads their names under the answer, whatever the answer says.
+import { relative, resolve } from 'node:path';
+import { attempt } from '../../../core/attempt.ts';
+import { t } from '../../../core/i18n.ts';
+import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { isAllowedPath } from '../../files/index.ts';
+
+const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
+export type Deed = (typeof DEEDS)[number];
+const NAMES_MAX = 5;
+
+/** Every write changes it; empty where there is no file. */
+function stampOf(path: string): string {
+  const stat = disk().stat(path);
+  return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : '';
+}
+
+export function triedFiles(root: string) {
+  const tried = new Map<string, { readonly deed: Deed; readonly stamp: string }>();
+  /** The person said no to these, and needs no word of it. */
+  const declined = new Set<string>();
+  const realOf = (path: string) => resolveSafe(resolve(root, path));
+
+  function lineOf(deed: Deed): string[] {
+    const isLeft = (path: string) => !declined.has(path) && stampOf(path) === tried.get(path)?.stamp;
+    const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
+    if (paths.length === 0) return [];
+    const folder = resolveSafe(root);
+    const names = paths
+      .slice(0, NAMES_MAX)
+      .map((path) => (isWithin(path, folder) ? relative(folder, path) : path));
+    const n = paths.length - NAMES_MAX;
+    const files = names.join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
+    return [t(`main.tasks.not.${deed}`, { files })];
+  }
+
+  return {
+    /** Before each try, whatever becomes of it: the first one shows how the file stood. */
+    note: (deed: Deed, given: string): void =>
+      void attempt('[tasks] try not noted', () => {
+        const path = realOf(given);
+        if (tried.has(path) || !isAllowedPath(path)) return;
+        const stamp = stampOf(path);
+        if (stamp || deed === 'created')
+          tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp });
+      }),
+    decline: (path: string): void => void declined.add(realOf(path)),
+    /** Each try is told of once. */
+    takeLines(): string[] {
+      const lines = DEEDS.flatMap(lineOf);
+      tried.clear();
+      return lines;
+    },
+  };
+}
