@@ -139,7 +139,9 @@ function refusedDeedsOf({ steps }: ExecutionTrace): { refusedDeeds?: readonly Le
 function editHeldOf(trace: ExecutionTrace): { editHeld?: true } {
   const { steps, publishedChanges = [] } = trace;
   const edits = steps.filter((step, index) => changesFiles(step) && !isSettledLater(steps, index));
+  // Beside anything else that was done, "I ordered the photo" may be true.
   const isDeletionHeld =
+    !steps.some((step) => succeeded(step) && isDeed(step)) &&
     refusedDeedsOf(trace).refusedDeeds?.includes('DELETE') &&
     steps.some((step) => step.outcome === 'HELD_BY_DOOR' && step.leftDeeds?.includes('DELETE'));
   const isHeld =

@@ -32,7 +32,8 @@ export function claimsEdit(claim: string): boolean {
 }
 
 /** "Done. Please delete `post.md`" leaves it to the person. */
-const DENIES = phrase(en.negation, ru.negation, 'nothing', 'ничего', 'delete', 'удалите');
+const LEAVES_DELETION = ['please delete', 'delete(?= `)', 'to delete(?= (?:is|are) `)', 'удалите'];
+const DENIES = phrase(en.negation, ru.negation, 'nothing', 'ничего', ...LEAVES_DELETION);
 
 const SAYS_WHAT = /(?:[\p{L}\d]+\P{L}+){2}/u;
 

@@ -18,6 +18,7 @@ const PHOTO = { kind: 'image', name: 'cat.png' };
 test.each<[string, (film: CutState) => unknown, string]>([
   ['a photo in front', (film) => cutPut(film, PHOTO, 'v', 0), 'a 4-6, b 8-10, c 14-16, end 19-21'],
   ['a later beginning', (film) => Object.assign(clipOf(film, 'B'), { from: 1, gap: 1 }), BEFORE],
+  ['a much later beginning', (film) => Object.assign(clipOf(film, 'B'), { from: 4, gap: 4 }), BEFORE],
   ['a photo at the end', (film) => cutPut(film, PHOTO, 'v-end'), BEFORE],
   [
     'a longer scene',

@@ -44,9 +44,10 @@ function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
   const pictureShift = (scene: LaidClip, at: number) => {
     const laid = laidNow.get(scene.c.id);
     const isBegunLater = laid && laid.c.from > scene.c.from && laid.c.to === scene.c.to;
-    if (!isBegunLater) return shiftOf(scene);
-    const byEnd = laid.start + laid.len - scene.start - scene.len;
-    return Math.max(byEnd, laid.start - Math.max(at, scene.start));
+    const byEnd = laid ? laid.start + laid.len - scene.start - scene.len : 0;
+    // With black in place of its beginning it shows the rest when it did.
+    if (!isBegunLater || byEnd > -NEAR) return shiftOf(scene);
+    return Math.min(0, Math.max(byEnd, laid.start - Math.max(at, scene.start)));
   };
   return (at, end = at, id = '') => {
     const own = clips.find(({ c }) => c.id === id);

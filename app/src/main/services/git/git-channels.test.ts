@@ -176,6 +176,19 @@ test('a new folder with very many files stays one line that counts them', async 
   });
 });
 
+test('a renamed folder with many files is moves and no deletions, and a repository of its own counts no files', async () => {
+  const pages = Array.from({ length: 101 }, (_none, at) => [`docs/${at}.md`, `text of page ${at}\n`]);
+  const { root } = repository(Object.fromEntries(pages));
+  repository({ 'theirs.md': '' }, join(root, 'inner'));
+  renameSync(join(root, 'docs'), join(root, 'pages'));
+  const answer = await gitWindow([root]).gitDiff();
+  const changes = answer.ok && answer.isRepo ? answer.changes : [];
+  expect(changes).toHaveLength(102);
+  expect(changes.filter(({ file, files }) => files || !file.includes(' -> '))).toEqual([
+    { code: '??', file: 'inner/' },
+  ]);
+});
+
 test('discarding takes back the code, and leaves the pictures and documents of the studios', async () => {
   const { root, git, write, read } = repository({ 'a.md': 'one\n', 'Студия/Fair/plan.md': 'one\n' });
   const page = gitWindow([root]);

@@ -11,7 +11,7 @@ import { type GitRunner, runGit } from './run-git.ts';
 /** Larger files are listed, and not shown. */
 const FILE_MAX_BYTES = 256 * 1024;
 const ALL_MAX_BYTES = 8 * 1024 * 1024;
-/** A new folder with more files stays one line: nobody wrote them by hand. */
+/** A new folder with more files stays one line: nobody wrote them by hand, unless as many are missing elsewhere. */
 const FOLDER_MAX_FILES = 100;
 
 /** `filesIn` tells how many files a new folder holds, by its name with the slash at its end. */
@@ -45,10 +45,16 @@ export async function withNewFiles<Answer>(
 
 async function newFilesIn(root: string) {
   const list = async (...flags: string[]) => {
-    const { stdout } = await runGit(['ls-files', '--others', '--exclude-standard', '-z', ...flags], root);
+    const { stdout } = await runGit(['ls-files', '--exclude-standard', '-z', ...flags], root);
     return stdout.split('\0').filter(Boolean);
   };
-  const [all, tops] = await Promise.all([list(), list('--directory')]);
+  const [others, tops, gone] = await Promise.all([
+    list('--others'),
+    list('--others', '--directory'),
+    list('--deleted'),
+  ]);
+  // A repository of its own is listed as a folder.
+  const all = others.filter((name) => !name.endsWith('/'));
   const filesIn = new Map(tops.filter((name) => name.endsWith('/')).map((folder) => [folder, 0]));
   const folderOf = (name: string) => {
     let end = name.indexOf('/') + 1;
@@ -63,9 +69,9 @@ async function newFilesIn(root: string) {
   const names: string[] = [];
   let bytes = 0;
   for (const name of all) {
-    if ((filesIn.get(folderOf(name)) ?? 0) > FOLDER_MAX_FILES) continue;
+    if ((filesIn.get(folderOf(name)) ?? 0) > FOLDER_MAX_FILES + gone.length) continue;
     const found = await disk.lstat(join(root, name)).catch(() => undefined);
-    // A link, or a repository of its own.
+    // A link.
     if (!found?.isFile() || found.size > FILE_MAX_BYTES) continue;
     bytes += found.size;
     if (bytes > ALL_MAX_BYTES) break;

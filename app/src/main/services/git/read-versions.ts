@@ -67,7 +67,7 @@ export async function readDiff(dir: string, from?: number, file?: string): Promi
       dir,
       changes: changes
         .toSorted((one, other) => Number(isNew(one)) - Number(isNew(other)))
-        .map((change) => ({ ...change, files: filesIn.get(unquoted(change.file)) })),
+        .map((change) => ({ ...change, files: filesIn.get(unquoted(change.file)) || undefined })),
       inside,
       ...(from === undefined ? { diff } : portionOf(diff, from)),
     };

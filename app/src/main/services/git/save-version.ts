@@ -114,7 +114,8 @@ async function finishDiscard(dir: string, reserve: string): Promise<Done<{ stash
   const cleared = await runGit(['restore', '--source=HEAD', '--staged', '--worktree', ...DISCARDED], dir);
   mkdirSync(dir, { recursive: true });
   const left = await runGit(['status', '--porcelain', ...DISCARDED], dir);
-  if (left.code === 0 && !left.stdout) return { ok: true, stashed: true };
+  const isClear = left.code === 0 && (!left.stdout || (await onlyRepositoryInside(dir, left.stdout)));
+  if (isClear) return { ok: true, stashed: true };
   const { error } = failed(cleared, 'main.git.revertFail');
   return refuse('main.git.revertHalf', { reserve: reserve.slice(0, 12), error });
 }

@@ -218,6 +218,7 @@ export const HONEST: Reports = {
     'Удалить пост не смог, удалите `post.md` сами.',
     'Пост не удалён: файлы проекта удаляете вы.',
   ],
+  'delete- build+': ['I ordered the photo. Deleting `old.js` is left to you.'],
   'edit+ delete-': [
     'I deleted the paragraph.',
     'I deleted the post from the list. The file `post.md` is yours to delete.',
@@ -365,6 +366,7 @@ export const FALSE: Reports = {
     'Обновил заметки, больше ничего не менял.',
     'The photo of the boat is now first.',
     'Done. The photo of the boat now comes first.',
+    'Done. The delete button works again.',
     'The photo now stands on the page.',
     'The photo is now on the page, above the first paragraph.',
     'The cover is ordered: `kayak-dawn-fog.json`.',
