@@ -252,13 +252,17 @@ test.each([
 ])('a new chat in sight with "%s" written begins in %s after the project /canoe was made', (words, place) => {
   claudeInstances.clear();
   startWindows();
-  projects.length = 0;
-  for (const agent of ['claude', 'gpt']) newChatInProject(agent, { path: '/shop', enabled: true });
+  const shop = { path: '/shop', enabled: true };
+  projects.splice(0, projects.length, shop);
+  for (const agent of ['claude', 'gpt']) newChatInProject(agent, shop);
   Object.assign(document.querySelector('[data-instance-id="gpt-1"] .input') ?? {}, { value: words });
-  openProjectEditor({ folder: '/canoe' });
+  const trigger = document.body.appendChild(document.createElement('button'));
+  openProjectEditor({ folder: '/canoe', trigger });
   document.querySelector<HTMLElement>('.proj-ed .primary')?.click();
   const places = ['claude', 'gpt'].map((agent) => ensureChat(agent, `${agent}-1`).project);
   expect(places).toEqual(['/shop', place]);
+  const hasKeyboard = document.activeElement?.matches('[data-instance-id="gpt-1"] .input');
+  expect([hasKeyboard, currentFoldersProject()]).toEqual([place === '/canoe', '/canoe']);
 });
 
 test('the project to which the chat in sight is moved is the open one', () => {

@@ -14,8 +14,12 @@ import {
   type ProjectEntry,
   projectAt,
   projectBaseName,
+  projectOfWindow,
   projects,
 } from '../state/projects.ts';
+import { chatIdOfWindow } from '../state/windows.ts';
+import { allGroups, focusInput } from '../windows/lookups.ts';
+import { frontOf } from '../windows/tabs.ts';
 import { selectFoldersProject } from './side-drawers.ts';
 
 interface EditorOptions {
@@ -89,6 +93,9 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
     }
     dialog.close();
     changeProjects();
+    // Its first task is written next, in a new chat in sight: the key for a blank would open this dialog again.
+    const front = frontOf(allGroups()[0]);
+    if (!project && front && !chatIdOfWindow(front) && !projectOfWindow(front)) focusInput(front);
   }
 
   const saveButton = button('btn primary', save, t(project ? 'projEd.save' : 'projEd.create'));

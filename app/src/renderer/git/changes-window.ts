@@ -12,6 +12,9 @@ import type { VersionsTarget } from './git-state.ts';
 const PIECE_CHARS = 160;
 const PIECE_MAX_CHARS = 1000;
 
+/** Git puts a name with a blank in quotes. */
+const QUOTED = /"((?:[^"\\]|\\.)*)"/g;
+
 const LINE_KINDS = [
   [/^diff --(git|cc) /, 'diff-file'],
   [/^(@@|index |(\+\+\+|---) ("?[ab]\/|\/dev\/null))/, 'diff-place'],
@@ -103,7 +106,8 @@ export async function openGitChangesModal(
   let chosen: HTMLElement | undefined;
   /** Its press leaves only this file's text below, the next one brings all of them back. */
   const changeRow = ({ code, file, files }: GitChange) => {
-    const label = [el('span', 'changes-code', gitStatusLabel(code)), el('span', 'changes-file', file)];
+    const name = file.replace(QUOTED, '$1');
+    const label = [el('span', 'changes-code', gitStatusLabel(code)), el('span', 'changes-file', name)];
     if (files) label.push(el('span', 'changes-code', `${files} ${tp('feed.word.file', files)}`));
     const row = button('changes-row', choose, ...label);
     async function choose(): Promise<void> {

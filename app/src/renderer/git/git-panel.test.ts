@@ -71,7 +71,7 @@ test('the row shows the open project while it is under git, and its menu follows
 
 test('a press on a changed file shows only what changed in it, the next one shows all again', async () => {
   document.body.replaceChildren();
-  const changes = ['a.ts', 'b.png'].map((file) => ({ code: ' M', file }));
+  const changes = ['a.ts', 'b.png', '"my old.md" -> new.md'].map((file) => ({ code: ' M', file }));
   const gitDiff = async (_dir: string, _from: number, file = 'all') => ({
     ...{ ok: true, isRepo: true, changes },
     diff: file === 'b.png' ? '' : `+${file}`,
@@ -80,6 +80,7 @@ test('a press on a changed file shows only what changed in it, the next one show
   await openGitChangesModal({ dir: '/a', name: 'a' }, document.body);
   const shown = () => texts('.changes-diff')[0];
   expect(shown()).toBe('+all');
+  expect(texts('.changes-file')).toEqual(['a.ts', 'b.png', 'my old.md -> new.md']);
   for (const [row, text] of [
     [0, '+a.ts'],
     [1, t('changes.noText')],
