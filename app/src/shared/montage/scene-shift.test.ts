@@ -139,6 +139,18 @@ test('what lies over a scene stays with its picture when the beginning of the sc
   ]);
 });
 
+test.each([
+  ['both of its titles make room for a third', 10, 'u 6-8'],
+  ['the first one makes room for the second', 8, 'two 5-7, u 8-10'],
+  ['they stay where nothing moves', 14, 'one 5-7, two 7-9, u 11-13'],
+])('when the beginning of a scene is cut off, %s', (_, at, after) => {
+  const texts = [caption('one', 5, 2), caption('two', 7, 2), caption('u', at === 14 ? 20 : 11, 2)];
+  const film = filmOf({ clips: [clip('A', 5), clip('B', 20)], texts });
+  film.prog.T = at;
+  cutTrimToHead(film, 'l');
+  expect(lane(film, 't')).toBe(after);
+});
+
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {
   const film = filmOf({ ...FILM, voice: [sound('n', 1, 14)] });
   cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 15, 0, 5));

@@ -33,6 +33,21 @@ function common(one: number, other: number): number {
   return Math.abs(one) < Math.abs(other) ? one : other;
 }
 
+/** The beginnings that scenes lost while they closed up, and how far their starts moved. Where black took the place, nothing went. */
+function cutOffIn({ clips }: Layout, now: Layout): (TimeRange & { by: number; byEnd: number })[] {
+  const laidNow = new Map(now.clips.map((laid) => [laid.c.id, laid]));
+  return clips.flatMap(({ c, start, len }) => {
+    const laid = laidNow.get(c.id);
+    if (!laid || laid.c.from <= c.from || laid.c.to !== c.to) return [];
+    const by = laid.start - start;
+    const byEnd = by + laid.len - len;
+    return byEnd < -NEAR ? [{ a: start, b: start + len - laid.len, by, byEnd }] : [];
+  });
+}
+
+const liesIn = (ranges: readonly TimeRange[], at: number, end: number) =>
+  ranges.some(({ a, b }) => at > a - NEAR && end < b + NEAR);
+
 function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
   const laidNow = new Map(now.clips.map((laid) => [laid.c.id, laid]));
   /** None of one that was only trimmed: what it showed at a second, it mostly shows there still. */
@@ -40,14 +55,12 @@ function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
     const laid = laidNow.get(c.id);
     return laid ? common(laid.start - start, laid.start + laid.len - start - len) : 0;
   };
+  const cutOff = cutOffIn({ clips, total }, now);
   /** A scene that closed up after its beginning was cut off shows the rest earlier, and its start where it was. */
   const pictureShift = (scene: LaidClip, at: number) => {
-    const laid = laidNow.get(scene.c.id);
-    const isBegunLater = laid && laid.c.from > scene.c.from && laid.c.to === scene.c.to;
-    const byEnd = laid ? laid.start + laid.len - scene.start - scene.len : 0;
-    // With black in place of its beginning it shows the rest when it did.
-    if (!isBegunLater || byEnd > -NEAR) return shiftOf(scene);
-    return Math.min(0, Math.max(byEnd, laid.start - Math.max(at, scene.start)));
+    const gone = cutOff.find(({ a }) => a === scene.start);
+    if (!gone) return shiftOf(scene);
+    return Math.min(0, Math.max(gone.byEnd, gone.by - Math.max(at - scene.start, 0)));
   };
   return (at, end = at, id = '') => {
     const own = clips.find(({ c }) => c.id === id);
@@ -65,7 +78,12 @@ function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
 }
 
 /** Of two titles in a row the first makes room for the second, and gets back what a transition had taken. */
-function moveTitles(texts: readonly Caption[], shift: SceneShift, before: Layout, now: Layout): void {
+function moveTitles(
+  texts: readonly Caption[],
+  shift: (at: number, end: number) => number,
+  before: Layout,
+  now: Layout,
+): void {
   const eatenNow = new Map(now.clips.map(({ c, cut }) => [c.id, cut]));
   const old = texts.map((x) => ({ x, at: x.at, end: x.at + x.dur }));
   for (const { x, at, end } of old) x.at = Math.max(0, at + shift(at, end));
@@ -114,7 +132,7 @@ function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly Ti
   const isSplitFrom = (y: AudioPiece) =>
     'name' in x && x.name === y.name && (isNear(y.at, end) || isNear(y.at + cutAudioLen(film, y), x.at));
   if (key === 'a2' && film.cut.music.some(isSplitFrom)) return false;
-  return went.some(({ a, b }) => x.at > a - NEAR && end < b + NEAR);
+  return liesIn(went, x.at, end);
 }
 
 /** Moves the sound of a lane with its scenes, which lay as `old` before. The time in `went` is gone. */
@@ -181,14 +199,19 @@ export function cutCarry(film: CutState, before: Cut): void {
     const times = new Map(were.map(({ id, at }) => [id, at]));
     return items.filter(({ id, at }) => at === times.get(id));
   };
-  if (!cutLocked(cut, 't')) moveTitles(left(cut.texts, before.texts), shift, old, now);
+  // What showed only over a beginning that was cut off stays, until something else moves there.
+  const cutOff = cutOffIn(old, now);
+  const pictureShift = (at: number, end: number) =>
+    cutOff.find((gone) => liesIn([gone], at, end))?.by ?? shift(at, end);
+  if (!cutLocked(cut, 't')) moveTitles(left(cut.texts, before.texts), pictureShift, old, now);
   for (const x of left(cut.over, before.over))
-    if (!cutLocked(cut, cutOverKey(x))) x.at = Math.max(0, x.at + shift(x.at, x.at + cutItemLen(film, x)));
+    if (!cutLocked(cut, cutOverKey(x)))
+      x.at = Math.max(0, x.at + pictureShift(x.at, x.at + cutItemLen(film, x)));
   for (const key of cutAudioKeys(cut)) {
     const pieces = left(cutAudioOf(cut, key), cutAudioOf(before, key));
     if (!cutLocked(cut, key)) carrySound(film, key, pieces, shift, old.clips, went);
   }
-  cutMakeRoom(film, went, before);
+  cutMakeRoom(film, [...went, ...cutOff], before);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
   cut.marks.sort((one, other) => one.at - other.at);
 }
