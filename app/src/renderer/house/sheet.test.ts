@@ -58,6 +58,19 @@ test("an agent's write between an edit and its save leaves both, and undo takes 
   expect(await saved()).toEqual(['glue']);
 });
 
+test.each([
+  ['1,250', 1250],
+  ['1,000,000.50 ₽', 1_000_000.5],
+  ['1 250,50', 1250.5],
+  ['12,5', 12.5],
+  ['0,125', 0.13],
+])('the price typed as %s', async (text, price) => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  one('[role="tab"][data-key="estimate"]').click();
+  typePrice('glue', text);
+  expect(sheet.m.prices.glue?.price).toBe(price);
+});
+
 test('a price that is half typed stays in its field when an agent rewrites the house', async () => {
   const { studio, write, read } = await openHouse(archSerialize(starter()));
   one('[role="tab"][data-key="estimate"]').click();

@@ -53,16 +53,16 @@ export function writeInto(col: Element | null | undefined, text: string): void {
   input.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-let lastBeginning = '';
+const begun = new Set<string>();
 
 /** Puts the beginning of a request before what the person has written. One that was put there before makes room for it. */
 export function beginRequest(col: Element | null | undefined, beginning: string): void {
   const written = col?.querySelector<HTMLTextAreaElement>('.input')?.value ?? '';
-  // After a new start only the same one is known.
-  const before = [lastBeginning, beginning].find((each) => each && written.startsWith(each)) ?? '';
-  const own = written.slice(before.length).trimStart();
+  // Another chat may hold an older one. After a new start only the same one is known.
+  const known = [...begun.add(beginning)].map((each) => each.trimEnd());
+  const lengths = known.filter((each) => written.startsWith(each)).map((each) => each.length);
+  const own = written.slice(Math.max(0, ...lengths)).trimStart();
   writeInto(col, own && !beginning.endsWith(' ') ? `${beginning}\n${own}` : beginning + own);
-  lastBeginning = beginning;
 }
 
 function replaceDraft(input: HTMLTextAreaElement, text: string): boolean {

@@ -95,6 +95,10 @@ test('a request that a button begins stands before what the person has written, 
     'Make a checklist: replace three shares',
     'Find these prices: a, b\nreplace three shares',
   ]);
+  // A chat that was left for another one.
+  input.value = 'Make a plan: replace two shares';
+  page.beginRequest(col, 'Make a checklist: ');
+  expect(input.value).toBe('Make a checklist: replace two shares');
 });
 
 test('a closed window stops its work and comes back with nothing but what was never sent', () => {

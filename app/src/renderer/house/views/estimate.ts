@@ -28,7 +28,11 @@ const archEstArea = ({ unit }: ArchShow, area: number): string =>
 /** `k` is shown units in one unit of the file, in which every price is kept. */
 function setPrice(sheet: ArchSheetState, code: string, k: number, text: string): void {
   const most = ARCH_PRICE_MAX / k;
-  const plain = text.replace(sheet.m.currency, '').trim();
+  // No price has three decimals: 1,250 is more than a thousand.
+  const plain = text
+    .replace(sheet.m.currency, '')
+    .replace(/(?<=[1-9][\d,]*),(?=\d{3}(?!\d))/g, '')
+    .trim();
   const typed = archParse(plain, 0, most);
   if (typed === undefined) {
     refuseNumber(sheet, 0, most, sheet.m.currency);
