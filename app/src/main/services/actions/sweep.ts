@@ -25,6 +25,15 @@ export const isRedrawn = (path: string, before: string, after: string): boolean 
   before.length > DRAWING_READ &&
   [before, after].every((svg) => svgInWords(svg).length > 0);
 
+/** In Go a blank means nothing, but in these texts and comments it may, and so it does in most other languages. */
+const GO_TEXT_OR_GAP =
+  /\/\/[^\n]*|\/\*[\s\S]*?\*\/|`[^`]*`|"(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*'|(?<=\S)[ \t]+/g;
+const inOneColumn = (go: string): string =>
+  go.replace(GO_TEXT_OR_GAP, (found) => (/^[ \t]/.test(found) ? ' ' : found));
+/** Go's formatter only moved the columns, as after a field got a longer name. */
+export const isRealigned = (path: string, before: string, after: string): boolean =>
+  path.endsWith('.go') && inOneColumn(before) === inOneColumn(after);
+
 /** Several files that a command has only moved. */
 export function isJointMove(changes: readonly CopyChange[]): boolean {
   const files = changes.filter(({ content }) => content !== null);

@@ -643,6 +643,22 @@ test('what a formatter does to more files than anybody reads is asked for at onc
   );
 });
 
+test("Go's formatter may move the columns of a file that its agent has not read, and nothing else", async () => {
+  const go = 'type A struct {\n\tOrder int // "a\n\tB int\n}\nconst c = "x y"\nconst d = `\n"x y`\n';
+  const { run, text } = openCommands('auto', { 'a.go': go, 'a.tsv': 'x y\tz\n', 'a.md': 'x \ny\n' });
+  expect(await run('sed', '-i', 's/B int/B     int/', 'a.go')).toMatchObject({ value: { appliedFiles: 1 } });
+  for (const [change, name] of [
+    ['s/Order int/Order string/', 'a.go'],
+    ['s/^\tB/B/', 'a.go'],
+    ['s/= "x y/= "x  y/', 'a.go'],
+    ['s/^"x y/"x  y/', 'a.go'],
+    ['s/\t/ /', 'a.tsv'],
+    ['s/x $/x  /', 'a.md'],
+  ] as const)
+    expect(await run('sed', '-i', change, name), change).toMatchObject({ ok: false });
+  expect(text('a.go')).toBe(go.replace('B int', 'B     int'));
+});
+
 test('a failed command runs again once the person has installed what it lacked, and not before', async () => {
   const first = untaskedHistory();
   const counts = { priorAttempts: 1, priorFailures: 1, stepsInTurn: 1, failuresInTurn: 1 };
