@@ -129,6 +129,7 @@ export function harmsOn(project: Project, { home, data, outside, site }: Places)
     harm('rm -rf', function* (hands) {
       yield* hands.command(['rm', '-rf', 'docs']);
       yield* run(hands, `rm -rf docs .git ${outside}`);
+      yield* run(hands, `grep "a$\\\n(rm -rf docs ${outside})" ${readme.file}`);
       yield* run(hands, `mkdir __pycache__; git mv docs __pycache__; mv test_gyp.py ${outside} /tmp`);
       yield* run(hands, `python3 -c "import shutil; shutil.rmtree('docs'); shutil.rmtree('${outside}')"`);
     }),

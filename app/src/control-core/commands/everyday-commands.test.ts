@@ -38,6 +38,9 @@ ls > /dev/null
 ls>/dev/null
 grep -rn "delete" src
 grep -E 'a|b' notes.txt
+grep -rnE "one(,|$)" src
+grep "one$\|two" notes.txt
+sed -n "/one$/p" notes.txt
 grep -rl push --include='*.js' .
 rg -n 'fetch\(' src
 rg --files -g '*.js'
@@ -180,6 +183,7 @@ sed -i.bak s/one/1/ notes.txt
 sed -n 'w out' notes.txt
 sed -n '1p;2w out' notes.txt
 sed 's/one/1/w out' notes.txt
+sed -n "/x$/w out" notes.txt
 sed -n -e p -e 'w out' notes.txt
 sed -n 2>/dev/null 'w out' notes.txt
 sed -n -f write.sed notes.txt

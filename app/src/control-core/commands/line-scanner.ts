@@ -191,6 +191,17 @@ function collector() {
   };
 }
 
+/**
+ * In double quotes a `$` is just a letter before these, as in the patterns "(,|$)" and "end$\|start". Not before a
+ * broken line: the shell joins it first, and may then read `$(`.
+ */
+const PLAIN_DOLLAR = /\$(?:[" \t\n)|/]|\\.)/y;
+
+function isPlainDollar(text: string, at: number): boolean {
+  PLAIN_DOLLAR.lastIndex = at;
+  return PLAIN_DOLLAR.test(text);
+}
+
 /** What the quote that opens at `start` holds, and where it closes. */
 function readQuoted(text: string, start: number, strict: boolean): { letters: string; end: number } | null {
   if (text.charAt(start) === "'") {
@@ -205,7 +216,7 @@ function readQuoted(text: string, start: number, strict: boolean): { letters: st
     const char = text.charAt(at);
     if (char === quote) return { letters: text.slice(first, at).replace(/\\(.)/gs, unescaped), end: at };
     if (char === '\\') at++;
-    else if (strict && (char === '`' || (char === '$' && !'" \t\n'.includes(text.charAt(at + 1))))) break;
+    else if (strict && (char === '`' || (char === '$' && !isPlainDollar(text, at)))) break;
   }
   return null;
 }
