@@ -1,9 +1,10 @@
 import { calls } from '../state/calls/index.ts';
 import { agentLabel } from './agents.ts';
 import { openUnsent } from './layout.ts';
-import { focusInput, openWindowsOf } from './lookups.ts';
+import { askingCardOf, focusInput, groupOf, openWindowsOf } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { setLayout } from './screen-layout.ts';
+import { setActiveTab } from './tabs.ts';
 
 export function wireTopBar(): void {
   for (const toggle of document.querySelectorAll<HTMLElement>('.agent-toggle')) {
@@ -11,7 +12,9 @@ export function wireTopBar(): void {
     toggle.title = agentLabel(agent);
     toggle.addEventListener('click', () => {
       const isFirst = openWindowsOf(agent).length === 0;
-      const col = openAgentWindow(agent);
+      const asking = openWindowsOf(agent).find(askingCardOf);
+      if (asking) setActiveTab(groupOf(asking), asking.dataset.instanceId ?? '');
+      const col = asking ?? openAgentWindow(agent);
       if (isFirst) openUnsent(col);
       calls.planUncover(col);
       focusInput(col);

@@ -70,10 +70,22 @@ test('tabs stand in the order of opening; a number never comes back', () => {
   expect(tabs()).toEqual(['Codex 1 Claude 1 [Claude 3]']);
 });
 
+const putCard = (col: HTMLElement | null) =>
+  col
+    ?.querySelector('.composer-row')
+    ?.append(Object.assign(document.createElement('div'), { className: 'perm-card' }));
+
+test('a press on an agent in the top bar shows the window in which it asks', () => {
+  for (let at = 0; at < 2; at++) add('claude');
+  putCard(page.colOfInstance('claude-2'));
+  press('[data-agent="claude"]');
+  const focused = document.activeElement?.closest<HTMLElement>('.agent-col')?.dataset.instanceId;
+  expect([...tabs(), focused]).toEqual(['Claude 1 [Claude 2] Claude 3', 'claude-2']);
+});
+
 test('a window that is closed while its agent asks leaves no mark in the top bar', () => {
   press('[data-agent="claude"]');
-  const card = Object.assign(document.createElement('div'), { className: 'perm-card' });
-  add('claude')?.querySelector('.composer-row')?.append(card);
+  putCard(add('claude'));
   page.syncTabBusy('claude-2');
   const isMarked = () => page.toggleOf('claude')?.classList.contains('asks');
   const before = isMarked();

@@ -123,7 +123,10 @@ export function outerPlaces(
     );
     const isOwn = (off: number) =>
       ahead.every((other) => areApart(spotAt(usual, off).whole, spotOf(other, usualOf(other), 0).whole));
-    const pushed = (pushes: readonly number[]) => pushes.filter(isOwn).map(outdoors).find(Boolean);
+    const pushed = (pushes: readonly number[], mayStand = isOwn) => {
+      const off = pushes.find((by) => mayStand(by) && outdoors(by));
+      return off === undefined ? undefined : { side: usual, off };
+    };
     const onWall = () => (isShort ? { side: usual, off: -LENGTH_OFF - wall.t / 2 / fs } : undefined);
     const place = outdoors(0) ??
       indoors([...things, ...words]) ??
@@ -131,7 +134,7 @@ export function outerPlaces(
       pushed(PUSHES) ??
       indoors(words) ??
       pushed(FAR_PUSHES) ??
-      [...PUSHES, ...FAR_PUSHES].map(outdoors).find(Boolean) ?? { side: usual, off: 0 };
+      pushed([...PUSHES, ...FAR_PUSHES], () => true) ?? { side: usual, off: 0 };
     taken.push(spotAt(place.side, place.off));
     places.set(wall, place);
   }
