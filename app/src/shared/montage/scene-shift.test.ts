@@ -151,6 +151,14 @@ test.each([
   expect(lane(film, 't')).toBe(after);
 });
 
+test('no sentence is lost when the beginning of its scene is cut off', () => {
+  const items = [sound('x', 5, 2), sound('own', 25, 4, { link: 'C' })];
+  const film = filmOf({ clips: [clip('A', 5), clip('B', 20), clip('C', 5)], tracks: [{ items }] });
+  film.prog.T = 24;
+  cutTrimToHead(film, 'l');
+  expect(lane(film, 'a3')).toBe('x 5-7, own 6-10');
+});
+
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {
   const film = filmOf({ ...FILM, voice: [sound('n', 1, 14)] });
   cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 15, 0, 5));

@@ -158,9 +158,18 @@ export function carrySound(
 const standApart = (x: TimedItem, y: TimedItem) =>
   isCaption(x) && isCaption(y) && (x.x !== y.x || x.y !== y.y);
 
-/** What has moved into time that went takes the place of what had been left there. */
-export function cutMakeRoom(film: CutState, went: readonly TimeRange[], before: Cut): void {
+/**
+ * What has moved into time that went takes the place of what had been left there. In time that a scene lost from its
+ * beginning, `cutOff`, only titles and pictures give way.
+ */
+export function cutMakeRoom(
+  film: CutState,
+  went: readonly TimeRange[],
+  before: Cut,
+  cutOff: readonly TimeRange[] = [],
+): void {
   for (const key of cutLanes(film)) {
+    const gone = cutAudioKeys(film.cut).includes(key) ? went : [...went, ...cutOff];
     const items = cutLocked(film.cut, key) ? [] : cutLaneItems(film, key);
     const times = new Map(cutLaneItems({ cut: before }, key).map(({ id, at }) => [id, at]));
     const moved = ({ id, at }: TimedItem) => times.has(id) && times.get(id) !== at;
@@ -169,7 +178,7 @@ export function cutMakeRoom(film: CutState, went: readonly TimeRange[], before: 
       const isCovered = () =>
         items.some((y) => moved(y) && !standApart(x, y) && y.at < endOf(x) && x.at < endOf(y));
       const list = cutListOf(film, key);
-      if (!moved(x) && isLeftOver(film, key, x, went) && isCovered()) list.splice(list.indexOf(x), 1);
+      if (!moved(x) && isLeftOver(film, key, x, gone) && isCovered()) list.splice(list.indexOf(x), 1);
     }
     // The film's own title stays, and the one of the scene that begins the film now is read after it,
     // unless that would carry it over the next one.
@@ -211,7 +220,7 @@ export function cutCarry(film: CutState, before: Cut): void {
     const pieces = left(cutAudioOf(cut, key), cutAudioOf(before, key));
     if (!cutLocked(cut, key)) carrySound(film, key, pieces, shift, old.clips, went);
   }
-  cutMakeRoom(film, [...went, ...cutOff], before);
+  cutMakeRoom(film, went, before, cutOff);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
   cut.marks.sort((one, other) => one.at - other.at);
 }
