@@ -71,6 +71,16 @@ test.each([
   expect(sheet.m.prices.glue?.price).toBe(price);
 });
 
+test('a size in millimetres may be typed as the plan writes it: 1,200', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  Object.assign(sheet, { show: { ...sheet.show, unit: 'm' } });
+  const pane = sheet.m.levels[0]?.openings.find(({ kind }) => kind === 'window');
+  archEditSelect(sheet, { type: 'open', lv: 0, id: pane?.id ?? '' });
+  const sill = one('[data-key^="arch.prop.sill"] input');
+  Object.assign(sill, { value: '1,200' }).dispatchEvent(new Event('change', { bubbles: true }));
+  expect(pane?.sill).toBe(1200);
+});
+
 test('a price that is half typed stays in its field when an agent rewrites the house', async () => {
   const { studio, write, read } = await openHouse(archSerialize(starter()));
   one('[role="tab"][data-key="estimate"]').click();

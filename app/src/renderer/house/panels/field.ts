@@ -19,6 +19,10 @@ export function archParse(text: string, lo: number, hi: number): number | undefi
   return value >= lo && value <= hi ? value : undefined;
 }
 
+/** 1,250 for a number that never has three decimals, such as a price or whole millimetres, is more than a thousand. */
+export const withoutThousands = (text: string): string =>
+  text.replace(/(?<=[1-9][\d,]*),(?=\d{3}(?!\d))/g, '');
+
 const FEET = /^(?:(\d*\.?\d+) *(?:['′’]|ft)[ -]*)?(?:(\d*\.?\d+)?(?:[ -]*(\d+)\/(\d+))? *(?:["″”]|''|in)?)$/i;
 
 /** The millimetres of 9' 10 1/8", 9 ft 6 in or 4 1/2; nothing for a plain number. */
@@ -35,7 +39,8 @@ const METRIC = { mm: 1, мм: 1, մմ: 1, cm: 10, см: 10, սմ: 10, m: 1000, �
 /** The millimetres of 38 cm or 0,38 м; nothing for a plain number. */
 export function archMetres(text: string): number | undefined {
   const [, number = '', unit] = /^(.*\d) *(\p{L}+)$/u.exec(text.trim().toLowerCase()) ?? [];
-  const [scale, value] = [rowOf(METRIC, unit), archParse(number, 0, ARCH_REACH)];
+  const scale = rowOf(METRIC, unit);
+  const value = archParse(scale === 1 ? withoutThousands(number) : number, 0, ARCH_REACH);
   return scale && value && value * scale;
 }
 
@@ -90,7 +95,8 @@ export function numberField(
   const shown = inFeet ? inUnits(value, shownScale) : roundTo(value / shownScale, 3);
   const row = plainNumberField(label, shown, shownUnit, (text) => {
     const length = inFeet ? archFeet(text, shownScale) : archMetres(text);
-    const plain = length === undefined ? text : String(length / shownScale);
+    const written = shownUnit === 'mm' ? withoutThousands(text) : text;
+    const plain = length === undefined ? written : String(length / shownScale);
     const [from, to] = [least / shownScale, most / shownScale];
     const typed = archParse(plain, from, to);
     if (typed === undefined) refuseNumber(sheet, from, to, unitText(shownUnit));

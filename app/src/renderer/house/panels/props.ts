@@ -31,6 +31,7 @@ import {
   panelTitle,
   plainNumberField,
   refuseNumber,
+  withoutThousands,
   yesOrNo,
 } from './field.ts';
 import { archSetupFields } from './setup-field.ts';
@@ -182,7 +183,7 @@ function newWallProps(sheet: ArchSheetState): HTMLElement[] {
   const set = (settings: Partial<ArchSheetState>) => Object.assign(sheet, settings).redraw();
   const thicken = (text: string) => {
     const [least, most] = ARCH_BOUNDS.thickness;
-    const typed = archParse(String(archMetres(text) ?? text), least, most);
+    const typed = archParse(String(archMetres(text) ?? withoutThousands(text)), least, most);
     if (typed === undefined) refuseNumber(sheet, least, most, t('arch.unit.mm'));
     else set({ wallT: Math.round(typed) });
   };

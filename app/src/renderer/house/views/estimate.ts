@@ -13,7 +13,7 @@ import { t } from '../../base/i18n.ts';
 import { archAsk } from '../ask.ts';
 import { archButton, sideNote, textInput } from '../controls.ts';
 import { archRowTexts, archStageSum, archStageTitle } from '../names.ts';
-import { archField, archParse, refuseNumber } from '../panels/field.ts';
+import { archField, archParse, refuseNumber, withoutThousands } from '../panels/field.ts';
 import { keyed, refill } from '../refill.ts';
 import { type ArchSheetState, type ArchView, archSet } from '../sheet-state.ts';
 import { type ArchShow, archMoney, archNumber } from '../show.ts';
@@ -28,11 +28,7 @@ const archEstArea = ({ unit }: ArchShow, area: number): string =>
 /** `k` is shown units in one unit of the file, in which every price is kept. */
 function setPrice(sheet: ArchSheetState, code: string, k: number, text: string): void {
   const most = ARCH_PRICE_MAX / k;
-  // No price has three decimals: 1,250 is more than a thousand.
-  const plain = text
-    .replace(sheet.m.currency, '')
-    .replace(/(?<=[1-9][\d,]*),(?=\d{3}(?!\d))/g, '')
-    .trim();
+  const plain = withoutThousands(text.replace(sheet.m.currency, '')).trim();
   const typed = archParse(plain, 0, most);
   if (typed === undefined) {
     refuseNumber(sheet, 0, most, sheet.m.currency);
