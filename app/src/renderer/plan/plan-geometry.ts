@@ -2,6 +2,7 @@
 import { recordOf } from '../../shared/values.ts';
 import { el } from '../base/el.ts';
 import { pageSize, WIN_TOP, winSetMin } from '../base/win-dots.ts';
+import { askingCardOf } from '../windows/lookups.ts';
 import { CONTROLS, planDrag } from './plan-drag.ts';
 import { planLsGet, planLsSet } from './plan-elements.ts';
 import {
@@ -118,8 +119,14 @@ export function planUncover(col: HTMLElement): void {
     planFront(own);
     return;
   }
+  const card = askingCardOf(col)?.getBoundingClientRect();
+  const hidesCard = (win: PlanWindow) => {
+    const { left, top, right, bottom } = win.getBoundingClientRect();
+    return card && left < card.right && card.left < right && top < card.bottom && card.top < bottom;
+  };
   for (const stage of planStages())
-    if (stage._win._max && !planIsDetached(stage)) planWinMin(stage, stage._win, true);
+    if ((stage._win._max || hidesCard(stage._win)) && !planIsDetached(stage))
+      planWinMin(stage, stage._win, true);
 }
 
 export function planWinWire(stage: PlanStage, win: PlanWindow, bar: HTMLElement): void {

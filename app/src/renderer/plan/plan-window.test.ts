@@ -166,6 +166,19 @@ test('who opens a chat sees it: what filled the work area becomes a plate, and i
   expect([before, isPlate(studio._win), isPlate(aside._win)]).toEqual([false, true, false]);
 });
 
+test('who opens a chat whose agent asks sees the card: only the window that hides it becomes a plate', () => {
+  const [over, aside] = [open(), open()];
+  const card = el('div', 'perm-card');
+  const col = el('div', 'agent-col', el('div', 'composer-row', card));
+  const place = (element: Element, x: number, w: number) =>
+    Object.assign(element, { getBoundingClientRect: () => new DOMRect(x, 0, w, 100) });
+  place(card, 300, 400);
+  place(over._win, 120, 1040);
+  place(aside._win, 800, 300);
+  planUncover(col);
+  expect([over, aside].map(({ _win }) => isPlate(_win))).toEqual([true, false]);
+});
+
 test('a second separate window stands beside the first, which keeps the place for the next start', () => {
   const places: number[][] = [];
   const opening = vi.spyOn(window, 'open').mockImplementation((_url, _name, features = '') => {

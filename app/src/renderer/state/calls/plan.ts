@@ -8,7 +8,7 @@ export type PlanQuote = Quote & { readonly onRefused?: () => void };
 
 export interface PlanCalls {
   closePlanWindowOf(col: HTMLElement): void;
-  /** Windows of other chats that fill the work area go down into plates; its own comes to the front. */
+  /** Windows of other chats that fill the work area, or hide its open card, go down into plates; its own comes to the front. */
   planUncover(col: HTMLElement): void;
   /** The agent window whose plan window holds the element. */
   planWindowCol(element: Element): HTMLElement | null;
