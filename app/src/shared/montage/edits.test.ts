@@ -358,6 +358,8 @@ describe('dragging', () => {
     });
     expect([cutTrimToHead(film, 'l'), cutRefusal(film)]).toEqual([false, 'mvideo.tl.trimOut']);
     film.prog.T = 13;
+    // The sound stays where it is.
+    film.link = false;
     cutTrimToHead(film, 'l');
     expect([sources(film), lane(film), film.sel]).toEqual(['0-7, 0-2', 'A 0-7, B 7-9', v('A')]);
     film.sel = { track: 'a1', id: 's' };

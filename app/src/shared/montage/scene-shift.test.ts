@@ -151,6 +151,21 @@ test.each([
   expect(lane(film, 't')).toBe(after);
 });
 
+test.each([
+  ['end', 'r', 20, 'one 12-14, u 25-27', 'one 12-14, u 20-22'],
+  ['beginning', 'l', 10, 'one 12-14, u 25-27', 'one 7-9, u 20-22'],
+] as const)(
+  'a title stays with its picture when the %s of a scene that plays backwards is cut off',
+  (_, side, at, old, after) => {
+    const clips = [clip('A', 5), clip('B', 20, { fx: { rev: true } }), clip('C', 5)];
+    const film = filmOf({ clips, texts: [caption('one', 12, 2), caption('u', 25, 2)] });
+    film.prog.T = at;
+    expect(lane(film, 't')).toBe(old);
+    cutTrimToHead(film, side);
+    expect(lane(film, 't')).toBe(after);
+  },
+);
+
 test('no sentence is lost when the beginning of its scene is cut off', () => {
   const items = [sound('x', 5, 2), sound('own', 25, 4, { link: 'C' })];
   const film = filmOf({ clips: [clip('A', 5), clip('B', 20), clip('C', 5)], tracks: [{ items }] });

@@ -13,6 +13,7 @@ import { CUT_TEXT_DUR } from './limits.ts';
 import {
   type AudioPiece,
   type Caption,
+  type Clip,
   type Cut,
   type CutState,
   isCaption,
@@ -33,12 +34,18 @@ function common(one: number, other: number): number {
   return Math.abs(one) < Math.abs(other) ? one : other;
 }
 
+/** A video that plays backwards begins with the end of its source. */
+const isBegunLater = (before: Clip, now: Clip): boolean =>
+  before.fx.rev && !before.image
+    ? now.from === before.from && now.to < before.to
+    : now.from > before.from && now.to === before.to;
+
 /** The beginnings that scenes lost while they closed up, and how far their starts moved. Where black took the place, nothing went. */
 function cutOffIn({ clips }: Layout, now: Layout): (TimeRange & { by: number; byEnd: number })[] {
   const laidNow = new Map(now.clips.map((laid) => [laid.c.id, laid]));
   return clips.flatMap(({ c, start, len }) => {
     const laid = laidNow.get(c.id);
-    if (!laid || laid.c.from <= c.from || laid.c.to !== c.to) return [];
+    if (!laid || !isBegunLater(c, laid.c)) return [];
     const by = laid.start - start;
     const byEnd = by + laid.len - len;
     return byEnd < -NEAR ? [{ a: start, b: start + len - laid.len, by, byEnd }] : [];
