@@ -95,8 +95,8 @@ export async function executeCommand(
       // A change that was held or declined was not written; a write that failed has another code.
       mayBeWritten = isPublished || (code != null && !UNWRITTEN.includes(textOf(code)));
       isHeld = !isPublished && code == null;
-      if (code === 'TASK_EXECUTION_DECLINED')
-        for (const { movedFrom, path } of wanted) files.tried.decline(movedFrom ?? path);
+      if (isPublished || code === 'TASK_EXECUTION_DECLINED')
+        for (const { movedFrom, path } of wanted) files.tried.settle(movedFrom ?? path);
       if (!isPublished) return result;
       files.noteOtherChange();
       // The changes are in the project, whoever fails to hear of it.

@@ -121,7 +121,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       const path = textOf(recordOf(input).path);
       tried.note(deed, path);
       const result = await act(input, signal);
-      if (result.code === 'TASK_EXECUTION_DECLINED') tried.decline(path);
+      if (result.ok || result.code === 'TASK_EXECUTION_DECLINED') tried.settle(path);
       return result;
     };
 

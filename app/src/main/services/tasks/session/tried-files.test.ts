@@ -1,7 +1,8 @@
-import { writeFileSync } from 'node:fs';
+import { renameSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import { setUiLang } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { noteCommandOutput } from '../../evidence/reads/command-receipts.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
@@ -35,6 +36,17 @@ test('nothing is said of a file that was made after all, in whichever way', asyn
   expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
   expect(await turn.call('file_edit', { ...edit, path: at('other.html') })).toMatchObject({ ok: false });
   writeFileSync(at('other.html'), PAGE.replace('Old', 'New'));
+  expect(statusLine(turn)).toEqual([]);
+});
+
+test('nor of a new file that was moved since, nor of a call that named none', async () => {
+  const { startTurn, at, root } = openChat('edits');
+  const turn = startTurn('Make a page of our rooms.');
+  noteCommandOutput(turn.readMap, 'ls', root, 'index.html\nother.html\n');
+  const draft = { path: at('draft.html'), content: NEW };
+  expect(await turn.call('file_create', draft)).toMatchObject({ ok: true });
+  renameSync(at('draft.html'), at('rooms.html'));
+  expect(await turn.call('file_create', { path: '', content: NEW })).toMatchObject({ ok: false });
   expect(statusLine(turn)).toEqual([]);
 });
 

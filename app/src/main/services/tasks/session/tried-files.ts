@@ -18,12 +18,12 @@ function stampOf(path: string): string {
 
 export function triedFiles(root: string) {
   const tried = new Map<string, { readonly deed: Deed; readonly stamp: string }>();
-  /** The person said no to these, and needs no word of it. */
-  const declined = new Set<string>();
+  /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
+  const settled = new Set<string>();
   const realOf = (path: string) => resolveSafe(resolve(root, path));
 
   function lineOf(deed: Deed): string[] {
-    const isLeft = (path: string) => !declined.has(path) && stampOf(path) === tried.get(path)?.stamp;
+    const isLeft = (path: string) => !settled.has(path) && stampOf(path) === tried.get(path)?.stamp;
     const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
     if (paths.length === 0) return [];
     const folder = resolveSafe(root);
@@ -39,13 +39,14 @@ export function triedFiles(root: string) {
     /** Before each try, whatever becomes of it: the first one shows how the file stood. */
     note: (deed: Deed, given: string): void =>
       void attempt('[tasks] try not noted', () => {
+        if (!given) return;
         const path = realOf(given);
         if (tried.has(path) || !isAllowedPath(path)) return;
         const stamp = stampOf(path);
         if (stamp || deed === 'created')
           tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp });
       }),
-    decline: (path: string): void => void declined.add(realOf(path)),
+    settle: (path: string): void => void settled.add(realOf(path)),
     /** Each try is told of once. */
     takeLines(): string[] {
       const lines = DEEDS.flatMap(lineOf);
