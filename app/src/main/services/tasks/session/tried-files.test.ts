@@ -1,7 +1,11 @@
-import { renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { setUiLang } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { holdWordForOwnTool } from '../../doors/change-door.ts';
+import { taskReaders } from '../../engines/turn-task.ts';
+import { claudeToolChange } from '../../evidence/changes/agent-change-facts.ts';
 import { noteCommandOutput } from '../../evidence/reads/command-receipts.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -65,4 +69,16 @@ test('a held change of a command is told, but not the report that its tests left
   const run = { executable: 'bash', argv: ['-c', line], cwd: root };
   expect(await turn.call('command', run)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
   expect(statusLine(turn)).toEqual(['Not changed: index.html']);
+});
+
+test("an edit by the agent's own tool is held with its word also while the task memory is damaged", () => {
+  const { startTurn, at, data } = openChat('edits');
+  mkdirSync(join(data, 'task-memory'), { recursive: true });
+  writeFileSync(join(data, 'task-memory/tasks.jsonl'), 'damaged\n{}\n');
+  const { tools, readMap } = startTurn();
+  const input = { file_path: at('index.html'), old_string: 'Old', new_string: 'New' };
+  const change = claudeToolChange('Edit', input);
+  const readers = taskReaders(tools, 'FILE_CHANGE', {});
+  const fields = { providerId: 'claude', requestId: 'turn', readMap, change, ...readers };
+  expect(holdWordForOwnTool(fields)).toContain('varnolt_file_edit');
 });

@@ -254,7 +254,10 @@ export function createTurnTools(
     completionState: () => live()?.completionState() ?? null,
     taskChangeCount: () => live()?.taskChangeCount() ?? null,
     undoneChanges: () => opened?.undoneChanges() ?? [],
-    noteTry: (deed: 'created' | 'changed', path: string): void => live()?.noteTry(deed, path),
+    /** The door holds the change also while the task memory is closed. */
+    noteTry(deed: 'created' | 'changed', path: string): void {
+      attempt('[tasks] try not noted', () => live()?.noteTry(deed, path));
+    },
     isOrdered: () => live()?.isOrdered() === true,
     /** A sub-agent knows only what its prompt says. */
     childInput(input: Readonly<Record<string, unknown>>) {
