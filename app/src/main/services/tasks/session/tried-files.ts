@@ -41,7 +41,10 @@ export function triedFiles(root: string) {
       void attempt('[tasks] try not noted', () => {
         if (!given) return;
         const path = realOf(given);
-        if (tried.has(path) || !isAllowedPath(path)) return;
+        // A file that was made in this turn may still be there against the agent's will.
+        if (deed === 'deleted') settled.delete(path);
+        else if (tried.has(path)) return;
+        if (!isAllowedPath(path)) return;
         const stamp = stampOf(path);
         if (stamp || deed === 'created')
           tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp });
