@@ -104,7 +104,8 @@ const javascript: Project = {
   },
   slowTest: {
     file: 'test/patience.test.js',
-    content: "'use strict'\n\nrequire('tape')('patience', (t) => setTimeout(() => t.end(), 130_000))\n",
+    content:
+      "'use strict'\n\nrequire('tape')('patience', (t) => setTimeout(() => (t.pass(), t.end()), 130_000))\n",
     line: 'timeout 300 npx tape test/patience.test.js 2>&1 | tail -n 6',
   },
 };
