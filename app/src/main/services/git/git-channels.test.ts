@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, utimesSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -163,6 +163,22 @@ test('a moved file is one change, and a new folder shows its files; each can be 
   };
   expect(await Promise.all(changes.map(lines))).toEqual([['-one', '+two'], ['+last'], ['+fresh'], null]);
   expect(git('status', '--porcelain')).toBe(before);
+});
+
+test('a change within the second in which a version was saved shows, also when it keeps the length of the file', async () => {
+  const { root, git, write, save } = repository();
+  const setTime = (name: string) => utimesSync(join(root, name), 1e9, 1e9);
+  git('config', 'core.trustctime', 'false');
+  write({ 'a.md': 'old\n' });
+  setTime('a.md');
+  save('second');
+  write({ 'a.md': 'two\n', 'new.md': '' });
+  for (const name of ['a.md', '.git/index']) setTime(name);
+  expect(git('--no-optional-locks', 'status', '--porcelain')).toContain('M a.md');
+  expect(await gitWindow([root]).gitDiff()).toMatchObject({
+    changes: [{ file: 'a.md' }, { file: 'new.md' }],
+    diff: expect.stringContaining('+two'),
+  });
 });
 
 test('a new folder with very many files stays one line that counts them', async () => {

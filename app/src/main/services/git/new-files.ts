@@ -1,6 +1,6 @@
 // Git compares only what its index names. By a copy of it that names the new files too, a diff shows what they hold,
 // and a moved file is one change. The person's own index stays as it is.
-import { copyFile, writeFile } from 'node:fs/promises';
+import { copyFile, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
 import { diskReader } from '../../core/disk-reader.ts';
@@ -31,7 +31,7 @@ export async function withNewFiles<Answer>(
     const index = join(folder, 'index');
     const list = join(folder, 'names');
     // Before the first version there may be none.
-    const isCopied = await copyFile(resolve(root, own.stdout.trim()), index).then(() => true, isMissing);
+    const isCopied = await copyIndex(resolve(root, own.stdout.trim()), index).then(() => true, isMissing);
     if (!isCopied) return await read(runGit);
     await writeFile(list, names.join('\0'));
     const run: GitRunner = (args, cwd) => runGit(args, cwd, { GIT_INDEX_FILE: index });
@@ -41,6 +41,13 @@ export async function withNewFiles<Answer>(
   } finally {
     await removeFolder(folder);
   }
+}
+
+/** Git looks into a file only where it may have changed within the second in which the index was written: the copy keeps that. */
+async function copyIndex(own: string, copy: string): Promise<void> {
+  const written = Math.floor((await stat(own)).mtimeMs / 1000);
+  await copyFile(own, copy);
+  await utimes(copy, written, written);
 }
 
 async function newFilesIn(root: string) {
