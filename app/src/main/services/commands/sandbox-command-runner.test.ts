@@ -183,6 +183,30 @@ test('a command that says too much runs on; the answer holds its beginning and i
   expect(line.value?.stdout).toMatch(/^x{200,}\n\[29\d{4} bytes .*\]\nx{200,}я$/);
 });
 
+test('the last lines of a test run count, also when nobody could read them before it ended', async () => {
+  const { at, run } = world();
+  const script = `const { existsSync, writeFileSync } = require('fs');
+    writeFileSync('started', '');
+    while (!existsSync('go'));
+    for (let done = 0; done < 1000; done += 1) console.log('ok', done);
+    console.log('# pass 1000');
+    writeFileSync('said', '');
+    process.exit();`;
+  writeFileSync(at('copy/tests.cjs'), script);
+  const found = (name: string) => vi.waitUntil(() => existsSync(at(`copy/${name}`)), 60_000);
+  const result = run(`node ${at('copy/tests.cjs')}; echo over > /dev/stderr`, {
+    maxOutputBytes: 20_000,
+  });
+  await found('started');
+  const cage = Math.min(...processesWith(at('copy/tests.cjs')));
+  const worker = Number(/^PPid:\s*(\d+)/m.exec(readFileSync(`/proc/${cage}/status`, 'utf8'))?.[1]);
+  process.kill(worker, 'SIGSTOP');
+  writeFileSync(at('copy/go'), '');
+  await found('said').finally(() => process.kill(worker, 'SIGCONT'));
+  const { value } = await result;
+  expect(value).toMatchObject({ stdout: expect.stringMatching(/ok 999\n# pass 1000\n$/), stderr: 'over\n' });
+});
+
 test.each(['stop', 'end', 'time limit'])('no process is left after the %s of a command', async (ending) => {
   const { at, stop, run } = world();
   const mark = `${process.pid}.${Date.now()}`;

@@ -1,7 +1,7 @@
 // The command's world is built from nothing: what isn't mounted doesn't exist.
 
 import { spawn } from 'node:child_process';
-import { accessSync, constants, statSync } from 'node:fs';
+import { accessSync, closeSync, constants, statSync } from 'node:fs';
 import { isWithin } from '../../../core/safe/index.ts';
 import {
   answerCage,
@@ -12,6 +12,7 @@ import {
 } from '../../engines/cage-linux.ts';
 import type { SandboxJob } from '../sandbox/job-types.ts';
 import { type CommandCage, commandEnv } from './command-cage.ts';
+import { openOutputPipes } from './output-pipes.ts';
 import { cageLaunch, projectMounts } from './project-mounts.ts';
 
 const LIFE_FD = 3;
@@ -62,15 +63,19 @@ export function prepareLinuxCage(job: SandboxJob): CommandCage {
   return {
     start() {
       const { program, args } = cageLaunch(job.view, BWRAP, commandCageArgs(job));
+      const { stdout, stderr } = openOutputPipes();
       const child = spawn(program, args, {
         cwd: job.command.cwd,
         env: commandEnv(job),
         detached: true,
-        stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
+        stdio: ['ignore', stdout.writer, stderr.writer, 'pipe'],
       });
+      // The output ends once the command alone held these, and has ended.
+      for (const { writer } of [stdout, stderr]) closeSync(writer);
       const hasRun = answerCage(child, LIFE_FD);
       const isOver = () => !child.pid || child.exitCode !== null || child.signalCode !== null;
-      return { child, hasRun, kill: () => isOver() || killCage(Number(child.pid)) };
+      const output = { stdout: stdout.reader, stderr: stderr.reader };
+      return { child, output, hasRun, kill: () => isOver() || killCage(Number(child.pid)) };
     },
     async reset() {},
   };

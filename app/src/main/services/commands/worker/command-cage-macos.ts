@@ -38,7 +38,7 @@ export async function prepareMacosCage(job: SandboxJob, signal: AbortSignal): Pr
       const [program = '', ...args] = wrapped;
       const env = { ...commandEnv(job), ...(job.networkOpen && CA_ENV) };
       const child = spawn(program, args, { cwd, env, detached: true, stdio: ['ignore', 'pipe', 'pipe'] });
-      return { child, hasRun: () => true, kill: () => !child.pid || killed(-child.pid) };
+      return { child, output: child, hasRun: () => true, kill: () => !child.pid || killed(-child.pid) };
     },
     async reset() {
       // Only in a copy: the person's own folders are never searched for processes.

@@ -1,9 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
+import type { Readable } from 'node:stream';
 import { UTF8_LOCALE } from '../../../core/text.ts';
 import type { SandboxJob } from '../sandbox/job-types.ts';
 
 export interface CagedCommand {
   readonly child: ChildProcess;
+  readonly output: Readonly<Record<'stdout' | 'stderr', Readable>>;
   /** Ends the command and all that it started. False when that can't be confirmed. */
   kill(): boolean;
   /** Once the child has closed: false when the cage failed, and the command never ran. */

@@ -59,14 +59,17 @@ function start({ maxOutputBytes, timeoutMs, scratch }: SandboxJob, cage: Command
     void end(SPAWN_FAILED);
     return;
   }
-  const { child, hasRun } = command;
+  const { child, output: streams, hasRun } = command;
   const output = collectOutput(maxOutputBytes);
-  for (const stream of ['stdout', 'stderr'] as const) {
-    child[stream]?.on('data', (chunk: Buffer) => output.add(stream, chunk));
-  }
+  const isRead = (['stdout', 'stderr'] as const).map((name) => {
+    const stream = streams[name];
+    stream.on('data', (chunk: Buffer) => output.add(name, chunk));
+    return new Promise((resolve) => stream.once('close', resolve));
+  });
   let isFull = false;
   child.on('error', () => void end(SPAWN_FAILED));
-  child.on('close', (exitCode, signal) => {
+  child.on('close', async (exitCode, signal) => {
+    await Promise.all(isRead);
     const isStopped = stopped.signal.aborted;
     if (!isStopped && !hasRun()) return void end(SPAWN_FAILED);
     const byItself = exitCode === null ? 'UNKNOWN' : exitCode === 0 ? 'SUCCEEDED' : 'FAILED';
