@@ -39,7 +39,7 @@ export interface ChangeFields extends DoorFields, AttemptFields {
   readonly moveTargets?: readonly string[] | null | undefined;
   readonly readMap: ReadMap;
   readonly taskFactsForMutation?: ProposalRequest['taskFactsForMutation'];
-  noteTry?(deed: 'created' | 'changed', path: string): void;
+  noteTry?(deed: 'created' | 'changed' | 'moved' | 'deleted', path: string): void;
   /** Set only by the continuation, after the person's yes. */
   readonly changePermission?: ChangePermission | undefined;
   readonly turnWindow?: string | undefined;
@@ -132,6 +132,8 @@ export function holdWordForOwnTool(fields: ChangeFields): string | null {
   const paths = [...changes.map(({ path }) => path), ...moved];
   if (paths.length > 0 && !paths.some(isAllowedPath)) return null;
   for (const { kind, path } of changes) fields.noteTry?.(kind === 'CREATE' ? 'created' : 'changed', path);
+  for (const { from, to } of fields.documentMoves ?? [])
+    if (from) fields.noteTry?.(to ? 'moved' : 'deleted', from);
   const phase = PHASES[changes[0]?.kind ?? 'EDIT'];
   rememberHold(asStep(fields), { phase, wireErrorCode: 'TASK_OUTSIDE_TOOL_IN_PROJECT' });
   return WORDS.ownTool;

@@ -24,7 +24,7 @@ export interface TurnTask {
   /** The edits of this turn that never came about. */
   undoneChanges(): readonly UndoneChange[];
   /** The agent's own tool can't write in a project, so this change was not made. */
-  noteTry(deed: 'created' | 'changed', path: string): void;
+  noteTry(deed: 'created' | 'changed' | 'moved' | 'deleted', path: string): void;
   /** Whether the person ordered the work of this turn. */
   isOrdered(): boolean;
   /** Whether this is one of the turn's task tools, which judge by themselves. */

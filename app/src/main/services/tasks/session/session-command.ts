@@ -83,8 +83,10 @@ export async function executeCommand(
         ({ operation, movedFrom }) =>
           movedFrom || operation === 'edit_file' || (operation === 'create_file' && !isRun),
       );
-      for (const { movedFrom, path } of wanted)
+      for (const { movedFrom, path } of wanted) {
+        await breathe();
         files.tried.note(movedFrom ? 'moved' : 'created', movedFrom ?? path);
+      }
       const result = await controller.publish(changes, {
         ...publication,
         outsidePlan: () => outsidePlan(core, files, changes),

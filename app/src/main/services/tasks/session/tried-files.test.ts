@@ -82,6 +82,18 @@ test('a held change of a command is told, but not the report that its tests left
   expect(statusLine(turn)).toEqual(['Not changed: index.html']);
 });
 
+test("a deletion and a move in the agent's own patch are told", () => {
+  const { startTurn, at } = openChat('edits');
+  const { tools, readMap } = startTurn('Tidy up the pages.');
+  const documentMoves = [
+    { from: at('other.html'), to: null },
+    { from: at('index.html'), to: at('start.html') },
+  ];
+  const asked = { ...taskReaders(tools, 'FILE_CHANGE', {}), changes: [], documentMoves };
+  holdWordForOwnTool({ providerId: 'codex', requestId: 'turn', readMap, ...asked });
+  expect(statusLine({ tools })).toEqual(['Not moved: index.html', 'Not deleted: other.html']);
+});
+
 test("an edit by the agent's own tool is held with its word also while the task memory is damaged", () => {
   const { startTurn, at, data } = openChat('edits');
   mkdirSync(join(data, 'task-memory'), { recursive: true });

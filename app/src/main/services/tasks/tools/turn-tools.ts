@@ -255,7 +255,7 @@ export function createTurnTools(
     taskChangeCount: () => live()?.taskChangeCount() ?? null,
     undoneChanges: () => opened?.undoneChanges() ?? [],
     /** The door holds the change also while the task memory is closed. */
-    noteTry(deed: 'created' | 'changed', path: string): void {
+    noteTry(deed: 'created' | 'changed' | 'moved' | 'deleted', path: string): void {
       attempt('[tasks] try not noted', () => live()?.noteTry(deed, path));
     },
     isOrdered: () => live()?.isOrdered() === true,
