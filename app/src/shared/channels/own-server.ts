@@ -30,7 +30,7 @@ export type OwnServerReason =
 
 export type OwnAnswer<Done = unknown> =
   | ({ readonly ok: true } & Done)
-  /** `taken`: files of that studio would be replaced, and nothing was sent. */
+  /** `taken`: files of that studio, or a start page from elsewhere, would be replaced. Nothing was sent. */
   | { readonly ok: false; readonly error?: OwnServerReason; readonly studio?: string };
 
 export interface PublishedSite {

@@ -148,6 +148,11 @@ export const ownServerStrings: Strings = {
     en: 'Files of the same names from the studio "{name}" are there already. To keep both sites, first name another folder under Settings → Connections.',
     hy: 'Այնտեղ արդեն կան նույն անունով ֆայլեր «{name}» ստուդիայից։ Երկու կայքն էլ պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
   },
+  'dev.replaceStart': {
+    ru: 'Там уже есть начальная страница сайта. Чтобы она осталась, сначала укажите другую папку: Настройки → Подключения.',
+    en: 'The site already has a start page there. To keep it, first name another folder under Settings → Connections.',
+    hy: 'Այնտեղ արդեն կա կայքի սկզբնական էջը։ Այն պահելու համար նախ նշեք այլ պանակ՝ Կարգավորումներ → Միացումներ։',
+  },
   'dev.replaceGo': { ru: 'Заменить', en: 'Replace', hy: 'Փոխարինել' },
   'dev.siteOpen': { ru: 'Открыть сайт', en: 'Open the site', hy: 'Բացել կայքը' },
 };

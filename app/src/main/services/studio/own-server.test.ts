@@ -121,6 +121,26 @@ test.runIf(sshdMayRun())(
 );
 
 test.runIf(sshdMayRun())(
+  "a start page that didn't come from here is replaced only when the person agrees",
+  async () => {
+    const { server, project, call, publish, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    expect(await save()).toBeUndefined();
+    const start = join(server.home, 'site', 'index.html');
+    writeFileSync(start, 'The school');
+    expect(await publish('Site', 'lake.html')).toEqual({ ok: false, error: 'taken' });
+    expect([readFileSync(start, 'utf8'), await call('status')]).toMatchObject([
+      'The school',
+      { unfinished: [] },
+    ]);
+    const site = [join(project, 'Site'), join(project, 'Site', 'lake.html')] as const;
+    expect(await call('publish', ...site, true)).toMatchObject({ ok: true, count: 2 });
+    expect(await call('publish', ...site)).toMatchObject({ ok: true, count: 2 });
+    expect(readFileSync(start, 'utf8')).toBe('text of lake.html');
+  },
+);
+
+test.runIf(sshdMayRun())(
   'each failure has its reason, and a changed host key is refused until the server is forgotten',
   async () => {
     const { server, data, call, publish, save } = await openLink();

@@ -30,8 +30,7 @@ import { listDocs } from './studio-folder.ts';
 
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const START_PAGE = 'index.html';
-/** Nothing was sent. */
-const NOT_LET_IN: readonly OwnServerReason[] = ['host', 'hostkey', 'key'];
+const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
 /** What can't stand in the quotes of a command line. */
 const UNQUOTABLE = /["\\\r\n]/;
 
@@ -103,6 +102,13 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     return { ok: true };
   }
 
+  /** The person's site may have a start page that was never sent from here. */
+  async function refuseForeignStart(cfg: OwnServerConfig): Promise<OwnAnswer<PublishedSite> | undefined> {
+    const found = await sftp(cfg, [`ls ${q(`${cfg.dir}/${START_PAGE}`)}`], SFTP_TIMEOUT_MS);
+    if (found.ok) return refuse('taken');
+    return found.error === 'reach' ? found : undefined;
+  }
+
   /** Only sends and overwrites: what the site no longer has stays on the server. */
   async function publish(
     studio: string,
@@ -133,9 +139,12 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const note = (isSo: boolean) =>
       attempt('[own-server] the publishing was not noted', () => noteUnfinished(studio, isSo));
     note(true);
-    const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
+    const isStartNew = !mayReplace && files.some(isStart) && !studios.has(START_PAGE);
+    const answer =
+      (isStartNew && (await refuseForeignStart(cfg))) ||
+      (await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS));
     if (!answer.ok) {
-      if (answer.error && NOT_LET_IN.includes(answer.error)) note(wasUnfinished);
+      if (answer.error && NOTHING_SENT.includes(answer.error)) note(wasUnfinished);
       return answer;
     }
     attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));

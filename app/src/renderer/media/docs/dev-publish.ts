@@ -67,7 +67,7 @@ async function devPublish(studio: StudioState, mayReplace = false): Promise<void
   else if (answer?.error === 'taken') {
     const question = {
       title: t('dev.replace'),
-      text: t('dev.replaceText', { name: answer.studio ?? '' }),
+      text: answer.studio ? t('dev.replaceText', { name: answer.studio }) : t('dev.replaceStart'),
       yes: t('dev.replaceGo'),
     };
     if (await confirmDialog({ ...question, trigger: publish })) await devPublish(studio, true);
