@@ -417,10 +417,19 @@ test('who writes on where a restart cut a task off has it continued, and nothing
   expect(next.shown(CHAT)).toEqual([]);
 });
 
-test('of several messages whose common work a restart cut off one calls the person', async () => {
+test.each([
+  'the phone',
+  'Telegram',
+])('of several messages from %s whose common work a restart cut off one calls the person', async (from) => {
   const { bot, drained, run, start } = await desk();
   for (const text of ['Count the bikes', 'And the helmets', 'And the locks']) {
-    bot.sendTask(ADDRESS, text);
+    if (from === 'Telegram') bot.sendTask(ADDRESS, text);
+    else
+      run.outbox.submit(
+        `phone-${text}`,
+        { agent: 'claude', chatId: CHAT, instanceId: 'w1', text },
+        run.page,
+      );
     await drained();
   }
   run.bridge.stop();

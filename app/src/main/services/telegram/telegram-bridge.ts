@@ -255,7 +255,11 @@ export function createTelegramBridge() {
       const isCutOff = ({ state }: QueuedMessage) => state === 'needs_decision';
       for (const rec of away) {
         // All messages of the work that was cut off last go on together: one notice is enough.
-        if (isCutOff(rec) && rec !== away.filter(isCutOff).findLast(isOf(rec))) continue;
+        if (isCutOff(rec) && rec !== away.filter(isCutOff).findLast(isOf(rec))) {
+          // The queue has announced each of them while it was loaded.
+          holds.dropCard(rec.qid);
+          continue;
+        }
         tasks.tellRestartHold(rec, notBefore);
         tellPhoneProblem(rec, notBefore);
       }
