@@ -1,5 +1,6 @@
 import type { ChatMessage } from './chat-records.ts';
 import type { Params } from './strings/entry.ts';
+import { listOf, recordOf, textOf } from './values.ts';
 
 type Say = (key: string, params?: Params) => string;
 
@@ -16,12 +17,21 @@ const DONE_SHOWN = 8;
 export const withCutMark = ({ text = '', cut }: ChatMessage, t: Say): string =>
   cut ? `${text}\n\n*${t(MARKS[cut])}*` : text;
 
-/** What stands under a cut answer for who is away and can't unfold its steps: also what had been changed by then. */
-export function cutNote({ cut, done = [] }: ChatMessage, t: Say): string {
+/** A cut answer's note for who is away and can't unfold its steps: also what had been changed by then. */
+function cutNote({ cut, done = [] }: ChatMessage, t: Say): string {
   const mark = withCutMark({ role: 'bot', ...(cut && { cut }) }, t).trim();
   if (!cut || done.length === 0) return mark;
   const rows = done.slice(0, DONE_SHOWN).map((work) => `- ${work}`);
   const n = done.length - DONE_SHOWN;
   if (n > 0) rows.push(`- ${t('turnReport.more', { n })}`);
   return `${mark}\n\n${t('chat.doneBefore')}\n${rows.join('\n')}`;
+}
+
+/** What stands under an answer for who is away: the workspace's own words on it, as at the desk, and why it was cut. */
+export function noteUnder(message: ChatMessage, t: Say): string {
+  const asides = listOf(recordOf(message.work).items)
+    .map(recordOf)
+    .filter(({ k }) => k === 'aside')
+    .map(({ text }) => `*${textOf(text)}*`);
+  return [...asides, cutNote(message, t)].filter(Boolean).join('\n\n');
 }

@@ -58,6 +58,7 @@ interface Draft {
   earlier: readonly string[];
   readonly joined: JoinedAt[];
   readonly steps: DraftStep[];
+  readonly asides: string[];
   readonly native: Record<string, string>;
   /** Time of the last attempt to write; 0 before the first. */
   wroteAt: number;
@@ -149,12 +150,20 @@ export function noteStep(
   writeInTime(config, draft);
 }
 
+/** Who is away reads the workspace's own words on an answer, too, before any window has saved them with it. */
+export function noteAside(
+  { agent, chatId, appTurnId }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId'>,
+  text: string,
+): void {
+  if (config && agent && chatId && appTurnId) draftOf(agent, chatId, appTurnId).asides.push(text);
+}
+
 /** What belongs to the turn's answer beside its text. */
 export function saidIn(agent: string, appTurnId: string, withSteps: boolean): Said | undefined {
   const draft = drafts.get(keyOf(agent, appTurnId));
   if (!draft) return undefined;
-  const { earlier, joined, steps } = draft;
-  return { earlier, joined, ...(withSteps && { steps }) };
+  const { earlier, joined, steps, asides } = draft;
+  return { earlier, joined, asides, ...(withSteps && { steps }) };
 }
 
 /** An agent may have changed files before its first word. */
@@ -185,6 +194,7 @@ function draftOf(agent: string, chatId: string, appTurnId: string): Draft {
     earlier: [],
     joined: [],
     steps: [],
+    asides: [],
     native: {},
     wroteAt: 0,
     pending: undefined,

@@ -1,6 +1,7 @@
 import type { EndedTurn } from '../../../shared/channels/outbox.ts';
 import type { OutboxEvent, TurnStarted } from '../../../shared/outbox-events.ts';
 import { answerCid } from '../../../shared/turn-cid.ts';
+import { textOf } from '../../../shared/values.ts';
 import { SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import * as turnDraft from './turn-draft.ts';
@@ -66,6 +67,7 @@ export function tee(channel: string, event: unknown): void {
   // A silent retry of the engine makes an ended turn live again.
   turn.endedAt = type === 'done' || type === 'error' ? performance.now() : undefined;
   if ((type === 'tool' || type === 'tool_done') && !told.agentId) turnDraft.noteStep(turn.start, told);
+  if (type === 'note' && told.aside) turnDraft.noteAside(turn.start, textOf(told.text));
   if (turn.lossy) return;
   turn.chars += sizeOf(event);
   if (turn.chars > MAX_CHARS) {

@@ -26,6 +26,8 @@ export interface Said {
   readonly joined: readonly JoinedAt[];
   /** Only where no window can tell them any more. */
   readonly steps?: readonly StepAt[];
+  /** The workspace's own words on the answer, which stand under it. */
+  readonly asides?: readonly string[];
 }
 
 /** What each message was answered before others joined its turn: the turn's last message may answer only the latest. */
@@ -57,7 +59,7 @@ export function withoutAsides(
 }
 
 interface Item {
-  readonly k: 'note' | 'user' | 'step';
+  readonly k: 'note' | 'user' | 'step' | 'aside';
   readonly text: string;
   readonly l?: 1;
   readonly st?: StepAt['st'];
@@ -70,7 +72,7 @@ interface Item {
  */
 export function workOfWords(
   text: string,
-  { earlier, joined, steps = [] }: Said,
+  { earlier, joined, steps = [], asides = [] }: Said,
 ): { items: Item[]; from?: number } | undefined {
   const items: Item[] = [];
   // What the person's own message cut off stays in sight, and so does what is no mere remark.
@@ -98,6 +100,7 @@ export function workOfWords(
     }
     if (!isLast) note(words.slice(from), false);
   }
+  for (const aside of asides) items.push({ k: 'aside', text: aside });
   return items.length > 0 ? { items, ...(from > 0 && { from }) } : undefined;
 }
 

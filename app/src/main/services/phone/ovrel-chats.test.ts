@@ -70,10 +70,12 @@ test('an answer comes without the talk between its steps, which would push it ou
     run.chatStore.appendMessage('claude', 'c1', { role: 'bot', text, work, ...cut }, {});
   save(`${talk}\n\nAll tests pass.`, { items, from: talk.length });
   save('word '.repeat(600), { items: items.slice(0, 2), from: 3000 }, { cut: 'died' });
+  save('Done.', { items: [{ k: 'aside', text: 'Not changed: a.ts' }] });
   const { messages } = await phone.call('phone-chat', { agent: 'claude', chatId: 'c1' });
   expect(messages).toMatchObject([
     { text: '| a | table |\n\nAll tests pass.' },
     { text: expect.stringMatching(new RegExp(`^(word )+.*\\*${t('chat.diedMark')}\\*$`, 's')) },
+    { text: 'Done.\n\n*Not changed: a.ts*' },
   ]);
   expect(messages[1].text).toHaveLength(2000);
 });

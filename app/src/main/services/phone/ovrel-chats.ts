@@ -1,7 +1,7 @@
 // What the phone sees of the chats: masked texts, a folder as its key, an attachment as its name.
 import type { ChatFolder } from '../../../shared/channels/phone.ts';
 import type { ChatIndexEntry, ChatMessage } from '../../../shared/chat-records.ts';
-import { cutNote } from '../../../shared/cut-mark.ts';
+import { noteUnder } from '../../../shared/cut-mark.ts';
 import { shownText } from '../../../shared/shown-text.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
@@ -131,7 +131,8 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
 
 function messageRow(message: ChatMessage) {
   const { role, ts, attachments } = message;
-  const note = message.cut ? `\n\n${cutNote(message, t)}` : '';
+  const under = maskedCut(noteUnder(message, t), LIMITS.CHAT_MESSAGE_MAX_CHARS / 2);
+  const note = under && `\n\n${under}`;
   const words = maskedCut(shownText(message), LIMITS.CHAT_MESSAGE_MAX_CHARS - note.length);
   const names = listOf(attachments)
     .map(recordOf)

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../shared/chat-records.ts';
-import { cutNote } from '../../../shared/cut-mark.ts';
+import { noteUnder } from '../../../shared/cut-mark.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { t } from '../../core/i18n.ts';
 import { type Body, jsonBytes } from '../phone/ovrel-remote-protocol.ts';
@@ -38,7 +38,7 @@ export function taskResult(
   const saying = (text: string) => ({
     ...address,
     ok: true,
-    result: [text, cutNote(outcome.answer, t)].filter(Boolean).join('\n\n'),
+    result: [text, noteUnder(outcome.answer, t)].filter(Boolean).join('\n\n'),
   });
   let text = outcome.answer.text ?? '';
   let result = saying(text);

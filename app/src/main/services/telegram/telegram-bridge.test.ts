@@ -192,6 +192,18 @@ test('an answer that is cut short or too long for a line says so', async () => {
   expect(Buffer.byteLength(JSON.stringify(heard('task-result')[0]))).toBeLessThan(1024 * 1024);
 });
 
+test('what the workspace says under an answer is told, too, whatever the agent claims', async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'New prices', 'k');
+  await drained();
+  const [turn] = run.engine.started;
+  const text = 'Not changed: shop.html';
+  run.turnReplay.tee('claude:stream', { id: turn?.appTurnId, type: 'note', text, aside: true });
+  run.end(turn, { clean: true, answer: 'Done.' });
+  await drained();
+  expect(bot.kept.results.k?.result).toBe(`Done.\n\n*${text}*`);
+});
+
 test('bad lines are refused or skipped, and the good ones after them are taken', async () => {
   const { bot, run, drained, logs } = await desk();
   const task = (fields: object) =>
@@ -417,29 +429,29 @@ test('who writes on where a restart cut a task off has it continued, and nothing
   expect(next.shown(CHAT)).toEqual([]);
 });
 
-test.each([
-  'the phone',
-  'Telegram',
-])('of several messages from %s whose common work a restart cut off one calls the person', async (from) => {
-  const { bot, drained, run, start } = await desk();
-  for (const text of ['Count the bikes', 'And the helmets', 'And the locks']) {
-    if (from === 'Telegram') bot.sendTask(ADDRESS, text);
-    else
-      run.outbox.submit(
-        `phone-${text}`,
-        { agent: 'claude', chatId: CHAT, instanceId: 'w1', text },
-        run.page,
-      );
-    await drained();
-  }
-  run.bridge.stop();
-  await start();
-  for (const _notice of [1, 2, 3]) {
-    vi.advanceTimersByTime(15_000);
-    await drained();
-  }
-  expect(bot.kept.told).toEqual([expect.stringContaining('And the locks')]);
-});
+test.each(['the phone', 'Telegram'])(
+  'of several messages from %s whose common work a restart cut off one calls the person',
+  async (from) => {
+    const { bot, drained, run, start } = await desk();
+    for (const text of ['Count the bikes', 'And the helmets', 'And the locks']) {
+      if (from === 'Telegram') bot.sendTask(ADDRESS, text);
+      else
+        run.outbox.submit(
+          `phone-${text}`,
+          { agent: 'claude', chatId: CHAT, instanceId: 'w1', text },
+          run.page,
+        );
+      await drained();
+    }
+    run.bridge.stop();
+    await start();
+    for (const _notice of [1, 2, 3]) {
+      vi.advanceTimersByTime(15_000);
+      await drained();
+    }
+    expect(bot.kept.told).toEqual([expect.stringContaining('And the locks')]);
+  },
+);
 
 test('what waited behind the cut-off task goes on, too, when its sender writes again', async () => {
   const { bot, run, drained, start } = await desk();
