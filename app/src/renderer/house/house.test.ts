@@ -130,7 +130,7 @@ test("a room's name and a partition's length keep off stairs, furniture and door
   expect(Math.abs(x - 8050)).toBeLessThan(600);
   archAddItem(level, 'lawn', [8000, 10_000]).d = 9000;
   // With grass all over the room, they still keep off the table.
-  expect(placeOf(0)[0]).toEqual([expect.closeTo(9800, -2), 10_000]);
+  expect(placeOf(0)[0]).toEqual([expect.closeTo(10_240, -1), 10_000]);
 });
 
 test("a small room's name is written smaller beside its door, not under its sizes", () => {
@@ -144,6 +144,14 @@ test("a small room's name is written smaller beside its door, not under its size
   // Where nothing is free, the words cover as little as they can.
   const bed = { x0: 0, y0: 0, x1: 2080, y1: 1000 };
   expect(roomWords(room, show, 300, [swing, bed], true).box.y0).toBeGreaterThan(600);
+  // A long name stands in the corner, off the door's sizes in the middle of its swing.
+  const technical = { id: 'r8', name: 'Technical room', pts: through(0, 0, 1880, 0, 1880, 1840, 0, 1840) };
+  const [door, boiler] = [
+    { x0: 980, y0: 490, x1: 1880, y1: 1390 },
+    { x0: 115, y0: 1465, x1: 565, y1: 1815 },
+  ];
+  const { at } = roomWords(technical, show, 300, [door, boiler], true);
+  expect(at.map(Math.round)).toEqual([815, 260]);
   expect(level.rooms.map((own) => roomWords(own, show, 300, []).fs)).toEqual([300, 300, 300]);
 });
 

@@ -91,6 +91,14 @@ const covered = (one: Box, other: Box) =>
   Math.max(0, Math.min(one.x1, other.x1) - Math.max(one.x0, other.x0)) *
   Math.max(0, Math.min(one.y1, other.y1) - Math.max(one.y0, other.y0));
 
+/** Most words are narrower than the room that is kept for them, which has a margin all around. */
+const tight = ({ x0, y0, x1, y1 }: Box): Box => ({
+  x0: 0.85 * x0,
+  y0: 0.85 * y0,
+  x1: 0.85 * x1,
+  y1: 0.85 * y1,
+});
+
 /** The free place nearest to the middle of the corners. In a full room, the one where the last space covers least. */
 function bestPlace({ pts }: Room, around: Box, spaces: readonly Box[], near: readonly Box[]): WordPlace {
   const middle = archCentroid(pts);
@@ -99,10 +107,11 @@ function bestPlace({ pts }: Room, around: Box, spaces: readonly Box[], near: rea
     const box = movedBox(space, at);
     return !near.some((thing) => overlaps(thing, box)) && isInside(box);
   };
-  /** Evenly over the room, and close beside each thing: a free strip may be just as wide as the words. */
+  /** Evenly over the room, along its walls, and close beside each thing: a free strip may be just as wide as the words. */
   function placesFor(space: Box): Pt[] {
     const spots = (from: 'x0' | 'y0', to: 'x1' | 'y1') => [
       ...times(TRIES, (i) => around[from] + ((i + 0.5) * (around[to] - around[from])) / TRIES),
+      ...[around[from] - space[from] + 1, around[to] - space[to] - 1],
       ...near.flatMap((thing) => [thing[from] - space[to], thing[to] - space[from]]),
     ];
     const downs = spots('y0', 'y1');
@@ -119,17 +128,15 @@ function bestPlace({ pts }: Room, around: Box, spaces: readonly Box[], near: rea
   }
   for (const [space, words] of spaces.entries()) {
     if (isFree(words, middle)) return { at: middle, space };
-    // Most words are narrower than the room that is kept for them, which has a margin all around.
-    const tight = { x0: 0.85 * words.x0, y0: 0.85 * words.y0, x1: 0.85 * words.x1, y1: 0.85 * words.y1 };
-    const at = nearestFree(words) ?? nearestFree(tight);
+    const at = nearestFree(words) ?? nearestFree(tight(words));
     if (at) return { at, space };
   }
-  const last = spaces.at(-1) as Box;
+  const last = tight(spaces.at(-1) as Box);
   let place = middle;
   let least: Pt = [Infinity, Infinity];
   for (const at of placesFor(last)) {
     const box = movedBox(last, at);
-    const cost: Pt = [sum(near, (thing) => covered(thing, box)), distance(at, middle)];
+    const cost: Pt = [Math.round(sum(near, (thing) => covered(thing, box))), distance(at, middle)];
     const isBetter = cost[0] < least[0] || (cost[0] === least[0] && cost[1] < least[1]);
     if (isBetter && isInside(box)) [place, least] = [at, cost];
   }
