@@ -42,9 +42,9 @@ const blockUnder = (event: MouseEvent) => selectionOf(under(event, '[data-sel]')
 
 /**
  * The playhead follows the pointer, with its frame and a short piece of its sound. Without a move the press was a
- * click on `sel`, the block below: the playhead lies over the place of every earlier click.
+ * click on what lies below: the playhead lies over the place of every earlier click.
  */
-function scrub(host: TimelineHost, press: PointerEvent, withTip: boolean, sel?: Selection): void {
+function scrub(host: TimelineHost, press: PointerEvent, withTip: boolean, click?: (() => void) | null): void {
   let isClick = true;
   host.progPause();
   if (!withTip) host.progScrub(pointerTime(host, press));
@@ -57,7 +57,7 @@ function scrub(host: TimelineHost, press: PointerEvent, withTip: boolean, sel?: 
     },
     // The panels show the clip, and the values of its keys, at the new place.
     end(cancelled) {
-      if (sel && isClick && !cancelled) blockClick(host, sel);
+      if (click && isClick && !cancelled) click();
       else host.videoPaintPanel();
     },
   });
@@ -88,6 +88,7 @@ function jointPress(host: TimelineHost, press: PointerEvent, joint: HTMLElement)
 function onPress(host: TimelineHost, press: PointerEvent): void {
   const { film } = host;
   const joint = under(press, '.tl-joint');
+  const gap = under(press, '.tl-gap');
   const handle = under(press, '.tl-handle');
   const sel = blockUnder(press);
   const part = under(press, '[data-part]')?.dataset.part;
@@ -100,7 +101,8 @@ function onPress(host: TimelineHost, press: PointerEvent): void {
   if (joint && onPlayhead(press)) joint.click();
   else if (under(press, '.tl-range-grip')) vtlRangeGrip(host, press, part);
   else if (film.tool === 'range' || press.shiftKey) vtlRangeDrag(host, press);
-  else if (takesPlayhead && !press.ctrlKey && !press.metaKey) scrub(host, press, true, sel);
+  else if (takesPlayhead && !press.ctrlKey && !press.metaKey)
+    scrub(host, press, true, sel ? () => blockClick(host, sel) : gap && (() => gap.click()));
   else if (joint) jointPress(host, press, joint);
   else if (handle && item && isAudio(item)) fadeDrag(host, press, item, handle);
   else if (sel) blockPress(host, press, sel, part === 'left' || part === 'right' ? part : 'move');

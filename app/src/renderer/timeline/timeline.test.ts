@@ -418,6 +418,22 @@ test('a hole of a few pixels is marked, and closed there', () => {
   expect(lane(film)).toBe('A 0-4, B 4-8');
 });
 
+test.each([
+  ['a click on the playhead over the button of a gap closes the gap', 0, 'A 0-4, B 4-8'],
+  ['a drag of the playhead from there closes none', 40, 'A 0-4, B 10-14'],
+])('%s', (_, travel, after) => {
+  const { film, find } = open({ clips: [clip('A', 4), clip('B', 8, { from: 4, gap: 6 })] });
+  const [head, gap] = [find('.tl-playhead'), find('.tl-gap')].map(([first]) => first);
+  document.elementsFromPoint = () => [head, gap] as Element[];
+  onTestFinished(() => void Reflect.deleteProperty(document, 'elementsFromPoint'));
+  const pointer = (type: string, clientX: number) =>
+    new PointerEvent(type, { bubbles: true, buttons: 1, clientX });
+  head?.dispatchEvent(pointer('pointerdown', 100));
+  document.dispatchEvent(pointer('pointermove', 100 + travel));
+  document.dispatchEvent(pointer('pointerup', 100 + travel));
+  expect(lane(film)).toBe(after);
+});
+
 test('the trim tool moves the picture inside a clip, and leaves the clip in its place', () => {
   const section = open({ clips: [clip('A', 4), clip('B', 8, { from: 4, gap: 3 })] });
   section.film.tool = 'trim';
