@@ -138,6 +138,19 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   // A clip that lies on its side stands upright, though no pixel of the slider is exactly 90°.
   await slide('Rotation', 0.5, 0.74, () => expect.poll(transforms).toContain('rotate(90deg)'));
   await undo();
+  const [separate] = await Promise.all([
+    page.context().waitForEvent('page'),
+    page.locator('.plan-detach').click(),
+  ]);
+  await panelHands(separate).slide('Rotation', 0.5, 0.74);
+  const rotation = separate.getByRole('slider', { name: 'Rotation', exact: true });
+  await expect.poll(() => rotation.inputValue()).toBe('90');
+  await separate.keyboard.press('Control+z');
+  // The page goes with the click, which the driver may take for a failure.
+  await separate
+    .locator('.plan-detach')
+    .click()
+    .catch(() => undefined);
   await hands.headButton('v', 'lock').click();
   await slide('Zoom', 0, 1);
   await told('locked');

@@ -5,6 +5,7 @@ import './design-drawings.css';
 import { DS_SCALES, dsFileText, dsThemes, parseDesignSystem } from '../../shared/design/document.ts';
 import { textOf } from '../../shared/values.ts';
 import { el } from '../base/el.ts';
+import { PRESSED } from '../base/press-over.ts';
 import { keepFocus, keepScroll, redrawAfterPress } from './keep-place.ts';
 import type { PageContext } from './page-context.ts';
 import { dsTopTools } from './page-top.ts';
@@ -100,7 +101,7 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
   /** A name or a colour that is being given is taken by the very press that leaves it. */
   function rebuild(): void {
     if (isAwaited) return;
-    isAwaited = page.ownerDocument.querySelector(':active') !== null;
+    isAwaited = page.ownerDocument.querySelector(PRESSED) !== null;
     if (isAwaited) redrawAfterPress(page, PARTS, redraw);
     else redraw();
   }

@@ -10,7 +10,7 @@ import { el } from '../base/el.ts';
 import { makeSwitch } from '../base/elements.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { menuRow } from '../base/menu-pop.ts';
-import { pressOver } from '../base/press-over.ts';
+import { PRESSED, pressOver } from '../base/press-over.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -118,7 +118,7 @@ function mountSheet(sheet: ArchSheetState) {
     const isRead = sheet.text !== undefined && studio.file?.text === sheet.text;
     if (canUndo !== studioCanUndo(studio)) showTools();
     // A new name moves the buttons beside it, so it waits for a press on one of them.
-    if (layouts.matches(':active')) void pressOver(docOf(layouts)).then(() => sheet.redraw());
+    if (layouts.matches(PRESSED)) void pressOver(docOf(layouts)).then(() => sheet.redraw());
     else refill(layouts, isRead ? archLayoutRow(sheet) : []);
     refill(views, viewsRow(sheet, setPaper));
     showView(isRead ? sheet.tab : 'broken');

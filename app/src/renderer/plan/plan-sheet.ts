@@ -6,7 +6,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgCopy, svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
-import { pressOver } from '../base/press-over.ts';
+import { PRESSED, pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
@@ -77,7 +77,7 @@ export function refreshPlanSheet(record: PlanRecord): void {
   const page = docOf(sheet.element);
   const focused = page.activeElement;
   if (sheet.element.contains(focused) && focused?.matches('textarea, [contenteditable]')) sheet.stale = true;
-  else if (page.querySelector(':active')) void pressOver(page).then(() => refreshPlanSheet(record));
+  else if (page.querySelector(PRESSED)) void pressOver(page).then(() => refreshPlanSheet(record));
   else sheet.redraw();
 }
 

@@ -1,5 +1,6 @@
 // A panel is not rebuilt under the hand: a pressed button would never get its click, and a number that is being
 // typed would be taken half-done, while the keys that follow went to the timeline.
+import { PRESSED } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 
 const LOOK_MS = 50;
@@ -28,7 +29,7 @@ export function isHeld(panel: HTMLElement, repaint: () => void): boolean {
   if (!watched.has(panel)) watch(panel);
   window.clearTimeout(waits.get(panel));
   const focused = docOf(panel).activeElement;
-  const isPressed = panel.matches(':active') && !dropped.has(panel);
+  const isPressed = panel.matches(PRESSED) && !dropped.has(panel);
   const held = isPressed || (!!focused && panel.contains(focused) && typed.has(focused));
   if (held) waits.set(panel, window.setTimeout(repaint, LOOK_MS));
   return held;

@@ -2,6 +2,7 @@
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { PRESSED } from '../base/press-over.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { mediaMenuCheck } from '../media-kit/menu.ts';
 import { planIsDetached } from '../plan/plan-stage.ts';
@@ -61,7 +62,7 @@ export function videoSideFollow(host: VideoHost): void {
   window.clearTimeout(film.sideTimer);
   film.sideTimer = window.setTimeout(() => {
     // A control that is rebuilt under the hand loses its press or its menu.
-    const isInUse = host.studio.mediaMenu || videoParts(host)?.side.matches(':active');
+    const isInUse = host.studio.mediaMenu || videoParts(host)?.side.matches(PRESSED);
     if (film.prog.playing || film.prog.shuttle || isInUse) videoSideFollow(host);
     else if (film.sideAt !== film.prog.T) videoPaintSide(host);
   }, REST_MS);

@@ -7,6 +7,7 @@ import { button, firstPress, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { numberInput } from '../../base/number-input.ts';
+import { PRESSED } from '../../base/press-over.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { soundLine, soundPick, soundSeg, soundSwitch } from '../../media-kit/widgets.ts';
@@ -183,7 +184,7 @@ export function binSlider(
   input.addEventListener('input', () => {
     const stop = range.stops?.find((at) => Math.abs(Number(input.value) - at) <= STOP_STEPS);
     // Not for the arrow keys, which go by single steps.
-    if (stop !== undefined && input.matches(':active')) input.value = String(stop);
+    if (stop !== undefined && input.matches(PRESSED)) input.value = String(stop);
     if (!edit) host.progPause();
     edit ??= cutHold(film, () => {});
     edit.goOn();
