@@ -100,8 +100,9 @@ test('a project whose folder comes back is active again by itself, also with its
   Object.assign(window.sundrel, { pathExists: async () => ({ ok: true, exists }) });
   open([{ path: '/w/p', enabled: true }]);
   await refreshProjectsAvailability();
-  // Behind the row's buttons, which would push it away from the pointer.
-  expect(document.querySelector('.proj.broken .row-btn + .proj-warn')?.textContent).toBe('not found');
+  // Behind the row's buttons, which would push them away from the pointer.
+  expect(document.querySelector('.proj.broken .on-hover ~ .proj-warn')?.textContent).toBe('not found');
+  expect(document.querySelector('.proj-git ~ .on-hover')).toBeNull();
   setProjects.mockClear();
   exists = true;
   await refreshProjectsAvailability();

@@ -64,10 +64,11 @@ function makeProjectNode(project: ProjectEntry): HTMLElement {
     'proj-row',
     mark,
     name,
-    Object.assign(el('button', 'proj-git'), { type: 'button' }),
-    el('span', 'proj-docs'),
     projectMoreBtn(project, name),
     projectNewChatBtn(project),
+    // Behind these two, which come in under the pointer and would push it away.
+    Object.assign(el('button', 'proj-git'), { type: 'button' }),
+    el('span', 'proj-docs'),
     projChatsArrow(project, item),
   );
   item.append(row, el('div', 'proj-chats'));

@@ -34,11 +34,13 @@ export function namesakes(real: string): ScanLook {
   return look(real, stateOf, MOST_NAMED, (record) => {
     const isTest = (path: string) => isCode(path) && TEST_FOLDER.test(below(record, path));
     const place = placeInPackage(record, real);
+    // The repository has its own README, and each of its packages another.
+    const placeOf = (path: string) => placeInPackage(record, path) ?? path.slice(record.root.length);
     return inRoomOf(record, real, pathsUnder(record.names, foldName(basename(real)))).filter(
       (path) =>
         dirname(path) !== dirname(real) &&
         isTest(path) === isTest(real) &&
-        (place === undefined || placeInPackage(record, path) !== place),
+        (place === undefined || placeOf(path) !== place),
     );
   });
 }

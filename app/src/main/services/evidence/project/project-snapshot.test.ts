@@ -60,13 +60,22 @@ test('a test named like the code that it tests is no second one of it', () => {
 test('a file at the same place of another package is no second one of it', () => {
   const { at } = enabledProject({
     'package.json': '{}',
+    'README.md': '',
     'sites/booking/package.json': '{}',
     'sites/booking/src/app.test.tsx': '',
     'sites/staff/package.json': '{}',
     'loose/src/app.test.tsx': '',
   });
-  const names = ['sites/staff/src/app.test.tsx', 'sites/staff/src/pages/app.test.tsx', 'src/app.test.tsx'];
+  const names = [
+    'sites/staff/README.md',
+    'sites/staff/docs/README.md',
+    'sites/staff/src/app.test.tsx',
+    'sites/staff/src/pages/app.test.tsx',
+    'src/app.test.tsx',
+  ];
   expect(names.map((name) => found(namesakes(at(name))))).toEqual([
+    [],
+    ['README.md'],
     ['loose/src/app.test.tsx'],
     ['loose/src/app.test.tsx', 'sites/booking/src/app.test.tsx'],
     ['loose/src/app.test.tsx', 'sites/booking/src/app.test.tsx'],
