@@ -135,7 +135,9 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
 /** For somebody who can't see the card: its name, and the goal or result that it is about. */
 export function cardInBrief(card: PermissionCard): string {
   const subject = cut(permSubject(card).replace(/\s+/g, ' ').trim(), LABEL_MAX);
-  const name = card.kind === 'question' ? card.label : cut(headOf(card).split('\n')[0] ?? '', LABEL_MAX);
+  const deed = permDeed(card);
+  const head = deed || permStepsLine(card, deed) || headOf(card);
+  const name = card.kind === 'question' ? card.label : cut(head.split('\n')[0] ?? '', LABEL_MAX);
   return [name, subject].filter(Boolean).join(': ');
 }
 

@@ -282,7 +282,9 @@ test('desk and phone show what a yes lets be written, masked; whoever is away is
 
 test('the phone reads a command in words and as one would type it, with its folder and the notes of its review', () => {
   const shown: RemoteCard[] = [];
+  const callPerson = vi.fn();
   const centre = open({
+    callPerson,
     publishRemoteCard(card) {
       shown.push(card);
       return { ok: true, card: { fingerprint: 'f' } };
@@ -302,6 +304,7 @@ test('the phone reads a command in words and as one would type it, with its fold
   const inWords = t('perm.step.node', { prog: 'node' });
   const [told, ...rest] = shown[0]?.text.split('\n\n') ?? [];
   expect([told?.toLowerCase(), ...rest]).toEqual([inWords, line, place, 'It has the network.']);
+  expect(callPerson.mock.lastCall).toMatchObject([{ label: told }]);
 });
 
 test('a publication in doubt can be closed from the phone, but not answered', async () => {
