@@ -265,6 +265,17 @@ test.each([
   expect([hasKeyboard, currentFoldersProject()]).toEqual([place === '/canoe', '/canoe']);
 });
 
+test('a chat that was begun without a project has the keyboard after one was made', () => {
+  claudeInstances.clear();
+  startWindows();
+  projects.length = 0;
+  openChatFromProject('gpt', newChatObject('gpt', 1));
+  const trigger = document.body.appendChild(document.createElement('button'));
+  openProjectEditor({ folder: '/canoe', trigger });
+  document.querySelector<HTMLElement>('.proj-ed .primary')?.click();
+  expect(document.activeElement?.matches('[data-instance-id="gpt-1"] .input')).toBe(true);
+});
+
 test('the project to which the chat in sight is moved is the open one', () => {
   startWindows();
   const [shown, other] = [newChatObject('gpt', 1), newChatObject('gpt', 2)] as const;

@@ -17,7 +17,6 @@ import {
   projectOfWindow,
   projects,
 } from '../state/projects.ts';
-import { chatIdOfWindow } from '../state/windows.ts';
 import { allGroups, focusInput } from '../windows/lookups.ts';
 import { frontOf } from '../windows/tabs.ts';
 import { selectFoldersProject } from './side-drawers.ts';
@@ -93,9 +92,9 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
     }
     dialog.close();
     changeProjects();
-    // Its first task is written next, in a new chat in sight: the key for a blank would open this dialog again.
+    // Its first task is written next, in a chat in sight that has no project: the key for a blank would open this dialog again.
     const front = frontOf(allGroups()[0]);
-    if (!project && front && !chatIdOfWindow(front) && !projectOfWindow(front)) focusInput(front);
+    if (!project && front && !projectOfWindow(front)) focusInput(front);
   }
 
   const saveButton = button('btn primary', save, t(project ? 'projEd.save' : 'projEd.create'));

@@ -1,7 +1,7 @@
 import { existsSync, renameSync, rmSync, utimesSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { watchTree } from '../files/index.ts';
@@ -176,6 +176,18 @@ test('a change within the second in which a version was saved shows, also when i
   for (const name of ['a.md', '.git/index']) setTime(name);
   expect(git('--no-optional-locks', 'status', '--porcelain')).toContain('M a.md');
   expect(await gitWindow([root]).gitDiff()).toMatchObject({
+    changes: [{ file: 'a.md' }, { file: 'new.md' }],
+    diff: expect.stringContaining('+two'),
+  });
+});
+
+test('the changes show also when the disk has no room for their preparation', async () => {
+  const { root, write } = repository();
+  const page = gitWindow([root]);
+  write({ 'a.md': 'two\n', 'new.md': 'fresh\n' });
+  vi.stubEnv('TMPDIR', join(root, 'none'));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(await page.gitDiff()).toMatchObject({
     changes: [{ file: 'a.md' }, { file: 'new.md' }],
     diff: expect.stringContaining('+two'),
   });

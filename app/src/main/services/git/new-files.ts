@@ -3,6 +3,7 @@
 import { copyFile, stat, utimes, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
+import { orElse } from '../../core/attempt.ts';
 import { diskReader } from '../../core/disk-reader.ts';
 import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { repoRootOf } from './repo-lock.ts';
@@ -26,21 +27,36 @@ export async function withNewFiles<Answer>(
   ]);
   const read = (run: GitRunner) => readWith(run, filesIn);
   if (names.length === 0) return read(runGit);
-  const folder = ownTemp('git-index');
+  // On a full disk the changes show too, only without what new files hold.
+  const folder = orElse(() => ownTemp('git-index'), undefined);
+  if (!folder) return read(runGit);
   try {
-    const index = join(folder, 'index');
-    const list = join(folder, 'names');
-    // Before the first version there may be none.
-    const isCopied = await copyIndex(resolve(root, own.stdout.trim()), index).then(() => true, isMissing);
-    if (!isCopied) return await read(runGit);
-    await writeFile(list, names.join('\0'));
-    const run: GitRunner = (args, cwd) => runGit(args, cwd, { GIT_INDEX_FILE: index });
-    const named = ['add', '--intent-to-add', `--pathspec-from-file=${list}`, '--pathspec-file-nul'];
-    const { code } = await run(['--literal-pathspecs', ...named], root);
-    return await read(code === 0 ? run : runGit);
+    const index = resolve(root, own.stdout.trim());
+    return await read(await runnerNaming(names, { root, index, folder }).catch(() => runGit));
   } finally {
     await removeFolder(folder);
   }
+}
+
+interface Places {
+  readonly root: string;
+  readonly index: string;
+  /** Takes the copy. */
+  readonly folder: string;
+}
+
+async function runnerNaming(names: readonly string[], { root, index, folder }: Places): Promise<GitRunner> {
+  const copy = join(folder, 'index');
+  const list = join(folder, 'names');
+  await copyIndex(index, copy).catch((error) => {
+    // Before the first version there may be none.
+    if (!isMissing(error)) throw error;
+  });
+  await writeFile(list, names.join('\0'));
+  const run: GitRunner = (args, cwd) => runGit(args, cwd, { GIT_INDEX_FILE: copy });
+  const named = ['add', '--intent-to-add', `--pathspec-from-file=${list}`, '--pathspec-file-nul'];
+  const { code } = await run(['--literal-pathspecs', ...named], root);
+  return code === 0 ? run : runGit;
 }
 
 /** Git looks into a file only where it may have changed within the second in which the index was written: the copy keeps that. */
