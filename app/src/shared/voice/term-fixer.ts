@@ -27,11 +27,17 @@ const WHOSE_RULES =
   'чести|этики|поведения|закон|рф|российск|школ|лагер|отряд|вожат|учител|учени[кч]|волонт[её]р' +
   '|[нв]аш(?:ей|его|их)(?![а-яё])';
 
-/** Where a word is itself: "cloud-native", "Google Cloud", a code of laws, a painter. */
+/** What is said of the stone, and hardly ever beside the program for notes. */
+const OF_A_STONE =
+  '(?<![а-яё])(?:базальт|вулкан|добыва|камен|камн|куск|кусоч|кусок|месторожд|наконечник|нож|оскол|пород|скал|склон|стекл|стрел|туф|украшени)';
+
+/** Where a word is itself: "cloud-native", "Google Cloud", a code of laws, a stone, a painter. */
 function withinName(pattern: string): string {
   if (/^clo(?:ud|se)$/.test(pattern)) return `(?<![a-z][- ]|кнопк[аеиу] )${pattern}(?!-[a-z])`;
   if (/^[a-z]+$/.test(pattern)) return `(?<![a-z]-)${pattern}(?!-[a-z])`;
   if (/^кодекс[а-я]*$/.test(pattern)) return `(?<!(?:${LAWS})[а-я]+ )${pattern}(?! (?:${WHOSE_RULES}))`;
+  if (/^обсидиан(?:а|у|ом|е)$/.test(pattern))
+    return `${pattern}(?<!${OF_A_STONE}.{0,99})(?!.{0,99}${OF_A_STONE})`;
   return /^клод[а-я]*$/.test(pattern) ? `(?<![а-я]-)${pattern}(?! (?:моне|дебюсси|лоррен|шаброл))` : pattern;
 }
 
