@@ -3,7 +3,7 @@ import { scrollDown } from '../base/stick-to-bottom.ts';
 import { writeStored } from '../base/stored.ts';
 import { wireDivider } from './dividers.ts';
 import { allGroups, colOfInstance, feedOf, gbodyOf, groupOf, winsInGroup } from './lookups.ts';
-import { renderAllTabs, setActiveTab } from './tabs.ts';
+import { activeInGroup, renderAllTabs, setActiveTab } from './tabs.ts';
 import { returnTabsBar } from './tabs-bar.ts';
 
 export const MAX_GROUPS = 3;
@@ -56,6 +56,7 @@ export const collapseToOneScreen = (): void => mergeGroupsInto(0);
 
 function removeScreen(screen: HTMLElement, heir: HTMLElement): void {
   const body = gbodyOf(heir);
+  if (winsInGroup(heir).length === 0) activeInGroup.set(heir, activeInGroup.get(screen) ?? '');
   for (const col of [...(gbodyOf(screen)?.children ?? [])]) if (body) moveInto(body, col as HTMLElement);
   screen.previousElementSibling?.remove();
   screen.remove();

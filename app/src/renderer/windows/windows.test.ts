@@ -211,6 +211,13 @@ test('a screen without windows goes, and its neighbours keep theirs', () => {
   expect(tabs()).toEqual(['[Claude 1] Claude 3']);
 });
 
+test('what stands in front beside a screen that goes stays in front', () => {
+  page.setLayout(2);
+  add('codex', 1);
+  close('claude-1');
+  expect(tabs()).toEqual(['Claude 2 [Codex 1]']);
+});
+
 test('the mark of a new answer stays until the person looks', () => {
   add('codex');
   page.markTabActivity('codex-1');

@@ -59,6 +59,9 @@ test.each([
   ['npm start', 'LAUNCH'],
   ['kill $(lsof -ti :3000)', 'LAUNCH'],
   ['npm run build && npm start', 'BUILD'],
+  ['cargo run -p shop & sleep 5; curl localhost:8080; kill %1', 'BUILT_LAUNCH'],
+  ['./gradlew bootRun', 'BUILT_LAUNCH'],
+  ['go run ./cmd/shop', 'LAUNCH'],
   ['timeout 5 grep test x', 'NONE'],
   [['/bin/bash', '-c', 'make && make test'], 'BUILD'],
 ])('the run kind of %j is %s', (line, kind) => expect(runKindOf(line)).toBe(kind));

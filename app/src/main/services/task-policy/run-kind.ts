@@ -16,9 +16,10 @@ import { splitLine } from './shell-parts.ts';
 
 /**
  * LAUNCH: the start of an application, or its end. OTHER: an install, or a test that needs a browser. Both stay in the agent's own
- * shell. In rising rank: what is built and then started in one line can only be built by our own command.
+ * shell. In rising rank: what is built and then started in one line can only be built by our own command. So can what
+ * `cargo run` starts (BUILT_LAUNCH), since it builds into the project first.
  */
-const RUN_KINDS = ['NONE', 'TEST', 'LAUNCH', 'BUILD', 'OTHER'] as const;
+const RUN_KINDS = ['NONE', 'TEST', 'LAUNCH', 'BUILT_LAUNCH', 'BUILD', 'OTHER'] as const;
 export type RunKind = (typeof RUN_KINDS)[number];
 
 const KIND_OF_CLASS = { NONE: 'NONE', TEST: 'TEST', BUILD: 'BUILD', APP_LAUNCH: 'LAUNCH' } as const;
@@ -26,6 +27,7 @@ const KIND_OF_CLASS = { NONE: 'NONE', TEST: 'TEST', BUILD: 'BUILD', APP_LAUNCH: 
 const STOPS = ['kill', 'pkill', 'killall'];
 /** In a repository of many packages that is how one checks the types; what it writes beside, git ignores. */
 const CHECKS_TYPES = /(?:^|[ /])(?:vue-)?tsc (?:-b|--build)(?! .*(?:-w|--watch|--clean)\b)/;
+const BUILD_TO_START = ['cargo', 'dotnet', 'swift', 'gradle', 'gradlew', 'mvn', 'mvnw'];
 const BROWSER_WORDS = ['playwright', 'cypress', 'puppeteer', 'wdio', 'electron'];
 
 /** The effect word of a line; one that the reader refuses is unknown. */
@@ -51,6 +53,7 @@ function kindOfCall({ program, rest }: ProgramCall): RunKind {
   if (STOPS.includes(program)) return 'LAUNCH';
   const needsBrowser = () =>
     words.some((word) => BROWSER_WORDS.includes(programName(word).split('@', 1)[0] ?? ''));
+  if (runClass === 'APP_LAUNCH' && BUILD_TO_START.includes(program)) return 'BUILT_LAUNCH';
   if (runClass === 'BUILD' && CHECKS_TYPES.test(words.join(' '))) return 'TEST';
   return runClass === 'TEST' && needsBrowser() ? 'OTHER' : KIND_OF_CLASS[runClass];
 }
