@@ -82,6 +82,7 @@ test.each<[string, boolean, RegExp | null, boolean]>([
   ['. ./env.sh; npm test', true, /hides what it runs/, false],
   ['curl -s localhost:3000/health', true, null, false],
   ['npm run dev', true, null, true],
+  ['cargo run & sleep 5; curl localhost:3000', true, /varnolt_command/, true],
   ['npx playwright test', true, null, true],
   ['npm install left-pad', true, /no agent can .*install packages/, true],
 ])('the line "%s" (under a task: %s)', (command, hasTask, word, needsPerson) => {

@@ -63,7 +63,7 @@ const kindOf = (fields: StepFields, guard: StepGuardFacts): RunKind =>
 
 /** The project's own code in the agent's shell, which has the network: a build or a plain test is sent elsewhere. */
 const runsWithNetwork = (fields: StepFields, guard: StepGuardFacts) =>
-  ['LAUNCH', 'OTHER'].includes(kindOf(fields, guard));
+  ['LAUNCH', 'BUILT_LAUNCH', 'OTHER'].includes(kindOf(fields, guard));
 
 /** Whether the step needs no task. A road asks before it makes the person's message the task. */
 export const stepOnlyReads = (fields: StepFields): boolean => reads(fields, stepGuardFacts(fields));
