@@ -57,7 +57,9 @@ test.runIf(realClaudeMayRun())(
     const told = JSON.stringify(service.requests);
     expect(told).toContain('"image"');
     const [, photo = ''] =
-      /“photo\.png” as a file, for a text, a page or a command: (.+?\.png)/.exec(told) ?? [];
+      /“photo\.png” as a file, for a text, a command or, embedded as a data: URL, a page: (.+?\.png)/.exec(
+        told,
+      ) ?? [];
     expect(readFileSync(photo)).toEqual(PHOTO);
     await page.locator('.proj-chats .chat-row', { hasText: 'What is on the photo?' }).waitFor();
     await expect.poll(() => bot.kept.told).toEqual(['The agent has answered.']);

@@ -7,9 +7,9 @@ export const outboxStrings: Strings = {
     hy: 'Կցված է «{name}» ֆայլը։ Այն գտնվում է այստեղ՝ {path}',
   },
   'main.outbox.pictureAtt': {
-    ru: 'Прикреплённая картинка «{name}» как файл, для текста, страницы или команды: {path}',
-    en: 'The attached picture “{name}” as a file, for a text, a page or a command: {path}',
-    hy: 'Կցված «{name}» նկարը որպես ֆայլ՝ տեքստի, էջի կամ հրամանի համար՝ {path}',
+    ru: 'Прикреплённая картинка «{name}» как файл, для текста, команды или, встроенная через data:, страницы: {path}',
+    en: 'The attached picture “{name}” as a file, for a text, a command or, embedded as a data: URL, a page: {path}',
+    hy: 'Կցված «{name}» նկարը որպես ֆայլ՝ տեքստի, հրամանի կամ, data: հասցեով ներդրված, էջի համար՝ {path}',
   },
   'main.outbox.docAtt': {
     ru: 'Прикреплён документ «{name}». Читай его текст: {text}. Сам документ лежит здесь: {path}',
