@@ -264,6 +264,15 @@ test('a right click brings a menu whose lines act on the page', async () => {
     await expect.poll(selected).toBe(keys.length > 1 ? 'two words' : '');
   }
   expect(await page.locator('#try').inputValue()).toBe('x');
+
+  // As the terminal does it: the field comes under the pointer only at the press.
+  await page.evaluate(() => {
+    const field = document.querySelector<HTMLElement>('#try');
+    if (field) field.hidden = true;
+    addEventListener('contextmenu', () => field?.removeAttribute('hidden'), { capture: true, once: true });
+  });
+  await page.mouse.click(...at(12, 10), { button: 'right' });
+  await expect.poll(() => seen.at(-1)).toBe('true ');
   await page.evaluate(() => document.body.style.removeProperty('zoom'));
 });
 

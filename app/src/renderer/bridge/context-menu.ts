@@ -28,7 +28,10 @@ export function reportContextMenu(tell: (message: ToShell) => unknown): void {
   addEventListener('contextmenu', (event) => {
     if (event.defaultPrevented) return;
     event.preventDefault();
-    const [target] = event.composedPath() as Element[];
+    const [pressed] = event.composedPath() as Element[];
+    // The terminal moves its field under the pointer at the press itself.
+    const below = document.elementFromPoint(event.clientX, event.clientY) ?? undefined;
+    const target = isText(below) ? below : pressed;
     const isEditable = isText(target);
     tell({
       kind: 'menu',
