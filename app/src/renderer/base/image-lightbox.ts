@@ -8,6 +8,9 @@ import './image-lightbox.css';
 export function openImageLightbox(url: string, trigger?: HTMLElement): void {
   const label = t('media.genImageAlt');
   const picture = Object.assign(el('img', ''), { src: url, alt: label });
+  picture.addEventListener('load', () =>
+    picture.style.setProperty('--shape', String(picture.naturalWidth / picture.naturalHeight)),
+  );
   const { overlay, close } = openModal(el('div', 'lightbox', picture), { label, trigger });
   overlay.addEventListener('click', close);
 }

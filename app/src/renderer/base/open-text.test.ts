@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { followOpenText } from './open-text.ts';
 
 followOpenText(document);
@@ -41,4 +41,12 @@ test.each([
   ],
 ])('%s stay apart where they are pasted', (_what, page, first, last, html) => {
   expect(copied(page, first, last)).toBe(html);
+});
+
+test('a chart without a size of its own is pasted as wide as a letter', () => {
+  vi.spyOn(HTMLImageElement.prototype, 'naturalWidth', 'get').mockReturnValue(300);
+  vi.spyOn(HTMLImageElement.prototype, 'naturalHeight', 'get').mockReturnValue(150);
+  Object.defineProperty(document, 'images', { get: () => document.querySelectorAll('img') });
+  const chart = '<p>a</p><img src="data:image/svg+xml,1"><h1>b</h1>';
+  expect(copied(chart, 'p', 'h1')).toContain('width="640"');
 });

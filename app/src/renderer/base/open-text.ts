@@ -1,6 +1,7 @@
 // What "Select all", "Copy" and "Print" take: the text that the person reads, not the window around it.
 import './open-text.css';
 import { el } from './el.ts';
+import { ownWidth } from './own-width.ts';
 
 /** Each is a text by itself. What may stand above the others comes first. */
 const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', '.agent-history'];
@@ -11,6 +12,8 @@ const FRAMES = 'pre, .bubble-text, table, ul, ol';
 const PARTS = 'td, th, li';
 /** A screen draws a chart in fewer points than paper. */
 const PICTURE_SCALE = 2;
+/** A drawing without a size of its own goes across a letter. */
+const LETTER_WIDTH = 640;
 const TITLE_MAX = 60;
 /** A foot of our own keeps the browser from printing the page's address. */
 const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
@@ -51,9 +54,9 @@ function without(extras: string, copy: HTMLElement): HTMLElement {
 }
 
 /** Text programs and mails show no SVG. */
-function asPng(picture: HTMLImageElement): string {
-  const width = picture.naturalWidth * PICTURE_SCALE;
-  const height = picture.naturalHeight * PICTURE_SCALE;
+function asPng(picture: HTMLImageElement, shownWidth: number): string {
+  const width = shownWidth * PICTURE_SCALE;
+  const height = (width * picture.naturalHeight) / picture.naturalWidth;
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   canvas.getContext('2d')?.drawImage(picture, 0, 0, width, height);
   return canvas.toDataURL();
@@ -79,7 +82,9 @@ function copyPlainly(event: ClipboardEvent, page: Document): void {
   const copy = without(LEFT_OUT, selectedPart(selection.getRangeAt(0)));
   for (const picture of copy.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg"]')) {
     const shown = [...page.images].find(({ src, complete }) => complete && src === picture.src);
-    if (shown) Object.assign(picture, { src: asPng(shown), width: shown.naturalWidth });
+    if (!shown) continue;
+    const width = ownWidth(shown) ?? LETTER_WIDTH;
+    Object.assign(picture, { src: asPng(shown, width), width });
   }
   event.preventDefault();
   event.clipboardData?.setData('text/plain', String(selection));

@@ -236,6 +236,21 @@ test('an open picture is drawn anew when its file is', async () => {
   pressEscape();
 });
 
+test.each([
+  ['a chart without a size of its own', 300, 150, 60],
+  ['a drawing with one', 400, 200, 40],
+])('%s opens large enough to be read', async (_what, naturalWidth, naturalHeight, percent) => {
+  vi.stubGlobal('innerWidth', 1000);
+  vi.spyOn(HTMLImageElement.prototype, 'naturalWidth', 'get').mockReturnValue(naturalWidth);
+  vi.spyOn(HTMLImageElement.prototype, 'naturalHeight', 'get').mockReturnValue(naturalHeight);
+  Object.assign(HTMLImageElement.prototype, { decode: async () => undefined });
+  const file = { ok: true, kind: 'image', name: 'rain.svg', dataUrl: 'data:image/svg+xml;base64,1' };
+  Object.assign(window, { sundrel: { readFile: async () => file } });
+  await openFileViewer({ path: '/p/rain.svg', name: file.name, dir: false });
+  expect(last('.is-picture').style.width).toBe(`${percent * 10}px`);
+  pressEscape();
+});
+
 test('what is printed from the editor is the text as it reads', async () => {
   followOpenText(document);
   await open();

@@ -2,6 +2,7 @@
 import { ask } from '../../base/ask.ts';
 import { el } from '../../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../../base/elements.ts';
+import { ownWidth } from '../../base/own-width.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { pageSize, WIN_TOP } from '../../base/win-dots.ts';
 import { planDrag } from '../../plan/plan-drag.ts';
@@ -13,10 +14,10 @@ const LONGER_SIDE_MIN = 180;
 const CORNERS = ['top left', 'top right', 'bottom left', 'bottom right'] as const;
 
 /** It opens above the composer where it fits, so that the person can write about what they see. */
-function openingBox(win: HTMLElement, naturalWidth: number, ratio: number, stair: number): Box {
+function openingBox(win: HTMLElement, widest: number, ratio: number, stair: number): Box {
   const page = pageSize(win.ownerDocument);
   const tallest = Math.round(page.h * 0.7);
-  let width = Math.min(Math.round(page.w * 0.6), naturalWidth);
+  let width = Math.min(Math.round(page.w * 0.6), widest);
   let height = Math.round(width * ratio);
   if (height > tallest) [width, height] = [Math.round(tallest / ratio), tallest];
   [width, height] = [Math.max(width, OPENING_MIN), Math.max(height, OPENING_MIN)];
@@ -66,12 +67,11 @@ export async function showPicture(
   } catch {
     return false;
   }
-  const naturalWidth = picture.naturalWidth || 1;
-  const ratio = (picture.naturalHeight || 1) / naturalWidth;
+  const ratio = (picture.naturalHeight || 1) / (picture.naturalWidth || 1);
   body.replaceChildren(picture);
   follow(picture, path);
   win.classList.add('is-picture');
-  place(win, openingBox(win, naturalWidth, ratio, stair));
+  place(win, openingBox(win, ownWidth(picture) ?? Number.POSITIVE_INFINITY, ratio, stair));
   clampPopupToViewport(win);
   for (const corner of CORNERS) {
     const handle = win.appendChild(el('div', 'viewer-corner'));
