@@ -140,6 +140,21 @@ test('the runner counts what left the folders, also past the last step that it k
   expect(recorder.snapshot().failedReadCount).toBe(0);
 });
 
+test('a file that was first asked for by a part of its path is read once it is asked for by all of it', () => {
+  const recorder = createTraceRecorder(() => true);
+  const failedAfter = (path: string, ok: boolean) => {
+    recorder.begin('read_file', JSON.stringify({ path }));
+    recorder.target(path.startsWith('/') ? path : undefined);
+    recorder.record({ ok });
+    return recorder.snapshot().failedReadCount;
+  };
+  expect([
+    failedAfter('docs/a.md', false),
+    failedAfter('/p/a.md', true),
+    failedAfter('/p/docs/a.md', true),
+  ]).toEqual([1, 1, 0]);
+});
+
 const LEFT_OUT = {
   ...{ ok: false, started: true, outcome: 'UNKNOWN' },
   value: { commandOutcome: 'SUCCEEDED', publication: 'NOT_APPLIED', doorWord: 'Read it first.' },

@@ -13,7 +13,7 @@ import {
   TOOL_NAME_REFS,
   type ToolRef,
 } from '../../../../control-core/reports/execution-trace.ts';
-import { listOf, textOf } from '../../../../shared/values.ts';
+import { listOf, parseRecord, textOf } from '../../../../shared/values.ts';
 import { looksInto } from '../reads/file-looks.ts';
 import { callFingerprint, keysOf, targetFingerprints } from './call-fingerprint.ts';
 import { engineToolRefOf, stepMarksOf } from './g11-step-marks.ts';
@@ -107,6 +107,9 @@ export function createTraceRecorder(
     return (call.isRead || effectKindForTool(toolRef) === 'READ_ONLY') && passes(readAnywhere, call.target);
   }
 
+  /** A path that isn't absolute is refused for that: the file is read once it is asked for by its full one. */
+  const givenPath = () => textOf(parseRecord(textOf(call.argsJson))?.path);
+
   function record(result: ToolResultFacts): void {
     const toolRef = toolRefOf(call.name);
     const outcome = outcomeOf(result);
@@ -114,9 +117,10 @@ export function createTraceRecorder(
     if (!toolRef) return;
     if (result.humanAnswer === true) factMarks.add(steps.length);
     if (FILE_READS.includes(toolRef)) {
-      if (outcome === 'SUCCEEDED') failedReads.delete(call.target);
-      else if (outcome === 'FAILED' && !result.nothingToRead)
-        failedReads.add(call.target || `step ${steps.length}`);
+      if (outcome === 'SUCCEEDED')
+        for (const path of failedReads) if (`/${call.target}`.endsWith(`/${path}`)) failedReads.delete(path);
+      if (outcome === 'FAILED' && !result.nothingToRead)
+        failedReads.add(call.target || givenPath() || `step ${steps.length}`);
     }
     // A table too large for the reading tool is read by a command.
     if (outcome === 'SUCCEEDED' && COMMAND_TOOL_REFS.includes(toolRef))
