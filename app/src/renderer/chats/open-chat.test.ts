@@ -16,7 +16,7 @@ import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
 import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { ensureChat } from './ensure-chat.ts';
-import { newChatInProject, newLooseChat, openChatFromProject, openChatInGroup } from './open-chat.ts';
+import { newChatInFront, newChatInProject, openChatFromProject, openChatInGroup } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
 import { reopenChats, showLatestAgent } from './reopened-chats.ts';
 import { startChats } from './start.ts';
@@ -159,7 +159,7 @@ test('another chat leaves the window whose studio stands in one of its own', () 
   document
     .querySelector<HTMLElement>('[data-instance-id="gpt-1"].agent-col')
     ?.setAttribute('data-separate', '');
-  newLooseChat();
+  newChatInFront();
   const second = inFront();
   openChatFromProject('gpt', chats[1]);
   expect([second === 'gpt-1', inFront(), xInst('gpt-1').chat]).toEqual([false, second, chats[0]]);
@@ -206,7 +206,7 @@ test('what is written stays with its chat, whatever way the window takes to anot
     list: () => openChatFromProject('gpt', other),
     drag: () => openChatInGroup('gpt', other.id, screen),
     project: () => newChatInProject('gpt', shop),
-    new: newLooseChat,
+    new: newChatInFront,
     phone: () => startNewChatInWindow('gpt', 'gpt-1'),
     close: () => closeWindow(document.querySelector<HTMLElement>('[data-agent="gpt"].agent-col')),
   };

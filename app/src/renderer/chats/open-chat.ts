@@ -97,8 +97,8 @@ function startNewChatIn(col: HTMLElement, project?: string): void {
   focusInput(col);
 }
 
-/** A chat without a project: in the window in front, or in Claude's when none is open. */
-export function newLooseChat(): void {
+/** In the window in front, or in Claude's when none is open. With its first message it joins the open project. */
+export function newChatInFront(): void {
   const front = frontOf(allGroups()[0]);
   startNewChatIn(front && !isTaken(front) ? front : freeWindow(front?.dataset.agent ?? 'claude'));
 }

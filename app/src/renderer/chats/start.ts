@@ -13,7 +13,7 @@ import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
 import { createCodexAccount } from './codex-account.ts';
 import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
 import { iconColor } from './icon-mark.ts';
-import { newLooseChat, openChatInGroup } from './open-chat.ts';
+import { newChatInFront, openChatInGroup } from './open-chat.ts';
 import { persistChatMeta, persistMessagePatch } from './persist-chat.ts';
 import { refreshProjectChats, wireChatSearch } from './project-chats.ts';
 import { initProviderChats } from './provider-chats.ts';
@@ -36,7 +36,7 @@ export function startChats(): void {
     persistMessagePatch,
     refreshProjectChats,
   });
-  document.getElementById('new-chat')?.addEventListener('click', newLooseChat);
+  document.getElementById('new-chat')?.addEventListener('click', newChatInFront);
   wireChatSearch();
   sundrel()?.onChatsSpaceWarning(({ bytes }) =>
     flashStatus(t('chat.spaceWarning', { size: fmtBytes(bytes) })),

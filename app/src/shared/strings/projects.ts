@@ -54,11 +54,6 @@ export const projectsStrings: Strings = {
   },
   'projChats.looseTitle': { ru: 'Без проекта', en: 'No project', hy: 'Առանց նախագծի' },
   'projChats.none': { ru: 'Без проекта', en: 'No project', hy: 'Առանց նախագծի' },
-  'projChats.newLoose': {
-    ru: 'Новый чат без проекта',
-    en: 'New chat without a project',
-    hy: 'Նոր զրույց առանց նախագծի',
-  },
   'projChats.add': { ru: 'Новый чат в проекте', en: 'New chat in this project', hy: 'Նոր զրույց նախագծում' },
   'projChats.newTitle': {
     ru: 'Начать чат с агентом',
