@@ -35,8 +35,6 @@ function counts(host: TimelineHost, event: KeyboardEvent): boolean {
   const container = host.container();
   if (!container?.isConnected || !container.checkVisibility() || !host.live()) return false;
   const page = docOf(container);
-  // A separate window passes its keys on as copies. They are for what stands in that window alone.
-  if ((event.view?.document ?? document) !== page) return false;
   if (
     container.closest('[inert]') ||
     host.studio.sheet.querySelector('[role="dialog"]') ||
@@ -73,7 +71,9 @@ function onPointer({ target }: Event): void {
 }
 
 function onKey(event: KeyboardEvent): void {
-  const studio = pressedLast(isOpen);
+  // A separate window passes its keys on as copies. They are for what stands in that window alone.
+  const page = event.view?.document ?? document;
+  const studio = pressedLast((each) => isOpen(each) && docOf(each.sheet) === page);
   const host = studio && hosts.get(studio);
   if (host) vtlKey(host, event);
 }

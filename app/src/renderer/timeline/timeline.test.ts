@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip, cutRemove } from '../../shared/montage/edits.ts';
 import { cutStep, cutUndo } from '../../shared/montage/history.ts';
 import { caption, clip, clipOf, filmOf, lane, sound, sources } from '../../shared/montage/testing/film.ts';
@@ -12,9 +12,12 @@ import { vtlRangeQuote } from './range-bar.ts';
 import { vtlSilenceCut } from './silence.ts';
 
 const A = { track: 'v', id: 'A' };
-let closing = new AbortController();
+let closing: AbortController;
 
 beforeAll(() => void setUiLang('en'));
+beforeEach(() => {
+  closing = new AbortController();
+});
 afterEach(() => {
   closing.abort();
   document.body.replaceChildren();
@@ -26,7 +29,6 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
   Object.assign(window, {
     sundrel: new Proxy(bridge, { get: (own, name) => Reflect.get(own, name) ?? nothing }),
   });
-  closing = new AbortController();
   const { signal } = closing;
   const sheet = document.body.appendChild(document.createElement('div'));
   const container = sheet.appendChild(document.createElement('div'));
@@ -110,6 +112,17 @@ test('keys count only where nothing else takes them', () => {
   film.range = { a: 1, b: 3 };
   press('Delete');
   expect([sources(film), film.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
+});
+
+test('the keys go to the film in the window where they are pressed, also when the last click was in another', () => {
+  const here = open({ clips: [clip('A', 10)] });
+  const there = open({ clips: [clip('B', 10)] });
+  const separate = document.implementation.createHTMLDocument();
+  separate.body.append(there.host.studio.sheet);
+  press('KeyB');
+  expect([here.film.tool, there.film.tool]).toEqual(['blade', 'select']);
+  press('KeyR', { view: { document: separate } as Window });
+  expect([here.film.tool, there.film.tool]).toEqual(['blade', 'range']);
 });
 
 test('a clip cut off at the playhead takes the playhead along', () => {
@@ -339,9 +352,7 @@ test('the magnet takes a clip of the bin that is dropped a little behind the las
 
 test('the keys act on the film in which the person pressed last, whichever is painted', () => {
   const one = open({ clips: [clip('A', 4)] });
-  const stays = closing;
   const other = open({ clips: [clip('B', 4)] });
-  onTestFinished(() => stays.abort());
   const tools = () => [one.film.tool, other.film.tool];
   one.host.videoCutChanged();
   press('KeyB');
@@ -357,9 +368,7 @@ test('agents read the playhead of the window on the film in which the person pre
   onTestFinished(() => void vi.useRealTimers());
   const videoSaveTimeline = vi.fn();
   const one = open({}, { videoSaveTimeline });
-  const stays = closing;
   const other = open({}, { videoSaveTimeline });
-  onTestFinished(() => stays.abort());
   const hosts = [one.host, other.host];
   for (const [at, host] of hosts.entries()) {
     host.film.prog.T = at + 1;
