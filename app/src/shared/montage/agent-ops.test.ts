@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { cutAiApply } from './agent-ops.ts';
 import { TIMELINE_JOB_EXAMPLE, TIMELINE_OPS, timelineRules } from './agent-rules.ts';
 import { cutText, cutUndo } from './history.ts';
+import { timelineJobProblem } from './op-fields.ts';
 import { cutAiSnapshot } from './snapshot.ts';
 import { caption, clip, DISSOLVE, filmOf, lane, sound, sources } from './testing/film.ts';
 
@@ -80,6 +81,20 @@ test('a job that fails throughout changes nothing', () => {
     failures: ops.length,
   });
   expect([film.hist, film.redo, film.prog.T]).toEqual([[], ['kept'], 4]);
+});
+
+test('an operation with a field that it lacks fails, and the agent that writes the job hears what there is', () => {
+  const film = start({ music: [{ id: 'song', name: 'song.wav' }] });
+  const ops = [
+    { op: 'audio', track: 'music', id: 'song', fadeOut: 4 },
+    { op: 'set', clip: 1, fx: { blur: 5 } },
+    { op: 'fade', clip: 1 },
+  ];
+  expect(cutAiApply(film, ops)).toEqual({ changed: false, failures: 3 });
+  const problem = timelineJobProblem(JSON.stringify({ kind: 'timeline', ops }));
+  for (const words of ['"audio" has no "fadeOut", only track', '"fx" has no "blur"', 'no operation "fade"'])
+    expect(problem).toContain(words);
+  expect(timelineJobProblem(JSON.stringify(TIMELINE_JOB_EXAMPLE))).toBe('');
 });
 
 test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPLE.ops]])(

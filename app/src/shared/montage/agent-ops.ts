@@ -18,6 +18,7 @@ import {
   newClip,
   newOver,
 } from './normalize.ts';
+import { isOpName, type OpName, opProblem } from './op-fields.ts';
 import { cutPlaceClip } from './place.ts';
 import type { Clip, ClipFx, CutState } from './record.ts';
 import { cutRelink, cutReplace, cutTrackNew, cutTrackRemove, cutUnlink } from './tracks.ts';
@@ -92,7 +93,7 @@ function track(film: CutState, o: TimelineOp) {
   return true;
 }
 
-const OPERATIONS: Readonly<Record<string, Operation>> = {
+const OPERATIONS: Readonly<Record<OpName, Operation>> = {
   delete(film, o) {
     const [from, to] = [timeOf(o.from), timeOf(o.to)];
     if (from === undefined || to === undefined || to - from < 0.05 - 1e-9) return false;
@@ -149,7 +150,7 @@ const OPERATIONS: Readonly<Record<string, Operation>> = {
 /** Applies one operation; false when it failed, and then the record is as before. */
 export function cutAiOp(film: CutState, raw: unknown): boolean {
   const o = recordOf(raw);
-  const operation = Object.hasOwn(OPERATIONS, textOf(o.op)) ? OPERATIONS[textOf(o.op)] : undefined;
+  const operation = isOpName(o.op) && !opProblem(o) && OPERATIONS[o.op];
   let done = false;
   const run = () => {
     done = !!operation && operation(film, o) !== false;

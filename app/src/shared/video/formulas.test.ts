@@ -64,6 +64,8 @@ test('time effects and the picture in a corner', () => {
   expect(timeFx({ pip: { name: 'a', size: 40, corner: 'x' } }).pip).toMatchObject({ corner: 'tr', size: 33 });
   expect(pipBox({ corner: 'tr', size: 33 }, 1920, 1080, 0)).toEqual({ x: 1243, y: 43, w: 634, h: 356 });
   expect(pipBox({ corner: 'bl', size: 25 }, 1080, 1920, 9 / 16)).toEqual({ x: 43, y: 1397, w: 270, h: 480 });
+  // A phone's upright picture in a wide film stays inside it.
+  expect(pipBox({ corner: 'br', size: 33 }, 1920, 1080, 9 / 16)).toEqual({ x: 1317, y: 43, w: 560, h: 994 });
 });
 
 test('a short caption takes a third of its time to enter and to leave', () => {

@@ -37,17 +37,23 @@ export function timeFx(raw: unknown): TimeFx {
   };
 }
 
+const marginOf = (w: number, h: number) => Math.round(Math.min(w, h) * VIDEO_PIP_MARGIN);
+
 const pipLayout = ({ corner, size }: PipPlace, w: number, h: number) => ({
   width: even((w * size) / 100),
-  margin: Math.round(Math.min(w, h) * VIDEO_PIP_MARGIN),
+  margin: marginOf(w, h),
+  /** A tall layer gets narrower in a wide frame, and never runs out of it. */
+  highest: 2 * Math.floor(h / 2 - marginOf(w, h)),
   left: corner.endsWith('l'),
   top: corner.startsWith('t'),
 });
 
 /** Where the layer stands in a frame of w × h pixels; `ar` is its width over its height. */
 export function pipBox(pip: PipPlace, w: number, h: number, ar: number) {
-  const { width, margin, left, top } = pipLayout(pip, w, h);
-  const height = even(width / (ar > 0 ? ar : 16 / 9));
+  const { width: widest, highest, margin, left, top } = pipLayout(pip, w, h);
+  const ratio = ar > 0 ? ar : 16 / 9;
+  const width = Math.min(widest, even(highest * ratio));
+  const height = Math.min(highest, even(width / ratio));
   return {
     x: left ? margin : w - width - margin,
     y: top ? margin : h - height - margin,
@@ -58,6 +64,12 @@ export function pipBox(pip: PipPlace, w: number, h: number, ar: number) {
 
 /** `pipBox` for ffmpeg's `overlay`. */
 export function pipOverlay(pip: PipPlace, w: number, h: number) {
-  const { width, margin, left, top } = pipLayout(pip, w, h);
-  return { width, x: left ? `${margin}` : `W-w-${margin}`, y: top ? `${margin}` : `H-h-${margin}` };
+  const { width: widest, highest, margin, left, top } = pipLayout(pip, w, h);
+  const width = `'min(${widest},max(2,2*round(${highest}*a/2)))'`;
+  const height = `'min(${highest},max(2,2*round(ow/a/2)))'`;
+  return {
+    size: `${width}:${height}`,
+    x: left ? `${margin}` : `W-w-${margin}`,
+    y: top ? `${margin}` : `H-h-${margin}`,
+  };
 }

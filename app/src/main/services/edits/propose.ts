@@ -1,5 +1,7 @@
 // The four kinds of proposal. Registering one writes nothing and asks nobody.
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
+import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
+import { timelineJobProblem } from '../../../shared/montage/op-fields.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, isStudioPage, namesPicture, textMaxBytes } from '../files/index.ts';
@@ -63,6 +65,9 @@ export type HouseCheck = (path: string, text: string, before?: string) => string
 export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
   function register(draft: ProposalDraft, leaves?: string, before?: string): Registration {
     const { kind, real: path, oldText, newText, mode, hash } = draft;
+    const isJob = basename(dirname(path)) === MEDIA_FOLDERS.jobs;
+    const problem = isJob && leaves !== undefined && timelineJobProblem(leaves);
+    if (problem) return no(problem);
     const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves, before).trim();
     const proposalId = table.add(draft);
     if (!proposalId) return no(WORDS.tooMany);

@@ -171,16 +171,22 @@ test('key and crop leave black on V1 and show what is beneath a layer, whatever 
   }
 });
 
-test('a picture in the corner has its box, stands on its last frame, and outlives a hidden V1', async () => {
-  const pip = { name: 'a', corner: 'bl', size: 50 } as const;
-  const short = clip(video('color=white:s=160x90:r=30', 0.2));
-  const frame = await renderFrames({ clips: [clip(brown, { fx: { pip }, pip: short })], hideV: true });
-  const { x, y, w, h } = pipBox(pip, SIZE.w, SIZE.h, 16 / 9);
-  for (const k of [0, 29]) {
-    expectNear(whiteBox(frame(k)), [x / SIZE.w, y / SIZE.h, (x + w) / SIZE.w, (y + h) / SIZE.h], 0.01);
-    expectNear(frame(k).at(0.8, 0.2), [0, 0, 0], 2);
-  }
-});
+test.each([
+  ['160x90', 16 / 9],
+  ['90x160', 9 / 16],
+])(
+  'a picture of %s in the corner has its box, and outlives its own end and a hidden V1',
+  async (size, ratio) => {
+    const pip = { name: 'a', corner: 'bl', size: 50 } as const;
+    const short = clip(video(`color=white:s=${size}:r=30`, 0.2));
+    const frame = await renderFrames({ clips: [clip(brown, { fx: { pip }, pip: short })], hideV: true });
+    const { x, y, w, h } = pipBox(pip, SIZE.w, SIZE.h, ratio);
+    for (const k of [0, 29]) {
+      expectNear(whiteBox(frame(k)), [x / SIZE.w, y / SIZE.h, (x + w) / SIZE.w, (y + h) / SIZE.h], 0.01);
+      expectNear(frame(k).at(0.8, 0.2), [0, 0, 0], 2);
+    }
+  },
+);
 
 test('a caption enters and leaves as the monitor shows it, also in a range that begins inside it', async () => {
   const box = { left: 0.2, top: 0.6, right: 0.6, bottom: 0.8 };

@@ -58,10 +58,10 @@ function ownPicture(graph: Graph, film: Film, piece: Piece, part: Span): Chain {
 function withPip(graph: Graph, film: Film, picture: Chain, piece: Piece, part: Span): Chain {
   const { pip, fx } = piece.item;
   if (!pip || !fx.pip) return picture;
-  const { width, x, y } = pipOverlay(fx.pip, film.w, film.h);
+  const { size, x, y } = pipOverlay(fx.pip, film.w, film.h);
   const playing = { ...pip, from: 0, to: lengthOf(piece) / film.fps, speed: 1, ramp: 0, reversed: false };
   const layer = sourceFrames(graph, playing, part, film.fps, (frame) =>
-    through(frame, ...convert('yuva420p', pip.video, `${width}:'max(2,2*round(ow/a/2))'`), 'setsar=1'),
+    through(frame, ...convert('yuva420p', pip.video, size), 'setsar=1'),
   );
   return graph.join([picture, layer], `overlay=x=${x}:y=${y}`);
 }
