@@ -149,7 +149,7 @@ test('a file that was first asked for by a part of its path is read once it is a
     return recorder.snapshot().failedReadCount;
   };
   expect([
-    failedAfter('docs/a.md', false),
+    failedAfter('./docs/a.md', false),
     failedAfter('/p/a.md', true),
     failedAfter('/p/docs/a.md', true),
   ]).toEqual([1, 1, 0]);

@@ -108,7 +108,7 @@ export function createTraceRecorder(
   }
 
   /** A path that isn't absolute is refused for that: the file is read once it is asked for by its full one. */
-  const givenPath = () => textOf(parseRecord(textOf(call.argsJson))?.path);
+  const givenPath = () => textOf(parseRecord(textOf(call.argsJson))?.path).replace(/^\.\//, '');
 
   function record(result: ToolResultFacts): void {
     const toolRef = toolRefOf(call.name);
