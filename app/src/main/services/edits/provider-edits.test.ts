@@ -80,6 +80,7 @@ test.each([
   ['missing.md', 'a', agent('main.pe.noFile')],
   ['pipe.md', 'a', agent('main.pe.binary')],
   ['latin.md', 'a', agent('main.pe.binary')],
+  ['large.csv', 'a', 'give them the line that runs it'],
   ['a.md', 'z', 'does not stand in the file'],
   ['a.md', 'a', 'stands in the file 3 times'],
   ['a.md', 'a'.repeat(8001), 'at most 8000 characters'],
@@ -87,6 +88,7 @@ test.each([
   const { edit, at, home } = project({
     'a.md': 'a a a',
     'latin.md': Buffer.from([0x61, 0xe9]),
+    'large.csv': Buffer.alloc(3_000_000, 'a'),
     'twin.md': 'a',
   });
   linkSync(at('twin.md'), join(home, 'twin'));
