@@ -222,8 +222,8 @@ test('a file dialog that cannot open says so, and nothing was chosen', async () 
 
 test('a right click brings a menu whose lines act on the page', async () => {
   const seen: string[] = [];
-  main.webContents.on('context-menu', (_event, { selectionText, isEditable }) => {
-    seen.push(`${isEditable} ${selectionText}`);
+  main.webContents.on('context-menu', (_event, { selectionText, isEditable, canPaste }) => {
+    seen.push(`${isEditable} ${canPaste} ${selectionText}`);
     const copy = { label: 'Select all', role: 'selectAll' as const };
     const translate = { label: 'Translate', click: () => seen.push('translate') };
     shell.Menu.buildFromTemplate([copy, { type: 'separator' }, translate]).popup({ window: main });
@@ -251,7 +251,7 @@ test('a right click brings a menu whose lines act on the page', async () => {
   await choose(20);
   await expect.poll(selected).toBe('two words');
   await choose(60);
-  await expect.poll(() => seen).toEqual(['true two', 'true two words', 'translate']);
+  await expect.poll(() => seen).toEqual(['true true two', 'true true two words', 'translate']);
   expect(await selected()).toBe('two words');
 
   // With the keyboard: the arrows choose a line, and typing on closes the menu.
@@ -268,11 +268,11 @@ test('a right click brings a menu whose lines act on the page', async () => {
   // As the terminal does it: the field comes under the pointer only at the press.
   await page.evaluate(() => {
     const field = document.querySelector<HTMLElement>('#try');
-    if (field) field.hidden = true;
+    if (field) Object.assign(field, { hidden: true, className: 'xterm' });
     addEventListener('contextmenu', () => field?.removeAttribute('hidden'), { capture: true, once: true });
   });
   await page.mouse.click(...at(12, 10), { button: 'right' });
-  await expect.poll(() => seen.at(-1)).toBe('true ');
+  await expect.poll(() => seen.at(-1)).toBe('false true ');
   await page.evaluate(() => document.body.style.removeProperty('zoom'));
 });
 

@@ -22,6 +22,7 @@ interface MenuSpot {
   readonly x: number;
   readonly y: number;
   readonly isEditable: boolean;
+  readonly canPaste: boolean;
   readonly selectionText: string;
 }
 

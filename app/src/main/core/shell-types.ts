@@ -45,6 +45,8 @@ export interface MenuRequest {
   y: number;
   selectionText: string;
   isEditable: boolean;
+  /** As `isEditable` where the shell doesn't tell. */
+  canPaste?: boolean;
 }
 
 export interface Page {

@@ -32,12 +32,13 @@ export function reportContextMenu(tell: (message: ToShell) => unknown): void {
     // The terminal moves its field under the pointer at the press itself.
     const below = document.elementFromPoint(event.clientX, event.clientY) ?? undefined;
     const target = isText(below) ? below : pressed;
-    const isEditable = isText(target);
     tell({
       kind: 'menu',
       x: event.clientX,
       y: event.clientY,
-      isEditable,
+      // A terminal takes text in, but gives none of its own away.
+      isEditable: isText(target) && !target?.closest('.xterm'),
+      canPaste: isText(target),
       selectionText: selectedText(target),
     });
   });

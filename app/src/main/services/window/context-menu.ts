@@ -7,7 +7,7 @@ export interface MenuMaker {
 
 /** The page's menu at a right click, from what lies under the pointer. */
 export function contextMenu(
-  { isEditable, selectionText, x, y }: MenuRequest,
+  { isEditable, canPaste = isEditable, selectionText, x, y }: MenuRequest,
   send: (channel: string, payload: object) => void,
 ): MenuEntry[] {
   const text = selectionText;
@@ -19,7 +19,7 @@ export function contextMenu(
   return [
     ...editing({ label: t('main.app.menuCut'), role: 'cut', enabled }),
     { label: t('main.app.menuCopy'), role: 'copy', enabled },
-    ...editing({ label: t('main.app.menuPaste'), role: 'paste' }),
+    ...(canPaste ? [{ label: t('main.app.menuPaste'), role: 'paste' } as const] : []),
     separator,
     { label: t('main.app.menuSelectAll'), role: 'selectAll' },
     ...(enabled

@@ -169,11 +169,15 @@ test.each([
 
 test('the context menu offers what the place allows', () => {
   const sent: unknown[] = [];
-  const menu = (isEditable: boolean, selectionText: string) =>
-    contextMenu({ isEditable, selectionText, x: 1, y: 2 }, (...event) => sent.push(event));
-  const lines = (...request: [boolean, string]) =>
+  const menu = (isEditable: boolean, selectionText: string, canPaste?: boolean) =>
+    contextMenu({ isEditable, selectionText, ...(canPaste && { canPaste }), x: 1, y: 2 }, (...event) =>
+      sent.push(event),
+    );
+  const lines = (...request: Parameters<typeof menu>) =>
     menu(...request).map(({ type, label, enabled = true }) => (type ? '-' : `${enabled ? '' : '!'}${label}`));
   expect(lines(false, ' слово')).toEqual(['Копировать', '-', 'Выделить всё', '-', 'Перевести']);
+  // In the terminal.
+  expect(lines(false, 'ls', true)).toEqual(['Копировать', 'Вставить', '-', 'Выделить всё', '-', 'Перевести']);
   expect(lines(true, '  ')).toEqual(['!Вырезать', '!Копировать', 'Вставить', '-', 'Выделить всё']);
   for (const { click } of menu(true, ' слово')) click?.();
   expect(sent).toEqual([
