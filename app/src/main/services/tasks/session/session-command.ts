@@ -1,4 +1,4 @@
-import { isAbsolute } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
@@ -49,6 +49,8 @@ export async function executeCommand(
   await files.ensureTaskAndFiles(call);
   const controller = files.fileController(call);
   const plan = () => core.selected()?.proposal?.plan;
+  // The new files of a test or a build, such as a report, are nobody's wish.
+  const isRun = isTestOrBuild(input);
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -77,8 +79,6 @@ export async function executeCommand(
       const first = changes.find(({ operation, movedFrom }) => movedFrom || operation === 'edit_file');
       if (first)
         attempt('[tasks] change not noted', () => files.noteCommandChange(first.movedFrom ?? first.path));
-      // The new files of a test or a build, such as a report, are nobody's wish.
-      const isRun = isTestOrBuild(input);
       const wanted = changes.filter(
         ({ operation, movedFrom }) =>
           movedFrom || operation === 'edit_file' || (operation === 'create_file' && !isRun),
@@ -111,7 +111,7 @@ export async function executeCommand(
     },
   };
 
-  return createControlledCommandActions({
+  const result = await createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
     places: commandAccess.places,
@@ -127,6 +127,11 @@ export async function executeCommand(
     // After the person's no to a change of their confirmed plan not even a test runs.
     untasked: core.intentState().approval === 'NONE' ? createUntaskedRecorder(core.source) : null,
   }).execute(input);
+  // A photo that no command can bring reaches no publication, where the others are noted.
+  if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun)
+    for (const file of listOf(recordOf(result.value).files))
+      files.tried.note('created', join(workingCopy.root, textOf(file).replace(/ \([^()]*\)$/, '')));
+  return result;
 }
 
 /** What the plan does not admit, all of it at once: an agent that hears of one file would widen the plan for one. */

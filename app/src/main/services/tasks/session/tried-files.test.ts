@@ -82,6 +82,18 @@ test('a held change of a command is told, but not the report that its tests left
   expect(statusLine(turn)).toEqual(['Not changed: index.html']);
 });
 
+test('a photo or another file that no command can bring is told, but not what only tests left', async () => {
+  const { startTurn, at, root, person } = openChat('edits');
+  writeFileSync(at('page.test.js'), "require('node:test').test('loads', () => undefined);\n");
+  const turn = startTurn('Put the photo into the project.', { commandTools: true });
+  person.reactions.push({ option: 0 }, { option: 0 });
+  const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
+  const refused = { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
+  expect(await run("gzip -c index.html > 'photo (1).jpg'")).toMatchObject(refused);
+  expect(await run('node --test && gzip -c index.html > coverage.gz')).toMatchObject(refused);
+  expect(statusLine(turn)).toEqual(['Not created: photo (1).jpg']);
+});
+
 test("a deletion and a move in the agent's own patch are told", () => {
   const { startTurn, at } = openChat('edits');
   const { tools, readMap } = startTurn('Tidy up the pages.');
