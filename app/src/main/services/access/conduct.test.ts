@@ -26,6 +26,10 @@ test('the delivery rules are five, without numbers', () => {
   expect(
     [true, false].map((changes) => /Before you create a file/.test(deliveryRules('en', changes))),
   ).toEqual([true, false]);
+  // Only they can write a house, too.
+  expect(
+    [true, false].map((changes) => /house.*open "Media" above the chat/.test(deliveryRules('en', changes))),
+  ).toEqual([true, false]);
 });
 
 test.each([
