@@ -46,7 +46,7 @@ export const storeCfg = (cfg: OwnServerConfig): void => file.write(cfg);
 
 /** Which studio each file in a server's folder came from, as far as it was sent from here. Forgotten with the keys. */
 const sent = recordFile(() => join(userDataDir(), 'own-server', 'sent.json'), { damaged: 'replace' });
-const placeOf = ({ host, port, dir }: OwnServerConfig) => `${host}:${port} ${dir}`;
+export const placeOf = ({ host, port, dir }: OwnServerConfig) => `${host}:${port} ${dir}`;
 
 export function studiosAt(cfg: OwnServerConfig): ReadonlyMap<string, string> {
   const files = Object.entries(recordOf(sent.read()[placeOf(cfg)]));
@@ -60,13 +60,18 @@ export const startPageAt = (cfg: OwnServerConfig): string => textOf(sent.read()[
 
 const UNFINISHED = 'unfinished';
 
-/** The studios whose last publishing began and did not come to its end. */
-export const unfinishedSites = (): string[] => Object.keys(recordOf(sent.read()[UNFINISHED]));
+const unfinished = () => recordOf(sent.read()[UNFINISHED]);
 
-export const noteUnfinished = (studio: string, isSo: boolean): void =>
+/** The studios whose last publishing began and did not come to its end. */
+export const unfinishedSites = (): string[] => Object.keys(unfinished());
+
+/** The place that it went to; earlier versions noted none. */
+export const unfinishedPlace = (studio: string): unknown => unfinished()[studio];
+
+export const noteUnfinished = (studio: string, place: unknown): void =>
   sent.change((stored) => ({
     ...stored,
-    [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: isSo || undefined },
+    [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: place },
   }));
 
 export const noteSent = (

@@ -141,6 +141,27 @@ test.runIf(sshdMayRun())(
 );
 
 test.runIf(sshdMayRun())(
+  'a publishing that broke off after its start page goes on there without a question, and elsewhere asks',
+  async () => {
+    const { server, call, publish, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    expect(await save({ dir: '~/other' })).toBeUndefined();
+    writeFileSync(join(server.home, 'other', 'index.html'), 'The school');
+    expect(await save()).toBeUndefined();
+    const inTheWay = join(server.home, 'site', 'static');
+    writeFileSync(inTheWay, '');
+    const site = ['Site', 'index.html', 'static/lake.jpg'] as const;
+    expect(await publish(...site)).toMatchObject({ ok: false });
+    expect(readdirSync(join(server.home, 'site')).sort()).toEqual(['index.html', 'static']);
+    rmSync(inTheWay);
+    expect(await save({ dir: '~/other' })).toBeUndefined();
+    expect(await publish(...site)).toMatchObject({ error: 'taken' });
+    expect(await save()).toBeUndefined();
+    expect(await publish(...site)).toMatchObject({ ok: true, count: 2 });
+  },
+);
+
+test.runIf(sshdMayRun())(
   'each failure has its reason, and a changed host key is refused until the server is forgotten',
   async () => {
     const { server, data, call, publish, save } = await openLink();

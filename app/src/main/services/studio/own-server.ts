@@ -16,11 +16,13 @@ import {
   cleanCfg,
   noteSent,
   noteUnfinished,
+  placeOf,
   readCfg,
   removeCfg,
   startPageAt,
   storeCfg,
   studiosAt,
+  unfinishedPlace,
   unfinishedSites,
 } from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
@@ -30,7 +32,7 @@ import { listDocs } from './studio-folder.ts';
 
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const START_PAGE = 'index.html';
-const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
+const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key'];
 /** What can't stand in the quotes of a command line. */
 const UNQUOTABLE = /["\\\r\n]/;
 
@@ -135,16 +137,16 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const names = files.map(({ rel }) => rel);
     const other = names.map((name) => studios.get(name) ?? studio).find((each) => each !== studio);
     if (other && !mayReplace) return { ...refuse('taken'), studio: basename(other) };
-    const wasUnfinished = unfinishedSites().includes(studio);
-    const note = (isSo: boolean) =>
-      attempt('[own-server] the publishing was not noted', () => noteUnfinished(studio, isSo));
-    note(true);
-    const isStartNew = !mayReplace && files.some(isStart) && !studios.has(START_PAGE);
-    const answer =
-      (isStartNew && (await refuseForeignStart(cfg))) ||
-      (await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS));
+    const [place, brokeOffAt] = [placeOf(cfg), unfinishedPlace(studio)];
+    const isStartNew = !mayReplace && files.some(isStart) && !studios.has(START_PAGE) && brokeOffAt !== place;
+    const refusal = isStartNew && (await refuseForeignStart(cfg));
+    if (refusal) return refusal;
+    const note = (at: unknown) =>
+      attempt('[own-server] the publishing was not noted', () => noteUnfinished(studio, at));
+    note(place);
+    const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
     if (!answer.ok) {
-      if (answer.error && NOTHING_SENT.includes(answer.error)) note(wasUnfinished);
+      if (answer.error && NOTHING_SENT.includes(answer.error)) note(brokeOffAt);
       return answer;
     }
     attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));
