@@ -13,23 +13,22 @@ test('a new project, a new task and unsent words outlive the death of every proc
   const options = { home, data, env: { ...offerProject(project, {}), LANGUAGE: 'en' } };
   let workspace = await startWorkspace(options);
   onTestFinished(() => workspace.stop());
-  const stored = join(data, 'browser/Default/Local Storage/leveldb');
+  /** The browser lets up to a minute pass between two writes, and after a full disk makes none. */
+  const stored = join(data, 'window-storage');
   const isStored = (text: string) =>
     readdirSync(stored).some((name) => readFileSync(join(stored, name)).includes(text));
-  /** Left to itself, the browser lets a minute pass between two writes. */
-  const soon = { timeout: 30_000 };
 
   await addProject(workspace.page);
-  await expect.poll(() => isStored(project), soon).toBe(true);
+  await expect.poll(() => isStored(project)).toBe(true);
   const field = () => workspace.page.locator('.agent-col .input');
   await field().fill('Half a thought');
-  await expect.poll(() => isStored('Half a thought'), soon).toBe(true);
+  await expect.poll(() => isStored('Half a thought')).toBe(true);
   await openSettings(workspace.page, 'schedule');
   const press = (name: string) => workspace.page.getByRole('button', { name, exact: true }).click();
   await press('Add');
   await workspace.page.locator('.sched-form textarea').fill('Check the tests');
   await press('Save');
-  await expect.poll(() => isStored('Check the tests'), soon).toBe(true);
+  await expect.poll(() => isStored('Check the tests')).toBe(true);
 
   // The browser first: it would save everything once it saw the workspace end.
   process.kill(Number(browserOn(join(data, 'browser'))), 'SIGKILL');

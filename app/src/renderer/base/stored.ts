@@ -29,23 +29,33 @@ export function writeStored(key: string, value: string | null | undefined): void
     if (value === null || value === undefined) localStorage.removeItem(key);
     else writeWithRoom(key, value);
     sundrel()?.keepStored?.(key, value ?? null);
+    const count = String(Number(localStorage.getItem(COUNT)) + 1);
+    localStorage.setItem(COUNT, count);
+    sundrel()?.keepStored?.(COUNT, count);
   } catch {}
 }
 
-/** Missing from a storage that was lost, and from a new one. */
-const WHOLE = 'sundrel.storageWhole';
+/** Counts what was written. Missing from a storage that was lost, and from a new one. */
+const COUNT = 'sundrel.storageWhole';
 
-/** On a full disk the browser deletes its storage. True when the page has to load anew, with its language. */
+/**
+ * On a full disk the browser deletes its storage, or writes nothing more into it until the workspace starts again.
+ * True when the page has to load anew, with its language.
+ */
 export async function regainStored(): Promise<boolean> {
-  if (readStored(WHOLE) || !sundrel()?.keptStored) return false;
-  const kept = Object.entries(await sundrel().keptStored());
-  if (kept.length === 0)
+  if (!sundrel()?.keptStored) return false;
+  const count = readStored(COUNT);
+  const kept = Object.entries(await sundrel().keptStored(Number(count)));
+  if (!count && kept.length === 0)
     // A copy of unsaved chats is removed past this file, and would one day bring back what the person has deleted.
     for (const [key, value] of Object.entries(localStorage))
       if (!key.startsWith('sundrel.chats.')) sundrel().keepStored(key, value);
-  for (const [key, value] of kept) localStorage.setItem(key, value);
-  localStorage.setItem(WHOLE, '1');
-  return kept.some(([key]) => key === 'ui:lang');
+  const lang = readStored('ui:lang');
+  for (const [key, value] of kept)
+    if (value === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, value);
+  if (!readStored(COUNT)) localStorage.setItem(COUNT, '1');
+  return readStored('ui:lang') !== lang;
 }
 
 /** Plans of past answers, by an id that begins with their time: of all that is stored only they grow without end. */

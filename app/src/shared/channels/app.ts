@@ -31,8 +31,10 @@ export const appBridge = {
   chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),
   /** One entry of the page's storage, or null for one that is gone. */
   keepStored: send<[key: string, value: string | null]>('stored:keep'),
-  /** All that was kept, for a page whose own storage was lost. */
-  keptStored: invoke<[], Readonly<Record<string, string>>>('stored:kept', { foreign: {} }),
+  /** All that was kept, for a page whose own storage was lost or holds fewer writes; null for words that are gone. */
+  keptStored: invoke<[writes: number], Readonly<Record<string, string | null>>>('stored:kept', {
+    foreign: {},
+  }),
   /** The page writes the edits that still wait for their pause, and says when it has. */
   onQuitting: event<[]>('app:quitting'),
   lastEditsSaved: send<[]>('app:lastEditsSaved'),

@@ -18,7 +18,7 @@ function open(folder: string) {
     save,
     hasLooseWords,
     keep: (key: string, value: string | null) => call(appBridge.keepStored.channel, key, value),
-    kept: () => call(appBridge.keptStored.channel),
+    kept: (writes = 0) => call(appBridge.keptStored.channel, writes),
   };
 }
 
@@ -39,8 +39,18 @@ test('what the disk does not take is kept in memory, and written once it can be'
   rmSync(folder);
   first.keep('projects', 'new');
   await first.save();
-  expect(await open(folder).kept()).toEqual({ projects: 'new', look: 'dark' });
+  expect(await open(folder).kept()).toEqual({ projects: 'new', look: 'dark', 'composer:unsent': null });
   first.keep('look', null);
   await first.save();
-  expect(await open(folder).kept()).toEqual({ projects: 'new' });
+  expect(await open(folder).kept()).toEqual({ projects: 'new', 'composer:unsent': null });
+});
+
+test('a page whose own storage holds as many writes is given nothing', async () => {
+  const folder = join(tempFolder(), 'window-storage');
+  const first = open(folder);
+  const entries = { projects: 'new', 'sundrel.storageWhole': '10' };
+  for (const [key, value] of Object.entries(entries)) first.keep(key, value);
+  await first.save();
+  const next = open(folder);
+  expect([await next.kept(9), await next.kept(10), await next.kept()]).toEqual([entries, {}, entries]);
 });

@@ -1,4 +1,5 @@
-// A second copy of what the page has stored. On a full disk the browser deletes its own, with the list of projects.
+// A second copy of what the page has stored. On a full disk the browser deletes its own, with the list of projects,
+// or writes nothing more into it.
 import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -11,6 +12,8 @@ import { type Registry, serve } from '../../core/serve.ts';
 const AGAIN_MS = 10_000;
 /** What holds the person's own words. */
 const WORDS = ['composer:unsent', 'files:unsaved', 'studio:waiting'];
+/** How often the page has written. */
+const COUNT = 'sundrel.storageWhole';
 const UNFINISHED = '.tmp';
 
 /** Each entry has a file of its own. `save` is the step of the quit that writes what still waits. */
@@ -19,9 +22,12 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
   const waiting = new Map<string, string | null>();
   let again: NodeJS.Timeout | undefined;
 
+  const fileOf = (key: string) => join(folder, createHash('sha256').update(key).digest('hex'));
+
   async function write(key: string, value: string | null): Promise<void> {
-    const file = join(folder, createHash('sha256').update(key).digest('hex'));
-    if (value === null) return rm(file, { force: true });
+    const file = fileOf(key);
+    // Words that were sent or saved must not come back from an older storage.
+    if (value === null && !WORDS.includes(key)) return rm(file, { force: true });
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await writeFile(file + UNFINISHED, JSON.stringify([key, value]), { mode: 0o600 });
     await rename(file + UNFINISHED, file);
@@ -45,20 +51,26 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     }
   }
 
-  async function read(): Promise<Readonly<Record<string, string>>> {
+  async function read(): Promise<Readonly<Record<string, string | null>>> {
     const names = await readdir(folder).catch(() => []);
     const files = names.filter((name) => !name.endsWith(UNFINISHED)).map((name) => join(folder, name));
     const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(() => '')));
-    const entries = new Map<string, string | null>([...texts.flatMap(entryIn), ...waiting]);
-    return Object.fromEntries([...entries].filter((entry): entry is [string, string] => entry[1] !== null));
+    return Object.fromEntries([...texts.flatMap(entryIn), ...waiting]);
+  }
+
+  async function countOfWrites(): Promise<number> {
+    const [entry] = entryIn(await readFile(fileOf(COUNT), 'utf8').catch(() => ''));
+    return Number(waiting.get(COUNT) ?? entry?.[1] ?? 0);
   }
 
   serve(registry, appBridge, {
     keepStored(_event, key, value) {
+      // The last one is written last: the count comes after what it counts.
+      waiting.delete(key);
       waiting.set(key, value);
       void save();
     },
-    keptStored: read,
+    keptStored: async (_event, writes) => (writes > 0 && (await countOfWrites()) <= writes ? {} : read()),
   });
   return {
     save,
@@ -68,7 +80,7 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
 }
 
 /** A power loss may leave a file empty. */
-function entryIn(text: string): [string, string][] {
+function entryIn(text: string): [string, string | null][] {
   try {
     return [JSON.parse(text)];
   } catch {
