@@ -92,9 +92,12 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
     }
     dialog.close();
     changeProjects();
-    // Its first task is written next, in a chat in sight that has no project: the key for a blank would open this dialog again.
+    if (project) return;
+    // Its first task is written next, in a chat in sight that has no project, else in a new one: the key for a blank
+    // would open this dialog again.
     const front = frontOf(allGroups()[0]);
-    if (!project && front && !projectOfWindow(front)) focusInput(front);
+    if (front && !projectOfWindow(front)) focusInput(front);
+    else document.getElementById('new-chat')?.focus();
   }
 
   const saveButton = button('btn primary', save, t(project ? 'projEd.save' : 'projEd.create'));

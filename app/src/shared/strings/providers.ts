@@ -179,14 +179,14 @@ export const providersStrings: Strings = {
     hy: 'Օգնականի հետ խոսելու համար մուտք գործեք հաշիվ կարգավորումներում։',
   },
   'main.prov.idleTimeout': {
-    ru: '{name} слишком долго молчит, ожидание прервано. Отправьте сообщение ещё раз.',
-    en: '{name} was silent for too long, so the wait was ended. Send the message again.',
-    hy: '{name}-ը չափազանց երկար լռեց, սպասումն ընդհատվեց։ Նորից ուղարկեք հաղորդագրությունը։',
+    ru: '{name} слишком долго молчит, ожидание прервано. Продолжите или отправьте сообщение ещё раз.',
+    en: '{name} was silent for too long, so the wait was ended. Continue, or send the message again.',
+    hy: '{name}-ը չափազանց երկար լռեց, սպասումն ընդհատվեց։ Շարունակեք կամ նորից ուղարկեք հաղորդագրությունը։',
   },
   'main.prov.streamBroken': {
-    ru: 'Связь с {name} оборвалась, ответ не закончен. Отправьте сообщение ещё раз.',
-    en: 'The connection to {name} broke before the answer was complete. Send the message again.',
-    hy: '{name}-ի հետ կապն ընդհատվեց, պատասխանն ավարտված չէ։ Նորից ուղարկեք հաղորդագրությունը։',
+    ru: 'Связь с {name} оборвалась, ответ не закончен. Продолжите или отправьте сообщение ещё раз.',
+    en: 'The connection to {name} broke before the answer was complete. Continue, or send the message again.',
+    hy: '{name}-ի հետ կապն ընդհատվեց, պատասխանն ավարտված չէ։ Շարունակեք կամ նորից ուղարկեք հաղորդագրությունը։',
   },
   'main.prov.unreachable': {
     ru: 'Не удалось связаться с {name}. Проверьте интернет и отправьте сообщение ещё раз.',
