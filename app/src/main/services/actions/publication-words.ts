@@ -23,7 +23,7 @@ export function sizeWord(changes: readonly unknown[]): string | undefined {
 
 /** `said`: the words that came with the No, or that nobody answered. */
 export const declinedWord = (path: string, said: string | null): string =>
-  `${said ?? SAID_NO} This is about the change of ${path}; ${NOTHING_APPLIED}.`;
+  `${said ?? SAID_NO}\nThis is about the change of ${path}; ${NOTHING_APPLIED}.`;
 
 export const refusedWord = (path: string, why: string | undefined): string =>
   `${path} could not be changed, so ${NOTHING_APPLIED}. ${why ?? 'It is no longer what the command found: look at it, then run the command again.'}`;
