@@ -95,6 +95,13 @@ test.each<[string, boolean, RegExp | null, boolean]>([
     expect(throat.holdWordForStep({ ...fields, command })).toEqual(word && expect.stringMatching(word));
 });
 
+test('the card shows the line that a login shell runs, without the shell and its quotes', () => {
+  const line = `npm start & sleep 5; curl -d '{"a":1}' localhost:3000`;
+  const command = `/bin/bash -lc ${JSON.stringify(line)}`;
+  const check = throat.prepareStepPermission({ ...openTurn(TREE).fields, command, effectCommand: line });
+  expect(readReview(check)?.action).toBe(line);
+});
+
 test('a read outside the folders needs the exact yes, which serves once and only for the history that was shown', () => {
   const { fields } = openTurn(TREE, 'auto');
   const path = join(tempFolder(), 'notes.md');

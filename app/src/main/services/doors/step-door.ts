@@ -198,7 +198,7 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
   const sends = runsWithNetwork(fields, guard);
   const read = fields.readOnlyTool === true ? fields.stepTargets : undefined;
   const review = {
-    ...(read?.length ? { files: read } : { command: fields.command }),
+    ...(read?.length ? { files: read } : { command: fields.effectCommand ?? fields.command }),
     arguments: fields.callArgs ?? null,
     executionContext: fields.executionContext ?? null,
     attemptHistory: shown?.facts ?? null,
