@@ -33,7 +33,11 @@ async function editThePlan(house: HouseSheet, { page, shot }: Workspace): Promis
     texts.push(house.text());
     return edited;
   };
+  const widthOfTools = () => page.locator('.studio-tools').evaluate(({ clientWidth }) => clientWidth);
+  const width = await widthOfTools();
   const dragged = await step(() => house.dragOnPlan([15_000, 8000], [16_000, 8000]));
+  await page.locator('.studio-undo-btn').waitFor();
+  expect(await widthOfTools()).toBe(width);
   expect(dragged.levels[0].rooms.map(({ pts }) => archArea(pts))).toEqual([
     5700 * 7600,
     4700 * 3740,
