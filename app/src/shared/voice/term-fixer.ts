@@ -36,7 +36,8 @@ function withinName(pattern: string): string {
   if (/^clo(?:ud|se)$/.test(pattern)) return `(?<![a-z][- ]|кнопк[аеиу] )${pattern}(?!-[a-z])`;
   if (/^[a-z]+$/.test(pattern)) return `(?<![a-z]-)${pattern}(?!-[a-z])`;
   if (/^кодекс[а-я]*$/.test(pattern)) return `(?<!(?:${LAWS})[а-я]+ )${pattern}(?! (?:${WHOSE_RULES}))`;
-  if (/^обсидиан(?:а|у|ом|е)$/.test(pattern))
+  // Whoever says «в обсидиане» means the notes.
+  if (/^обсидиан(?:а|у|ом)$/.test(pattern))
     return `${pattern}(?<!${OF_A_STONE}.{0,99})(?!.{0,99}${OF_A_STONE})`;
   return /^клод[а-я]*$/.test(pattern) ? `(?<![а-я]-)${pattern}(?! (?:моне|дебюсси|лоррен|шаброл))` : pattern;
 }
