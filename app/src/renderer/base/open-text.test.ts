@@ -43,10 +43,18 @@ test.each([
   expect(copied(page, first, last)).toBe(html);
 });
 
-test('a chart without a size of its own is pasted as wide as a letter', () => {
-  vi.spyOn(HTMLImageElement.prototype, 'naturalWidth', 'get').mockReturnValue(300);
-  vi.spyOn(HTMLImageElement.prototype, 'naturalHeight', 'get').mockReturnValue(150);
-  Object.defineProperty(document, 'images', { get: () => document.querySelectorAll('img') });
+test.each([
+  ['a chart without a size of its own is as wide as a letter', 300, 150, 640],
+  ['a tall one is no higher than its page', 50, 150, 300],
+  ['a wide chart is not cut off at the edge', 960, 480, 640],
+  ['a small drawing stays small', 200, 100, 200],
+])('pasted, %s', (_what, naturalWidth, naturalHeight, width) => {
+  vi.spyOn(HTMLImageElement.prototype, 'naturalWidth', 'get').mockReturnValue(naturalWidth);
+  vi.spyOn(HTMLImageElement.prototype, 'naturalHeight', 'get').mockReturnValue(naturalHeight);
+  Object.defineProperty(document, 'images', {
+    configurable: true,
+    get: () => document.querySelectorAll('img'),
+  });
   const chart = '<p>a</p><img src="data:image/svg+xml,1"><h1>b</h1>';
-  expect(copied(chart, 'p', 'h1')).toContain('width="640"');
+  expect(copied(chart, 'p', 'h1')).toContain(`width="${width}"`);
 });

@@ -12,8 +12,8 @@ const FRAMES = 'pre, .bubble-text, table, ul, ol';
 const PARTS = 'td, th, li';
 /** A screen draws a chart in fewer points than paper. */
 const PICTURE_SCALE = 2;
-/** A drawing without a size of its own goes across a letter. */
-const LETTER_WIDTH = 640;
+/** What a letter has room for. */
+const LETTER = { width: 640, height: 900 };
 const TITLE_MAX = 60;
 /** A foot of our own keeps the browser from printing the page's address. */
 const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
@@ -83,7 +83,8 @@ function copyPlainly(event: ClipboardEvent, page: Document): void {
   for (const picture of copy.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg"]')) {
     const shown = [...page.images].find(({ src, complete }) => complete && src === picture.src);
     if (!shown) continue;
-    const width = ownWidth(shown) ?? LETTER_WIDTH;
+    const tallest = (LETTER.height * shown.naturalWidth) / shown.naturalHeight;
+    const width = Math.min(ownWidth(shown) ?? LETTER.width, LETTER.width, tallest);
     Object.assign(picture, { src: asPng(shown, width), width });
   }
   event.preventDefault();
