@@ -20,8 +20,10 @@ export function contextMenu(
     ...editing({ label: t('main.app.menuCut'), role: 'cut', enabled }),
     { label: t('main.app.menuCopy'), role: 'copy', enabled },
     ...(canPaste ? [{ label: t('main.app.menuPaste'), role: 'paste' } as const] : []),
-    separator,
-    { label: t('main.app.menuSelectAll'), role: 'selectAll' },
+    // The browser can't select what a terminal shows.
+    ...(canPaste && !isEditable
+      ? []
+      : [separator, { label: t('main.app.menuSelectAll'), role: 'selectAll' } as const]),
     ...(enabled
       ? [
           separator,

@@ -177,7 +177,7 @@ test('the context menu offers what the place allows', () => {
     menu(...request).map(({ type, label, enabled = true }) => (type ? '-' : `${enabled ? '' : '!'}${label}`));
   expect(lines(false, ' слово')).toEqual(['Копировать', '-', 'Выделить всё', '-', 'Перевести']);
   // In the terminal.
-  expect(lines(false, 'ls', true)).toEqual(['Копировать', 'Вставить', '-', 'Выделить всё', '-', 'Перевести']);
+  expect(lines(false, 'ls', true)).toEqual(['Копировать', 'Вставить', '-', 'Перевести']);
   expect(lines(true, '  ')).toEqual(['!Вырезать', '!Копировать', 'Вставить', '-', 'Выделить всё']);
   for (const { click } of menu(true, ' слово')) click?.();
   expect(sent).toEqual([
