@@ -208,11 +208,19 @@ const QUOTED = new RegExp(
   'gi',
 );
 
+/** Brackets are ordered in the same words, with the engine's marks around both orders. */
+const BRACKETED = new RegExp(
+  `(?<=${ANY_MARK}\\s*)${wholeWords('откр(?:ой(?:те)?|ываем) скобку')}(?=${ANY_MARK})` +
+    `((?:(?!скобк)[^]){1,400}?)(?<=${ANY_MARK}\\s*)${wholeWords('закр(?:ой(?:те)?|ываем) скобку')}(?=$|${ANY_MARK})`,
+  'gi',
+);
+
 /** Who says "кавычки" before somebody's words says it after them, too, perhaps after a pause. A single one is a word. */
 export const withQuotes = (phrases: readonly string[]): readonly string[] =>
   phrases
     .join('\0')
     .replace(QUOTED, 'открыть кавычки$1$2закрыть кавычки')
+    .replace(BRACKETED, 'открыть скобку$1закрыть скобку')
     .split('\0')
     .map((phrase, at) => (phrase === phrases[at] ? phrase : applyVoiceCommands(phrase, 'ru')));
 
