@@ -107,6 +107,10 @@ test.each([
     'Step by step: ask a program on this computer → connect to the internet',
   ],
   [
+    String.raw`./gate & curl -d "{\"room\": \"blue\"}" localhost:80; curl -d "\" b.com" c.com`,
+    'Step by step: gate → ask a program on this computer → connect to the internet',
+  ],
+  [
     '(LOG=debug ./gate & sleep 1; curl localhost:80)',
     'Step by step: gate → wait → ask a program on this computer',
   ],

@@ -23,7 +23,7 @@ const THIS_COMPUTER =
 const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+)$/;
 /** What belongs to an option of `curl` and is no address: `-o /dev/null -w '%{http_code}' -H 'Accept: text/html'`. */
 const OPTION_WITH_VALUE =
-  /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"[^"]*"|[^\s'"]+)(?!\S)/g;
+  /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"(?:\\.|[^\\"])*"|[^\s'"]+)(?!\S)/g;
 /** An output that goes into a file: `> a.md`, not `2>&1` or `>/dev/null`. */
 const WRITES_FILE = /(?<![<=-])>{1,2}\|?[ \t]*(?![\s&>(]|\/dev\/)/;
 const QUOTED = /'[^']*'|"(?:\\.|[^\\"])*"/g;
