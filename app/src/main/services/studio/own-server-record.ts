@@ -65,7 +65,7 @@ const unfinished = () => recordOf(sent.read()[UNFINISHED]);
 /** The studios whose last publishing began and did not come to its end. */
 export const unfinishedSites = (): string[] => Object.keys(unfinished());
 
-/** The place that it went to; earlier versions noted none. */
+/** The place that it went to, once files were on their way. */
 export const unfinishedPlace = (studio: string): unknown => unfinished()[studio];
 
 export const noteUnfinished = (studio: string, place: unknown): void =>

@@ -143,7 +143,7 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun())(
   'a publishing that broke off after its start page goes on there without a question, and elsewhere asks',
   async () => {
-    const { server, call, publish, save } = await openLink();
+    const { server, project, call, publish, save } = await openLink();
     server.authorize((await call('key')).pub);
     expect(await save({ dir: '~/other' })).toBeUndefined();
     writeFileSync(join(server.home, 'other', 'index.html'), 'The school');
@@ -158,6 +158,10 @@ test.runIf(sshdMayRun())(
     expect(await publish(...site)).toMatchObject({ error: 'taken' });
     expect(await save()).toBeUndefined();
     expect(await publish(...site)).toMatchObject({ ok: true, count: 2 });
+    expect(await save({ dir: '~/third' })).toBeUndefined();
+    server.close();
+    expect(await publish(...site)).toMatchObject({ error: 'reach' });
+    expect(await call('status')).toMatchObject({ unfinished: [join(project, 'Site')] });
   },
 );
 

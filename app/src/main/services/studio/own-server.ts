@@ -32,7 +32,7 @@ import { listDocs } from './studio-folder.ts';
 
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
 const START_PAGE = 'index.html';
-const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key'];
+const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
 /** What can't stand in the quotes of a command line. */
 const UNQUOTABLE = /["\\\r\n]/;
 
@@ -139,12 +139,12 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     if (other && !mayReplace) return { ...refuse('taken'), studio: basename(other) };
     const [place, brokeOffAt] = [placeOf(cfg), unfinishedPlace(studio)];
     const isStartNew = !mayReplace && files.some(isStart) && !studios.has(START_PAGE) && brokeOffAt !== place;
-    const refusal = isStartNew && (await refuseForeignStart(cfg));
-    if (refusal) return refusal;
     const note = (at: unknown) =>
       attempt('[own-server] the publishing was not noted', () => noteUnfinished(studio, at));
-    note(place);
-    const answer = await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS);
+    note(true);
+    const refusal = isStartNew ? await refuseForeignStart(cfg) : undefined;
+    if (!refusal) note(place);
+    const answer = refusal ?? (await sftp(cfg, [...intoFolder(cfg), ...batchOf(files)], PUBLISH_TIMEOUT_MS));
     if (!answer.ok) {
       if (answer.error && NOTHING_SENT.includes(answer.error)) note(brokeOffAt);
       return answer;
