@@ -7,7 +7,9 @@ const FILM = JSON.stringify({
   clips: [{ n: 1, id: 'clip-id', name: '2026-07-01.mp4', title: 'Beach' }],
   texts: [{ id: 'caption-id', text: 'Day two' }],
 });
-const told = (...ops: object[]) => timelineInWords(JSON.stringify({ kind: 'timeline', ops }), () => FILM);
+const titles = () => new Map([['20261205-1.mp4', 'The cake']]);
+const told = (...ops: object[]) =>
+  timelineInWords(JSON.stringify({ kind: 'timeline', ops }), () => FILM, titles);
 
 beforeEach(() => void setCurrentLang('en'));
 
@@ -18,6 +20,7 @@ test('clips and captions have their names, and times are minutes and seconds', (
     { op: 'set', clip: 1, speed: 1.5, fx: { look: 'warm' } },
     { op: 'removeText', id: 'caption-id' },
     { op: 'text', text: 'Later', at: 12, dur: 2 },
+    { op: 'add', name: '20261205-1.mp4', from: 0, to: 4 },
   );
   expect(lines).toEqual([
     'Cuts out 1:12 to 1:20.5, and what follows moves up',
@@ -25,6 +28,7 @@ test('clips and captions have their names, and times are minutes and seconds', (
     'Scene 1 · Beach: speed 1.5, look Warm',
     'Removed: Day two',
     'New: Later, starts at 0:12, lasts 2 s',
+    'New: The cake, from 0:00, to 0:04',
   ]);
 });
 
@@ -34,5 +38,5 @@ test('every operation has words, and none shows an id', () => {
   // Only the playhead's is no edit.
   expect(lines).toHaveLength(examples.length - 1);
   expect(lines.join('\n')).not.toMatch(/-id|[{}"]|undefined|NaN/);
-  expect(timelineInWords('{"kind":"create","prompt":"A vase"}', () => FILM)).toEqual([]);
+  expect(timelineInWords('{"kind":"create","prompt":"A vase"}', () => FILM, titles)).toEqual([]);
 });

@@ -42,7 +42,7 @@ const detailsOf = ({ fx, x, y, ...fields }: TimelineOp): string =>
     .join(', ');
 
 /** What the person calls the things of the film, by the snapshot that the agent read. */
-function namesIn(snapshot: string) {
+function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
   const film = recordOf(parseRecord(snapshot));
   const clips = listOf(film.clips).map(recordOf);
   const others = [film.over, film.texts, film.voice, film.music]
@@ -50,7 +50,10 @@ function namesIn(snapshot: string) {
     .concat(listOf(film.tracks).flatMap((track) => listOf(recordOf(track).items)))
     .map(recordOf);
   const titleOf = ({ title, name, text }: TimelineOp) => textOf(title) || textOf(text) || textOf(name);
-  const files = new Map([...clips, ...others].map((item) => [item.name, titleOf(item)]));
+  const files = new Map<unknown, string>([
+    ...library,
+    ...[...clips, ...others].map((item) => [item.name, titleOf(item)] as const),
+  ]);
   return {
     clip(ref: unknown): string {
       const clip = clips.find(({ id, n }) => ref === id || ref === n);
@@ -105,11 +108,18 @@ function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
   }
 }
 
-/** One line for each operation; none for any other job. `readFilm` gives the film as the agent read it. */
-export function timelineInWords(job: string, readFilm: () => string): string[] {
+/**
+ * One line for each operation; none for any other job. `readFilm` gives the film as the agent read it, and
+ * `readTitles` the titles of the library's files.
+ */
+export function timelineInWords(
+  job: string,
+  readFilm: () => string,
+  readTitles: () => ReadonlyMap<string, string>,
+): string[] {
   const { kind, ops, render } = parseRecord(job) ?? {};
   if (kind !== 'timeline') return [];
-  const names = namesIn(readFilm());
+  const names = namesIn(readFilm(), readTitles());
   const edits = listOf(ops)
     .map(recordOf)
     .filter(({ op }) => op !== 'playhead');

@@ -1,9 +1,10 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { archSerialize } from '../../../shared/house/file.ts';
 import { starter } from '../../../shared/house/testing/houses.ts';
+import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { setUiLang } from '../../core/i18n.ts';
 import { changeInWords } from './change-in-words.ts';
 
@@ -27,4 +28,25 @@ test('a chart that is drawn anew is told by its words, and a touch on it by its 
   expect(changeInWords(path, [{ oldText: chart(1), newText: chart(2) }]).lines).toEqual(told);
   expect(changeInWords(join(path, '..', 'new.svg'), [{ newText: chart(1) }]).lines).toEqual(told);
   expect(changeInWords(path, [{ oldText: 'M0 1', newText: 'M0 2' }]).lines).toEqual([]);
+});
+
+test('an edit of a film names the files of the library as the person does', () => {
+  setUiLang('en');
+  const { studio, shared, media, video, sound, jobs } = MEDIA_FOLDERS;
+  const home = join(tempFolder(), studio);
+  const library = join(home, shared, media);
+  for (const [folder, index, title] of [
+    [video, '.video.json', 'The cake'],
+    [sound, '.sound.json', 'Waltz'],
+  ] as const) {
+    mkdirSync(join(library, folder), { recursive: true });
+    writeFileSync(join(library, folder, index), JSON.stringify({ items: { [`1.${folder}`]: { title } } }));
+  }
+  const ops = [
+    { op: 'add', name: `1.${video}` },
+    { op: 'audio', track: 'music', name: `1.${sound}` },
+  ];
+  const path = join(home, 'Claude', media, video, jobs, 'film.json');
+  const newText = JSON.stringify({ kind: 'timeline', ops });
+  expect(changeInWords(path, [{ newText }]).lines).toEqual(['New: The cake', 'New: Waltz']);
 });

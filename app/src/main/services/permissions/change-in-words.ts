@@ -8,6 +8,7 @@ import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { timelineInWords } from '../../../shared/montage/in-words.ts';
 import { svgInWords } from '../../../shared/svg-in-words.ts';
+import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import type { TextChange } from './change-preview.ts';
@@ -28,14 +29,30 @@ export const tellOrders = (tell: (typeof orders)[number]): unknown => orders.pus
 
 const textAt = (path: string): string | undefined => orElse(() => readFileSync(path, 'utf8'), undefined);
 
+/** What the person calls the files of the library, whose own names are only numbers. */
+function titlesIn(library: string): Map<string, string> {
+  const { video, sound } = MEDIA_FOLDERS;
+  const indexes = [join(library, video, '.video.json'), join(library, sound, '.sound.json')];
+  const items = indexes.flatMap((index) => Object.entries(recordOf(parseRecord(textAt(index) ?? '')?.items)));
+  return new Map(items.map(([name, item]) => [name, textOf(recordOf(item).title)]));
+}
+
 function tellingOf(path: string, isNew: boolean, [first]: readonly TextChange[]): Telling | undefined {
   if (archIsHouseFile(path)) return houseInWords;
   if (isDesignSystemFile(path)) return designInWords;
   // Of a chart that is drawn anew, too, nobody compares the coordinates.
   if (/\.svg$/i.test(path)) return (before, after) => (first?.oldText === before ? svgInWords(after) : []);
   if (!isNew || !/\.json$/i.test(path)) return undefined;
-  const snapshot = join(dirname(path), '..', MEDIA_FOLDERS.timeline, 'timeline.json');
-  return (_before, after) => timelineInWords(after, () => textAt(snapshot) ?? '');
+  // A chat's studio lies beside the library that all of the project's chats share.
+  const { timeline, shared, media } = MEDIA_FOLDERS;
+  const snapshot = join(dirname(path), '..', timeline, 'timeline.json');
+  const library = join(dirname(path), '../../../..', shared, media);
+  return (_before, after) =>
+    timelineInWords(
+      after,
+      () => textAt(snapshot) ?? '',
+      () => titlesIn(library),
+    );
 }
 
 export function changeInWords(path: string, changes: readonly TextChange[]): Told {
