@@ -52,7 +52,7 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
     isPriced = quote.ok;
     go.textContent = t('mvideo.edit.go', { price: quote.ok ? mediaMoney(quote.total) : '—' });
     if (!quote.ok) hint.replaceChildren(quote.error);
-    go.title = film.key ? '' : t('mstudio.start.noKey');
+    else if (!film.key) hint.replaceChildren(t('mstudio.start.noKey'));
     check();
   });
   const onInput = (prompt: string) => {

@@ -302,6 +302,14 @@ test('a removed background comes back into the clip that asked for it, keyed out
   expect(film.source).toBe(false);
 });
 
+test('an edit that no service can make yet says what it needs, beside its price', async () => {
+  const bridge = { videoQuote: async () => ({ ok: true, total: 1 }) };
+  const view = (host: VideoHost) => (host.film.source ? [videoInfo(host, file('a.mp4'))] : binFx(host));
+  open(view, TWO_CLIPS, bridge, { key: false });
+  press('Remove background');
+  await vi.waitFor(() => expect(document.body.textContent).toMatch(/add a WaveSpeed key.*Start · \$1\.00/));
+});
+
 test('subtitles follow trim and speed under every clip of their video; one that is not in the film joins it', async () => {
   const subs = [
     { start: 4, end: 7, text: 'Hello' },
