@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { ARCH_AI_EXAMPLE, ARCH_AI_RULE } from '../../../shared/house/ai-rule.ts';
+import { through } from '../../../shared/house/drawings/figure.ts';
 import { archSerialize } from '../../../shared/house/file.ts';
-import { hostileText, starter } from '../../../shared/house/testing/houses.ts';
+import { hostileText, houseOf, starter, wallsAround } from '../../../shared/house/testing/houses.ts';
 import { archCheckText } from './arch-check.ts';
+import { archUnknownFields } from './unknown-fields.ts';
 
 const check = (text: string) => archCheckText('/studio/Home.ARCH.JSON', text);
 const problems = (text: string) => check(text).split('\n- ').slice(1);
@@ -89,6 +91,39 @@ test.each([
     .replace(WINDOW, '"kind":"door","at":2500')
     .replace('"bed"', '"light"');
   expect(problems(text)).toHaveLength(count);
+});
+
+test('a field that no house has is told once, with what there is', () => {
+  const green = ARCH_AI_EXAMPLE.replaceAll('"ext":true', '"ext":true,"colour":"green"').replace(
+    '"site"',
+    '"facade":{"color":"green"},"roof":"flat","build":{"colour":"green","facade":{"color":"green"}},"site"',
+  );
+  const only = "is dropped by the app, so don't report it as done: there is only";
+  expect(problems(green)).toEqual([
+    expect.stringMatching(`^"facade" of the house ${only} app, .*, build, `),
+    '"roof" is dropped by the app: it must be an object with type, pitch, overhang, cover, insulT',
+    `"colour" of "build" ${only} walls, floors, openings, util, facade, interior, off`,
+    `"color" of "build.facade" ${only} insul, insulT, finish`,
+    `"colour" of walls ${only} id, a, b, t, ext`,
+  ]);
+});
+
+test('every field that the app writes itself is known', () => {
+  const room = {
+    id: 'r1',
+    pts: through(0, 0, 9, 0, 9, 9),
+    floor: 'tile',
+    ceiling: 'gkl',
+    walls: 'tile',
+    warm: true,
+  };
+  const place = { id: 'a1', kind: 'bed', x: 1, y: 1 };
+  const [wall] = wallsAround(room.pts);
+  const opening = { id: 'o1', wall: 'w1', kind: 'door' };
+  const levels = [{ walls: [wall], openings: [opening], rooms: [room], stairs: [place], items: [place] }];
+  const site = { well: [1, 1], septic: [2, 2] };
+  const whole = houseOf({ levels, site, layoutName: 'A', alts: [{ name: 'B', levels }] });
+  expect(archUnknownFields(whole as never)).toEqual([]);
 });
 
 test('a long list is cut, and a lost price is told', () => {

@@ -4,6 +4,7 @@ import { archDropReasons, archPriceDropReason, type Entry } from '../../../share
 import { ARCH_LISTS, ARCH_MAX, archIsHouseFile } from '../../../shared/house/model.ts';
 import { isRecord, listOf, parseRecord, recordOf } from '../../../shared/values.ts';
 import { checkLevel, entriesOf, numberOf, said } from './level-check.ts';
+import { archUnknownFields } from './unknown-fields.ts';
 
 const MAX_ISSUES = 14;
 const ALL_WELL =
@@ -70,6 +71,7 @@ function problemsOf(house: Entry): string[] {
     droppedOfLevels(levels, reported),
     droppedOfLayouts(house.alts),
     droppedOfPrices(house.prices),
+    archUnknownFields(house),
   );
 }
 
