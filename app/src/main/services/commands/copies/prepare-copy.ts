@@ -242,7 +242,10 @@ export async function prepareCopy(
       const note = [textOf(result.value?.note), files.length > 0 && notKept(files)].filter(Boolean).join(' ');
       return extended(result, { ...counts, ...(note && { note }) }, counts);
     }
-    if ('code' in found) return left(found.code, found.files);
+    if ('code' in found) {
+      const otherFiles = found.otherFiles.slice(0, DROPPED_MAX);
+      return extended(left(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
+    }
     const folder = { operation: 'create_directory', beforeRevision: null, content: null } as const;
     const made = [...found.directories.map((one) => ({ ...folder, ...one })), ...found.changes].map(
       ({ relative, ...change }): CopyChange => ({

@@ -29,6 +29,8 @@ interface CollectedFolder {
 export interface Obstacle {
   readonly code: CopyCode;
   readonly files: readonly string[];
+  /** What the command wrote beside them, which stays away with them. */
+  readonly otherFiles: readonly string[];
 }
 
 interface Carried {
@@ -114,7 +116,8 @@ export async function carryOver(written: Written): Promise<Collection> {
   const blocked = ALTERING.flatMap((each) => obstacles.get(each) ?? []);
   const altered = [...edited, ...deleted, ...blocked];
   const code = ORDER.find((each) => obstacles.get(each)?.length);
-  if (code) return { code, files: obstacles.get(code) ?? [], dropped, altered };
+  const otherFiles = changes.map(({ relative }) => relative);
+  if (code) return { code, files: obstacles.get(code) ?? [], otherFiles, dropped, altered };
   const directories = await missingFolders(written, changes);
   return { changes, directories, goneFolders: goneFolders(written, changes), dropped, altered };
 }

@@ -128,9 +128,12 @@ export async function executeCommand(
     untasked: core.intentState().approval === 'NONE' ? createUntaskedRecorder(core.source) : null,
   }).execute(input);
   // A photo that no command can bring reaches no publication, where the others are noted.
-  if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun)
-    for (const file of listOf(recordOf(result.value).files))
-      files.tried.note('created', join(workingCopy.root, textOf(file).replace(/ \([^()]*\)$/, '')));
+  if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun) {
+    const { files: named, otherFiles } = recordOf(result.value);
+    const names = listOf(named).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
+    for (const name of [...names, ...listOf(otherFiles).map(textOf)])
+      files.tried.note('created', join(workingCopy.root, name));
+  }
   return result;
 }
 
