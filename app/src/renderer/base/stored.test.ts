@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { PLAN_DOC_PREFIX, readStored, writeStored } from './stored.ts';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { PLAN_DOC_PREFIX, readStored, regainStored, writeStored } from './stored.ts';
 
 const ROOM = 40_000;
 const planOf = (time: number) => `${PLAN_DOC_PREFIX}${time.toString(36)}abcdef`;
@@ -40,4 +40,35 @@ test('in a full storage the oldest plans make room for what is written', () => {
 test('what could never fit takes no plan with it', () => {
   writeStored('projects', 'p'.repeat(ROOM));
   expect([readStored('projects'), plansLeft().length]).toEqual(['old', 100]);
+});
+
+/** Answers as the main process does. */
+function keepCopy(): Map<string, string | null> {
+  const kept = new Map<string, string | null>();
+  vi.stubGlobal('sundrel', {
+    keepStored: (key: string, value: string | null) => kept.set(key, value),
+    keptStored: async (writes: number) =>
+      writes > 0 && Number(kept.get('sundrel.storageWhole') ?? 0) <= writes ? {} : Object.fromEntries(kept),
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  return kept;
+}
+
+test('a storage that was lost while the page was open is regained at the next start, whatever was written since', async () => {
+  keepCopy();
+  localStorage.clear();
+  await regainStored();
+  writeStored('projects', 'shop');
+  localStorage.clear();
+  writeStored('look', 'dark');
+  await regainStored();
+  expect([readStored('projects'), readStored('look')]).toEqual(['shop', 'dark']);
+});
+
+test('an older storage that is full of plans takes what was written after it', async () => {
+  const kept = keepCopy();
+  await regainStored();
+  kept.set('projects', 'p'.repeat(5000)).set('sundrel.storageWhole', '9');
+  await regainStored();
+  expect(readStored('projects')).toHaveLength(5000);
 });

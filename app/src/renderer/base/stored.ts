@@ -29,7 +29,10 @@ export function writeStored(key: string, value: string | null | undefined): void
     if (value === null || value === undefined) localStorage.removeItem(key);
     else writeWithRoom(key, value);
     sundrel()?.keepStored?.(key, value ?? null);
-    const count = String(Number(localStorage.getItem(COUNT)) + 1);
+    const known = localStorage.getItem(COUNT);
+    // The browser has just lost all the rest: a new count would call what is left whole.
+    if (!known) return;
+    const count = String(Number(known) + 1);
     localStorage.setItem(COUNT, count);
     sundrel()?.keepStored?.(COUNT, count);
   } catch {}
@@ -53,7 +56,7 @@ export async function regainStored(): Promise<boolean> {
   const lang = readStored('ui:lang');
   for (const [key, value] of kept)
     if (value === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, value);
+    else writeWithRoom(key, value);
   if (!readStored(COUNT)) localStorage.setItem(COUNT, '1');
   return readStored('ui:lang') !== lang;
 }

@@ -42,7 +42,7 @@ test('what the disk does not take is kept in memory, and written once it can be'
   expect(await open(folder).kept()).toEqual({ projects: 'new', look: 'dark', 'composer:unsent': null });
   first.keep('look', null);
   await first.save();
-  expect(await open(folder).kept()).toEqual({ projects: 'new', 'composer:unsent': null });
+  expect(await open(folder).kept()).toEqual({ projects: 'new', look: null, 'composer:unsent': null });
 });
 
 test('a page whose own storage holds as many writes is given nothing', async () => {
