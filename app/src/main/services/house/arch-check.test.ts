@@ -108,6 +108,22 @@ test('a field that no house has is told once, with what there is', () => {
   ]);
 });
 
+test.each([
+  ['"rot":0', '"rot":45', /^"rot" can't be 45, .*: it takes 0, 90, 180, 270$/],
+  [
+    '"name":"Bedroom"',
+    '"name":"Bedroom","floor":"marble"',
+    /^"floor" can't be marble, .* laminate, tile, parquet$/,
+  ],
+  [
+    '"site"',
+    '"roof":{"pitch":75},"build":{"facade":{"insulT":0}},"site"',
+    /^"roof.pitch" can't be 75, .*: it takes 5 to 60$/,
+  ],
+])('%s written as %s shows the default, and the agent hears it', (right, wrong, problem) => {
+  expect(problems(ARCH_AI_EXAMPLE.replace(right, wrong))).toEqual([expect.stringMatching(problem)]);
+});
+
 test('every field that the app writes itself is known', () => {
   const room = {
     id: 'r1',

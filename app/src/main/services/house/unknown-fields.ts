@@ -1,9 +1,17 @@
-// The fields of a house file. The reader drops any other, so an agent would report as done what nobody sees.
-import type { ListName } from '../../../shared/house/dropped.ts';
-import { ARCH_LISTS, type HouseModel, type Level } from '../../../shared/house/model.ts';
-import { archFields } from '../../../shared/house/setup.ts';
+// The fields of a house file. The reader drops any other, and a value that a field can't have, so an agent would report
+// as done what nobody sees.
+import type { Entry, ListName } from '../../../shared/house/dropped.ts';
+import { archHouseOf } from '../../../shared/house/file.ts';
+import {
+  ARCH_LISTS,
+  ARCH_ROOM_FIN,
+  ARCH_TURNS,
+  type HouseModel,
+  type Level,
+} from '../../../shared/house/model.ts';
+import { archFields, archGet } from '../../../shared/house/setup.ts';
 import { isRecord, listOf, recordOf } from '../../../shared/values.ts';
-import { said } from './level-check.ts';
+import { entriesOf, said } from './level-check.ts';
 
 const TOP: readonly (keyof HouseModel)[] = [
   'app',
@@ -31,6 +39,27 @@ const ELEMENTS: { readonly [List in ListName]: readonly (keyof Level[List][numbe
 };
 const SETTINGS = [...archFields().map(({ p }) => p), 'site.well', 'site.septic', 'build.off'];
 
+const CHOICES: Readonly<Record<string, readonly unknown[]>> = { ...ARCH_ROOM_FIN, rot: ARCH_TURNS };
+
+const untaken = (name: string, value: unknown, taken: string) =>
+  `"${name}" can't be ${said(value)}, and the app shows its default, so don't report it as done: it takes ${taken}`;
+
+const untakenChoices = (list: ListName, entry: Entry): string[] =>
+  Object.entries(CHOICES).flatMap(([name, kinds]) => {
+    const value = (ELEMENTS[list].some((known) => known === name) && entry[name]) || kinds[0];
+    return kinds.includes(value) ? [] : untaken(name, value, kinds.join(', '));
+  });
+
+function untakenNumbers(house: Entry): string[] {
+  const read = archHouseOf(house, []);
+  return archFields().flatMap((field) => {
+    const isShown = field.when?.(read) ?? true;
+    const value = archGet(house, field.p) ?? archGet(read, field.p);
+    if (!('num' in field) || !isShown || value === archGet(read, field.p)) return [];
+    return untaken(field.p, value, `${field.num[0]} to ${field.num[1]}`);
+  });
+}
+
 function strangers(where: string, given: unknown, known: readonly string[]): string[] {
   const names = Object.keys(recordOf(given)).filter((name) => !known.includes(name));
   return names.map(
@@ -54,17 +83,21 @@ function strangersOfSettings(section: string, given: unknown): string[] {
 const strangersOfLevel = (level: unknown): string[] => [
   ...strangers('levels', level, LEVEL),
   ...Object.values(ARCH_LISTS).flatMap((list) =>
-    listOf(recordOf(level)[list]).flatMap((entry) => strangers(list, entry, ELEMENTS[list])),
+    entriesOf(recordOf(level)[list]).flatMap((entry) => [
+      ...strangers(list, entry, ELEMENTS[list]),
+      ...untakenChoices(list, entry),
+    ]),
   ),
 ];
 
-/** Each unknown field once, however many walls have it. */
-export function archUnknownFields(house: Readonly<Record<string, unknown>>): string[] {
+/** Each unknown field or value once, however many walls have it. */
+export function archUnknownFields(house: Entry): string[] {
   const layouts = [house, ...listOf(house.alts).map(recordOf)];
   return [
     ...new Set([
       ...strangers('the house', house, TOP),
       ...['site', 'foundation', 'roof', 'build'].flatMap((name) => strangersOfSettings(name, house[name])),
+      ...untakenNumbers(house),
       ...layouts.flatMap(({ levels }) => listOf(levels).flatMap(strangersOfLevel)),
     ]),
   ];
