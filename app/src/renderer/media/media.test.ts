@@ -137,6 +137,17 @@ test('a new document stands among the others while its agent still works', async
   await expect.poll(() => textsOf('.doc-tile b')).toEqual(['report']);
 });
 
+test('a request that is begun for the agent unfolds the chat in whose field it stands', async () => {
+  const { col } = openStudioPage();
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'arch');
+  one('.media-wide').click();
+  expect(studio.stage.classList).toContain('studio-wide');
+  press('House');
+  expect(studio.stage.classList).not.toContain('studio-wide');
+  expect(document.activeElement).toMatchObject({ value: expect.stringContaining('Design a house') });
+});
+
 test('a new design system is asked for though the list came while its code was loading', async () => {
   let hasCome = false;
   addStudioKind('design', { load: () => vi.waitUntil(() => hasCome && designSheet) });

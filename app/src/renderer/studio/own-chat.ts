@@ -5,8 +5,9 @@ import { openChatInWindow } from '../chats/window-chat.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { performSend } from '../send/perform-send.ts';
 import { chatsOf } from '../state/chats.ts';
+import { beginRequest, focusInput } from '../windows/lookups.ts';
 import type { StudioState, StudioView } from './studio-state.ts';
-import { openStudio } from './studio-window.ts';
+import { openStudio, studioWide } from './studio-window.ts';
 
 /** Brings the studio's chat back into the window. */
 export function showStudioChat({ col, folder }: StudioState): void {
@@ -26,6 +27,17 @@ export function reopenStudio(studio: StudioState, at: string | null, view?: Stud
 export function studioSend(studio: StudioState, text: string, ...quotes: string[]): void {
   showStudioChat(studio);
   void performSend(studio.col, { text, atts: [], quotes: quotes.map((quote) => ({ text: quote })) });
+}
+
+/** Writes the beginning of a request into the chat's field. The person finishes it and sends it. */
+export function studioBeginRequest(studio: StudioState, beginning: string): void {
+  showStudioChat(studio);
+  beginRequest(studio.col, beginning);
+  // While the chat is folded away, its field lies under the studio.
+  if (studio.wide) studioWide(studio, false);
+  focusInput(studio.col);
+  // In a separate window it is the field's copy that takes the typing.
+  if (studio.stage._detach) focusInput(studio.stage);
 }
 
 /** A field whose text goes to the agent on Enter. */

@@ -5,9 +5,8 @@ import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { noteMediaChat } from '../../studio/media-chat.ts';
-import { showStudioChat } from '../../studio/own-chat.ts';
+import { studioBeginRequest } from '../../studio/own-chat.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
-import { beginRequest, focusInput } from '../../windows/lookups.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 
 declare module '../media-state.ts' {
@@ -32,12 +31,5 @@ export async function listStudio(studio: StudioState): Promise<boolean> {
 
 export const counted = (title: string, count: number): string => (count ? `${title} · ${count}` : title);
 
-/** Puts the beginning of a request into the chat's field. The person finishes it and sends it. */
-export function mediaDocsAsk(studio: StudioState, k: string, pre = 'mdoc', lead = ''): void {
-  showStudioChat(studio);
-  beginRequest(studio.col, lead + t(`${pre}.prompt.${k}`));
-  studio.stage._mirror.put(true);
-  focusInput(studio.col);
-  // In a separate window it is the field's copy that takes the typing.
-  if (studio.stage._detach) focusInput(studio.stage);
-}
+export const mediaDocsAsk = (studio: StudioState, k: string, pre = 'mdoc', lead = ''): void =>
+  studioBeginRequest(studio, lead + t(`${pre}.prompt.${k}`));
