@@ -45,6 +45,18 @@ test('what the disk does not take is kept in memory, and written once it can be'
   expect(await open(folder).kept()).toEqual({ projects: 'new', look: null, 'composer:unsent': null });
 });
 
+test('a film that no disk takes is asked about before the window closes', async () => {
+  const folder = join(tempFolder(), 'window-storage');
+  writeFileSync(folder, '');
+  const storage = open(folder);
+  storage.keep('vnt.videoPrefs', '{"cuts":{"/house":{"clips":[]}}}');
+  await storage.save();
+  expect(storage.hasLooseWords()).toBe(true);
+  rmSync(folder);
+  await storage.save();
+  expect(storage.hasLooseWords()).toBe(false);
+});
+
 test('a page whose own storage holds as many writes is given nothing', async () => {
   const folder = join(tempFolder(), 'window-storage');
   const first = open(folder);

@@ -10,8 +10,8 @@ import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 
 const AGAIN_MS = 10_000;
-/** What holds the person's own words. */
-const WORDS = ['composer:unsent', 'files:unsaved', 'studio:waiting'];
+/** What holds the person's own words, and the films that their folders don't take. */
+const WORDS = ['composer:unsent', 'files:unsaved', 'studio:waiting', 'vnt.videoPrefs'];
 /** How often the page has written. */
 const COUNT = 'sundrel.storageWhole';
 const PLANS = 'vnt.planDoc.';
