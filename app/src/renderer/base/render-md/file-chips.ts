@@ -31,12 +31,14 @@ const FILE_BADGE: Readonly<Record<string, string>> = {
 const LINES = /(?::(\d[\d,-]*)|(?<!\s)\s*\(line (\d+)\)?)$/;
 const SCHEME = /^[a-z][\w+.-]*:/i;
 const CMD_RE =
-  /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|cp|curl|deno|docker|git|go|grep|head|ls|make|mkdir|mv|node|npm|npx|open|pip3?|pnpm|python3?|rg|rm|sed|sh|swift|tail|touch|tsc|uv|vim?|wget|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
+  /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|convert|cp|curl|deno|diff|docker|echo|ffmpeg|git|go|grep|head|jq|less|libreoffice|lp|ls|magick|make|mkdir|mv|nano|node|npm|npx|open|pandoc|pdftotext|pip3?|pnpm|prettier|python3?|rg|rm|sed|sh|soffice|sort|sqlite3|swift|tail|tee|touch|tsc|uniq|unzip|uv|vim?|wc|wget|xdg-open|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
 
 /** People call a file "План похода.md" or "Mrs Keller, Bello.md". */
 const TITLED = /^(?:[^{}=,;.]+, )*[^{}=,;]+$/;
 /** What begins with a small Latin word or a script's name, and a blank, is more likely a command. */
 const TYPED = /^(?:[a-z][\w.-]*,?|\S+\.[a-z]+)\s/;
+/** But a table, a document or a picture is often called "class averages.csv". */
+const SMALL_TITLE = /^[a-z][\w-]* [^.]+\.(?:csv|docx?|gif|jpe?g|md|odt|pdf|png|pptx?|svg|txt|webp|xlsx?)$/;
 
 interface FileRef {
   readonly name: string;
@@ -51,7 +53,12 @@ export function fileRef(text: string, isAddress = false): FileRef | undefined {
   if (
     SCHEME.test(path) ||
     /[\n<>|"*?]/.test(path) ||
-    !(isAddress || /^~?\//.test(path) || !/[\s{}=,;]/.test(path) || (TITLED.test(path) && !TYPED.test(path)))
+    !(
+      isAddress ||
+      /^~?\//.test(path) ||
+      !/[\s{}=,;]/.test(path) ||
+      (TITLED.test(path) && (!TYPED.test(path) || (SMALL_TITLE.test(path) && !CMD_RE.test(path))))
+    )
   )
     return undefined;
   const name = path.slice(path.lastIndexOf('/') + 1);
