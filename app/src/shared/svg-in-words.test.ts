@@ -14,6 +14,10 @@ test.each([
     '<svg viewBox="0 0 720 396"><g id="text_1">\n <!-- Food &amp; drink -->\n <g><path d="M0 0"/></g></g><!-- Made by hand --></svg>',
     ['Picture 720 × 396', 'Its letters are drawn. The file says they read: Food & drink'],
   ],
+  [
+    '<svg><text>Oak Lane</text><text>3.6</text><text>Hillside</text><text>3.6</text></svg>',
+    ['Picture', 'Written in it: Oak Lane · 3.6 · Hillside · 3.6'],
+  ],
   ['<svg viewBox="0 0 24 24"><path d="M0 0"/></svg>', []],
   ['<svg><text>Free</text><a href="https://shop.example"><text>Buy</text></a></svg>', []],
   ['<svg onload="go()"><text>Sales</text></svg>', []],

@@ -21,8 +21,10 @@ const WRITTEN = /<(text|title|desc)\b[^>]*>(?<words>.*?)<\/\1>/gs;
 const REMARKS = /<g id="text_\d+">\s*<!--(?<words>.*?)-->/gs;
 
 function textsIn(svg: string, kind: RegExp): string[] {
-  const texts = [...svg.matchAll(kind)].map(({ groups }) => plain(groups?.words ?? ''));
-  return [...new Set(texts.filter(Boolean))];
+  const texts = [...svg.matchAll(kind)].map(({ groups }) => plain(groups?.words ?? '')).filter(Boolean);
+  const seen = new Set<string>();
+  // Two bars may have the same figure.
+  return texts.filter((text) => /\d/.test(text) || (!seen.has(text) && seen.add(text)));
 }
 
 /** None for a drawing without words, such as an icon. */
