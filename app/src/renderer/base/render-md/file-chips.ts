@@ -31,7 +31,7 @@ const FILE_BADGE: Readonly<Record<string, string>> = {
 const LINES = /(?::(\d[\d,-]*)|(?<!\s)\s*\(line (\d+)\)?)$/;
 const SCHEME = /^[a-z][\w+.-]*:/i;
 const CMD_RE =
-  /^(?:\$\s+)?(?:sudo\s+)?(?:\S*\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|convert|cp|curl|deno|diff|docker|echo|ffmpeg|git|go|grep|head|jq|less|libreoffice|lp|ls|magick|make|mkdir|mv|nano|node|npm|npx|open|pandoc|pdftotext|pip3?|pnpm|prettier|python3?|rg|rm|sed|sh|soffice|sort|sqlite3|swift|tail|tee|touch|tsc|uniq|unzip|uv|vim?|wc|wget|xdg-open|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
+  /^(?:\$\s+)?(?:sudo\s+)?(?:\S*bin\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|convert|cp|curl|deno|diff|docker|echo|ffmpeg|git|go|grep|head|jq|less|libreoffice|lp|ls|magick|make|mkdir|mv|nano|node|npm|npx|open|pandoc|pdftotext|pip3?|pnpm|prettier|python3?|rg|rm|sed|sh|soffice|sort|sqlite3|swift|tail|tee|touch|tsc|uniq|unzip|uv|vim?|wc|wget|xdg-open|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
 
 /** People call a file "План похода.md" or "Mrs Keller, Bello.md". */
 const TITLED = /^(?:[^{}=,;.]+, )*[^{}=,;]+$/;

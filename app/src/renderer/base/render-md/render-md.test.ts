@@ -67,6 +67,8 @@ test.each([
   ['`Plan.md, Report.md`', undefined],
   ['`class averages.csv`', 'CSV|class averages.csv'],
   ['`survey 2025 all schools.csv`', 'CSV|survey 2025 all schools.csv'],
+  ['`Docs/open questions.md`', 'MD|open questions.md'],
+  ['`/home/anna/sort order.csv`', 'CSV|sort order.csv'],
   ['`sort members.csv`', undefined],
   ['`pytest checks.py`', undefined],
   ['`name, Town.csv`', undefined],
