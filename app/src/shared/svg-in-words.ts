@@ -24,7 +24,7 @@ function textsIn(svg: string, kind: RegExp): string[] {
   const texts = [...svg.matchAll(kind)].map(({ groups }) => plain(groups?.words ?? '')).filter(Boolean);
   const seen = new Set<string>();
   // Two bars may have the same figure.
-  return texts.filter((text) => /\d/.test(text) || (!seen.has(text) && seen.add(text)));
+  return texts.filter((text) => /^\P{L}*\d/u.test(text) || (!seen.has(text) && seen.add(text)));
 }
 
 /** None for a drawing without words, such as an icon. */
