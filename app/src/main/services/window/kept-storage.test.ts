@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -43,6 +43,16 @@ test('what the disk does not take is kept in memory, and written once it can be'
   first.keep('look', null);
   await first.save();
   expect(await open(folder).kept()).toEqual({ projects: 'new', look: null, 'composer:unsent': null });
+});
+
+test('an answer that has ended leaves no file behind', async () => {
+  const folder = join(tempFolder(), 'window-storage');
+  const storage = open(folder);
+  for (const words of ['Dear', null]) {
+    storage.keep('sundrel.providerWords.turn-1', words);
+    await storage.save();
+  }
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('a film that no disk takes is asked about before the window closes', async () => {

@@ -14,7 +14,8 @@ const AGAIN_MS = 10_000;
 const WORDS = ['composer:unsent', 'files:unsaved', 'studio:waiting', 'vnt.videoPrefs'];
 /** How often the page has written. */
 const COUNT = 'sundrel.storageWhole';
-const PLANS = 'vnt.planDoc.';
+/** Each answer has its own: its plan, and its words until it ends. */
+const OF_ANSWERS = ['vnt.planDoc.', 'sundrel.providerWords.'];
 const UNFINISHED = '.tmp';
 
 /** Each entry has a file of its own. `save` is the step of the quit that writes what still waits. */
@@ -27,8 +28,8 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
 
   async function write(key: string, value: string | null): Promise<void> {
     const file = fileOf(key);
-    // What was removed must not come back from an older storage; plans that made room are too many to remember.
-    if (value === null && key.startsWith(PLANS)) return rm(file, { force: true });
+    // What was removed must not come back from an older storage; answers are too many to remember.
+    if (value === null && OF_ANSWERS.some((start) => key.startsWith(start))) return rm(file, { force: true });
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await writeFile(file + UNFINISHED, JSON.stringify([key, value]), { mode: 0o600 });
     await rename(file + UNFINISHED, file);
