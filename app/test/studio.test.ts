@@ -97,6 +97,17 @@ test.runIf(AGENTS.length === 2)(
     ]);
 
     await studio.locator('.studio-prev-btn').click();
+    // The pencil stays in its place when "undo" comes in, which the rest of a double click would press.
+    const pencil = studio.locator('.studio-edit-btn');
+    const place = await pencil.boundingBox();
+    await pencil.click();
+    await studio.locator('.studio-edit').fill(`${PLAN}Bring a lamp\n`);
+    await expect.poll(onDisk).toContain('lamp');
+    await pencil.click();
+    await studio.locator('.studio-undo-btn').waitFor();
+    expect(await pencil.boundingBox()).toEqual(place);
+    await studio.locator('.studio-undo-btn').click();
+    await expect.poll(onDisk).toBe(PLAN);
     await studio.locator('.studio-md .md-task-box').first().click();
     await expect.poll(onDisk).toContain('- [x] Fire the vases');
     await studio.locator('.studio-add input').fill('  Book   a table ');
