@@ -3,8 +3,9 @@ import './open-text.css';
 import { el } from './el.ts';
 import { ownWidth } from './own-width.ts';
 
+const CHAT = '.agent-history';
 /** Each is a text by itself. What may stand above the others comes first. */
-const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', '.agent-history'];
+const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', CHAT];
 const LEFT_OUT =
   'button, .field, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
 /** These keep their lines, rows and points apart, also where only some of them are selected. */
@@ -18,19 +19,22 @@ const TITLE_MAX = 60;
 /** A foot of our own keeps the browser from printing the page's address. */
 const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
 
-/** Told to what has the focus when its page is about to be printed. */
+/** Told to an editor when its text is about to be printed. */
 const TO_PAPER = 'topaper';
+const EDITOR = '.prints-as-read';
 
 /** Who prints from an editor gets its text as it reads: `draw` gives one of TEXTS, which stands beside it meanwhile. */
 export function printAsRead(editor: HTMLElement, draw: () => HTMLElement): void {
+  editor.classList.add(EDITOR.slice(1));
   editor.addEventListener(TO_PAPER, () => {
+    const focused = editor.ownerDocument.activeElement as HTMLElement | null;
     const text = draw();
     text.tabIndex = -1;
     editor.after(text);
     text.focus({ preventScroll: true });
     const goOn = () => {
       text.remove();
-      editor.focus({ preventScroll: true });
+      focused?.focus({ preventScroll: true });
     };
     editor.ownerDocument.defaultView?.addEventListener('afterprint', goOn, { once: true });
   });
@@ -47,6 +51,13 @@ const touchedText = (page: Document): Element | null | undefined =>
 
 const shownText = (page: Document): Element | undefined =>
   TEXTS.flatMap((selector) => [...page.querySelectorAll(selector)]).find((text) => text.checkVisibility());
+
+/** The one with the focus. Where no text has been pressed, an editor that is open comes before the chat. */
+function editorToPrint(page: Document): Element | null | undefined {
+  const focused = page.activeElement?.closest(EDITOR);
+  if (focused || touchedText(page) || shownText(page)?.matches(`:not(${CHAT})`)) return focused;
+  return [...page.querySelectorAll(EDITOR)].find((editor) => editor.checkVisibility());
+}
 
 function without(extras: string, copy: HTMLElement): HTMLElement {
   for (const extra of copy.querySelectorAll(extras)) extra.remove();
@@ -120,7 +131,7 @@ export function followOpenText(page: Document): void {
   page.addEventListener('copy', (event) => copyPlainly(event, page));
   // An editor first shows its text as it reads; the pictures in it come before the next listener is called.
   page.defaultView?.addEventListener('beforeprint', () =>
-    page.activeElement?.dispatchEvent(new Event(TO_PAPER, { bubbles: true })),
+    editorToPrint(page)?.dispatchEvent(new Event(TO_PAPER)),
   );
   page.defaultView?.addEventListener('beforeprint', () => putOnPaper(page));
 }

@@ -251,13 +251,22 @@ test.each([
   pressEscape();
 });
 
-test('what is printed from the editor is the text as it reads', async () => {
+test.each([
+  ['the editor', () => last('textarea')],
+  ['a message to an agent', () => last('.input')],
+])('what is printed from %s is the text that is being edited, as it reads', async (_what, field) => {
   followOpenText(document);
+  document.body.append(
+    el('style', '', '[hidden] { display: none }'),
+    el('div', 'agent-history'),
+    el('input', 'input'),
+  );
   await open();
   await press('files.viewerEdit');
   type('typed\n');
+  field().focus();
   window.dispatchEvent(new Event('beforeprint'));
   expect(last('.on-paper').textContent).toContain('typed');
   window.dispatchEvent(new Event('afterprint'));
-  expect([last('.on-paper'), document.activeElement]).toEqual([undefined, last('textarea')]);
+  expect([last('.on-paper'), document.activeElement]).toEqual([undefined, field()]);
 });
