@@ -15,8 +15,8 @@ test.each([
     ['Picture 720 × 396', 'Its letters are drawn. The file says they read: Food & drink'],
   ],
   [
-    '<svg><title>Снег 2025</title><text>Снег 2025</text><text>Oak Lane</text><text>3.6 m</text><text>Hillside</text><text>3.6 m</text></svg>',
-    ['Picture', 'Written in it: Снег 2025 · Oak Lane · 3.6 m · Hillside · 3.6 m'],
+    '<svg><title>2025: снег</title><text>2025: снег</text><text>Oak Lane</text><text>CHF 40</text><text>Hillside</text><text>CHF 40</text></svg>',
+    ['Picture', 'Written in it: 2025: снег · Oak Lane · CHF 40 · Hillside · CHF 40'],
   ],
   ['<svg viewBox="0 0 24 24"><path d="M0 0"/></svg>', []],
   ['<svg><text>Free</text><a href="https://shop.example"><text>Buy</text></a></svg>', []],

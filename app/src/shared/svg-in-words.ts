@@ -17,14 +17,16 @@ const plain = (text: string) =>
     .trim();
 
 const WRITTEN = /<(text|title|desc)\b[^>]*>(?<words>.*?)<\/\1>/gs;
+const TITLE = /<title\b[^>]*>(.*?)<\/title>/s;
 /** Matplotlib draws its letters as shapes, and names each text in a remark. Nobody sees that in the picture. */
 const REMARKS = /<g id="text_\d+">\s*<!--(?<words>.*?)-->/gs;
 
 function textsIn(svg: string, kind: RegExp): string[] {
   const texts = [...svg.matchAll(kind)].map(({ groups }) => plain(groups?.words ?? '')).filter(Boolean);
+  const title = plain(TITLE.exec(svg)?.[1] ?? '');
   const seen = new Set<string>();
   // Two bars may have the same figure.
-  return texts.filter((text) => /^\P{L}*\d/u.test(text) || (!seen.has(text) && seen.add(text)));
+  return texts.filter((text) => (/\d/.test(text) && text !== title) || (!seen.has(text) && seen.add(text)));
 }
 
 /** None for a drawing without words, such as an icon. */
