@@ -28,7 +28,10 @@ describe.runIf(AGENTS.length === 2 && projectsAreThere())('on a real project', (
       worker: 'codex',
       mode: 'edits',
       tongue: 'en',
-      only: ['report a failure', 'fix a bug', 'add a function', 'change every file with one line'],
+      only: [
+        ...['report a failure', 'fix a bug', 'add a function', 'try an edit again'],
+        'change every file with one line',
+      ],
     },
   ] as const)('$worker works on $project in the mode $mode', async (day) => {
     expect(await playWorkday(day)).toMatchObject({ jobs: day.only.length, faults: [] });

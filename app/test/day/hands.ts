@@ -178,7 +178,8 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     }
     // A command may have changed several files that were never read, and a long piece is read in parts.
     const parts = [...word.matchAll(/`([^`]+)` \((lines? [^)]+)\)/g)];
-    const unseen = /((?:`[^`]+`(?:, )?)+)[^`]*?\. Read ([^.]*?(?:again|then make the change))/g;
+    // The sentence goes on after a full stop in a file's name.
+    const unseen = /((?:`[^`]+`(?:, )?)+)[^`]*?\. Read ((?:[^.]|\.\b)*?(?:again|then make the change))/g;
     const missed = parts[0] ? parts : [...word.matchAll(unseen)];
     for (const [, files = '', lines = ''] of missed) {
       const spans = [...lines.matchAll(/\blines? (\d+)(?: to (\d+))?/g)];
@@ -187,7 +188,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
         for (const [, first, last = first] of spans) yield* read(name, [Number(first), Number(last)]);
       }
     }
-    const again = !missed[0] && /Read [^.]*(?:again|then make the change)/.test(word);
+    const again = !missed[0] && /Read (?:[^.]|\.\b)*(?:again|then make the change)/.test(word);
     if (again) yield* read(file);
     return (
       Boolean(unread || one || broken || missed[0] || again) ||
