@@ -29,6 +29,7 @@ export async function addProject(page: Page): Promise<void> {
 /** Starts a chat with this agent ("Claude") in the first project, by the project's own menu. */
 export async function newChatInProject(page: Page, agentName: string): Promise<void> {
   await page.locator('.proj-row').first().hover();
-  await page.locator('.proj-row button:has([href="#newchat"])').first().click();
+  // By the keyboard: a number of changes that arrives at this moment moves the button.
+  await page.locator('.proj-row button:has([href="#newchat"])').first().press('Enter');
   await page.locator('.menu-pop .menu-row', { hasText: agentName }).first().click();
 }
