@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import { through } from '../../shared/house/drawings/figure.ts';
-import { archAddItem, archHouseShift } from '../../shared/house/edits.ts';
+import { archAddItem } from '../../shared/house/elements.ts';
 import { archBox, sum } from '../../shared/house/geometry.ts';
 import { archStackLevel } from '../../shared/house/layouts.ts';
 import { archRowSizes } from '../../shared/house/lengths.ts';
 import type { Box, Level, Pt, Wall } from '../../shared/house/model.ts';
+import { archHouseShift } from '../../shared/house/move.ts';
 import { houseOf, starter, uShaped, wallsAround } from '../../shared/house/testing/houses.ts';
 import { el } from '../base/el.ts';
 import { setUiLang } from '../base/i18n.ts';

@@ -1,5 +1,4 @@
 // What the sheet knows of one house file besides the house: it lasts as long as the studio is open.
-import { archSame } from '../../shared/house/edits.ts';
 import {
   ARCH_FILE_BYTES,
   archHouseOf,
@@ -7,6 +6,7 @@ import {
   archSerialize,
   parseArch,
 } from '../../shared/house/file.ts';
+import { archSame } from '../../shared/house/geometry.ts';
 import type { Scale, Snapped } from '../../shared/house/grid.ts';
 import { archFirstLevel } from '../../shared/house/layouts.ts';
 import {

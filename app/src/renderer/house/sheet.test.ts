@@ -2,9 +2,11 @@
 
 import { expect, test } from 'vitest';
 import { through } from '../../shared/house/drawings/figure.ts';
-import { archAddRadiators, archStretch, archThicken } from '../../shared/house/edits.ts';
 import { archSerialize, parseArch } from '../../shared/house/file.ts';
 import type { Level, Wall } from '../../shared/house/model.ts';
+import { archThicken } from '../../shared/house/move.ts';
+import { archAddRadiators } from '../../shared/house/radiators.ts';
+import { archStretch } from '../../shared/house/stretch.ts';
 import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
 import { startLastEdits } from '../base/last-edits.ts';
 import { studioUndo } from '../studio/studio-save.ts';

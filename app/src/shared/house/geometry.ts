@@ -14,6 +14,7 @@ export const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 export const dot = (p: Pt, q: Pt): number => p[0] * q[0] + p[1] * q[1];
 export const minus = (p: Pt, q: Pt): Pt => [p[0] - q[0], p[1] - q[1]];
 export const distance = (p: Pt, q: Pt): number => Math.hypot(p[0] - q[0], p[1] - q[1]);
+export const archSame = (p: Pt, q: Pt): boolean => Math.abs(p[0] - q[0]) < 1 && Math.abs(p[1] - q[1]) < 1;
 /** The point `by` away from `p` in the direction `u`. */
 export const moved = (p: Pt, u: Pt, by: number): Pt => [p[0] + u[0] * by, p[1] + u[1] * by];
 

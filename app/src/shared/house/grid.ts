@@ -166,3 +166,12 @@ export function archSnap(ends: readonly Pt[], scale: Scale, p: Pt, from?: Pt): S
   const q: Pt = [go(from[0], Math.cos(angle) * length), go(from[1], Math.sin(angle) * length)];
   return archAlign(ends, q, reach, p, from);
 }
+
+/** The angle at the last corner of an outline, in whole degrees; the first segment's is against the x axis. */
+export function archDraftAngle(points: readonly Pt[], to: Pt): number {
+  const corner = points.at(-1) ?? to;
+  const before = points.at(-2);
+  const heading = (p: Pt) => Math.atan2(p[1] - corner[1], p[0] - corner[0]);
+  const degrees = Math.abs(((heading(to) - (before ? heading(before) : 0)) * 180) / Math.PI) % 360;
+  return Math.round(degrees > 180 ? 360 - degrees : degrees);
+}

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setCurrentLang } from '../ui-lang.ts';
-import { archAddItem, archHouseShift, archRemove, archShift, archWallRefs } from './edits.ts';
+import { archAddItem, archRemove } from './elements.ts';
 import { archSerialize } from './file.ts';
 import { houseInWords } from './in-words.ts';
 import { setArchUnit } from './lengths.ts';
 import type { Wall } from './model.ts';
+import { archHouseShift, archShift, archWallRefs } from './move.ts';
 import { starter } from './testing/houses.ts';
 
 type House = ReturnType<typeof starter>;

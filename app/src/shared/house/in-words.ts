@@ -1,10 +1,10 @@
 // What a change does to a house, in words: the coordinates of its file tell nobody anything.
 import { toldDifferences } from '../change-words.ts';
 import { t } from '../t.ts';
-import { archHouseShift } from './edits.ts';
 import { archHouseOf, parseArch } from './file.ts';
 import { distance, minus } from './geometry.ts';
 import type { HouseModel, Level, Pt } from './model.ts';
+import { archHouseShift } from './move.ts';
 import { type HouseThing, houseThings, levelThings, long } from './things.ts';
 
 /** Millimetres that nobody sees. */

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
-import { archRemove, archShift, archWallRefs } from './edits.ts';
+import { archRemove } from './elements.ts';
 import { archSerialize, parseArch } from './file.ts';
 import { archArea } from './geometry.ts';
 import { archLayoutAdd, archStackLevel } from './layouts.ts';
 import { archMerge } from './merge.ts';
 import type { HouseModel, Level } from './model.ts';
+import { archShift, archWallRefs } from './move.ts';
 import { starter } from './testing/houses.ts';
 
 type Edit = (level: Level, house: HouseModel) => void;

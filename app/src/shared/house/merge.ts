@@ -1,6 +1,6 @@
 // A person and an agent have changed one house at the same time. Both edits stay; where they meet, the person's counts.
 import { isRecord, recordOf, textOf } from '../values.ts';
-import { archNewId } from './edits.ts';
+import { archNewId } from './elements.ts';
 import { archSerialize, parseArch } from './file.ts';
 import { ARCH_LISTS, type ElementType, type HouseModel, type Level } from './model.ts';
 

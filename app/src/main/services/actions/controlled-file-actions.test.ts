@@ -13,7 +13,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
-import { archAddItem } from '../../../shared/house/edits.ts';
+import { archAddItem } from '../../../shared/house/elements.ts';
 import type { Opening } from '../../../shared/house/model.ts';
 import { starter } from '../../../shared/house/testing/houses.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';

@@ -1,8 +1,8 @@
 // The pointer in 3D: a click selects, items and openings are dragged, anything else turns the house.
-import { archSlide } from '../../../shared/house/edits.ts';
 import { archFloorOf, clamp, wallOf } from '../../../shared/house/geometry.ts';
 import { archDragTo, archSnapBase } from '../../../shared/house/grid.ts';
 import type { Owner, Pt } from '../../../shared/house/model.ts';
+import { archSlide } from '../../../shared/house/openings.ts';
 import {
   arch3dExtents,
   arch3dOnFloor,

@@ -1,5 +1,5 @@
 // The exact values of what is selected. The plan, the 3D view and the facades all show this panel.
-import { archClampAt, archRemove, archStretch, archThicken } from '../../../shared/house/edits.ts';
+import { archRemove } from '../../../shared/house/elements.ts';
 import { archArea, archLen, wallOf } from '../../../shared/house/geometry.ts';
 import {
   ARCH_ROOM_FIN,
@@ -13,9 +13,12 @@ import {
   type Turn,
   type Wall,
 } from '../../../shared/house/model.ts';
+import { archThicken } from '../../../shared/house/move.ts';
+import { archClampAt } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { ARCH_SETUP } from '../../../shared/house/setup.ts';
 import { ARCH_STAIR_KINDS, archStairSteps } from '../../../shared/house/stairs.ts';
+import { archStretch } from '../../../shared/house/stretch.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { archButton, type Choice, sideNote, textInput } from '../controls.ts';

@@ -1,19 +1,5 @@
 // What the select tool drags. Each drag changes the house in place at every move; it is saved at the release.
 import {
-  archAddSteps,
-  archEndsAt,
-  archHangingOn,
-  archHoldOpenings,
-  archHouseShift,
-  archRefs,
-  archShift,
-  archSlide,
-  archSlideOf,
-  archStackOn,
-  archThingShift,
-  archWallRefs,
-} from '../../../shared/house/edits.ts';
-import {
   archDir,
   archNearWall,
   archNormal,
@@ -31,6 +17,19 @@ import {
   archToGrid,
 } from '../../../shared/house/grid.ts';
 import type { Pt, Wall } from '../../../shared/house/model.ts';
+import {
+  archAddSteps,
+  archEndsAt,
+  archHangingOn,
+  archHouseShift,
+  archRefs,
+  archShift,
+  archSlideOf,
+  archStackOn,
+  archThingShift,
+  archWallRefs,
+} from '../../../shared/house/move.ts';
+import { archHoldOpenings, archSlide } from '../../../shared/house/openings.ts';
 import { type ArchSheetState, archLevel, archScale, archSelected } from '../sheet-state.ts';
 import { onGrid } from './tools.ts';
 

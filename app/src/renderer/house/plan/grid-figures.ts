@@ -8,9 +8,8 @@ import {
   rect,
   through,
 } from '../../../shared/house/drawings/figure.ts';
-import { archDraftAngle } from '../../../shared/house/edits.ts';
 import { archCentroid, distance, times } from '../../../shared/house/geometry.ts';
-import { archGridSpec, archRulerSpec, type Scale } from '../../../shared/house/grid.ts';
+import { archDraftAngle, archGridSpec, archRulerSpec, type Scale } from '../../../shared/house/grid.ts';
 import { ARCH_FOOT } from '../../../shared/house/lengths.ts';
 import type { Box, Pt } from '../../../shared/house/model.ts';
 import { t } from '../../base/i18n.ts';

@@ -1,5 +1,6 @@
 // The pointer, the wheel and the keys on the plan.
-import { archDropFlatWalls, archSame } from '../../../shared/house/edits.ts';
+import { archDropFlatWalls } from '../../../shared/house/elements.ts';
+import { archSame } from '../../../shared/house/geometry.ts';
 import { ARCH_SNAP_PX } from '../../../shared/house/grid.ts';
 import type { Pt } from '../../../shared/house/model.ts';
 import { studioRedo, studioUndo } from '../../studio/studio-save.ts';

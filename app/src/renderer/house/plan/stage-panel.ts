@@ -1,8 +1,8 @@
 // Left of the plan: the stage menu, the levels, and the open section's help, tools and settings.
-import { archThicken } from '../../../shared/house/edits.ts';
 import { ARCH_FURN } from '../../../shared/house/furniture.ts';
 import { archStackLevel } from '../../../shared/house/layouts.ts';
 import { ARCH_MAX } from '../../../shared/house/model.ts';
+import { archThicken } from '../../../shared/house/move.ts';
 import { archFields } from '../../../shared/house/setup.ts';
 import { button, named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';

@@ -1,13 +1,7 @@
 // What a press does with a tool in hand.
-import {
-  archAddItem,
-  archAddOpening,
-  archAddRadiators,
-  archNewId,
-  archSame,
-} from '../../../shared/house/edits.ts';
+import { archAddItem, archNewId } from '../../../shared/house/elements.ts';
 import { archKindOf } from '../../../shared/house/furniture.ts';
-import { distance } from '../../../shared/house/geometry.ts';
+import { archSame, distance } from '../../../shared/house/geometry.ts';
 import {
   ARCH_SNAP_PX,
   archEnds,
@@ -19,6 +13,8 @@ import {
   type Snapped,
 } from '../../../shared/house/grid.ts';
 import type { ElementType, Opening, Pt } from '../../../shared/house/model.ts';
+import { archAddOpening } from '../../../shared/house/openings.ts';
+import { archAddRadiators } from '../../../shared/house/radiators.ts';
 import { archNewStair } from '../../../shared/house/stairs.ts';
 import { t } from '../../base/i18n.ts';
 import { type ArchSheetState, archLevel, archSave, archScale, archTell, type Tool } from '../sheet-state.ts';

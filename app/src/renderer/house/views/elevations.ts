@@ -2,9 +2,9 @@
 import { ARCH_ELEV_VIEWS, archElevFrame } from '../../../shared/house/drawings/elevation.ts';
 import { archElevFacade, archRefOwner } from '../../../shared/house/drawings/facade.ts';
 import { archElevSection } from '../../../shared/house/drawings/section.ts';
-import { archSlide } from '../../../shared/house/edits.ts';
 import { clamp, wallOf } from '../../../shared/house/geometry.ts';
 import type { Pt } from '../../../shared/house/model.ts';
+import { archSlide } from '../../../shared/house/openings.ts';
 import { ARCH_BOUNDS } from '../../../shared/house/read-levels.ts';
 import { el } from '../../base/el.ts';
 import { appZoom } from '../../base/elements.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { archAddItem } from '../edits.ts';
+import { archAddItem } from '../elements.ts';
 import { archSpan } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Pt, Room, Wall } from '../model.ts';

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { through } from '../drawings/figure.ts';
-import { archAddItem, archAddRadiators } from '../edits.ts';
+import { archAddItem } from '../elements.ts';
 import { parseArch } from '../file.ts';
 import { archStackLevel } from '../layouts.ts';
 import type { HouseModel, Pt } from '../model.ts';
+import { archAddRadiators } from '../radiators.ts';
 import { archFields } from '../setup.ts';
 import { hostileText, houseOf, starter, uShaped, wallsAround } from '../testing/houses.ts';
 import { archChoose } from '../variants.ts';

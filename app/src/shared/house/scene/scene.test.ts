@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { through } from '../drawings/figure.ts';
-import { archAddItem } from '../edits.ts';
+import { archAddItem } from '../elements.ts';
 import { parseArch } from '../file.ts';
 import { ARCH_FURN } from '../furniture.ts';
 import { archArea, boxAround, sum, times } from '../geometry.ts';

@@ -2,8 +2,8 @@ import { pickString, STRINGS } from '../../strings-dict.ts';
 import { through } from '../drawings/figure.ts';
 import { parseArch } from '../file.ts';
 import { ARCH_FURN } from '../furniture.ts';
-import { archSides, times } from '../geometry.ts';
-import type { HouseModel, Level, Pt } from '../model.ts';
+import { archAlong, archSides, placedOpenings, times } from '../geometry.ts';
+import type { HouseModel, Level, Pt, Wall } from '../model.ts';
 import { archStarter } from '../starter.ts';
 
 export function starter(lang = 'en'): HouseModel & { levels: [Level, ...Level[]] } {
@@ -17,6 +17,14 @@ export const houseOf = (fields: object) => parseArch(houseText(fields)) as Retur
 
 export const wallsAround = (outline: Pt[], t = 400) =>
   archSides(outline).map(({ a, b }, index) => ({ id: `w${index + 1}`, a, b, t, ext: true }));
+
+export const wallIn = (level: Level, id: string) => level.walls.find((wall) => wall.id === id) as Wall;
+
+/** Where each opening stands on the ground, by its id. */
+export const onGround = (level: Level) =>
+  Object.fromEntries(
+    placedOpenings(level).map(({ opening, wall }) => [opening.id, archAlong(wall, opening.at)]),
+  );
 
 /** Open to the south, with a window and a door that look into the yard, where the box's middle lies. */
 export function uShaped() {

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import {
+  archDraftAngle,
+  archFaceCorners,
+  archGridSpec,
+  archRoomCorners,
+  archRulerSpec,
+  archSnap,
+  archSnapStep,
+  archToGrid,
+} from './grid.ts';
+import type { Pt, Wall } from './model.ts';
+import { starter, wallsAround } from './testing/houses.ts';
+
+test.each<[Pt, Pt | undefined, Pt]>([
+  [[9060, 5060], undefined, [9000, 5000]],
+  [[1234, 567], undefined, [1250, 550]],
+  [
+    [1532, 1286],
+    [0, 0],
+    [1414, 1414],
+  ],
+  [
+    [8950, 30],
+    [0, 0],
+    [9000, 0],
+  ],
+  [
+    [8950, 8950],
+    [0, 0],
+    [9000, 9000],
+  ],
+])('the pointer at %j, coming from %j, snaps to %j', (p, from, expected) => {
+  expect(archSnap([[9000, 5000]], { k: 8, feet: false }, p, from).p).toEqual(expected);
+});
+
+// At 22 mm to a screen point both faces of a wall of 200 mm, or of 120 mm, lie within reach.
+test.each<[Pt, Pt]>([
+  [
+    [9000, 9600],
+    [9000, 9600],
+  ],
+  [
+    [9010, 9420],
+    [9000, 9400],
+  ],
+  [
+    [10_540, 7000],
+    [10_560, 7000],
+  ],
+])("a room that begins at %j, along a wall, keeps to that wall's nearer face", (p, expected) => {
+  const corners = through(10_440, 9400, 10_560, 9400, 14_300, 9600, 3700, 9600);
+  expect(archSnap(corners, { k: 22, feet: false }, p).p).toEqual(expected);
+});
+
+test("the corners of the walls' faces hold those of every room, also where a partition meets the middle of a wall", () => {
+  const [{ walls, rooms }] = starter().levels;
+  expect(archFaceCorners(walls)).toEqual(expect.arrayContaining(rooms.flatMap(({ pts }) => pts)));
+  const apart = { ...(walls[0] as Wall), a: [20_000, 0] as Pt, b: [20_000, 3000] as Pt };
+  expect(archFaceCorners([walls[0] as Wall, apart])).toEqual([]);
+  // No room turns in the middle of a joint, only at the end of a wall that meets no other.
+  expect(archRoomCorners(walls)).toEqual(archFaceCorners(walls));
+  expect(archRoomCorners([walls[0] as Wall, apart])).toContain(apart.b);
+});
+
+test('a room in the arm of an L finds the corner of its partitions, and one around the bend that of the outer walls', () => {
+  const outer = wallsAround(through(0, 0, 10_000, 0, 10_000, 6000, 5000, 6000, 5000, 11_000, 0, 11_000));
+  const [thick, thin] = [
+    [4800, 5800],
+    [4940, 5940],
+  ];
+  expect(archFaceCorners(outer)).toContainEqual(thick);
+  const partitions = [
+    [5000, 0],
+    [0, 6000],
+  ].map((a, n) => ({ id: `p${n}`, a, b: [5000, 6000], t: 120, ext: false }));
+  const corners = archFaceCorners([...outer, ...(partitions as Wall[])]);
+  expect(corners).toContainEqual(thin);
+  expect(corners).not.toContainEqual(thick);
+});
+
+test('grid, snap and rulers follow the zoom and the unit', () => {
+  const at = (k: number, feet = false) => [
+    archGridSpec({ k, feet }),
+    archSnapStep({ k, feet }),
+    archRulerSpec({ k, feet }),
+  ];
+  expect(at(10)).toEqual([[50, 2, 10], 50, { tick: 100, every: 10, decimals: 0 }]);
+  expect(at(2)).toEqual([[10, 5, 10], 10, { tick: 50, every: 5, decimals: 2 }]);
+  expect(at(20, true)).toEqual([[152.4, 2, 10], 152.4, { tick: 152.4, every: 10, decimals: 0 }]);
+  expect([archToGrid(-50, 100), archToGrid(50, 100)]).toEqual([0, 100]);
+  expect(through(9, 0, 5, 5, 0, 0).map((to) => archDraftAngle(through(0, 0, 5, 0), to))).toEqual([
+    180, 90, 0,
+  ]);
+});

@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import { archAddItem, archDropFlatWalls } from './elements.ts';
+import { archArea } from './geometry.ts';
+import { archStackLevel } from './layouts.ts';
+import type { Level } from './model.ts';
+import { archAddSteps, archHouseShift, archShift, archStackOn, archThicken, archWallRefs } from './move.ts';
+import { archHoldOpenings } from './openings.ts';
+import { houseOf, onGround, starter, wallIn, wallsAround } from './testing/houses.ts';
+
+test('a dragged outer wall takes the partition and the rooms along, and other openings stay where they are', () => {
+  const [level] = starter().levels;
+  const before = onGround(level);
+  const refs = archWallRefs(level, wallIn(level, 'w2'));
+  const settle = archHoldOpenings(level, refs);
+  for (const dx of [-9000, 1000]) {
+    archShift(refs, dx, 0);
+    settle();
+  }
+  expect(wallIn(level, 'w6')).toMatchObject({ a: [11_000, 10_000], b: [16_000, 10_000] });
+  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([5700 * 7600, 4700 * 3740, 4700 * 3740]);
+  expect(onGround(level)).toEqual({ ...before, o4: [16_000, 12_000] });
+});
+
+test('a dragged partition takes along the rooms beside it and what ends in it, but no outer wall', () => {
+  const [level] = starter().levels;
+  archShift(archWallRefs(level, wallIn(level, 'w5')), -1000, 0);
+  expect(level.walls.slice(0, 4)).toEqual(starter().levels[0].walls.slice(0, 4));
+  expect(wallIn(level, 'w6')).toMatchObject({ a: [10_000, 10_000], b: [15_000, 10_000] });
+  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
+});
+
+test('a garage is dragged beside the house, and nothing behind their common wall follows', () => {
+  const [level] = starter().levels;
+  const garage = through(15_000, 10_000, 19_000, 10_000, 19_000, 14_000, 15_000, 14_000);
+  level.walls.push(
+    ...wallsAround(garage)
+      .slice(0, 3)
+      .map((wall) => ({ ...wall, id: `g${wall.id}` })),
+  );
+  const [house] = starter().levels;
+  archShift(archWallRefs(level, wallIn(level, 'gw1')), 0, -1000);
+  expect(wallIn(level, 'gw1')).toMatchObject({ a: [15_000, 9000], b: [19_000, 9000] });
+  expect([level.walls.slice(0, 6), level.rooms]).toEqual([house.walls, house.rooms]);
+
+  // The house's own front goes forward: its side wall gets longer, and needs no step beside it.
+  const front = wallIn(level, 'w3');
+  archAddSteps(level, front);
+  archShift(archWallRefs(level, front), 0, 1000);
+  archDropFlatWalls(level);
+  expect([level.walls.length, wallIn(level, 'w2').b, wallIn(level, 'gw3').b]).toEqual([
+    9,
+    [15_000, 15_000],
+    [15_000, 14_000],
+  ]);
+});
+
+test.each([-400, -200, 0, 200, 400])('a wall %i mm off the line of the next one is dragged alone', (step) => {
+  const y = 6000 + step;
+  const outline = through(0, 0, 9000, 0, 9000, 6000, 5000, 6000, ...(step ? [5000, y] : []), 0, y);
+  const rooms = [
+    { id: 'r1', pts: through(200, 200, 4800, 200, 4800, y - 200, 200, y - 200) },
+    { id: 'r2', pts: through(5200, 200, 8800, 200, 8800, 5800, 5200, 5800) },
+  ];
+  const [level] = houseOf({ levels: [{ walls: wallsAround(outline), rooms }] }).levels;
+  const dragged = wallIn(level, step ? 'w5' : 'w4');
+  archAddSteps(level, dragged);
+  archShift(archWallRefs(level, dragged), 0, 1000);
+  expect([dragged.a, dragged.b]).toEqual(through(5000, y + 1000, 0, y + 1000));
+  expect([wallIn(level, 'w3').b, level.walls.length]).toEqual([[5000, 6000], 6]);
+  expect(wallIn(level, step ? 'w4' : 'w6')).toMatchObject({
+    a: [5000, 6000],
+    b: [5000, y + 1000],
+    ext: true,
+  });
+  expect(level.rooms.map(({ pts }) => [pts[2]?.[1], pts[3]?.[1]])).toEqual([
+    [y + 800, y + 800],
+    [5800, 5800],
+  ]);
+});
+
+test('on the plot the house moves with all that is in it, and trees stay', () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const [ground, upper] = house.levels as [Level, Level];
+  for (const kind of ['sofa', 'tree'] as const) archAddItem(ground, kind, [8000, 9000]);
+  const areas = ground.rooms.map(({ pts }) => archArea(pts));
+  archHouseShift(house.levels)(-1000, 500);
+  expect([ground, upper].map((level) => wallIn(level, 'w1').a)).toEqual([
+    [4000, 6500],
+    [4000, 6500],
+  ]);
+  expect(ground.items.map(({ x, y }) => [x, y])).toEqual([
+    [7000, 9500],
+    [8000, 9000],
+  ]);
+  expect(ground.rooms.map(({ pts }) => archArea(pts))).toEqual(areas);
+});
+
+test('outer walls carry those that stand on them, and nothing below', () => {
+  const house = starter();
+  for (let n = 0; n < 2; n++) archStackLevel(house, String);
+  const [ground, upper, top] = house.levels as [Level, Level, Level];
+  const ids = (level: Level, id: string) =>
+    archStackOn(house.levels, wallIn(level, id)).map(({ level: own, wall }) => `${own.id} ${wall.id}`);
+  expect([ids(ground, 'w2'), ids(upper, 'w2'), ids(ground, 'w5')]).toEqual([
+    ['l1 w2', 'l2 w2', 'l3 w2'],
+    ['l2 w2', 'l3 w2'],
+    ['l1 w5'],
+  ]);
+  archShift(archWallRefs(upper, wallIn(upper, 'w2')), -1000, 0);
+  expect([ids(ground, 'w2'), ids(top, 'w2')]).toEqual([['l1 w2'], ['l3 w2']]);
+});
+
+test('the rooms beside a wall give way when it gets thicker', () => {
+  const [level] = starter().levels;
+  archThicken(level, wallIn(level, 'w1'), 600);
+  archThicken(level, wallIn(level, 'w5'), 100);
+  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([5750 * 7500, 3750 * 3640, 3750 * 3740]);
+});

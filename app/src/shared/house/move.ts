@@ -1,0 +1,197 @@
+// Moves walls, with what they take along, and the whole house. Every edit changes the level in place.
+import { archNewId } from './elements.ts';
+import { archKindOf } from './furniture.ts';
+import {
+  archDir,
+  archLen,
+  archNearWall,
+  archNormal,
+  archSame,
+  archSpan,
+  distance,
+  dot,
+  minus,
+  moved,
+  roundTo,
+} from './geometry.ts';
+import type { Item, Level, Pt, Stair, Wall } from './model.ts';
+
+/** A wall's end or a room's corner, and where it was when the pointer went down. */
+export interface EndRef {
+  readonly point: Pt;
+  readonly was: Pt;
+}
+
+export const archRefs = (points: Iterable<Pt>): EndRef[] =>
+  [...points].map((point) => ({ point, was: [...point] }));
+
+export function archShift(refs: readonly EndRef[], dx: number, dy: number): void {
+  for (const { point, was } of refs) {
+    point[0] = roundTo(was[0] + dx, 1);
+    point[1] = roundTo(was[1] + dy, 1);
+  }
+}
+
+/** What stands in a floor, and its terrace, but not the rest of the plot. */
+export const thingsIn = ({ stairs, items }: Level): (Stair | Item)[] => [
+  ...stairs,
+  ...items.filter(({ kind }) => kind === 'terrace' || archKindOf(kind)?.group !== 'site'),
+];
+
+/** Remembers where the things stand; the answer moves them from there. */
+export function archThingShift(things: readonly (Stair | Item)[]): (dx: number, dy: number) => void {
+  const stood = things.map((thing) => ({ thing, x: thing.x, y: thing.y }));
+  return (dx, dy) => {
+    for (const { thing, x, y } of stood)
+      Object.assign(thing, { x: roundTo(x + dx, 1), y: roundTo(y + dy, 1) });
+  };
+}
+
+/** How far from a wall's face the middle of a radiator or a socket may be that hangs on it. */
+const HANGING_REACH = 250;
+
+/** What would stay behind in the air if the wall went without it. Furniture stands on the floor and stays. */
+export const archHangingOn = ({ items }: Level, wall: Wall): Item[] =>
+  items.filter(
+    ({ kind, x, y }) =>
+      ['heat', 'elec', 'vent'].includes(archKindOf(kind)?.group ?? '') &&
+      archNearWall(wall, [x, y]).d <= wall.t / 2 + HANGING_REACH,
+  );
+
+/** Moves the house as one thing: all its floors, and what stands in them. The rest of the plot stays. */
+export function archHouseShift(levels: readonly Level[]): (dx: number, dy: number) => void {
+  const corners = levels.flatMap(({ walls, rooms }) => [
+    ...walls.flatMap(({ a, b }) => [a, b]),
+    ...rooms.flatMap(({ pts }) => pts),
+  ]);
+  const refs = archRefs(corners);
+  const shiftThings = archThingShift(levels.flatMap(thingsIn));
+  return (dx, dy) => {
+    archShift(refs, dx, dy);
+    shiftThings(dx, dy);
+  };
+}
+
+/**
+ * Everything that meets the wall at its corner: the wall ends there, and the room corners within those walls. Where it
+ * ends in the middle of another wall, what is behind that one stays.
+ */
+export function archEndsAt(level: Level, corner: Pt, wall: Wall): EndRef[] {
+  const endsHere = ({ a, b }: Wall) => archSame(a, corner) || archSame(b, corner);
+  const between = level.walls.find((other) => !endsHere(other) && archNearWall(other, corner).d < 1);
+  const sideOf = (p: Pt) => (between ? Math.sign(Math.round(dot(minus(p, corner), archNormal(between)))) : 0);
+  const farEnd = ({ a, b }: Wall) => (archSame(a, corner) ? b : a);
+  const isBeside = (p: Pt) => sideOf(p) === sideOf(farEnd(wall));
+  const walls = level.walls.filter((other) => endsHere(other) && isBeside(farEnd(other)));
+  if (walls.length === 0) return [];
+  const reach = Math.max(...walls.map(({ t }) => t)) / 2 + 1;
+  const isInCorner = ([x, y]: Pt) => Math.abs(x - corner[0]) <= reach && Math.abs(y - corner[1]) <= reach;
+  return archRefs([
+    ...walls.flatMap(({ a, b }) => [a, b]).filter((end) => archSame(end, corner)),
+    ...level.rooms.flatMap(({ pts }) => pts).filter((p) => isInCorner(p) && isBeside(p)),
+  ]);
+}
+
+/** Where the next outer wall goes straight on, dragging this one leaves a step: a wall that has no length yet. */
+export function archAddSteps(level: Level, wall: Wall): void {
+  const n = archNormal(wall);
+  for (const end of wall.ext ? [wall.a, wall.b] : []) {
+    const isNext = (other: Wall) =>
+      other !== wall && other.ext && [other.a, other.b].some((p) => archSame(p, end));
+    const goesOn = level.walls.some(
+      (other) => isNext(other) && archLen(other) >= 1 && Math.abs(dot(archDir(other), n)) < 0.02,
+    );
+    if (goesOn)
+      level.walls.push({ id: archNewId(level, 'wall'), a: [...end], b: [...end], t: wall.t, ext: true });
+  }
+}
+
+/**
+ * What a dragged wall takes along: the rooms beside it, and the walls that end in it. An outer wall also takes its
+ * corners; a partition is torn off what it ends in itself.
+ */
+export function archWallRefs(level: Level, wall: Wall): EndRef[] {
+  const ends = [wall.a, wall.b];
+  const corners = wall.ext
+    ? ends.flatMap((end) => archEndsAt(level, end, wall)).map(({ point }) => point)
+    : [];
+  const isAcross = (other: Wall) => Math.abs(dot(archDir(other), archNormal(wall))) > 0.5;
+  const away = (point: Pt) => archNearWall(wall, point).d;
+  const isNear = (point: Pt) => away(point) <= wall.t / 2 + 1;
+  const joined = level.walls
+    .filter((other) => isAcross(other) && (wall.ext || !other.ext))
+    // A short one, at a step in the outline, has both of its ends near.
+    .map(({ a, b }) => (away(a) < away(b) ? a : b))
+    .filter(isNear);
+  // See archAddSteps.
+  const shut = level.walls.filter((other) => archLen(other) < 1);
+  const isShut = (end: Pt) => shut.some(({ a }) => archSame(a, end));
+  const goesOn = (other: Wall) =>
+    [other.a, other.b].some((p) => ends.some((end) => archSame(p, end) && !isShut(end)));
+  // Behind a step the next wall stays, and so do the rooms on its face.
+  const beside = level.walls.filter((other) => other !== wall && !isAcross(other) && !goesOn(other));
+  const left = beside.flatMap((other) => (shut.includes(other) ? [other.a] : [other.a, other.b]));
+  const stays = (p: Pt) =>
+    beside.some((other) => {
+      const { d, s } = archNearWall(other, p);
+      return s > 0 && s < archLen(other) && Math.abs(d - other.t / 2) <= 1;
+    });
+  const inRooms = level.rooms.flatMap(({ pts }) => pts);
+  const moving = [...corners, ...joined, ...inRooms.filter(isNear)];
+  return archRefs(
+    new Set([...ends, ...moving.filter((p) => !left.includes(p) && !(inRooms.includes(p) && stays(p)))]),
+  );
+}
+
+/**
+ * How far a point that a wall takes along slides along it for each step across it. So whatever meets a slanted wall
+ * there keeps its own direction.
+ */
+export function archSlideOf(level: Level, wall: Wall, point: Pt): number {
+  const [joined] = level.walls
+    .filter((other) => other !== wall)
+    .flatMap((other) => [other.a, other.b].map((end) => ({ other, end, away: distance(end, point) })))
+    .filter(({ end }) => archNearWall(wall, end).d <= wall.t / 2 + 1)
+    .sort((one, other) => one.away - other.away || Number(other.other.ext) - Number(one.other.ext));
+  const dir = joined ? archDir(joined.other) : archNormal(wall);
+  const across = dot(dir, archNormal(wall));
+  return Math.abs(across) < 0.3 ? 0 : dot(dir, archDir(wall)) / across;
+}
+
+/** The rooms beside the wall give way, so that their outlines stay on its faces. */
+export function archThicken(level: Level, wall: Wall, t: number): void {
+  const [u, n] = [archDir(wall), archNormal(wall)];
+  const [from, to] = archSpan(level.walls, wall);
+  const sides = level.rooms
+    .flatMap(({ pts }) => pts)
+    .flatMap((p) => {
+      const [s, d] = [dot(minus(p, wall.a), u), dot(minus(p, wall.a), n)];
+      const isOnFace = Math.abs(Math.abs(d) - wall.t / 2) <= 1 && s >= from - 1 && s <= to + 1;
+      return isOnFace ? [{ ref: archRefs([p]), side: Math.sign(d), slide: archSlideOf(level, wall, p) }] : [];
+    });
+  const way = (t - wall.t) / 2;
+  for (const { ref, side, slide } of sides)
+    archShift(ref, ...moved(moved([0, 0], n, side * way), u, slide * side * way));
+  for (const item of archHangingOn(level, wall)) {
+    const side = Math.sign(dot(minus([item.x, item.y], wall.a), n));
+    archThingShift([item])(...moved([0, 0], n, side * way));
+  }
+  wall.t = t;
+}
+
+/** A floor and those above it. */
+export const upFrom = (levels: readonly Level[], wall: Wall): readonly Level[] =>
+  levels.slice(levels.findIndex(({ walls }) => walls.includes(wall)));
+
+/** The wall, and the outer walls that stand on it on the floors above: a house without them would be open to the sky. */
+export function archStackOn(levels: readonly Level[], wall: Wall): { level: Level; wall: Wall }[] {
+  const stack: { level: Level; wall: Wall }[] = [];
+  for (const level of upFrom(levels, wall)) {
+    const standsOn = (other: Wall) =>
+      wall.ext && other.ext && [other.a, other.b].every((end) => archNearWall(wall, end).d < 1);
+    const over = level.walls.includes(wall) ? [wall] : level.walls.filter(standsOn);
+    if (over.length === 0) break;
+    stack.push(...over.map((own) => ({ level, wall: own })));
+  }
+  return stack;
+}

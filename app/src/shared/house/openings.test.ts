@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import type { Pt } from './model.ts';
+import { archRefs } from './move.ts';
+import { archAddOpening, archHoldOpenings } from './openings.ts';
+import { houseOf, wallIn, wallsAround } from './testing/houses.ts';
+
+test('windows stay in a wall that gets shorter beside a slanted one', () => {
+  const walls = wallsAround(through(0, 0, 8000, 0, 8000, 6000, 2000, 6000, 0, 4000));
+  const openings = [2000, 5200].map((at, n) => ({ id: `o${n}`, wall: 'w3', kind: 'window', at, w: 1200 }));
+  const [level] = houseOf({ levels: [{ walls, openings }] }).levels;
+  const wall = wallIn(level, 'w3');
+  const settle = archHoldOpenings(level, archRefs([wall.a, wall.b]));
+  const drag = (a: Pt, b: Pt) => {
+    Object.assign(wall.a, a);
+    Object.assign(wall.b, b);
+    settle();
+    return level.openings.map(({ at }) => at);
+  };
+  expect(drag([8000, 7000], [3000, 7000])).toEqual([2000, 4200]);
+  expect(drag([8000, 6000], [2000, 6000])).toEqual([2000, 5200]);
+  // Its start may be the end that slides.
+  expect(drag([7000, 6000], [2000, 6000])).toEqual([1000, 4200]);
+});
+
+test.each([
+  [5000, 'door', [2004, 550], 2000],
+  [5000, 'door', [2000, 600], 'needWall'],
+  [1300, 'window', [0, 0], 'wallShort'],
+  [1400, 'window', [0, 0], 600],
+] as const)('on a wall of %i a %s at %j', (length, kind, p, expected) => {
+  const [level] = houseOf({ levels: [{ walls: [{ id: 'w1', a: [0, 0], b: [length, 0] }] }] }).levels;
+  const added = archAddOpening(level, kind, [...p]);
+  expect(typeof added === 'string' ? added : added.at).toBe(expected);
+});
+
+test('a door goes beside the window that is in its place, and nowhere when the wall is full', () => {
+  const walls = [{ id: 'w1', a: [0, 0], b: [4000, 0] }];
+  const openings = [{ id: 'o1', wall: 'w1', kind: 'window', at: 1600, w: 1200 }];
+  const [level] = houseOf({ levels: [{ walls, openings }] }).levels;
+  expect([1300, 1700, 3400, 0].map((x) => archAddOpening(level, 'door', [x, 0]))).toMatchObject([
+    { at: 450 },
+    { at: 2750 },
+    'wallShort',
+    'wallShort',
+  ]);
+});

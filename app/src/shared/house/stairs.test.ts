@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { sizeOf } from './geometry.ts';
+import type { Pt } from './model.ts';
+import { archNewStair, archStairArrow, archStairParts, archStairSteps } from './stairs.ts';
+import { starter } from './testing/houses.ts';
+
+test('stairs suit the storey', () => {
+  const [level] = starter().levels;
+  const shape = (kind: 'straight' | 'l' | 'u' | 'spiral', rot: 0 | 90 = 0) => {
+    const stair = { ...archNewStair('s1', kind, level, [0, 0], 100), rot };
+    const { steps, box } = archStairParts(stair, archStairSteps(level));
+    expect([steps.length, box.x0, box.y0]).toEqual([17, stair.x, stair.y]);
+    return { size: sizeOf(box).map(Math.round), arrow: archStairArrow(stair, steps) };
+  };
+  expect([shape('straight'), shape('straight', 90), shape('l'), shape('u')].map(({ size }) => size)).toEqual([
+    [4760, 1000],
+    [1000, 4760],
+    [3520, 3520],
+    [3520, 2100],
+  ]);
+  expect(shape('spiral').size[0]).toBeGreaterThan(1780);
+  const [tip, barb] = shape('u').arrow.slice(-2) as [Pt, Pt];
+  expect(barb[0] - tip[0]).toBe(150);
+});

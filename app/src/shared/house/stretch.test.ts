@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import { archLen, roundTo } from './geometry.ts';
+import type { Level, Wall } from './model.ts';
+import { archSlideOf } from './move.ts';
+import { archStretch } from './stretch.ts';
+import { houseOf, onGround, starter, wallIn, wallsAround } from './testing/houses.ts';
+
+test('a typed length stretches the house, and even a very short wall', () => {
+  const [level] = starter().levels;
+  const before = onGround(level);
+  archStretch([level], wallIn(level, 'w1'), 12_000);
+  expect(level.walls.map(archLen)).toEqual([12_000, 8000, 12_000, 8000, 8000, 6000]);
+  expect(onGround(level)).toEqual({ ...before, o4: [17_000, 12_000] });
+  const stub: Wall = { id: 'w9', a: [0, 0], b: [0, -150], t: 100, ext: false };
+  level.walls.push(stub);
+  archStretch([level], stub, 900);
+  expect([stub.a, stub.b]).toEqual([
+    [0, 0],
+    [0, -900],
+  ]);
+});
+
+test('a typed length leaves no upper floor behind, whichever wall of the house or its garage it is typed for', () => {
+  const corners = (x0: number) => through(x0, 0, 10_000, 0, 10_000, 8000, x0, 8000);
+  const garage = wallsAround(through(10_000, 2000, 14_000, 2000, 14_000, 8000, 10_000, 8000));
+  for (const [id, by] of [
+    ['w1', [1000, 0]],
+    ['gw2', [0, 1000]],
+    ['gw3', [0, 0]],
+  ] as const) {
+    const { levels } = houseOf({
+      levels: [
+        {
+          walls: [
+            ...wallsAround(corners(0)),
+            ...garage.slice(0, 3).map((wall) => ({ ...wall, id: `g${wall.id}` })),
+          ],
+        },
+        { walls: wallsAround(corners(3000)), items: [{ id: 'f1', kind: 'bed', x: 9900, y: 7900 }] },
+      ],
+    });
+    const wall = wallIn(levels[0], id);
+    archStretch(levels, wall, archLen(wall) + 1000);
+    // The front that ends in the house grows away from it.
+    if (id === 'gw3') expect(wallIn(levels[0], 'gw2').a).toEqual([15_000, 2000]);
+    const { walls, items } = levels[1] as Level;
+    expect([walls[1]?.b, [items[0]?.x, items[0]?.y]], id).toEqual([
+      [10_000 + by[0], 8000 + by[1]],
+      [9900 + by[0], 7900 + by[1]],
+    ]);
+  }
+});
+
+test('a slanted wall that is made longer or is dragged leaves the others square', () => {
+  const corners = through(0, 0, 8000, 0, 8000, 4000, 6000, 6000, 0, 6000);
+  const walls = corners.map((a, at) => ({
+    ...{ id: `w${at + 1}`, a: [...a], b: [...(corners[at + 1] ?? [0, 0])], t: 400, ext: true },
+  }));
+  const [level] = houseOf({ levels: [{ walls }] }).levels;
+  const slanted = wallIn(level, 'w3');
+  const slides = [slanted.a, slanted.b].map((end) => archSlideOf(level, slanted, end));
+  expect(slides.map((slide) => roundTo(slide, 6))).toEqual([-1, 1]);
+  archStretch([level], slanted, 3000 * Math.SQRT2);
+  expect(level.walls.map(({ a }) => a)).toEqual(
+    through(-1000, 0, 8000, 0, 8000, 4000, 5000, 7000, -1000, 7000),
+  );
+});
+
+test('a window of a wall that gets shorter stops at the wall beside it, not inside that', () => {
+  const { levels } = starter();
+  archStretch(levels, wallIn(levels[0], 'w1'), 7000);
+  expect(levels[0].openings.find(({ id }) => id === 'o3')?.at).toBe(7000 - 200 - 600);
+});

@@ -1,0 +1,66 @@
+// Gives a wall a new length, and the house with it, in place.
+import { archDir, archLen, dot, minus, moved, openingsOf, placedOpenings, sum } from './geometry.ts';
+import type { Level, Pt, Wall } from './model.ts';
+import { archHangingOn, archRefs, archShift, archThingShift, thingsIn, upFrom } from './move.ts';
+import { archClampAt } from './openings.ts';
+
+/** Moves everything that lies `extent` or farther from `start` in a direction. */
+function pushBeyond(level: Level, start: Pt, way: Pt, extent: number, push: number): void {
+  const by: Pt = [Math.round(way[0] * push), Math.round(way[1] * push)];
+  // The start of a very short wall never counts as beyond its end.
+  const tolerance = Math.min(Math.max(...level.walls.map(({ t }) => t)) / 2 + 1, extent - 0.5);
+  const isBeyond = (p: Pt) => dot(minus(p, start), way) >= extent - tolerance;
+  for (const other of level.walls.filter(({ a, b }) => isBeyond(a) && !isBeyond(b))) {
+    for (const opening of openingsOf(level, other)) opening.at -= Math.round(dot(by, archDir(other)));
+  }
+  const pushed = level.walls.filter(({ a, b }) => isBeyond(a) && isBeyond(b));
+  const hanging = pushed.flatMap((wall) => archHangingOn(level, wall));
+  const things = thingsIn(level).filter(({ x, y }) => isBeyond([x, y]));
+  const points = [...level.walls.flatMap(({ a, b }) => [a, b]), ...level.rooms.flatMap(({ pts }) => pts)];
+  archShift(archRefs(points.filter(isBeyond)), ...by);
+  archThingShift([...new Set([...things, ...hanging])])(...by);
+}
+
+/** Whether two directions are parallel or at a right angle, within a degree. */
+const isSquare = (u: Pt, v: Pt): boolean => Math.abs(dot(u, v) * dot(u, [-v[1], v[0]])) < 0.02;
+
+/** The direction to which most of the walls are square. */
+function mainDir(walls: readonly Wall[]): Pt {
+  const dirs = walls.map(archDir);
+  const lengths = dirs.map((dir) => sum(walls, (wall) => (isSquare(archDir(wall), dir) ? archLen(wall) : 0)));
+  return dirs[lengths.indexOf(Math.max(...lengths))] ?? [1, 0];
+}
+
+/** Whether most of the house lies beyond the wall's end `b`, as beside a garage whose front ends in the house. */
+function isHouseBeyond({ walls }: Level, wall: Wall): boolean {
+  const outer = walls.filter(({ ext }) => ext);
+  const beyond = outer.filter(({ a, b }) =>
+    [a, b].every((p) => dot(minus(p, wall.b), archDir(wall)) > -wall.t),
+  );
+  return 2 * sum(beyond, archLen) > sum(outer, archLen);
+}
+
+/**
+ * Gives a wall a new length by moving everything beyond its end `b`, so a rectangular house stays one, and its upper
+ * floors stay above it. Where that is most of the house, the other end moves. A slanted wall pushes the house along
+ * its other walls, which else would slant, too.
+ */
+export function archStretch(levels: readonly Level[], wall: Wall, length: number): void {
+  const before = archLen(wall);
+  const storeys = upFrom(levels, wall);
+  const [ground] = storeys;
+  if (before === 0 || !ground) return;
+  const isTurned = isHouseBeyond(ground, wall);
+  const start = [...(isTurned ? wall.b : wall.a)] as Pt;
+  const u = isTurned ? archDir({ a: wall.b, b: wall.a }) : archDir(wall);
+  const main = mainDir(ground.walls);
+  const ways = isSquare(u, main) ? [u] : [main, [-main[1], main[0]] as Pt];
+  for (const way of ways) {
+    const share = dot(u, way);
+    const ahead = moved([0, 0], way, Math.sign(share));
+    for (const level of storeys)
+      pushBeyond(level, start, ahead, before * Math.abs(share), (length - before) * Math.abs(share));
+  }
+  for (const { opening, wall: own } of storeys.flatMap(placedOpenings))
+    opening.at = archClampAt(own, opening, opening.at);
+}
