@@ -177,9 +177,17 @@ export const archFloorOf = (levels: readonly Level[], lv: number): number =>
 const INTO_THE_ROOM = 150;
 const BESIDE_A_PARTITION = 300;
 
+/** Whether who walks straight on from `p` meets the wall. */
+function isAheadOf(p: Pt, way: Pt, { a, b }: Wall): boolean {
+  const [from, to] = [minus(a, p), minus(b, p)];
+  const [left, right] = [from, to].map((end) => way[0] * end[1] - way[1] * end[0]) as Pt;
+  if (left > 0 === right > 0) return false;
+  return dot(way, from) + (dot(way, to) - dot(way, from)) * (left / (left - right)) > 0;
+}
+
 /**
- * The wall's normal at `s` that points indoors: to the side that has a room.
- * Where both sides or neither have one, it points to the middle of `frame`.
+ * The wall's normal at `s` that points indoors: to the side that has a room. Where both sides or neither have one, as on a
+ * new floor or at a terrace, the outer walls tell; where they don't close, it points to the middle of `frame`.
  */
 export function archInward(level: Level, wall: Wall, s: number, frame: Box): Pt {
   const p = archAlong(wall, s);
@@ -192,8 +200,11 @@ export function archInward(level: Level, wall: Wall, s: number, frame: Box): Pt 
     places
       .map((place) => moved(place, n, side * (wall.t / 2 + INTO_THE_ROOM)))
       .some((place) => level.rooms.some(({ pts }) => archInPoly(pts, place)));
-  const ahead = hasRoom(1);
-  const behind = hasRoom(-1);
+  const outer = level.walls.filter((other) => other.ext && other !== wall);
+  const isWalledIn = (side: number) =>
+    outer.filter((other) => isAheadOf(p, [n[0] * side, n[1] * side], other)).length % 2 === 1;
+  const [ahead, behind] =
+    [hasRoom, isWalledIn].map((is) => [is(1), is(-1)]).find(([one, other]) => one !== other) ?? [];
   const isAhead = ahead === behind ? dot(minus(middleOf(frame), p), n) >= 0 : ahead;
   return isAhead ? n : [-n[0], -n[1]];
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
 import { archAddRadiators } from './radiators.ts';
-import { starter, uShaped } from './testing/houses.ts';
+import { houseOf, starter, uShaped, wallsAround } from './testing/houses.ts';
 
 test('radiators stand indoors with their backs to the wall, once', () => {
   const [level] = starter().levels;
@@ -17,4 +18,22 @@ test('radiators stand indoors with their backs to the wall, once', () => {
   const [withTerrace] = starter().levels;
   Object.assign(withTerrace.openings[1] ?? {}, { sill: 0 });
   expect(archAddRadiators(withTerrace)).toBe(3);
+});
+
+// The middle of the frame lies outside, beyond the window's wall.
+test.each([
+  ['a new floor without rooms', []],
+  [
+    'a terrace in the corner, drawn as a room',
+    [
+      { id: 'r1', pts: through(200, 200, 5800, 200, 5800, 11_800, 200, 11_800) },
+      { id: 'r2', pts: through(6200, 6200, 13_000, 6200, 13_000, 12_000, 6200, 12_000) },
+    ],
+  ],
+])('a radiator in the shorter wing of an L stands indoors: %s', (_, rooms) => {
+  const walls = wallsAround(through(0, 0, 13_000, 0, 13_000, 6000, 6000, 6000, 6000, 12_000, 0, 12_000));
+  const openings = [{ id: 'o1', wall: 'w4', kind: 'window', at: 2500, w: 1200 }];
+  const [level] = houseOf({ levels: [{ walls, openings, rooms }] }).levels;
+  archAddRadiators(level);
+  expect(level.items).toMatchObject([{ x: 5675, y: 8500, rot: 90 }]);
 });
