@@ -11,6 +11,11 @@ export const chatsStrings: Strings = {
     en: 'There is nothing to save: the chat has no messages',
     hy: 'Պահպանելու բան չկա. զրույցում հաղորդագրություններ չկան',
   },
+  'main.export.textOnly': {
+    ru: 'Здесь сохраняется только текст: оставьте предложенное окончание имени. Для Word выделите текст, скопируйте его и вставьте туда.',
+    en: 'Only text is saved here: keep the ending that was offered. For Word, select the text, copy it and paste it there.',
+    hy: 'Այստեղ պահպանվում է միայն տեքստ. թողեք անվան առաջարկված վերջավորությունը։ Word-ի համար նշեք տեքստը, պատճենեք և տեղադրեք այնտեղ։',
+  },
   'main.export.fallbackName': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },
   'main.export.chatHead': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },
   'main.export.mdFilter': { ru: 'Текст с разметкой', en: 'Markdown', hy: 'Markdown' },

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -58,6 +58,13 @@ test('a ready document is written as it is, under its own kind', async () => {
     Object.values(text),
   );
   expect((await save({ doc: 'pdf', ext: 'pdf' }, 'b.pdf')).text()).toBe('%PDF');
+});
+
+test('a text is not written under the name of a Word file', async () => {
+  writeFileSync(join(dir, 'e.docx'), 'comments');
+  const saved = await save({ doc: 'report' }, 'e.docx');
+  expect(saved.answer).toEqual({ ok: false, error: expect.stringContaining('Word') });
+  expect(saved.text()).toBe('comments');
 });
 
 test('nothing to save, a closed dialog and a failed write are told apart', async () => {

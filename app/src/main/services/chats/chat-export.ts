@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { chatsBridge, type ExportAnswer, type ExportRequest } from '../../../shared/channels/chats.ts';
+import { BINARY_EXT } from '../../../shared/file-types.ts';
 import { writeChosen } from '../../core/chosen-file.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
@@ -72,6 +73,9 @@ async function exportChat<Window>(
   if (canceled || !filePath) return { ok: false, canceled: true };
 
   const isPdf = doc !== undefined && request.ext === 'pdf';
+  // Text under the name of a Word file would open nowhere.
+  if (!isPdf && BINARY_EXT.has(extname(filePath).toLowerCase()))
+    return { ok: false, error: t('main.export.textOnly') };
   const ready = isPlainText(filePath) ? (request.plain ?? doc) : doc;
   const content = isPdf
     ? await page.printToPDF({ preferCSSPageSize: true, printBackground: true })
