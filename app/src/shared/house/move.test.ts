@@ -30,6 +30,22 @@ test('a dragged partition takes along the rooms beside it and what ends in it, b
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
 });
 
+test('where a passage turns around a dragged partition, its outline turns there still', () => {
+  const walls = [
+    ...wallsAround(through(0, 0, 9000, 0, 9000, 8000, 0, 8000)),
+    { id: 'p1', a: [5000, 0], b: [5000, 4000], t: 100 },
+    { id: 'p2', a: [0, 4000], b: [5000, 4000], t: 100 },
+  ];
+  const rooms = (y: number) => [
+    { id: 'r1', pts: through(200, 200, 4950, 200, 4950, y - 50, 200, y - 50) },
+    { id: 'r2', pts: through(5050, 200, 8800, 200, 8800, 7800, 200, 7800, 200, y + 50, 5050, y + 50) },
+  ];
+  const [level] = houseOf({ levels: [{ walls, rooms: rooms(4000) }] }).levels;
+  archShift(archWallRefs(level, wallIn(level, 'p2')), 0, -1000);
+  expect(level.rooms).toMatchObject(rooms(3000));
+  expect(wallIn(level, 'p1').b).toEqual([5000, 3000]);
+});
+
 test('a garage is dragged beside the house, and nothing behind their common wall follows', () => {
   const [level] = starter().levels;
   const garage = through(15_000, 10_000, 19_000, 10_000, 19_000, 14_000, 15_000, 14_000);

@@ -108,14 +108,19 @@ export function archAddSteps(level: Level, wall: Wall): void {
 
 /**
  * What a dragged wall takes along: the rooms beside it, and the walls that end in it. An outer wall also takes its
- * corners; a partition is torn off what it ends in itself.
+ * corners, and a partition those that it makes with others; it is torn off what it ends in itself.
  */
 export function archWallRefs(level: Level, wall: Wall): EndRef[] {
   const ends = [wall.a, wall.b];
-  const corners = wall.ext
-    ? ends.flatMap((end) => archEndsAt(level, end, wall)).map(({ point }) => point)
-    : [];
   const isAcross = (other: Wall) => Math.abs(dot(archDir(other), archNormal(wall))) > 0.5;
+  const isTurn = (end: Pt) =>
+    level.walls
+      .filter((other) => other !== wall && archNearWall(other, end).d < 1)
+      .every((other) => !other.ext && isAcross(other) && [other.a, other.b].some((p) => archSame(p, end)));
+  const corners = ends
+    .filter((end) => wall.ext || isTurn(end))
+    .flatMap((end) => archEndsAt(level, end, wall))
+    .map(({ point }) => point);
   const away = (point: Pt) => archNearWall(wall, point).d;
   const isNear = (point: Pt) => away(point) <= wall.t / 2 + 1;
   const joined = level.walls
