@@ -11,12 +11,16 @@ const COLOURS = { a: 'red', b: 'lime', c: 'blue', d: 'white' };
 
 test('edits in either window stay, and a file that is away or saved anew moves nothing', async () => {
   const folder = tempFolder();
-  const { videos } = libraryOf(folder);
+  const { videos, sounds, photos } = libraryOf(folder);
   const make = (name: keyof typeof COLOURS, seconds: number) =>
     makeMedia(join(videos, `${name}.mp4`), { picture: `color=${COLOURS[name]}:s=64x36:r=30`, seconds });
   for (const name of ['a', 'b', 'c', 'd'] as const) make(name, 3);
+  makeMedia(join(sounds, 'song.wav'), { sound: 'sine=440', seconds: 3 });
+  makeMedia(join(photos, 'map.png'), { picture: 'color=gray:s=64x36:r=1' });
   const clips = Object.keys(COLOURS).map((name) => ({ name: `${name}.mp4` }));
-  const film = { ratio: '16:9', ratioSet: true, res: '720p', clips };
+  const music = [{ name: 'song.wav', at: 0, from: 0, to: 3 }];
+  const over = [{ name: 'map.png', image: true, at: 11, from: 0, to: 1 }];
+  const film = { ratio: '16:9', ratioSet: true, res: '720p', clips, music, over };
   const { workspace, page, errors, saved } = await openFilmStudio(folder, film);
   onTestFinished(() => workspace.stop());
 
@@ -56,14 +60,16 @@ test('edits in either window stay, and a file that is away or saved anew moves n
   await shows('0-3 3-6 6-9 9-12');
 
   // A file is away and comes back, another one is saved anew, shorter: every clip keeps its place.
-  const missing = first.laneOf('v').locator('.is-missing');
-  const away = join(folder, 'b.mp4');
-  renameSync(join(videos, 'b.mp4'), away);
-  await expect.poll(() => missing.count()).toBe(1);
-  expect(await missing.innerText()).toContain('file is missing');
-  await shows('0-3 3-6 6-9 9-12');
-  renameSync(away, join(videos, 'b.mp4'));
-  await expect.poll(() => missing.count()).toBe(0);
+  const missing = first.root.locator('.is-missing');
+  const away = join(folder, 'away');
+  for (const file of [join(sounds, 'song.wav'), join(photos, 'map.png'), join(videos, 'b.mp4')]) {
+    renameSync(file, away);
+    await expect.poll(() => missing.count()).toBe(1);
+    expect(await missing.innerText()).toContain('file is missing');
+    await shows('0-3 3-6 6-9 9-12');
+    renameSync(away, file);
+    await expect.poll(() => missing.count()).toBe(0);
+  }
   renameSync(join(videos, 'b.mp4'), away);
   make('c', 1);
   await expect.poll(() => missing.count()).toBe(1);

@@ -49,7 +49,8 @@ async function photosOf(film: VideoState, { dir, items }: PhotoListing): Promise
 
 function takeListing(host: VideoHost, listing: VideoListing): void {
   const { film } = host;
-  const { items, music, coming, awayTitles, catalog, dir, jobsDir, cutOff, key, ffmpeg } = listing;
+  const { items, music, coming, awayTitles, catalog, cutOff, key, ffmpeg } = listing;
+  const { dir, jobsDir, soundDir, photoDir } = listing;
   forgetChanged(host, items);
   Object.assign(film, {
     items,
@@ -58,7 +59,7 @@ function takeListing(host: VideoHost, listing: VideoListing): void {
     awayTitles,
     cutOff,
     cat: catalog,
-    dirs: { video: dir, jobs: jobsDir },
+    dirs: { video: dir, jobs: jobsDir, sound: soundDir, photo: photoDir },
     key,
     ffmpeg,
     error: '',

@@ -51,7 +51,7 @@ export interface VideoState extends TimelineState {
   luts: readonly string[];
   cat: VideoCatalog | null;
   /** None until the first list has come. */
-  dirs: { readonly video: string; readonly jobs: string } | null;
+  dirs: Readonly<Record<'video' | 'jobs' | 'sound' | 'photo', string>> | null;
   /** Whether there is a key for paid runs. */
   key: boolean;
   /** Shown instead of the middle. */

@@ -72,6 +72,9 @@ export interface CutOffFilm {
 export interface VideoListing {
   readonly dir: string;
   readonly jobsDir: string;
+  /** Where a film's sounds and photos lie. */
+  readonly soundDir: string;
+  readonly photoDir: string;
   /** Oldest first. */
   readonly items: readonly VideoListItem[];
   /** A file is still being written: ask again in a few seconds. */

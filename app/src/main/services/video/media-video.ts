@@ -111,6 +111,8 @@ export function registerVideo<Event extends RecorderEvent>(
       ok: true,
       dir: d.video,
       jobsDir: d.jobs,
+      soundDir: d.sound,
+      photoDir: d.media,
       items: videos.items,
       pending: recordings.saveCutOff(d) || videos.pending || rest || coming.length > 0,
       coming,
