@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openProjectEditor } from '../frame/project-editor.ts';
 import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
+import { scheduleRun } from '../schedule/run-task.ts';
 import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
@@ -189,8 +190,17 @@ test('each chat begun from the phone gets a window of its own, and when there ar
     const shown = openWindowsOf('claude').find((col) => chatIdOfWindow(col) === begun);
     places.push(shown?.dataset.instanceId);
   }
-  vi.restoreAllMocks();
   expect(places).toEqual([1, 2, 3, 4, 5, 6, 2, 3].map((number) => `claude-${number}`));
+
+  // Nobody is there to close one of them for the scheduled task.
+  await scheduleRun({
+    ...{ id: 'a', kind: 'task', text: 'Baking list', time: '09:00', days: [], on: true },
+    ...{ agent: 'claude', project: '', alarm: false, phone: false },
+  });
+  vi.restoreAllMocks();
+  expect(openWindowsOf('claude').map((col) => col.textContent?.includes('Baking list'))).toEqual(
+    [1, 2, 3, 4, 5, 6].map((number) => number === 4),
+  );
 });
 
 test('what is written stays with its chat, whatever way the window takes to another', async () => {

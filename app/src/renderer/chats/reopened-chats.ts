@@ -2,7 +2,7 @@ import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
 import { isMediaAgent } from '../state/agents.ts';
-import { byRecency } from '../state/chats.ts';
+import { byRecency, openedForAway } from '../state/chats.ts';
 import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { chatIdOfWindow } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
@@ -25,6 +25,7 @@ export async function reopenChats(): Promise<void> {
     ?.outboxReopened?.()
     .catch(() => undefined);
   const queued = answer?.ok ? answer.chats : [];
+  for (const { chatId, isFromAway } of queued) if (isFromAway) openedForAway.add(chatId);
   for (const message of answer?.ok ? answer.open : []) noteFate(message);
   const cut = chatsCutByRestart();
   const withStudio = studioChatsOfBefore();

@@ -6,6 +6,7 @@ import { persistChatReplace } from '../chats/persist-chat.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { outboxAttachChat } from '../send/queue-events.ts';
 import { hasQueue } from '../state/agents.ts';
+import { openedForAway } from '../state/chats.ts';
 import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
@@ -43,6 +44,7 @@ async function open(agent: string): Promise<NewChatOutcome> {
   if (!instanceId) return { ok: false, reason: 'agent-column-missing' };
   startNewChatInWindow(agent, instanceId);
   const chat = ensureChat(agent, instanceId);
+  openedForAway.add(chat.id);
   // Stored while still empty, or the phone's list would not have it.
   persistChatReplace(agent, chat);
   let attached = await outboxAttachChat(agent, instanceId);

@@ -3,15 +3,15 @@ import { SCHEDULED_LABEL, TIMED_LABEL } from '../../shared/channels/outbox.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { chatStoreEnsureLoaded, chatStoreInit } from '../chats/chat-loading.ts';
 import { findPoolChat } from '../chats/chat-pool.ts';
+import { isAtWork } from '../chats/open-chat.ts';
 import { openChatInWindow, startNewChatInWindow } from '../chats/window-chat.ts';
 import { planStageOf } from '../plan/plan-stage.ts';
-import { isSendBusy } from '../send/busy.ts';
 import { instFollowups } from '../send/follow-ups.ts';
 import { messageEnds } from '../send/message-end.ts';
 import { performSend } from '../send/perform-send.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
 import { hasQueue } from '../state/agents.ts';
-import type { Chat } from '../state/chats.ts';
+import { type Chat, openedForAway } from '../state/chats.ts';
 import { birthProjects, chatProjectPath, enabledPaths } from '../state/projects.ts';
 import { nextReqId } from '../state/turns.ts';
 import { knownInst, type OnEnd } from '../state/windows.ts';
@@ -106,7 +106,7 @@ function openBehind({ agent, project }: ScheduleEntry, chat: Chat | undefined): 
     const col =
       open.length < MAX_WINDOWS_PER_AGENT
         ? openAgentWindow(agent, screen, open.length > 0)
-        : open.find((each) => isFree(each));
+        : open.filter(isFree).sort((a, b) => lastUsed(a) - lastUsed(b))[0];
     if (!col) return null;
     const { instanceId = '' } = col.dataset;
     if (chat) openChatInWindow(agent, instanceId, chat);
@@ -118,14 +118,20 @@ function openBehind({ agent, project }: ScheduleEntry, chat: Chat | undefined): 
   });
 }
 
-/** Behind another, at rest, and with nothing of the person's in it but perhaps an earlier task's chat. */
+const lastUsed = (col: HTMLElement) => chatIn(col)?.updatedAt ?? 0;
+
+/** An earlier task's, or one that was opened for whoever is away: nobody may be there to close its window. */
+const givesWay = ({ id }: Chat) =>
+  !running.has(id) && (openedForAway.has(id) || scheduleLoad().some(({ chatId }) => chatId === id));
+
+/** Behind another, at rest, and without a chat that the person opened at the desk. */
 function isFree(col: HTMLElement): boolean {
   const { instanceId = '' } = col.dataset;
   const chat = chatIn(col);
   return (
     col.matches('.is-bg:not(.awaits-words)') &&
-    (!chat || (!running.has(chat.id) && scheduleLoad().some(({ chatId }) => chatId === chat.id))) &&
-    !isSendBusy(col) &&
+    (!chat || givesWay(chat)) &&
+    !isAtWork(col) &&
     !hasSomethingToSend(col) &&
     !birthProjects.has(instanceId) &&
     instFollowups(instanceId).length === 0 &&

@@ -92,6 +92,7 @@ type ReopenedAnswer =
         readonly agent: string;
         readonly chatId: string;
         readonly writtenAt: number;
+        readonly isFromAway: boolean;
       }[];
       /** The messages at the end of each chat whose fate is still open. */
       readonly open: readonly QueuedMessage[];

@@ -301,7 +301,8 @@ test('a chat in which work was cut off stands open again, and one written to by 
       { s: 'canceled', at: Date.now() },
     ],
   );
-  const chats = (...ids: string[]) => ids.map((chatId) => ({ agent: 'claude', chatId, writtenAt: 1 }));
+  const chats = (...ids: string[]) =>
+    ids.map((chatId) => ({ agent: 'claude', chatId, writtenAt: 1, isFromAway: chatId !== 'cut-off' }));
   run.outbox.load();
   expect(run.outbox.takeReopened()).toEqual(
     chats('from-Telegram', 'cut-off', 'from-the-phone', 'cut-off-again'),

@@ -167,9 +167,10 @@ const asks = (r: OutboxRecord) =>
  * latest one at least. Told once: a mere reload has its windows.
  */
 export function takeReopened() {
-  const chats = [...reopened.values()].map(({ agent, chatId, qid }) => ({
+  const chats = [...reopened.values()].map(({ agent, chatId, qid, crid }) => ({
     ...{ agent, chatId },
     writtenAt: writtenAt.get(qid) ?? 0,
+    isFromAway: isFromAway(crid),
   }));
   reopened.clear();
   return chats;
