@@ -30,6 +30,19 @@ test('delete counts the time that a transition eats', () => {
   expect(lane(film)).toBe('A 0-10, B 9-12, + 20-22, C 22-25');
 });
 
+// The agent is told so, and moves them itself: twice would be too far.
+test.each([
+  { op: 'add', name: 'long.mp4', to: 5, at: 0 },
+  { op: 'trim', clip: 1, from: 5 },
+  { op: 'remove', clip: 1, ripple: true },
+])('%j leaves captions and sounds where they are', (operation) => {
+  const film = start({ clips: [clip('A', 10), clip('C', 30)] });
+  const before = lane(film);
+  cutAiApply(film, [operation]);
+  expect(lane(film)).not.toBe(before);
+  expect([lane(film, 't'), lane(film, 'a1')]).toEqual(['in 13-15, on 25-27', 's 22-25']);
+});
+
 test('delete takes the times that the snapshot rounded', () => {
   const film = start({ texts: [caption('in', 12.3337, 2)], marks: [{ at: 20.3337 }] });
   const [seen] = cutAiSnapshot(film).texts;
