@@ -3,9 +3,11 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { fail } from '../../../core/task-values.ts';
+import { WRITE_TEXT_LIMIT } from '../../edits/provider-edits.ts';
 import type { TaskSession } from '../session/task-session.ts';
 import { executeTaskTool } from './task-tools.ts';
 import { refusal, withAdvice } from './tool-advice.ts';
+import { specs } from './tool-catalog.ts';
 
 const SERVICES = join(import.meta.dirname, '../..');
 const ROOMS = [
@@ -71,4 +73,11 @@ test('a word names the files that it is about, and how the command ended', () =>
     'nothing to restore',
   );
   expect(refusal('TASK_OF_TOMORROW').word).toBe(texts.advice.TASK);
+});
+
+test('an agent knows beforehand how large a file may be that its command writes', () => {
+  const tools = specs({ fileEdit: true, commandExecute: true });
+  expect(tools.find(({ name }) => name === 'varnolt_command')?.description).toContain(
+    `text files of up to ${WRITE_TEXT_LIMIT / 1024} KB come back`,
+  );
 });
