@@ -55,6 +55,13 @@ test("the example plan of the tool's description goes through the doors, and onl
   ]);
 });
 
+test("an answer to the next message says nothing of an earlier message's open task", async () => {
+  const turn = await confirmedTurn();
+  const next = turn.startTurn('And how long is the other page?');
+  await next.edit('Old', 'Other');
+  expect(statusLine(next)).toEqual(['Не изменено: index.html']);
+});
+
 test('a declined plan changes nothing, and may not be proposed again as it is', async () => {
   const chat = openChat('ask');
   const turn = chat.startTurn();

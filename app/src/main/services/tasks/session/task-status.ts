@@ -61,9 +61,10 @@ export function statusFields(assessment: TaskAssessment) {
   });
 }
 
-/** Only a turn that worked on a task of its own plan gets a line. After a declined plan it would be an older task's. */
+/** Only a turn that worked on the task of its own message gets a line: any other would tell of an older task. */
 const hasStatus = (session: TaskSession | null | undefined): session is TaskSession =>
   session?.actedThisTurn() === true &&
+  orElse(session.holdsMessage, true) &&
   !orElse(session.messageTask, true) &&
   !orElse(session.messageDeclined, false);
 
