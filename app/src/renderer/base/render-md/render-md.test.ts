@@ -15,6 +15,10 @@ test.each([
   ['text\nnext line', '<p>text<br>next line</p>'],
   ['# One\n###### Six\n####### no', '<h1>One</h1><h6>Six</h6><p>####### no</p>'],
   ['a\n---\nb\n\n***', '<p>a</p><p>b</p>'],
+  [
+    '1. Why?\n\n   ________\n\n________\n________\n\n___',
+    '<ol><li>Why?<p>________</p></li></ol><p>________<br>________</p>',
+  ],
   ['> a\n> **b**\n\nc', '<blockquote><p>a<br><strong>b</strong></p></blockquote><p>c</p>'],
   ['- a\n- b\n  - c\n\ntext', '<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul><p>text</p>'],
   ['1. a\n\n   more\n2. b', '<ol><li>a<p>more</p></li><li>b</li></ol>'],

@@ -20,8 +20,9 @@ const HEADING = /^(#{1,6})\s+(.+)$/s;
 export const ITEM = /^( *)([-*]|\d{1,9}[.)])(?:[ \t]+(.*))?$/s;
 const TASK = /^\[([xXхХ~ ]?)\]\s+(\S.*)$/s;
 
+/** More than three underscores are a line to write on, as on a worksheet. */
 const isDivider = (line: string) =>
-  /^ *[-*_]/.test(line) && /^(?:-{3,}|\*{3,}|_{3,})$/.test(line.replace(/\s+/g, ''));
+  /^ *[-*_]/.test(line) && /^(?:-{3,}|\*{3,}|_{3})$/.test(line.replace(/\s+/g, ''));
 const isNumber = (marker: string | undefined) => marker !== '-' && marker !== '*';
 const indentOf = (line: string) => line.length - line.trimStart().length;
 const deeper = (place: Place): Place => ({ ...place, depth: place.depth + 1 });
