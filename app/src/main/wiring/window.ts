@@ -37,7 +37,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
   translate.register(registry);
   workspace.onPageLoaded(storageOnDisk(shell.pageStorage));
 
-  const keptStorage = registerKeptStorage(registry, join(userDataDir(), 'window-storage'));
+  const keptStorage = registerKeptStorage(registry, join(userDataDir(), 'window-storage'), shell.pageStorage);
 
   function open(): Promise<void> {
     const engines = [

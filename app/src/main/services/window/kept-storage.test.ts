@@ -5,13 +5,14 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { appBridge } from '../../../shared/channels/app.ts';
 import { registerKeptStorage } from './kept-storage.ts';
 
-function open(folder: string) {
+function open(folder: string, pageStorage = tempFolder()) {
   const calls = new Map<string, (event: unknown, ...args: never[]) => unknown>();
   const note = (channel: string, answer: (event: unknown, ...args: never[]) => unknown) =>
     void calls.set(channel, answer);
   const { save, hasLooseWords } = registerKeptStorage(
     { handle: note, on: note, validateSender: () => true },
     folder,
+    pageStorage,
   );
   const call = (channel: string, ...args: unknown[]) => calls.get(channel)?.({}, ...(args as never[]));
   return {
@@ -75,4 +76,16 @@ test('a page whose own storage holds as many writes is given nothing', async () 
   await first.save();
   const next = open(folder);
   expect([await next.kept(9), await next.kept(10), await next.kept()]).toEqual([entries, {}, entries]);
+});
+
+test('a page whose storage has lost writes from its middle is given all, unless its last ones are newer', async () => {
+  const [folder, pageStorage] = [join(tempFolder(), 'window-storage'), tempFolder()];
+  const first = open(folder, pageStorage);
+  const entries = { projects: 'new', 'sundrel.storageWhole': '10' };
+  for (const [key, value] of Object.entries(entries)) first.keep(key, value);
+  await first.save();
+  const line = '(ignoring error) /leveldb/000006.log: dropping 30028 bytes; Corruption: checksum mismatch\n';
+  writeFileSync(join(pageStorage, 'LOG'), `Recovering log #6\n${line}`);
+  const next = open(folder, pageStorage);
+  expect([await next.kept(10), await next.kept(11)]).toEqual([entries, {}]);
 });

@@ -19,7 +19,7 @@ const OF_ANSWERS = ['vnt.planDoc.', 'sundrel.providerWords.'];
 const UNFINISHED = '.tmp';
 
 /** Each entry has a file of its own. `save` is the step of the quit that writes what still waits. */
-export function registerKeptStorage<Event>(registry: Registry<Event>, folder: string) {
+export function registerKeptStorage<Event>(registry: Registry<Event>, folder: string, pageStorage: string) {
   /** By key; nothing for an entry that the page has removed. */
   const waiting = new Map<string, string | null>();
   let again: NodeJS.Timeout | undefined;
@@ -65,6 +65,17 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     return Number(waiting.get(COUNT) ?? entry?.[1] ?? 0);
   }
 
+  /** A full disk spoils the browser's log in the middle: it drops what stood there, and keeps the later count. */
+  async function hasDropped(): Promise<boolean> {
+    const report = await readFile(join(pageStorage, 'LOG'), 'utf8').catch(() => '');
+    return /dropping \d+ bytes/.test(report);
+  }
+
+  async function isWhole(writes: number): Promise<boolean> {
+    const count = await countOfWrites();
+    return writes > 0 && (writes > count || (writes === count && !(await hasDropped())));
+  }
+
   serve(registry, appBridge, {
     keepStored(_event, key, value) {
       // The last one is written last: the count comes after what it counts.
@@ -72,7 +83,7 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
       waiting.set(key, value);
       void save();
     },
-    keptStored: async (_event, writes) => (writes > 0 && (await countOfWrites()) <= writes ? {} : read()),
+    keptStored: async (_event, writes) => ((await isWhole(writes)) ? {} : read()),
   });
   return {
     save,
