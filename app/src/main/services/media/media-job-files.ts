@@ -7,7 +7,7 @@ import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '.
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { isSecretFile } from '../../core/safe/index.ts';
+import { isSecretFile, isThere } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { counted } from './at-work.ts';
 import { keepTrying } from './keep-trying.ts';
@@ -121,7 +121,8 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   /** Makes the folders too. Without that of the jobs an agent would need a wider plan, and a second card, for its first. */
   function ensure(dir: string): Dirs | null {
     const dirs = check(dir);
-    if (!dirs) return null;
+    // Else a project that was moved away would come back as an empty folder.
+    if (!dirs || !isThere(dirname(dirname(dir)))) return null;
     const folders = [dirs.jobs, dirs.media, dirs.video, dirs.sound].flatMap((folder) => folder ?? []);
     if (folders.some((folder) => writeDenyReason(join(folder, 'x.json')))) return null;
     return orElse(() => {

@@ -2,13 +2,14 @@ import {
   existsSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
   truncateSync,
   utimesSync,
 } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -308,6 +309,19 @@ test('the montage keeps its previous save, and a damaged file never replaces tha
   ).toEqual(['timeline.json\n.gitignore\n', '{"v', '{"v":1}', '{"v":3}', '{"v":4}']);
   expect(await s.videoSaveCut(s.dir, ' '.repeat(8 * 2 ** 20 + 1))).toEqual(NO);
   expect(await s.videoSaveTimeline(outside, '{}')).toEqual(NO);
+});
+
+test('a film that is open does not make the folder of its project anew once that was moved away', async () => {
+  const s = openVideoStudio(service);
+  await okOf(s.videoSaveCut(s.dir, '{"v":1}'));
+  const project = dirname(dirname(s.dir));
+  const away = join(tempFolder(), 'away');
+  renameSync(project, away);
+  expect(await s.videoSaveTimeline(s.dir, '{"v":2}')).toEqual(NO);
+  expect(await s.videoSaveCut(s.dir, '{"v":2}')).toEqual(NO);
+  expect(existsSync(project)).toBe(false);
+  renameSync(away, project);
+  await okOf(s.videoSaveCut(s.dir, '{"v":2}'));
 });
 
 test('LUT files come in under safe names, and only they are read', async () => {
