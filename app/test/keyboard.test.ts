@@ -87,4 +87,10 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   // What is typed into the terminal can be seen, whatever floats there.
   await keyboard.press('Control+Backquote');
   await page.locator('.xterm').click({ trial: true });
+
+  await keyboard.press('Control+Backquote');
+  await page.locator('#toggle-term').dblclick();
+  const mark = join(home, 'pressed-twice');
+  await keyboard.type(`touch ${mark}\n`);
+  await expect.poll(() => existsSync(mark)).toBe(true);
 });

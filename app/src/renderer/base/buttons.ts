@@ -9,6 +9,10 @@ export const firstPress =
     if (event.detail < 2) onClick(event);
   };
 
+/** The first press may have put the focus into a field that it opened: the rest of a double click leaves it there. */
+export const leaveFocus = (control: HTMLElement): void =>
+  control.addEventListener('mousedown', (event) => event.detail > 1 && event.preventDefault());
+
 /**
  * A button with its look and what it shows. Of a double click on one that switches or opens something only the first
  * press counts: the second would take it back.
@@ -21,8 +25,7 @@ export function button(
   const made = el('button', className, ...content);
   made.type = 'button';
   const once = firstPress(onClick);
-  // The first press may have put the focus into a field that it opened.
-  made.addEventListener('mousedown', (event) => event.detail > 1 && event.preventDefault());
+  leaveFocus(made);
   made.addEventListener('click', (event) => (made.ariaPressed || made.ariaExpanded ? once : onClick)(event));
   return made;
 }

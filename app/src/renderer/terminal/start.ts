@@ -1,13 +1,15 @@
 import './terminal.css';
-import { firstPress } from '../base/buttons.ts';
+import { firstPress, leaveFocus } from '../base/buttons.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { createTermPanel } from './term-panel.ts';
 
 export function startTerminal(): void {
   const place = document.getElementById('term-place');
-  if (!place) return;
+  const opener = document.getElementById('toggle-term');
+  if (!place || !opener) return;
   const { toggle } = createTermPanel(place);
-  document.getElementById('toggle-term')?.addEventListener('click', firstPress(toggle));
+  opener.addEventListener('click', firstPress(toggle));
+  leaveFocus(opener);
   const onShortcut = (event: KeyboardEvent) => {
     if (!isShortcut(event, 'terminal')) return;
     event.preventDefault();
