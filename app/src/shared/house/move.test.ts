@@ -30,6 +30,17 @@ test('a dragged partition takes along the rooms beside it and what ends in it, b
   expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual([4700 * 7600, 4700 * 3740, 4700 * 3740]);
 });
 
+test.each([
+  ['w5', -1000, 0, [4700 * 7600, 4700 * 3740, 4700 * 3740]],
+  ['w1', 0, -1000, [5700 * 8600, 3700 * 4740, 3700 * 3740]],
+])('the rooms also follow %s when an agent made it thinner and left their outlines', (id, dx, dy, areas) => {
+  const [level] = starter().levels;
+  const wall = wallIn(level, id);
+  wall.t /= 2;
+  archShift(archWallRefs(level, wall), dx, dy);
+  expect(level.rooms.map(({ pts }) => archArea(pts))).toEqual(areas);
+});
+
 test('where a passage turns around a dragged partition, its outline turns there still', () => {
   const walls = [
     ...wallsAround(through(0, 0, 9000, 0, 9000, 8000, 0, 8000)),

@@ -106,6 +106,9 @@ export function archAddSteps(level: Level, wall: Wall): void {
   }
 }
 
+/** How far off a wall's face a room's outline still goes with it: who writes a wall thinner may leave the outline. */
+const OUTLINE_REACH = 100;
+
 /**
  * What a dragged wall takes along: the rooms beside it, and the walls that end in it. An outer wall also takes its
  * corners, and a partition those that it makes with others; it is torn off what it ends in itself.
@@ -142,7 +145,11 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
       return s > 0 && s < archLen(other) && Math.abs(d - other.t / 2) <= 1;
     });
   const inRooms = level.rooms.flatMap(({ pts }) => pts);
-  const moving = [...corners, ...joined, ...inRooms.filter(isNear)];
+  const isOutline = (p: Pt) => {
+    const { d, s } = archNearWall(wall, p);
+    return isNear(p) || (s > 0 && s < archLen(wall) && d <= wall.t / 2 + OUTLINE_REACH);
+  };
+  const moving = [...corners, ...joined, ...inRooms.filter(isOutline)];
   return archRefs(
     new Set([...ends, ...moving.filter((p) => !left.includes(p) && !(inRooms.includes(p) && stays(p)))]),
   );
