@@ -4,6 +4,8 @@ import { openProjectEditor } from '../frame/project-editor.ts';
 import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { scheduleRun } from '../schedule/run-task.ts';
+import { sendInColumn } from '../send/composer.ts';
+import { inputOf } from '../send/send-button.ts';
 import { moveUnsent, writeUnsent } from '../send/unsent-text.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
@@ -11,7 +13,7 @@ import { birthProjects, loadProjectsList, projects } from '../state/projects.ts'
 import { noteStudioChats, studioChatsOfBefore } from '../state/studio-chats.ts';
 import { chatIdOfWindow, claudeInstances, xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
-import { openWindowsOf } from '../windows/lookups.ts';
+import { feedOf, openWindowsOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
@@ -193,14 +195,24 @@ test('each chat begun from the phone gets a window of its own, and when there ar
   expect(places).toEqual([1, 2, 3, 4, 5, 6, 2, 3].map((number) => `claude-${number}`));
 
   // Nobody is there to close one of them for the scheduled task.
-  await scheduleRun({
-    ...{ id: 'a', kind: 'task', text: 'Baking list', time: '09:00', days: [], on: true },
-    ...{ agent: 'claude', project: '', alarm: false, phone: false },
-  });
-  vi.restoreAllMocks();
+  const runTask = () =>
+    scheduleRun({
+      ...{ id: 'a', kind: 'task', text: 'Baking list', time: '09:00', days: [], on: true },
+      ...{ agent: 'claude', project: '', alarm: false, phone: false },
+    });
+  await runTask();
   expect(openWindowsOf('claude').map((col) => col.textContent?.includes('Baking list'))).toEqual(
     [1, 2, 3, 4, 5, 6].map((number) => number === 4),
   );
+
+  // Those with which the person has gone on at the desk are theirs.
+  for (const col of openWindowsOf('claude')) {
+    Object.assign(inputOf(col) ?? {}, { value: 'Go on' });
+    sendInColumn(col);
+    feedOf(col)?.replaceChildren();
+  }
+  expect(await runTask()).toBe('noWindow');
+  vi.restoreAllMocks();
 });
 
 test('what is written stays with its chat, whatever way the window takes to another', async () => {

@@ -3,6 +3,7 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { noteSeen } from '../chats/running-turns.ts';
 import { calls } from '../state/calls/index.ts';
+import { openedForAway } from '../state/chats.ts';
 import { instOf } from '../state/windows.ts';
 import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
@@ -74,6 +75,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   inst.quotes = [];
   repaint(col);
   noteSeen();
+  openedForAway.delete(inst.chat?.id ?? '');
   // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
   const { write } = visitOf(col);
   const onRefused = (isStop = false) =>

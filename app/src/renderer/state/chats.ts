@@ -49,7 +49,10 @@ export function chatsOf(agent: string): Chat[] {
 export const findLoadedChat = (agent: string, chatId: string): Chat | null =>
   chatsOf(agent).find(({ id }) => id === chatId) ?? null;
 
-/** The chats that the workspace opened by itself for whoever is away, who can write only to one that stands open. */
+/**
+ * The chats that the workspace opened by itself for whoever is away, who can write only to one that stands open. Once
+ * the person writes to one at the desk, it is theirs.
+ */
 export const openedForAway = new Set<string>();
 
 export const byRecency = (a: Chat, b: Chat): number => b.updatedAt - a.updatedAt;
