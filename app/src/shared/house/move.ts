@@ -106,7 +106,7 @@ export function archAddSteps(level: Level, wall: Wall): void {
   }
 }
 
-/** How far off a wall's face a room's outline still goes with it: who writes a wall thinner may leave the outline. */
+/** How far off its face a wall that has no outline on it takes one along: an agent may make it thinner and leave them. */
 const OUTLINE_REACH = 100;
 
 /**
@@ -145,11 +145,12 @@ export function archWallRefs(level: Level, wall: Wall): EndRef[] {
       return s > 0 && s < archLen(other) && Math.abs(d - other.t / 2) <= 1;
     });
   const inRooms = level.rooms.flatMap(({ pts }) => pts);
-  const isOutline = (p: Pt) => {
+  const isLeft = (p: Pt) => {
     const { d, s } = archNearWall(wall, p);
-    return isNear(p) || (s > 0 && s < archLen(wall) && d <= wall.t / 2 + OUTLINE_REACH);
+    return s > 0 && s < archLen(wall) && d <= wall.t / 2 + OUTLINE_REACH;
   };
-  const moving = [...corners, ...joined, ...inRooms.filter(isOutline)];
+  const outlines = inRooms.filter(inRooms.some(isNear) ? isNear : isLeft);
+  const moving = [...corners, ...joined, ...outlines];
   return archRefs(
     new Set([...ends, ...moving.filter((p) => !left.includes(p) && !(inRooms.includes(p) && stays(p)))]),
   );
