@@ -187,7 +187,8 @@ function isAheadOf(p: Pt, way: Pt, { a, b }: Wall): boolean {
 
 /**
  * The wall's normal at `s` that points indoors: to the side that has a room. Where both sides or neither have one, as on a
- * new floor or at a terrace, the outer walls tell; where they don't close, it points to the middle of `frame`.
+ * new floor or at a terrace, it is the side with outer walls all around. Where that doesn't tell either, as between a house
+ * and its garage, it points to the middle of `frame`.
  */
 export function archInward(level: Level, wall: Wall, s: number, frame: Box): Pt {
   const p = archAlong(wall, s);
@@ -196,15 +197,17 @@ export function archInward(level: Level, wall: Wall, s: number, frame: Box): Pt 
   const places = [0, -BESIDE_A_PARTITION, BESIDE_A_PARTITION].map((by) =>
     archAlong(wall, clamp(s + by, 0, archLen(wall))),
   );
+  const beside = (place: Pt, side: number) => moved(place, n, side * (wall.t / 2 + INTO_THE_ROOM));
   const hasRoom = (side: number) =>
     places
-      .map((place) => moved(place, n, side * (wall.t / 2 + INTO_THE_ROOM)))
+      .map((place) => beside(place, side))
       .some((place) => level.rooms.some(({ pts }) => archInPoly(pts, place)));
-  const outer = level.walls.filter((other) => other.ext && other !== wall);
+  const outer = level.walls.filter(({ ext }) => ext);
   const isWalledIn = (side: number) =>
-    outer.filter((other) => isAheadOf(p, [n[0] * side, n[1] * side], other)).length % 2 === 1;
-  const [ahead, behind] =
-    [hasRoom, isWalledIn].map((is) => [is(1), is(-1)]).find(([one, other]) => one !== other) ?? [];
-  const isAhead = ahead === behind ? dot(minus(middleOf(frame), p), n) >= 0 : ahead;
+    ([0, 90, 180, 270] as const).every((rot) =>
+      outer.some((other) => isAheadOf(beside(p, side), turned(n, rot), other)),
+    );
+  const tells = [hasRoom, isWalledIn].find((isIndoors) => isIndoors(1) !== isIndoors(-1));
+  const isAhead = tells ? tells(1) : dot(minus(middleOf(frame), p), n) >= 0;
   return isAhead ? n : [-n[0], -n[1]];
 }

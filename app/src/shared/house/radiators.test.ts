@@ -37,3 +37,20 @@ test.each([
   archAddRadiators(level);
   expect(level.items).toMatchObject([{ x: 5675, y: 8500, rot: 90 }]);
 });
+
+test('a window between the house and a conservatory has its radiator in the house, also beside a garage', () => {
+  const [house, garage, conservatory] = [
+    through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000),
+    through(10_000, 1000, 14_000, 1000, 14_000, 7000, 10_000, 7000),
+    through(0, 7000, -4000, 7000, -4000, 1000, 0, 1000),
+  ];
+  const wings = [garage, conservatory].flatMap((outline, wing) =>
+    wallsAround(outline)
+      .slice(0, 3)
+      .map((wall) => ({ ...wall, id: `g${wing}${wall.id}` })),
+  );
+  const openings = [{ id: 'o1', wall: 'w4', kind: 'window', at: 4000, w: 1200 }];
+  const [level] = houseOf({ levels: [{ walls: [...wallsAround(house), ...wings], openings }] }).levels;
+  archAddRadiators(level);
+  expect(level.items).toMatchObject([{ x: 325, y: 4000 }]);
+});
