@@ -7,7 +7,9 @@ import { moveChat } from '../chats/chat-actions.ts';
 import { everyChat } from '../chats/chat-pool.ts';
 import { changeEntry, scheduleLoad } from '../schedule/entries.ts';
 import { moveUnsent } from '../send/unsent-text.ts';
-import { changeProjects, chatProjectPath, projectAt, projects, saveProjectsList } from '../state/projects.ts';
+import { calls } from '../state/calls/index.ts';
+import { chatProjectPath, projectAt, projects, saveProjectsList } from '../state/projects.ts';
+import { moveStudios } from '../studio/moved-studios.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
 
 /** By path; true for a folder whose place a link has taken. */
@@ -26,20 +28,23 @@ export const missingText = (path: string): string =>
 async function chooseAgain(path: string): Promise<void> {
   const isElsewhere = missing.get(path);
   const chosen = await sundrel().chooseProject();
-  if (chosen && isElsewhere === false) followFolder(path, chosen);
+  if (chosen && isElsewhere === false) await followFolder(path, chosen);
   if (chosen) await refreshProjectsAvailability();
 }
 
-/** A folder that was renamed or moved is the same project, with its look, its chats and its scheduled tasks. */
-function followFolder(from: string, to: string): void {
+/** A folder that was renamed or moved is the same project, with its look, its chats, its studios and its scheduled tasks. */
+async function followFolder(from: string, to: string): Promise<void> {
   const project = projectAt(from);
   if (!project || from === to) return;
+  const openStudiosAgain = moveStudios(from, to);
   for (const { agent, chat } of everyChat()) if (chatProjectPath(chat) === from) moveChat(agent, chat, to);
   for (const { id, project: place } of scheduleLoad())
     if (place === from) changeEntry(id, (entry) => void Object.assign(entry, { project: to }));
   moveUnsent(from, to);
   projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
-  changeProjects();
+  calls.renderProjects();
+  await saveProjectsList();
+  openStudiosAgain();
 }
 
 export function showAvailability(item: HTMLElement): void {
