@@ -30,6 +30,7 @@ import {
   archWallRefs,
 } from '../../../shared/house/move.ts';
 import { archHoldOpenings, archSlide } from '../../../shared/house/openings.ts';
+import { archRoomSteps } from '../../../shared/house/room-steps.ts';
 import { type ArchSheetState, archLevel, archScale, archSelected } from '../sheet-state.ts';
 import { onGrid } from './tools.ts';
 
@@ -75,6 +76,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const slant = Math.hypot(1, joined[0]?.slide ?? 0);
   const ends = refs.filter(({ point }) => point === wall.a || point === wall.b);
   const settles = stack.map(({ level }) => archHoldOpenings(level, refs));
+  const steps = stack.map((storey) => archRoomSteps(storey.level, storey.wall, refs));
   const shiftHanging = archThingShift(stack.flatMap((storey) => archHangingOn(storey.level, storey.wall)));
   const inSteps = (way: number) => archToGrid(way, archSnapBase(archScale(sheet)));
   return (p) => {
@@ -82,6 +84,7 @@ function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
     const way = inSteps(across * slant) / slant;
     const aside = moved([0, 0], n, way);
     for (const { ref, slide } of joined) archShift([ref], ...moved(aside, u, slide * way));
+    for (const step of steps) step(aside);
     const isAlong = !wall.ext && Math.abs(along) > Math.abs(across);
     const by = isAlong ? moved(aside, u, inSteps(along)) : aside;
     if (isAlong) archShift(ends, ...by);

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { through } from './drawings/figure.ts';
+import type { Pt } from './model.ts';
+import { archShift, archWallRefs } from './move.ts';
+import { archRoomSteps } from './room-steps.ts';
+import { houseOf, wallIn, wallsAround } from './testing/houses.ts';
+
+/** Three bedrooms along a corridor, each with a wall of its own towards it. */
+function bedrooms() {
+  const partitions = [
+    [0, 4000, 3000, 4000],
+    [3000, 4000, 6000, 4000],
+    [6000, 4000, 9000, 4000],
+    [3000, 0, 3000, 4000],
+    [6000, 0, 6000, 4000],
+  ].map((ends, index) => {
+    const [a, b] = through(...ends);
+    return { id: `p${index + 1}`, a, b, t: 100 };
+  });
+  const walls = [...wallsAround(through(0, 0, 9000, 0, 9000, 8000, 0, 8000)), ...partitions];
+  const rooms = [{ id: 'r1', pts: through(200, 4050, 8800, 4050, 8800, 7800, 200, 7800) }];
+  const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+  return level;
+}
+
+function drag(level: ReturnType<typeof bedrooms>, id: string, ...ways: number[]) {
+  const wall = wallIn(level, id);
+  const refs = archWallRefs(level, wall);
+  const step = archRoomSteps(level, wall, refs);
+  for (const way of ways) {
+    const by: Pt = [0, way];
+    archShift(refs, ...by);
+    step(by);
+  }
+  return level.rooms[0]?.pts;
+}
+
+test.each([
+  ['p3', 1000, through(200, 4050, 5950, 4050, 5950, 5050, 8800, 5050)],
+  ['p3', -1000, through(200, 4050, 6050, 4050, 6050, 3050, 8800, 3050)],
+  ['p1', 1000, through(200, 5050, 3050, 5050, 3050, 4050, 8800, 4050)],
+  ['p2', 1000, through(200, 4050, 2950, 4050, 2950, 5050, 6050, 5050, 6050, 4050, 8800, 4050)],
+])('a corridor gets a step where only %s of the walls along it is dragged by %i mm', (id, way, front) => {
+  const level = bedrooms();
+  const before = bedrooms().rooms[0]?.pts;
+  expect(drag(level, id, 500, way)).toEqual([...front, ...through(8800, 7800, 200, 7800)]);
+  expect(drag(level, id, -way)).toEqual(before);
+  expect(drag(level, id, way, 0)).toEqual(before);
+});
+
+test('a room beside two outer walls in one line gets the step that they get', () => {
+  const walls = wallsAround(through(0, 0, 5000, 0, 9000, 0, 9000, 8000, 0, 8000));
+  const rooms = [{ id: 'r1', pts: through(200, 200, 8800, 200, 8800, 7800, 200, 7800) }];
+  const [level] = houseOf({ levels: [{ walls, rooms }] }).levels;
+  expect(drag(level, 'w2', -1000)).toEqual(
+    through(200, 200, 5200, 200, 5200, -800, 8800, -800, 8800, 7800, 200, 7800),
+  );
+});

@@ -1,0 +1,92 @@
+// Two walls in one line may have one room beside both. Where only one of them is dragged, the room's outline gets a step.
+import {
+  archDir,
+  archLen,
+  archNearWall,
+  archNormal,
+  archSame,
+  dot,
+  minus,
+  moved,
+  roundTo,
+} from './geometry.ts';
+import type { Level, Pt, Wall } from './model.ts';
+import type { EndRef } from './move.ts';
+
+/** An end of the wall where the next one goes straight on. */
+interface Joint {
+  readonly at: Pt;
+  /** Along the wall, from its start to its end, or back. */
+  readonly out: number;
+  /** Of the wall that stands in the step. */
+  readonly t: number;
+}
+
+function jointsOf(level: Level, wall: Wall, moving: ReadonlySet<Pt>): Joint[] {
+  const isInLine = (other: Wall) => Math.abs(dot(archDir(other), archNormal(wall))) < 0.02;
+  const jointAt = (at: Pt, out: number): Joint[] => {
+    const next = level.walls.filter(
+      (other) =>
+        other !== wall &&
+        other.ext === wall.ext &&
+        archLen(other) >= 1 &&
+        [other.a, other.b].some((p) => archSame(p, at)),
+    );
+    const across = next.filter((other) => !isInLine(other)).map(({ t }) => t);
+    const t = wall.ext ? wall.t : Math.max(0, ...across);
+    const isLeft = ({ a, b }: Wall) => !moving.has(a) || !moving.has(b);
+    return next.some((other) => isInLine(other) && isLeft(other)) ? [{ at: [...at], out, t }] : [];
+  };
+  return [...jointAt(wall.a, -1), ...jointAt(wall.b, 1)];
+}
+
+/** The outline without corners at which it goes straight on. */
+function straightened(outline: readonly Pt[]): Pt[] {
+  const corners: Pt[] = [];
+  for (const [index, p] of outline.entries()) {
+    const [a, b] = [corners.at(-1) ?? outline.at(-1), outline[index + 1] ?? corners[0]];
+    if (!a || !b || archNearWall({ a, b }, p).d >= 1) corners.push(p);
+  }
+  // A wall may be dragged until nothing is left of the room, and back.
+  return corners.length < 3 ? [...outline] : corners;
+}
+
+/** Remembers the rooms beside the wall, of which `refs` move with it. The answer is told how far they went. */
+export function archRoomSteps(level: Level, wall: Wall, refs: readonly EndRef[]): (by: Pt) => void {
+  const [u, n] = [archDir(wall), archNormal(wall)];
+  const moving = new Set(refs.map(({ point }) => point));
+  const joints = jointsOf(level, wall, moving);
+
+  /** The corners that a side of a room needs once the wall has gone some way. */
+  function stepsIn(p: Pt, q: Pt): ((way: number) => Pt[])[] {
+    const off = dot(minus(p, wall.a), n);
+    const isBeside = Math.abs(off) <= wall.t / 2 + 1 && Math.abs(dot(minus(q, p), n)) < 1;
+    const forward = Math.sign(dot(minus(q, p), u));
+    const isWithin = ({ at }: Joint) =>
+      [minus(at, p), minus(q, at)].every((part) => dot(part, u) * forward > wall.t / 2 + 1);
+    return (forward > 0 ? joints : joints.toReversed())
+      .filter((joint) => isBeside && isWithin(joint))
+      .map(({ at, out, t }) => (way) => {
+        // The outline stays on the face of the wall in the step.
+        const aside = (Math.sign(way) * Math.sign(off) * out * t) / 2;
+        const stays = moved(moved(at, n, off), u, aside);
+        const goes = moved(stays, n, way);
+        const corners = out === forward ? [goes, stays] : [stays, goes];
+        return corners.map(([x, y]): Pt => [roundTo(x, 1), roundTo(y, 1)]);
+      });
+  }
+
+  const rooms = level.rooms.flatMap((room) => {
+    const outline = straightened(room.pts);
+    const sides = outline.map((p, index) => ({
+      p,
+      steps: stepsIn(p, outline[index + 1] ?? (outline[0] as Pt)),
+    }));
+    return sides.some(({ p, steps }) => steps.length > 0 || moving.has(p)) ? [{ room, sides }] : [];
+  });
+  return (by) => {
+    const way = dot(by, n);
+    for (const { room, sides } of rooms)
+      room.pts = straightened(sides.flatMap(({ p, steps }) => [p, ...steps.flatMap((step) => step(way))]));
+  };
+}
