@@ -19,6 +19,7 @@ import { starter } from '../../../shared/house/testing/houses.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
+import { turnLooks } from '../evidence/project/turn-changes.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { put } from '../media/testing/studio.ts';
 import { moveFile } from './controlled-file-move.ts';
@@ -348,6 +349,9 @@ test('a file of code gets a new name, though its functions stand in the old one 
   return sum * (1 - discount);
 }
 `;
+  const answer = () => turnLooks('claude', 'claude-1', '').duplicateLook;
+  // What the tests before this one changed.
+  answer();
   const turn = openTurn({ 'cart.ts': total, 'old/copy.ts': total });
   const { files, at, text, read, readMap, root } = turn;
   read('old/copy.ts');
@@ -355,6 +359,7 @@ test('a file of code gets a new name, though its functions stand in the old one 
   const moved = await moverOf(turn)('cart.ts', 'basket.ts');
   expect(moved).toMatchObject({ ok: true });
   expect([existsSync(at('cart.ts')), text('basket.ts')]).toEqual([false, total]);
+  expect(answer()?.names.definitions).toEqual([]);
   const again = await files.create({ path: at('cart.ts'), content: total });
   expect(again.text).toContain('basket.ts:1 (totalOf)');
 });

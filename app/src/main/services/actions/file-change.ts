@@ -176,6 +176,7 @@ export function followFileChange(
       userText: staging ? null : turn.userText,
       changePermission: isFinal ? permission : (taskGrant() ?? 'CARD_AHEAD'),
       turnWindow: turn.instanceId,
+      ...(turn.movedFrom && { turnBefore: newText }),
       taskStateFacts: taskStateFactsOf({ readTaskIntent, stepTargets: [path] }),
     });
     noteVerdict(readMap, path, staging ? null : { ...change, kind }, verdict);

@@ -53,7 +53,7 @@ export type ProposalRequest = {
     attemptFacts: object;
     verificationFacts: RunFacts;
     turnWindow: string;
-    /** The file's text before a change that a run has already written. */
+    /** The file's text before a change that a run has already written, and that of a file which only moves. */
     turnBefore: string;
     wordParams: object;
   }>;

@@ -99,3 +99,26 @@ export function isRenaming(before: string | null | undefined, after: string | nu
     return now === old || newNames.get(old) === now;
   });
 }
+
+const wordsOf = (text: string): string[] => text.match(WORD) ?? [];
+const inOrder = (text: string): string =>
+  ` ${wordsOf(text)
+    .map((word) => `${word} `)
+    .join('')}`;
+const sorted = (text: string): string => wordsOf(text).sort().join(' ');
+
+/**
+ * Tells of lines of the changed text, counted from 1, whether they are old ones. A formatter breaks them anew, sets
+ * other quotes and commas, and sorts imports; but it brings no word that wasn't there.
+ */
+export function oldLines(
+  before: string | null | undefined,
+  after: string,
+): (from: number, to?: number) => boolean {
+  if (!before) return () => false;
+  let old: { isAll: boolean; words: string; lines: string[] } | undefined;
+  return (from, to) => {
+    old ??= { isAll: sorted(before) === sorted(after), words: inOrder(before), lines: after.split('\n') };
+    return old.isAll || old.words.includes(inOrder(old.lines.slice(from - 1, to).join('\n')));
+  };
+}

@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path';
 import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
 import { namesIn } from '../../../core/look-up.ts';
-import { isRenaming } from './changed-part.ts';
+import { isRenaming, oldLines } from './changed-part.ts';
 import { recordFor } from './enabled-projects.ts';
 import { excludedFile, isLivePlace } from './left-out.ts';
 import { type FileFacts, fileFacts, isCode, isDocument, keyOf } from './project-snapshot-facts.ts';
@@ -50,6 +50,7 @@ interface Change {
   readonly real: string;
   readonly before: FileFacts | null;
   readonly after: FileFacts;
+  readonly areOld: ReturnType<typeof oldLines>;
 }
 
 export const noFindings = (state: ScanState): DuplicateFindings => ({
@@ -80,7 +81,11 @@ export function duplicateFacts(
 
   const facts = factsOf(record, real, after);
   if (!facts) return null;
-  const change = { record, real, before: before ? factsOf(record, real, before) : null, after: facts };
+  const change = {
+    ...{ record, real, after: facts },
+    before: before ? factsOf(record, real, before) : null,
+    areOld: oldLines(before, after),
+  };
   const symbols = exportersOfNewNames(change);
   const definitions = [...secondRules(change), ...secondBodies(change)];
   const overlaps = overlapsOf(change, new Set(definitions.map(({ path }) => path)), most);
@@ -155,6 +160,7 @@ function secondBodies(change: Change): SecondDefinition[] {
   return change.after.bodies.flatMap(({ name, line, key }) => {
     if (hadKeys.has(key)) return [];
     return othersUnder(change, change.record.bodies, key).flatMap(({ path, facts }) => {
+      if (change.areOld(line)) return [];
       const same = facts?.bodies.filter((body) => body.key === key) ?? [];
       // Two old twins of one name that get the same mend are no new duplicate.
       if (hadNames.has(name) && same.some((body) => body.name === name)) return [];
@@ -165,7 +171,7 @@ function secondBodies(change: Change): SecondDefinition[] {
 
 /** Lines that more files share than a word can name are a habit of the project, which one of the files shows. */
 function overlapsOf(
-  { record, real, before, after }: Change,
+  { record, real, before, after, areOld }: Change,
   named: Set<string>,
   most: number,
 ): OverlapPlace[] {
@@ -176,13 +182,15 @@ function overlapsOf(
     if (seen.has(key)) continue;
     seen.add(key);
     const others = [...pathsUnder(runsIndex(record, after), key)].filter((path) => path !== real);
+    const [line, endLine] = [starts[at] as number, ends[at] as number];
+    if (others.every((path) => named.has(path)) || areOld(line, endLine)) continue;
     const isHabit = others.length > most;
     for (const path of isHabit ? others.slice(0, 1) : others) {
       if (named.has(path)) continue;
       named.add(path);
       const runs = record.files.get(path)?.facts?.runs;
       const otherLine = runs?.starts[runs.keys.indexOf(key)] ?? null;
-      overlaps.push({ line: starts[at] as number, endLine: ends[at] as number, path, otherLine });
+      overlaps.push({ line, endLine, path, otherLine });
       if (overlaps.length === most) return overlaps;
     }
   }

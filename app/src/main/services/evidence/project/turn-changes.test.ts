@@ -78,6 +78,26 @@ test.each(['b.js', 'a.js'])(
   },
 );
 
+test.each([
+  ['x.rs', 'ask(Boat { a: 1, b: 2, c: 3, d: 4, e: 5, f: 6, g: 7, h: 8 });'],
+  ['x.js', `function ask() {\n${"  say('a');\n".repeat(8)}}`],
+])(
+  'a formatter makes no new copies of old code in %s, but a piece copied beside it is one',
+  async (name, old) => {
+    const formatted = old
+      .replace(' });', ',\n});')
+      .replace(/ (?=\w: )/g, '\n')
+      .replaceAll("'", '"');
+    const piece = [1, 2, 3, 4, 5, 6, 7, 8].map((n) => `copied(${n});\n`).join('');
+    const { change, marks } = project({ [`a/${name}`]: old, [`b/${name}`]: old, [`c/${name}`]: piece });
+    change('EDIT', { [`a/${name}`]: formatted });
+    change('EDIT', { [`b/${name}`]: `${piece}${formatted}` });
+    const { overlaps, definitions } = answer().duplicateLook?.names ?? {};
+    expect([overlaps, definitions]).toMatchObject([[{ from: `b/${name}`, path: `c/${name}` }], []]);
+    await expect.poll(marks).toEqual([`yellow b/${name} c/${name}`]);
+  },
+);
+
 test('a mark ends when the person deletes or mends what it speaks of', async () => {
   const long = 'word '.repeat(600);
   const { change, marks, write, changed, at } = project({ 'a.js': longFunction('fill'), 'long.md': long });

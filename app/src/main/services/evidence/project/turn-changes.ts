@@ -32,7 +32,7 @@ function turnOf(key: string): TurnChangeRecord {
   return turn;
 }
 
-/** Called before a change lands; for one that a run has already written, with the text `before` it. */
+/** Called before a change lands; for one that a run has already written, and for a moved file, with the text `before`. */
 export function noteTurnChange(
   providerId: string,
   window: WindowRef,

@@ -1,8 +1,9 @@
 import { capped } from '../../../../control-core/reports/counts.ts';
 import type { TreeMark } from '../../../../shared/channels/tree-marks.ts';
-import { isRenaming } from './changed-part.ts';
+import { oldLines } from './changed-part.ts';
 import {
   type DuplicateFindings,
+  duplicateFacts,
   noFindings,
   type OverlapPlace,
   type SecondDefinition,
@@ -10,6 +11,7 @@ import {
 } from './duplicate-facts.ts';
 import { type DuplicateNames, withRelativePath } from './duplicate-names.ts';
 import { relOfPath } from './enabled-projects.ts';
+import { MAX_MATCHES } from './snapshot-record.ts';
 import { readText } from './snapshot-walk.ts';
 import { marksOf, publishMarks } from './tree-marks.ts';
 import { canBeWeighed, type TurnChangeRecord } from './turn-record.ts';
@@ -46,12 +48,12 @@ export function turnDuplicateLook(turn: TurnChangeRecord | null | undefined): Tu
     const text = readText(real);
     const now = turnFindings(real, text);
     if (!now || !before) return null;
-    const added = addedSince(before, now);
+    const added = writtenAnew(addedSince(before, now), real, old, text);
     markFile(real, now, added);
     const from = relOfPath(real);
     definitions.push(...added.secondDefinitions.map((place) => ({ ...withRelativePath(place), from })));
     // The agent has dealt with these once, and the person may have agreed to them.
-    if (!overlapsSettled && !(added.overlaps.length > 0 && isRenaming(old, text)))
+    if (!overlapsSettled)
       overlaps.push(...added.overlaps.map((place) => ({ ...withRelativePath(place), from })));
   }
   const opinions = turn.opinions.map(({ path, otherPath }) => ({
@@ -81,6 +83,18 @@ function addedSince(before: Places, now: Places): Places {
   return {
     secondDefinitions: now.secondDefinitions.filter((place) => !defined.has(identity(place))),
     overlaps: now.overlaps.filter(({ path }) => !overlapped.has(path)),
+  };
+}
+
+/** Without the old lines that a formatter or a new name has made equal to those of another file. */
+function writtenAnew(added: Places, real: string, old: string | null, text: string | null): Places {
+  const { secondDefinitions, overlaps } = added;
+  if (!old || text === null || secondDefinitions.length + overlaps.length === 0) return added;
+  const areOld = oldLines(old, text);
+  const brought = new Set(duplicateFacts(real, old, text, MAX_MATCHES)?.overlaps.map(({ path }) => path));
+  return {
+    secondDefinitions: secondDefinitions.filter(({ line }) => !areOld(line)),
+    overlaps: overlaps.filter(({ path }) => brought.has(path)),
   };
 }
 
