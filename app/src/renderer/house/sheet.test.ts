@@ -225,6 +225,25 @@ test.each([
   },
 );
 
+test('an upper wall in two pieces follows the one below it, and no step stays behind between them', async () => {
+  const house = starter();
+  const [ground] = house.levels;
+  const pieces = through(5000, 6000, 9000, 6000, 15_000, 6000);
+  const upper = {
+    ...ground,
+    id: 'l2',
+    walls: [0, 1].map((at) => ({ id: `u${at}`, a: pieces[at], b: pieces[at + 1], t: 400, ext: true })),
+    openings: [],
+    rooms: [],
+  } as Level;
+  const { sheet } = await openHouse(archSerialize({ ...house, levels: [ground, upper] }));
+  dragOf(sheet, { type: 'wall', id: 'w1' }, [8000, 6000])?.([8000, 4476]);
+  expect(sheet.m.levels[1]?.walls.map(({ a, b }) => [a, b])).toEqual([
+    through(5000, 4476, 9000, 4476),
+    through(9000, 4476, 15_000, 4476),
+  ]);
+});
+
 test("a partition's end under a window is left to the window, so that a drag of that slants nothing", async () => {
   const { sheet } = await openHouse(archSerialize(starter()));
   Object.defineProperties(one('.arch-drawing'), {

@@ -92,12 +92,15 @@ export function archEndsAt(level: Level, corner: Pt, wall: Wall): EndRef[] {
   ]);
 }
 
-/** Where the next outer wall goes straight on, dragging this one leaves a step: a wall that has no length yet. */
-export function archAddSteps(level: Level, wall: Wall): void {
+/**
+ * Where the next outer wall goes straight on and isn't among the `dragged` ones, dragging this one leaves a step: a wall
+ * that has no length yet.
+ */
+export function archAddSteps(level: Level, wall: Wall, dragged: readonly Wall[] = [wall]): void {
   const n = archNormal(wall);
   for (const end of wall.ext ? [wall.a, wall.b] : []) {
     const isNext = (other: Wall) =>
-      other !== wall && other.ext && [other.a, other.b].some((p) => archSame(p, end));
+      !dragged.includes(other) && other.ext && [other.a, other.b].some((p) => archSame(p, end));
     const goesOn = level.walls.some(
       (other) => isNext(other) && archLen(other) >= 1 && Math.abs(dot(archDir(other), n)) < 0.02,
     );

@@ -64,7 +64,8 @@ function endDrag(sheet: ArchSheetState, end: 'a' | 'b'): Drag | undefined {
 function wallDrag(sheet: ArchSheetState, wall: Wall, start: Pt): Drag {
   const [u, n] = [archDir(wall), archNormal(wall)];
   const stack = archStackOn(sheet.m.levels, wall);
-  for (const storey of stack) archAddSteps(storey.level, storey.wall);
+  const dragged = stack.map((storey) => storey.wall);
+  for (const storey of stack) archAddSteps(storey.level, storey.wall, dragged);
   const joined = stack.flatMap((storey) =>
     archWallRefs(storey.level, storey.wall).map((ref) => ({
       ref,
