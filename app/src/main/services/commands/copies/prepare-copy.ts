@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { basename, isAbsolute, join, relative, resolve } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
-import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { fail, hash } from '../../../core/task-values.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { linksLeft } from '../../actions/moved-links.ts';
@@ -143,6 +143,12 @@ export async function prepareCopy(
       .slice(0, DROPPED_MAX);
   }
 
+  /** As `sqlite3` opens a database for writing that it only reads. */
+  function isOnlyOpened(name: string): boolean {
+    const [left, own] = [changesAt, root].map((folder) => disk().stat(join(folder, name)));
+    return own?.isFile() === true && left?.size === own.size && left.mtimeMs === own.mtimeMs;
+  }
+
   async function collect(): Promise<Collection> {
     const found = (await whileAnswering(root, project.collect())) ?? fail('TASK_PROJECT_SILENT');
     const builds = found.dropped
@@ -162,7 +168,7 @@ export async function prepareCopy(
     const found = await collect();
     dropped = found.dropped;
     const missed = dropped.filter(
-      (name) => !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)),
+      (name) => !UNNAMED.test(name) && !isThere(join(root, name, PYTHON_LIBRARIES)) && !isOnlyOpened(name),
     );
     const isEmpty = !('code' in found) && found.changes.length + found.directories.length === 0;
     const { diskFilled } = result.summary;

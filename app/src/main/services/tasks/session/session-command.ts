@@ -1,4 +1,4 @@
-import { isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join } from 'node:path';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
@@ -134,6 +134,11 @@ export async function executeCommand(
     for (const name of [...names, ...listOf(otherFiles).map(textOf)])
       files.tried.note('created', join(workingCopy.root, name));
   }
+  // Nor does data that git ignores: the next chart would be drawn from the old.
+  const line = listOf(recordOf(input).argv).join(' ');
+  for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))
+    if (!name.endsWith('/') && line.includes(basename(name)))
+      files.tried.note('changed', join(workingCopy.root, name));
   return result;
 }
 
