@@ -43,6 +43,8 @@ type CommonEvent =
       readonly label: string;
       readonly actKind: string;
       readonly actName: string;
+      /** The files it is about, with their folders: many have the same name. */
+      readonly files?: readonly string[];
       readonly screen?: true;
       readonly agentId?: string;
     }

@@ -81,6 +81,15 @@ test('folds tell what was done; a note ends their run', () => {
   expect(textOf('.fold-head')[2]).toBe('Created b.ts, asks you to accept the result');
 });
 
+test('files of one name in different folders are different files, by whatever path the agent names them', () => {
+  const read = (...files: string[]) =>
+    appendFeedStep(turn, { actKind: 'read', actName: 'fare.ts', label: 'Reads fare.ts', files });
+  for (const file of ['/shop/a/fare.ts', '/shop/b/fare.ts', 'a/fare.ts', './b/fare.ts']) read(file);
+  expect(textOf('.fold-head')).toEqual(['Read 2 files']);
+  read('c/fare.ts', 'c/fee.ts');
+  expect(textOf('.fold-head')).toEqual(['Read 4 files']);
+});
+
 test('a fold calls a file changed only once the change has landed', () => {
   const heads = [
     () => step('edit', '', 'Edits a.ts', '1'),

@@ -26,6 +26,7 @@ export interface ToolEvent {
   readonly label?: string;
   readonly actKind?: string;
   readonly actName?: string;
+  readonly files?: readonly string[];
 }
 
 export interface ToolDoneEvent {
@@ -48,6 +49,9 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
     const last = fold._lastStep;
     row = last?.dataset.act === kind && last._key === base ? last : addRow(fold, kind, base);
     row._name = data.actName ?? '';
+    row._files ??= new Set();
+    if (data.actName)
+      for (const file of data.files ?? [data.actName]) row._files.add(file.replace(/^\.\//, ''));
     row._n = (row._n ?? 0) + 1;
     // The engine closes only what has an id.
     if (data.toolId) row._await = (row._await ?? 0) + 1;
@@ -152,11 +156,17 @@ const changesFiles = (kind: ActKind) => kind === 'edit' || kind === 'write';
 
 function partOf(kind: ActKind, rows: readonly StepRow[], place: string): FoldPart {
   if (kind === 'search') return { kind, count: 1, name: place === '.' ? '' : place };
-  const names = new Set(rows.map((row) => row._name).filter(Boolean));
-  const name = kind === 'other' ? (rows[0]?._base ?? '') : ([...names][0] ?? '');
+  const name = kind === 'other' ? (rows[0]?._base ?? '') : (rows.find((row) => row._name)?._name ?? '');
   // The workspace's own tools name their file only in the label.
   const unnamed = changesFiles(kind) ? new Set(rows.map((row) => row._base)).size : stepsWeight(rows);
-  return { kind, count: names.size || unnamed, name };
+  return { kind, count: differentFiles(rows) || unnamed, name };
+}
+
+/** An agent may name a file by its whole path, and another time by the one in its project. */
+function differentFiles(rows: readonly StepRow[]): number {
+  const files = [...new Set(rows.flatMap((row) => [...(row._files ?? [])]))];
+  const whole = files.filter((file) => file.startsWith('/'));
+  return files.filter((file) => !whole.some((other) => other.endsWith(`/${file}`))).length;
 }
 
 /** Hides what goes beyond the first rows, behind a button that counts it. */

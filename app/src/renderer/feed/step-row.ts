@@ -11,6 +11,8 @@ export interface StepRow extends HTMLElement {
   _base?: string;
   /** The file or folder it was about. */
   _name?: string;
+  /** The files that it was about, as the agent wrote their paths. */
+  _files?: Set<string>;
   /** So many files were changed by its commands. */
   _changed?: number;
   /** How many actions it holds: its weight in every count. */

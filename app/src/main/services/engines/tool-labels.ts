@@ -1,5 +1,6 @@
 // What a tool call is called in the feed. Every engine describes its calls under these tool names.
 import { tellingName, withoutStamp } from '../../../shared/telling-name.ts';
+import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { baseName, redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
@@ -146,14 +147,26 @@ export function toolActKind(name: string, input: Input = {}): string {
   return rowOf(name)?.[1] ?? taskStepKind(taskToolIn(name)) ?? 'other';
 }
 
+function fileIn(name: string, input: Input): unknown {
+  const [, , field, show] = rowOf(name) ?? [];
+  if (field && show === tellingName) return input[field];
+  return taskStepKind(taskToolIn(name)) ? input.path : undefined;
+}
+
 /** The file or folder a step is about; commands, plans and sub-agents have none. */
 export function toolActName(name: string, input: Input = {}): string {
-  const [, , field, show] = rowOf(name) ?? [];
-  if (field && show === tellingName) return redactSecrets(tellingName(input[field]));
   // Without a path the search runs in the project's root.
   if (name === 'Glob' || name === 'Grep') return redactSecrets(withoutStamp(baseName(input.path))) || '.';
-  return taskStepKind(taskToolIn(name)) ? redactSecrets(tellingName(input.path)) : '';
+  return redactSecrets(tellingName(fileIn(name, input)));
 }
+
+/** A step's `files`, where it has any. */
+export function stepFiles(...paths: readonly unknown[]): { files?: readonly string[] } {
+  const files = paths.map(textOf).filter(Boolean).map(redactSecrets);
+  return files.length > 0 ? { files } : {};
+}
+
+export const toolFiles = (name: string, input: Input = {}) => stepFiles(fileIn(name, input));
 
 /** What stands under an answer that the agent gave without these servers, where they are the person's connections. */
 export const missingNotes = (servers: readonly string[]) =>

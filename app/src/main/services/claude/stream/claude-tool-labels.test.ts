@@ -83,13 +83,13 @@ test("the person's own connections are named as the person named them; only the 
 
 test("a sub-agent's frames become steps and notes, never answer text", () => {
   const text = { type: 'text', text: `Found ${key}` };
-  const use = { type: 'tool_use', id: 't1', name: 'Read', input: { file_path: 'a.ts' } };
+  const use = { type: 'tool_use', id: 't1', name: 'Read', input: { file_path: 'src/a.ts' } };
   const blank = { type: 'text', text: ' \n' };
   expect(
     subAgentMessages({ type: 'assistant', message: { content: [text, blank, use] } }, claudeToolOutcome),
   ).toMatchObject([
     { type: 'note', text: 'Found [key]***' },
-    { type: 'tool', toolId: 't1', actName: 'a.ts' },
+    { type: 'tool', toolId: 't1', actName: 'a.ts', files: ['src/a.ts'] },
   ]);
   const result = (is_error?: boolean | null) => ({ type: 'tool_result', tool_use_id: 't1', is_error });
   const results = [result(null), result(), result(true)];

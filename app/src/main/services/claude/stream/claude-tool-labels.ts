@@ -1,6 +1,12 @@
 import type { ClaudeStreamData, StepOutcome } from '../../../../shared/turn-events.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import { COMPUTER_SERVER, toolActKind, toolActName, toolLabel } from '../../engines/tool-labels.ts';
+import {
+  COMPUTER_SERVER,
+  toolActKind,
+  toolActName,
+  toolFiles,
+  toolLabel,
+} from '../../engines/tool-labels.ts';
 import { blocksOf } from '../claude-types.ts';
 
 type Event<Type> = Omit<Extract<ClaudeStreamData, { readonly type: Type }>, 'id'>;
@@ -18,6 +24,7 @@ export function toolStepMsg(block: Readonly<Record<string, unknown>>): ToolEvent
     label: redactSecrets(toolLabel(name, input)),
     actKind: toolActKind(name, input),
     actName: toolActName(name, input),
+    ...toolFiles(name, input),
     ...(name.startsWith(`mcp__${COMPUTER_SERVER}__`) && { screen: true }),
   };
 }

@@ -24,7 +24,7 @@ test.each([
   ['x'.repeat(70), `${'x'.repeat(63)}…`, 'cmd', ''],
 ])('%j is told as what it does', (command, label, kind, name) => {
   expect(codexCmdLabel(command)).toBe(label);
-  expect(cmdAct(command)).toEqual({ kind, name });
+  expect(cmdAct(command)).toMatchObject({ kind, name });
 });
 
 test.each<[unknown, string]>([
@@ -46,6 +46,20 @@ test.each<[unknown]>([
   [['/opt/bin/zsh', '-lc', 'ls']],
   [42],
 ])('%j is judged as it stands', (command) => expect(cmdShellBody(command)).toBe(cmdText(command)));
+
+test.each([
+  ['commandExecution', { command: "/bin/bash -lc 'sed -n 1,80p fares/rates.ts'" }, ['fares/rates.ts']],
+  [
+    'fileChange',
+    { changes: [{ path: '/shop/a/x.ts' }, { path: '/shop/b/x.ts' }] },
+    ['/shop/a/x.ts', '/shop/b/x.ts'],
+  ],
+  ['dynamicToolCall', { tool: 'varnolt_file_edit', arguments: { path: 'a/x.ts' } }, ['a/x.ts']],
+  ['imageView', { path: '/shop/a/x.png' }, ['/shop/a/x.png']],
+  ['webSearch', { query: 'fares' }, undefined],
+])('a step of the kind %s names its files with their folders', (type, item, files) => {
+  expect(CODEX_ITEM_STEPS[type]?.act(item)?.files).toEqual(files);
+});
 
 test('a line held in the own shell is known again when the workspace runs it', () => {
   const line = `npm test | grep -E "it's" | tail`;

@@ -21,6 +21,8 @@ interface CmdAct {
   readonly kind: 'cmd' | 'read' | 'search' | 'edit';
   /** The file or folder it is about, or empty. */
   readonly name: string;
+  /** That file or folder as the command has it. */
+  readonly path?: string | undefined;
 }
 
 /** The command as one text: every record and comparison of a call is made from it. */
@@ -67,10 +69,12 @@ export function cmdAct(command: string): CmdAct {
   // "rg needle" names only what it looks for.
   const places = TAKES_TEXT.test(acting) ? args.slice(1) : args;
   const files = args.filter((arg) => /\.[a-z0-9]{1,8}$/i.test(arg));
-  const names = (kind === 'search' ? places : files).map(objectName);
+  const objects = kind === 'search' ? places : files;
+  const names = objects.map(objectName);
   // One of several would pass for all that was read.
   const areMany = kind !== 'edit' && names.filter(Boolean).length > 1;
-  return { kind, name: (!areMany && names.at(-1)) || '' };
+  const name = (!areMany && names.at(-1)) || '';
+  return { kind, name, path: name ? objects.at(-1) : undefined };
 }
 
 /** A search text or a pattern names no file. */

@@ -2,7 +2,14 @@ import { tellingName } from '../../../../shared/telling-name.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { baseName } from '../../../core/safe/index.ts';
-import { commandLine, toolActKind, toolActName, toolLabel } from '../../engines/tool-labels.ts';
+import {
+  commandLine,
+  stepFiles,
+  toolActKind,
+  toolActName,
+  toolFiles,
+  toolLabel,
+} from '../../engines/tool-labels.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { PICTURE_TOOL } from '../turn/codex-picture-tool.ts';
 import { cmdAct, cmdText, codexCmdLabel } from './codex-cmd-labels.ts';
@@ -13,6 +20,7 @@ interface StepAct {
   readonly kind: string;
   readonly name: string;
   readonly label: string;
+  readonly files?: readonly string[];
 }
 
 export interface StepSpec {
@@ -25,22 +33,26 @@ export interface StepSpec {
 /** An item in one of these goes no further. */
 export const CODEX_ITEM_TERMINAL: ReadonlySet<unknown> = new Set(['completed', 'failed', 'declined']);
 
-const step = (kind: string, label: string, name = ''): StepAct => ({ kind, name, label });
+const step = (kind: string, label: string, name = '', ...paths: readonly unknown[]): StepAct => ({
+  ...{ kind, name, label },
+  ...stepFiles(...paths),
+});
 const toolKey = (key: string, object = '') => t(`main.tool.${key}`) + object;
 
 export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   commandExecution: {
     act({ command }) {
       const text = cmdText(command);
-      const { kind, name } = cmdAct(text);
-      return step(kind, codexCmdLabel(text), name);
+      const { kind, name, path } = cmdAct(text);
+      return step(kind, codexCmdLabel(text), name, path);
     },
   },
   fileChange: {
     act({ changes }) {
-      const files = listOf(changes).map((change) => tellingName(recordOf(change).path));
-      if (files.length === 0) return undefined;
-      return step('edit', toolKey('edit', files.join(', ')), files[0]);
+      const paths = listOf(changes).map((change) => recordOf(change).path);
+      const names = paths.map(tellingName);
+      if (names.length === 0) return undefined;
+      return step('edit', toolKey('edit', names.join(', ')), names[0], ...paths);
     },
   },
   mcpToolCall: {
@@ -48,7 +60,7 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
       if (tool === PICTURE_TOOL.name && textOf(server).startsWith('varnolt_task_'))
         return lookAct(recordOf(input).path);
       const name = mcpCallName(textOf(server), textOf(tool));
-      return step(toolActKind(name), toolLabel(name, recordOf(input)), toolActName(name, recordOf(input)));
+      return toolAct(name, recordOf(input));
     },
   },
   dynamicToolCall: { act: dynamicToolItemAct },
@@ -72,7 +84,12 @@ export function webQuery({ query, action }: Frame): { query: string; url: string
   return { query: textOf(query) || textOf(asked), url: textOf(url) };
 }
 
-const lookAct = (path: unknown) => step('image', toolKey('read', baseName(path)), baseName(path));
+const toolAct = (name: string, input: Frame, label = toolLabel(name, input)): StepAct => ({
+  ...step(toolActKind(name), label, toolActName(name, input)),
+  ...toolFiles(name, input),
+});
+
+const lookAct = (path: unknown) => step('image', toolKey('read', baseName(path)), baseName(path), path);
 
 /** The workspace's own tools carry the same labels by whatever road they are called. */
 function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefined {
@@ -82,5 +99,5 @@ function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefi
   if (name === 'varnolt_command') return step('cmd', codexCmdLabel(commandLine(recordOf(input))));
   const call = mcpCallName('varnolt_task_codex', name);
   const label = toolLabel(call, recordOf(input));
-  return step(toolActKind(call), label === call ? name : label, toolActName(call, recordOf(input)));
+  return toolAct(call, recordOf(input), label === call ? name : label);
 }

@@ -41,6 +41,7 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
     label,
     actKind: act.kind,
     actName,
+    ...(act.files && { files: act.files }),
     ...(usesScreen(item) && { screen: true }),
   });
   if (!CODEX_ITEM_TERMINAL.has(item.status)) noteStepStart(turn, item);

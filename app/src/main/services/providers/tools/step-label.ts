@@ -2,7 +2,7 @@ import { tellingName } from '../../../../shared/telling-name.ts';
 import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
-import { ownToolLabel, taskStepKind, toolActKind } from '../../engines/tool-labels.ts';
+import { ownToolLabel, stepFiles, taskStepKind, toolActKind } from '../../engines/tool-labels.ts';
 
 /** The label's key, the argument that names a place, what is said without one, and the same step of Claude. */
 const STEPS = new Map([
@@ -16,16 +16,16 @@ const STEPS = new Map([
 export function toolStepOf(
   name: string,
   argsJson: string,
-): { label: string; actKind: string; actName: string } {
+): { label: string; actKind: string; actName: string; files?: readonly string[] } {
   const input = parseRecord(argsJson) ?? {};
   const step = STEPS.get(name);
   const actName = redactSecrets(tellingName(input[step?.field ?? 'path']));
   if (step) {
     const label = t(`main.prov.step.${step.key}`, { name: actName || t(`main.prov.step.${step.unnamed}`) });
-    return { label, actKind: toolActKind(step.like), actName };
+    return { label, actKind: toolActKind(step.like), actName, ...stepFiles(input.path) };
   }
   const label =
     ownToolLabel(name, input) || t('main.prov.step.tool', { name: name || t('main.prov.step.aTool') });
   const actKind = taskStepKind(name);
-  return { label, actKind: actKind ?? 'other', actName: actKind ? actName : '' };
+  return { label, actKind: actKind ?? 'other', actName: actKind ? actName : '', ...stepFiles(input.path) };
 }

@@ -48,9 +48,13 @@ test.each(['deepseek', 'openai', 'gemini', 'grok'])(
     expect(readFileSync(at('index.html'), 'utf8')).toBe('<title>New</title>\n');
     expect(
       events.flatMap((event): unknown[] =>
-        event.type === 'tool' ? [event.actKind] : event.type === 'tool_done' ? [event.ok] : [],
+        event.type === 'tool'
+          ? [event.actKind, ...(event.files ?? [])]
+          : event.type === 'tool_done'
+            ? [event.ok]
+            : [],
       ),
-    ).toEqual(['search', true, 'read', true, 'edit', true]);
+    ).toEqual(['search', true, 'read', at('index.html'), true, 'edit', at('index.html'), true]);
     expect(events.at(-1)).toMatchObject({
       type: 'done',
       usage: { used: 1000, bill: { input: 4000, output: 40, cached: 20, rounds: 4 } },
