@@ -41,6 +41,7 @@ afterAll(() => void vi.unstubAllEnvs());
 test.each([
   ['only.TS', 'one/src/Only.ts', true],
   ['src/same.ts', 'one/src/same.ts', false],
+  ['two/src/same.ts', 'two/src/same.ts', false],
   ['/gone/Only.ts', 'one/src/Only.ts', true],
   ['real.ts', 'two/a/b/c/real.ts', true],
   ['deep.ts', `one/${deep}/deep.ts`, true],

@@ -1,4 +1,4 @@
-import { basename, isAbsolute, join } from 'node:path';
+import { basename, dirname, isAbsolute, join } from 'node:path';
 import type { ResolvedFile } from '../../../shared/channels/files.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
@@ -26,7 +26,9 @@ export async function resolveProjectFile(raw: unknown, home?: string): Promise<R
   if (isAbsolute(asked) && isUploadedFile(asked)) return found(asked);
   if (roots.length === 0) return design ? found(design) : { ok: false, reason: 'noRoots' };
   if (asked === '') return { ok: false, reason: 'notFound' };
-  const direct = isAbsolute(asked) ? [asked] : roots.map((root) => join(root, asked));
+  // Who works in several projects names a file with its project's folder before it.
+  const folders = [...roots, ...roots.map((root) => dirname(root))];
+  const direct = isAbsolute(asked) ? [asked] : folders.map((folder) => join(folder, asked));
   const open = direct.find(isOpenableCandidate);
   if (open) return found(open);
 
