@@ -5,6 +5,7 @@ import { isAtWork } from '../chats/open-chat.ts';
 import { persistChatReplace } from '../chats/persist-chat.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
 import { outboxAttachChat } from '../send/queue-events.ts';
+import { hasSomethingToSend } from '../send/send-button.ts';
 import { hasQueue } from '../state/agents.ts';
 import { openedForAway } from '../state/chats.ts';
 import { chatIdOfWindow, knownInst } from '../state/windows.ts';
@@ -21,18 +22,19 @@ export async function ovrelOpenFreshChat({ token, agent }: NewChatRequest): Prom
 }
 
 /**
- * Whoever is away can only write to a chat that stands in a window. So each new one gets a window without a chat, or a
- * further one; once the agent has all its windows, that of the chat in which nothing happened for longest.
+ * Whoever is away can only write to a chat that stands in a window. So each new one gets an empty window, or a further
+ * one; once the agent has all its windows, that of the chat in which nothing happened for longest.
  */
 function freeWindow(agent: string): HTMLElement | undefined {
   if (!toggleOf(agent)) return undefined;
   const open = openWindowsOf(agent);
   const idle = open.filter((col) => !isAtWork(col));
-  const free = idle.find((col) => !col.classList.contains('is-bg') && !chatIdOfWindow(col));
+  const isFree = (col: HTMLElement) =>
+    !col.classList.contains('is-bg') && !chatIdOfWindow(col) && !hasSomethingToSend(col);
   const lastUsed = ({ dataset }: HTMLElement) =>
     knownInst(agent, dataset.instanceId ?? '')?.chat?.updatedAt ?? 0;
   return (
-    free ??
+    idle.find(isFree) ??
     openAgentWindow(agent, groupOf(open[0]), open.length > 0) ??
     idle.sort((a, b) => lastUsed(a) - lastUsed(b))[0]
   );
