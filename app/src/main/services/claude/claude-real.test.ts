@@ -190,13 +190,19 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     await ends(turn);
   });
 
-  test('the list that the agent keeps comes as a plan', async () => {
+  test('the list that the agent keeps comes as a plan, and goes on after a stop', async () => {
     const turn = await open();
     turn.submit(tool('TaskCreate', { subject: 'Read it', description: 'all of it' }));
     await ends(turn);
-    expect(turn.stream().find(({ type }) => type === 'todo')).toMatchObject({
-      items: [{ text: 'Read it', status: 'todo' }],
-    });
+    const plans = () => turn.stream().flatMap((event) => (event.type === 'todo' ? [event.items] : []));
+    expect(plans()).toMatchObject([[{ text: 'Read it', status: 'todo' }]]);
+    await expect.poll(() => turn.chat()).toHaveLength(2);
+    // As after a stop.
+    const settings = { mode: 'folder', web: true, fork: true };
+    turn.submit(tool('TaskUpdate', { taskId: '1', status: 'completed' }), { settings });
+    await ends(turn, 2);
+    expect(lastMessages()).not.toContain('Task not found');
+    expect(plans().at(-1)).toMatchObject([{ text: 'Read it', status: 'done' }]);
   });
 
   test('what it reads is proven, what it repeats is known, and what is refused is no failure', async () => {

@@ -109,8 +109,8 @@ export interface ClaudeWin {
   pendingRetry: PendingRetry | undefined;
   /** The application window that owns the instance, set at each turn's start. */
   wc: PageHandle | undefined;
-  /** The agent's task list; it lives as long as the agent's session. */
-  taskPlan: { readonly sessionId: string; readonly plan: TaskPlan } | undefined;
+  /** The agent's task list of the window's chat. */
+  taskPlan: { readonly listId: string; readonly plan: TaskPlan } | undefined;
 }
 
 /** A frame of the program: any JSON object; every field is checked where it is read. */

@@ -78,7 +78,7 @@ export function launchClaude(
     [...args, '--append-system-prompt-file', rulesPath],
     {
       cwd: claudeWorkDir(),
-      env: { ...claudeRunEnv(opts.model, deps.loadClaudeBundle), ...(!ownServers && PATIENT) },
+      env: { ...claudeRunEnv(opts.model, deps.loadClaudeBundle, opts.chatId), ...(!ownServers && PATIENT) },
       chatReadRoots: chatReadRoots('claude', opts.chatId ?? ''),
       secretFiles: args.filter((_, at) => args[at - 1] === '--mcp-config'),
       readAnywhere,

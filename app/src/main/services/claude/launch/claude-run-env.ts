@@ -42,6 +42,7 @@ export function claudeWorkDir(): string {
 export function claudeRunEnv(
   model: string | undefined,
   loadClaudeBundle: () => ClaudeBundle | null,
+  chatId?: string,
 ): Record<string, string> {
   const env = buildEnv();
   const shim = process.platform === 'win32' ? null : ensureCodexShimDir();
@@ -55,6 +56,8 @@ export function claudeRunEnv(
     ...env,
     CLAUDE_CONFIG_DIR: claudeConfigDir(),
     CLAUDE_CODE_AUTO_COMPACT_WINDOW: String(claudeAutoCompactWindow(model)),
+    // After a stop a chat goes on in a new session, which would begin with an empty list.
+    ...(chatId && { CLAUDE_CODE_TASK_LIST_ID: chatId }),
     ...(shim ? { PATH: [shim, env.PATH].filter(Boolean).join(delimiter) } : {}),
   };
 }

@@ -33,8 +33,9 @@ function show(run: ClaudeRun, items: readonly PlanItem[] | undefined): void {
     send(run, { type: 'todo', items: items.map((item) => ({ ...item, text: redactSecrets(item.text) })) });
 }
 
-/** The list lives in the agent's session: a new one starts a new plan. */
-function taskPlan({ win, sessionId }: ClaudeRun): TaskPlan {
-  if (win.taskPlan?.sessionId !== sessionId) win.taskPlan = { sessionId, plan: createTaskPlan() };
+/** The list belongs to the chat, whatever session it goes on in: another chat starts a new plan. */
+function taskPlan({ win, payload, sessionId }: ClaudeRun): TaskPlan {
+  const listId = payload.opts.chatId || sessionId;
+  if (win.taskPlan?.listId !== listId) win.taskPlan = { listId, plan: createTaskPlan() };
   return win.taskPlan.plan;
 }
