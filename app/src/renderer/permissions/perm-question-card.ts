@@ -129,7 +129,14 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   if (countOf(card.reviewInputMax)) field.maxLength = countOf(card.reviewInputMax);
   field.addEventListener('input', () => choose(undefined));
   const options = new Map(
-    rowsOf(card.qOptions).map((option, at) => [option, optionRow(option, at + 1, () => choose(option))]),
+    rowsOf(card.qOptions).map((option, at) => [
+      option,
+      optionRow(option, at + 1, ({ detail }) => {
+        choose(option);
+        // Chosen with the mouse: Enter sends it from there, and words typed now are an answer of their own.
+        if (detail > 0) field.focus({ preventScroll: true });
+      }),
+    ]),
   );
   const sendButton = permBtn(t('composer.send'), 'primary', send);
   choose(undefined);
@@ -162,7 +169,11 @@ function questionText({ label, detail, detailCut, reviewText, parts }: Permissio
   ];
 }
 
-function optionRow({ label, description }: Option, number: number, onChoose: () => void): HTMLElement {
+function optionRow(
+  { label, description }: Option,
+  number: number,
+  onChoose: (press: MouseEvent) => void,
+): HTMLElement {
   const words = el(
     'span',
     '',

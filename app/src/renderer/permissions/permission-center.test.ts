@@ -498,6 +498,32 @@ test("a line of the agent's never stands where the card's own do", () => {
   ]);
 });
 
+test('after an answer was chosen with the mouse Enter sends it, and words typed then take its place', () => {
+  const qOptions = [{ qid: '0', label: 'All year', description: '' }];
+  const choose = (detail: number) =>
+    buttonOf('All year').dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  const pressEnter = () =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  const first = ask('When?', { kind: 'question', qOptions });
+  choose(1);
+  expect(replies).toEqual([]);
+  pressEnter();
+  const second = ask('When?', { kind: 'question', qOptions });
+  choose(1);
+  expect(document.activeElement).toBe(one('.perm-card .field input'));
+  type('In spring');
+  pressEnter();
+  // A held Enter on the option itself only chooses.
+  ask('When?', { kind: 'question', qOptions });
+  buttonOf('All year').focus();
+  choose(0);
+  expect(document.activeElement).toBe(buttonOf('All year'));
+  expect(replies).toEqual([
+    { permId: first, decision: 'allow', choice: '0' },
+    { permId: second, decision: 'allow', message: 'In spring' },
+  ]);
+});
+
 test.each([
   ['an option', {}, () => press('All year'), '→ All year'],
   ['own words', {}, () => type('In spring'), '→ In spring'],
