@@ -18,7 +18,7 @@ import * as permPolicy from '../access/perm-policy.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
 import { projectFolder } from '../evidence/project/testing/project-folder.ts';
-import { appAnswerOutcome } from '../evidence/turn/claude-task-actions.ts';
+import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { untaskedHistory } from '../task-policy/untasked-test-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
@@ -182,7 +182,10 @@ test('a command sees the whole project at its own path; new folders and files ar
   const { run, read, readMap, root, at, text, person } = openCommands('auto');
   read('greet.txt');
   readMap.noteListingOutput(root, readdirSync(root).join('\n'));
-  expect(await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt')).toMatchObject({ ok: true });
+  const copied = await run('sh', '-c', 'mkdir -p a/b && cp greet.txt a/b/welcome.txt');
+  expect(copied).toMatchObject({ ok: true, value: { appliedFiles: 3 } });
+  // The person is told of files.
+  expect(commandEnd(JSON.stringify(copied), {})).toEqual({ changed: 1 });
   expect([text('a/b/welcome.txt'), person.cards]).toEqual(['helo\n', []]);
   expect(await run('mkdir', '-m', '7777', 'a/b/c')).toMatchObject({ ok: true });
   expect((statSync(at('a/b/c')).mode & 0o7777).toString(8)).toBe('755');

@@ -275,8 +275,10 @@ export async function prepareCopy(
     isHeld = published.held?.value?.publication === 'NOT_APPLIED';
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
+    const newFolders = changes.filter(({ operation }) => operation === 'create_directory').length;
     const counts = {
       appliedFiles: changes.length,
+      ...(newFolders > 0 && { newFolders }),
       ...(missed > 0 && { ignoredOutputFiles: missed }),
     };
     const { note } = recordOf(result.value);

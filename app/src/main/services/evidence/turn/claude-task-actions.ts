@@ -75,7 +75,9 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
  */
 export function commandEnd(answer: string, call: unknown) {
   const value = recordOf(parseRecord(answer)?.value);
-  const changed = countOf(value.appliedFiles);
+  const applied = countOf(value.appliedFiles);
+  // New folders are counted among them, and tell something only where no file was changed.
+  const changed = applied - countOf(value.newFolders) || applied;
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   return {
