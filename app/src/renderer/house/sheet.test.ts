@@ -16,7 +16,7 @@ import { one, openStudioPage, textsOf } from '../studio/testing/studio-page.ts';
 import { dragOf } from './plan/drags.ts';
 import { ARCH_SECTIONS } from './plan/sections.ts';
 import { archDraftClick } from './plan/tools.ts';
-import { archPrintMount } from './print/print.ts';
+import { archPrint, archPrintMount } from './print/print.ts';
 import { houseSheet } from './sheet.ts';
 import {
   ARCH_VIEWS,
@@ -390,4 +390,18 @@ test.each([
   isClean();
   remove();
   expect(read(NAME)).toBe(text);
+});
+
+test('a house in a separate window is printed from there, where its dialog is in sight', async () => {
+  const { studio, sheet } = await openHouse(houseText({}));
+  const page = document.implementation.createHTMLDocument();
+  const printed = new Promise<void>((print) => {
+    Object.defineProperty(page, 'defaultView', { value: Object.assign(new EventTarget(), { print }) });
+  });
+  page.body.append(studio.sheet);
+  archPrint(sheet);
+  expect(page.querySelectorAll('.arch-leaf').length).toBeGreaterThan(5);
+  await printed;
+  page.defaultView?.dispatchEvent(new Event('afterprint'));
+  expect(page.querySelector('.arch-print')).toBeNull();
 });

@@ -1,4 +1,4 @@
-// The set of A3 sheets. It is always built in the main window, for a separate one has no bridge, and only paper shows it.
+// The set of A3 sheets, which only paper shows. The PDF is made in the main window, for a separate one has no bridge.
 import './print.css';
 import type { HouseModel } from '../../../shared/house/model.ts';
 import { studioDocTitle } from '../../../shared/studio-docs.ts';
@@ -40,7 +40,7 @@ function titleBlock(
 }
 
 /** Answers the operation that takes the set away again. */
-export function archPrintMount({ m, show }: ArchSheetState): () => void {
+export function archPrintMount({ m, show }: ArchSheetState, page = document): () => void {
   const pages = archPrintSheets(m, show).map((sheet, index, { length }) => {
     const frame = el(
       'div',
@@ -54,14 +54,17 @@ export function archPrintMount({ m, show }: ArchSheetState): () => void {
   const set = el('div', 'arch-print on-paper paper', el('style', '', PAPER), ...pages);
   archColorsApply(set, show);
   // A dialog that never reported its end has left its set behind.
-  document.querySelector('.arch-print')?.remove();
-  document.body.append(set);
+  page.querySelector('.arch-print')?.remove();
+  page.body.append(set);
   return () => set.remove();
 }
 
+/** Prints from the window that shows the house: the dialog of another one would open behind it, and hold up both. */
 export function archPrint(sheet: ArchSheetState): void {
-  window.addEventListener('afterprint', archPrintMount(sheet), { once: true });
-  setTimeout(() => window.print(), LAYOUT_MS);
+  const page = sheet.studio.sheet.ownerDocument;
+  const shown = page.defaultView ?? window;
+  shown.addEventListener('afterprint', archPrintMount(sheet, page), { once: true });
+  setTimeout(() => shown.print(), LAYOUT_MS);
 }
 
 export async function archPdf(sheet: ArchSheetState): Promise<void> {
