@@ -3,7 +3,7 @@ import { readdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { framesOf, makeMedia } from './clips.ts';
-import { libraryOf, openFilmStudio } from './film-studio.ts';
+import { libraryOf, monitorFrame, openFilmStudio } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 import { timelineHands } from './timeline-hands.ts';
 
@@ -93,4 +93,46 @@ test('edits in either window stay, and a file that is away or saved anew moves n
   // The minimised window comes back by its button.
   await page.locator('[data-instance-id="claude-2"] .media-head-btn').dispatchEvent('click');
   await expect.poll(() => studios.count()).toBe(2);
+});
+
+test('the film looks the same after its studio was in a window of its own and showed something else there', async () => {
+  const folder = tempFolder();
+  makeMedia(join(libraryOf(folder).videos, 'a.mp4'), { picture: 'color=gray:s=64x36:r=30', seconds: 3 });
+  const clips = [{ name: 'a.mp4', fx: { tint: 80 } }];
+  const texts = [{ text: 'Harbour', at: 0, dur: 3, size: 20, plate: true }];
+  const film = { ratio: '16:9', ratioSet: true, res: '720p', clips, texts };
+  const { workspace, page, errors } = await openFilmStudio(folder, film);
+  onTestFinished(() => workspace.stop());
+  const colours = async (shown = page) => {
+    await shown.locator('.vid-caption').waitFor();
+    const frame = await monitorFrame(shown, join(folder, 'frame.png'));
+    return [0.1, 0.3, 0.7, 0.9].flatMap((y) => frame.at(0.5, y).map((c) => Math.round(c / 16)));
+  };
+  await page.locator('.vid-prog-gl:not([hidden])').waitFor();
+  const before = await colours();
+
+  const clip = '.vid-pane .thumb[data-name="a.mp4"]';
+  for (const [away, back] of [
+    [clip, 'button:text("Back to the film")'],
+    ['[data-section="photo"]', '[data-section="video"]'],
+  ] as const) {
+    const [separate] = await Promise.all([
+      page.context().waitForEvent('page'),
+      page.locator('.plan-detach').click(),
+    ]);
+    await separate.locator(away).click();
+    await separate.locator(back).click();
+    await expect.poll(() => colours(separate), { message: `${away}, there` }).toEqual(before);
+    await separate.locator(away).click();
+    await separate.locator('.vid-frame').waitFor({ state: 'detached' });
+    await Promise.all([
+      separate.waitForEvent('close'),
+      separate
+        .locator('.plan-detach')
+        .evaluate((button: HTMLElement) => void setTimeout(() => button.click())),
+    ]);
+    await page.locator(back).click();
+    await expect.poll(colours, { message: away }).toEqual(before);
+  }
+  expect(errors).toEqual([]);
 });

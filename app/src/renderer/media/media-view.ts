@@ -71,7 +71,10 @@ function leaveSection(studio: StudioState): void {
   exportClose(studio);
   mediaMenuClose(studio);
   sectionOf(studio)?.leave?.(studio);
-  mediaState(studio).el = null;
+  const media = mediaState(studio);
+  // The section may show its canvases again. Left to a separate window, they would go blank when it closes.
+  if (media.el) document.adoptNode(media.el.body);
+  media.el = null;
 }
 
 function mediaLeave(studio: StudioState): void {

@@ -81,7 +81,8 @@ export function videoProgram(host: VideoHost, column: HTMLElement): HTMLElement 
   const source = () =>
     item ? [sourceRow(host, item), videoPlayer(host, item)] : [mediaNote(t('mvideo.empty'))];
   const parts = [...(isFilm ? filmParts(host) : source()), ...vtlShootView(film)];
-  for (const child of [...box.children]) if (!parts.includes(child)) child.remove();
+  // When a separate window closes, the canvases that were last in it go blank, also those taken off the page.
+  for (const child of [...box.children]) if (!parts.includes(child)) document.adoptNode(child);
   for (const [index, part] of parts.entries())
     if (part.parentElement !== box) box.insertBefore(part, box.children[index] ?? null);
   box.classList.toggle('is-film', isFilm);
