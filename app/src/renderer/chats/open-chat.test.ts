@@ -388,12 +388,15 @@ test('chats whose studio was open are open after the start, until somebody has u
 });
 
 test.each([
-  ['gpt-1', false, ''],
-  ['claude-1', true, ''],
-  ['claude-1', false, 'Typed'],
+  ['gpt-1', false, '', false],
+  ['claude-1', true, '', false],
+  ['claude-1', false, 'Typed', false],
+  ['claude-1', false, '', true],
 ])(
-  'after a start %s is in front when the latest chat is with GPT (Claude signed in: %s, typed: "%s")',
-  async (front, ok, words) => {
+  'after a start %s is in front when the latest chat is with GPT (Claude signed in: %s, typed: "%s", pressed: %s)',
+  async (front, ok, words, hasBeenActive) => {
+    Object.defineProperty(navigator, 'userActivation', { value: { hasBeenActive }, configurable: true });
+    onTestFinished(() => void Reflect.deleteProperty(navigator, 'userActivation'));
     claudeInstances.clear();
     startWindows();
     chatsOf('gpt').push(newChatObject('gpt', Number.MAX_SAFE_INTEGER));

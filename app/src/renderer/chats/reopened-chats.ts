@@ -42,9 +42,13 @@ export async function reopenChats(): Promise<void> {
     for (const each of allAgentChats()) if (each.chat.id === id) reopen(each);
 }
 
-/** A start begins with Claude's empty window. Who isn't signed in there finds the agent of their latest chat in front. */
+/**
+ * A start begins with Claude's empty window. Who isn't signed in there finds the agent of their latest chat in front,
+ * unless they have pressed something meanwhile: it may have been the button for this very window.
+ */
 export async function showLatestAgent(): Promise<void> {
   const emptyClaude = () => {
+    if (navigator.userActivation?.hasBeenActive) return null;
     const front = frontOf(allGroups()[0]);
     return front?.dataset.agent === 'claude' && isUnused(front) ? front : null;
   };
