@@ -166,7 +166,8 @@ function partOf(kind: ActKind, rows: readonly StepRow[], place: string): FoldPar
 function differentFiles(rows: readonly StepRow[]): number {
   const files = [...new Set(rows.flatMap((row) => [...(row._files ?? [])]))];
   const whole = files.filter((file) => file.startsWith('/'));
-  return files.filter((file) => !whole.some((other) => other.endsWith(`/${file}`))).length;
+  return files.filter((file) => file.startsWith('/') || !whole.some((other) => other.endsWith(`/${file}`)))
+    .length;
 }
 
 /** Hides what goes beyond the first rows, behind a button that counts it. */

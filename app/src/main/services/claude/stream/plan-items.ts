@@ -6,7 +6,7 @@ interface Task {
   status: string;
 }
 
-/** The list that an agent keeps one task a call; it lives as long as the agent's session. */
+/** The list that an agent keeps one task a call; it lives as long as the chat. */
 export function createTaskPlan() {
   const tasks = new Map<string, Task>();
   const items = () => planItems(tasks.values(), ({ text }) => text);

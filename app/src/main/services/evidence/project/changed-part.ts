@@ -109,7 +109,8 @@ const sorted = (text: string): string => wordsOf(text).sort().join(' ');
 
 /**
  * Tells of lines of the changed text, counted from 1, whether they are old ones. A formatter breaks them anew, sets
- * other quotes and commas, and sorts imports; but it brings no word that wasn't there.
+ * other quotes and commas, and sorts imports; but it brings no word that wasn't there. Without `to`, all lines up to the
+ * end of the text are meant.
  */
 export function oldLines(
   before: string | null | undefined,
