@@ -56,3 +56,10 @@ test('a room beside two outer walls in one line gets the step that they get', ()
     through(200, 200, 5200, 200, 5200, -800, 8800, -800, 8800, 7800, 200, 7800),
   );
 });
+
+test('a side that goes on past the far end of the dragged wall stays straight', () => {
+  const level = bedrooms();
+  level.walls = level.walls.filter(({ id }) => id !== 'p3');
+  const before = bedrooms().rooms[0]?.pts;
+  expect(drag(level, 'p2', 1000)).toEqual(before);
+});

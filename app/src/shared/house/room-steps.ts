@@ -64,16 +64,17 @@ export function archRoomSteps(level: Level, wall: Wall, refs: readonly EndRef[])
     const forward = Math.sign(dot(minus(q, p), u));
     const isWithin = ({ at }: Joint) =>
       [minus(at, p), minus(q, at)].every((part) => dot(part, u) * forward > wall.t / 2 + 1);
-    return (forward > 0 ? joints : joints.toReversed())
-      .filter((joint) => isBeside && isWithin(joint))
-      .map(({ at, out, t }) => (way) => {
-        // The outline stays on the face of the wall in the step.
-        const aside = (Math.sign(way) * Math.sign(off) * out * t) / 2;
-        const stays = moved(moved(at, n, off), u, aside);
-        const goes = moved(stays, n, way);
-        const corners = out === forward ? [goes, stays] : [stays, goes];
-        return corners.map(([x, y]): Pt => [roundTo(x, 1), roundTo(y, 1)]);
-      });
+    const within = joints.filter((joint) => isBeside && isWithin(joint));
+    // Each step leads to the dragged wall or away from it. A side that goes on past a free end of the wall stays.
+    if ((within.length === 1) !== (moving.has(p) !== moving.has(q))) return [];
+    return (forward > 0 ? within : within.toReversed()).map(({ at, out, t }) => (way) => {
+      // The outline stays on the face of the wall in the step.
+      const aside = (Math.sign(way) * Math.sign(off) * out * t) / 2;
+      const stays = moved(moved(at, n, off), u, aside);
+      const goes = moved(stays, n, way);
+      const corners = out === forward ? [goes, stays] : [stays, goes];
+      return corners.map(([x, y]): Pt => [roundTo(x, 1), roundTo(y, 1)]);
+    });
   }
 
   const rooms = level.rooms.flatMap((room) => {
