@@ -33,6 +33,17 @@ export function studioRuns<Run extends RunRecord>(section: string, studio: strin
   return known as Map<string, Run>;
 }
 
+/** Takes the runs along to where their studios lie now. What is running in the new place stays. */
+export function moveRuns(placeOf: (studio: string) => string): void {
+  for (const [key, known] of [...runs]) {
+    const at = key.indexOf(' ') + 1;
+    const moved = key.slice(0, at) + placeOf(key.slice(at));
+    if (moved === key || runs.get(moved)?.size) continue;
+    runs.delete(key);
+    runs.set(moved, known);
+  }
+}
+
 interface Progress {
   readonly id: string;
   readonly type: string;

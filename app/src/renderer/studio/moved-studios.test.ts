@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { renderProjects } from '../files/files-panel.ts';
 import { refreshProjectsAvailability } from '../files/project-availability.ts';
+import { mediaRun } from '../media/photo/photo-runs.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { videoSavePrefs } from '../video/cut-file.ts';
 import { keepFilm, storedFilms } from '../video/runs/unfinished.ts';
@@ -9,16 +10,30 @@ import { videoPrefs } from '../video/video-prefs.ts';
 import { videoState } from '../video/video-state.ts';
 import { type StudioState, studioOf } from './studio-state.ts';
 import { openStudio } from './studio-window.ts';
-import { one, openStudioPage, STUDIO } from './testing/studio-page.ts';
+import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
 
-test('a film that was edited while its project was away is whole, and open, where the person finds the folder', async () => {
+const FOUND = STUDIO.replace('/shop', '/moved');
+
+/** A studio whose project the person can find in another place. */
+function openMovable(methods: object = {}) {
   const { col } = openStudioPage({
     pathExists: async (path: string) => ({ ok: true, exists: path === '/moved' }),
     chooseProject: async () => '/moved',
+    ...methods,
   });
   document.body.insertAdjacentHTML('beforeend', '<div id="projects-tree"></div>');
   playCalls({ renderProjects });
   renderProjects();
+  const findAgain = async () => {
+    await refreshProjectsAvailability();
+    one('button.proj-warn').click();
+    await expect.poll(() => studioOf(col)?.folder).toBe(FOUND);
+  };
+  return { col, findAgain };
+}
+
+test('a film that was edited while its project was away is whole, and open, where the person finds the folder', async () => {
+  const { col, findAgain } = openMovable();
   const film = videoState((await openStudio(col)) as StudioState);
   film.cut.marks.push({ id: 'm', at: 2 });
   film.cutRead = true;
@@ -26,15 +41,30 @@ test('a film that was edited while its project was away is whole, and open, wher
   const job = { kind: 'video', prompt: 'A beach' } as Parameters<typeof keepFilm>[1]['job'];
   keepFilm(film, { job, n: 2, each: 5, price: 1, prompts: ['Waves'] });
 
-  await refreshProjectsAvailability();
-  one('button.proj-warn').click();
-  const found = STUDIO.replace('/shop', '/moved');
-  await expect.poll(() => studioOf(col)?.folder).toBe(found);
-  const { cut, cutLocal } = videoPrefs(found);
-  expect([cutLocal, cut.marks, storedFilms(found)]).toMatchObject([
+  await findAgain();
+  const { cut, cutLocal } = videoPrefs(FOUND);
+  expect([cutLocal, cut.marks, storedFilms(FOUND)]).toMatchObject([
     true,
     [{ at: 2 }],
     [{ prompts: ['Waves'] }],
   ]);
   expect([videoPrefs(STUDIO).cutLocal, storedFilms(STUDIO)]).toEqual([false, []]);
+});
+
+test('what was ordered before the project moved shows as running where the person finds it, until it ends', async () => {
+  let finish = (_answer: object) => {};
+  const { col, findAgain } = openMovable({
+    mediaList: async () => ({ ok: true, items: [], refs: [], jobs: [], spend: {}, photo: { tools: {} } }),
+    mediaQuote: async () => ({ ok: false }),
+    onMediaProgress: () => () => {},
+    mediaRun: () => new Promise((resolve) => (finish = resolve)),
+  });
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await vi.waitUntil(() => one('.photo-canvas'), 20_000);
+  void mediaRun(studio, { prompt: 'A blue vase' });
+  await findAgain();
+  await vi.waitUntil(() => one('.photo-canvas > *'));
+  expect(textsOf('.photo-run .btn')).toEqual(['Stop']);
+  finish({ ok: false, stopped: true });
+  await expect.poll(() => one('.photo-run')).toBeNull();
 });

@@ -1,6 +1,7 @@
 // The studios of a project whose folder the person has found in another place.
 import { isRecord } from '../../shared/values.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
+import { moveRuns } from '../media-kit/progress.ts';
 import { closePlanWindow, planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
 import { liesIn } from './studio-folder.ts';
@@ -9,7 +10,7 @@ import { openStudios } from './studio-state.ts';
 /** What the page has stored of each studio or document, by its path. */
 const BY_PATH = [
   ...['vnt.videoPrefs', 'vnt.unfinishedFilms', 'vnt.photoDrafts'],
-  ...['vnt.studioItems', 'vnt.devPick', 'varnolt.arch.custom'],
+  ...['vnt.studioItems', 'vnt.devPick'],
 ];
 
 /** Takes along what only the page has. The answer opens the studios again, once the project is in its new place. */
@@ -19,6 +20,9 @@ export function moveStudios(from: string, to: string): () => void {
   const shown = open.filter(({ col, folder }) => planChatOf(col).chat?.studio === folder);
   // An open film would go on storing its edits under the old place.
   for (const { stage } of open) closePlanWindow(stage);
+  moveRuns(placeOf);
+  // The end of a run is told to the windows on its studio's folder.
+  for (const studio of open) studio.folder = placeOf(studio.folder);
   const follow = (_key: string, value: unknown) =>
     isRecord(value)
       ? Object.fromEntries(

@@ -28,7 +28,7 @@ export interface StudioFile {
 
 /** A room adds its own fields with `declare module '../studio/studio-state.ts' { interface StudioState { … } }`. */
 export interface StudioState {
-  /** The studio's folder. It changes once at most, with the name of an empty studio. */
+  /** The studio's folder. It changes with the name of an empty studio, and where the person finds a moved project. */
   folder: string;
   readonly col: HTMLElement;
   readonly stage: PlanStage;
