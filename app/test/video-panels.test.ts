@@ -34,7 +34,10 @@ function panelHands(page: Page) {
       await hands.choose(text);
     },
     async slide(label: string, from: number, to: number, beforeRelease?: () => Promise<unknown>) {
-      const box = await page.getByRole('slider', { name: label, exact: true }).boundingBox();
+      const slider = page.getByRole('slider', { name: label, exact: true });
+      // It waits until the slider stands still.
+      await slider.hover();
+      const box = await slider.boundingBox();
       const at = (share: number) => ({
         x: (box?.x ?? 0) + 6 + share * ((box?.width ?? 0) - 12),
         y: (box?.y ?? 0) + 8,
@@ -142,8 +145,10 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
     page.context().waitForEvent('page'),
     page.locator('.plan-detach').click(),
   ]);
-  await panelHands(separate).slide('Rotation', 0.5, 0.74);
   const rotation = separate.getByRole('slider', { name: 'Rotation', exact: true });
+  // A window that is just opening may still move the slider away from under the hand.
+  do await panelHands(separate).slide('Rotation', 0.5, 0.74);
+  while ((await rotation.inputValue()) === '0');
   await expect.poll(() => rotation.inputValue()).toBe('90');
   await separate.keyboard.press('Control+z');
   // The page goes with the click, which the driver may take for a failure.
