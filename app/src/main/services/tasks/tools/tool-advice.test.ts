@@ -73,6 +73,10 @@ test('a word names the files that it is about, and how the command ended', () =>
     'nothing to restore',
   );
   expect(refusal('TASK_OF_TOMORROW').word).toBe(texts.advice.TASK);
+  // After further words of the person the confirmed plan no longer holds, so the agent must not just go on.
+  expect(refusal('TASK_SOURCE_ALREADY_BOUND').word).toMatch(
+    /written since, .* taskId and revision .* Else .* go on/,
+  );
 });
 
 test('an agent knows beforehand how large a file may be that its command writes', () => {
