@@ -144,7 +144,7 @@ export function createHoldNotices(links: TaskLinks, { write, log }: BotLine) {
 }
 
 function noticeOf(link: PendingOutcome, hold: string, words: string, rec: QueuedMessage) {
-  const what = (uiLang() !== 'ru' || rec.state === 'needs_decision') && problemLabel(rec);
+  const what = (uiLang() !== 'ru' || goesOnByWriting(rec)) && problemLabel(rec);
   return messageOf(
     workingAgent(link),
     link.sessionId,
@@ -168,14 +168,16 @@ export const problemLabel = (rec: QueuedMessage, problem = problemIn(rec)): stri
   problem && `${maskedCut(rec.text.trim(), TASK_SHOWN_MAX)}\n${problem}`;
 
 /**
- * Work that was cut off or failed goes on with the next message. One that still waits holds up all that follow it, and
- * one that was refused, as for its picture, never reached the agent.
+ * Of what was sent from away: work that was cut off or failed goes on with the next message, and so does what no agent
+ * had yet at a restart. What was refused, as for its picture, never reached the agent.
  */
-export function waitsText({ state, reason }: QueuedMessage, what: string): string {
+function goesOnByWriting({ state, reason, hold }: QueuedMessage): boolean {
   const hasFailed = state === 'failed' && (reason === 'turnFailed' || reason === 'noAnswer');
-  const goesOn = state === 'needs_decision' || hasFailed;
-  return t(goesOn ? 'main.telegram.goesOnByWriting' : 'main.telegram.waitsAtDesk', { what });
+  return hasFailed || state === 'needs_decision' || (state === 'queued' && hold === 'restart');
 }
+
+export const waitsText = (rec: QueuedMessage, what: string): string =>
+  t(goesOnByWriting(rec) ? 'main.telegram.goesOnByWriting' : 'main.telegram.waitsAtDesk', { what });
 
 const messageOf = (engine: string, sessionId: string, text: string, deliveryId: string) => ({
   type: 'enqueue-notification',

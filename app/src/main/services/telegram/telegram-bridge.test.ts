@@ -377,11 +377,11 @@ test('who writes from away to a chat in which an earlier message waits at the de
 });
 
 test.each([
-  ['waited', true, 'пережило перезапуск', rmSync],
-  ['was cut off', false, 'Напишите агенту', (file: string) => writeFileSync(file, '{broken')],
+  ['waited', true, rmSync],
+  ['was cut off', false, (file: string) => writeFileSync(file, '{broken')],
 ])(
   'a task that %s at a crash brings a notice and later its answer, also without our file',
-  async (_name, isBusy, told, damage) => {
+  async (_name, isBusy, damage) => {
     const { dir, bot, run, drained, start } = await desk();
     run.engine.isBusy = isBusy;
     bot.sendTask(ADDRESS, 'hello', 'k');
@@ -397,7 +397,7 @@ test.each([
     expect(bot.kept.told).toEqual([]);
     vi.advanceTimersByTime(15_000);
     await drained();
-    expect(bot.kept.told).toEqual([expect.stringContaining(told)]);
+    expect(bot.kept.told).toEqual([expect.stringContaining('Напишите агенту')]);
     next.outbox.decide('claude', next.outbox.listLabelled('')[0]?.qid ?? '', 'resend');
     await settled();
     next.end(next.engine.started[0], { clean: true, answer: 'late' });

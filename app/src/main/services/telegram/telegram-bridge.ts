@@ -190,7 +190,7 @@ export function createTelegramBridge() {
       : first.qid !== rec.qid && problemLabel(first);
     if (what)
       holds.tellCard(
-        callOf(behind(first.qid), rec, waitsText(first, what)),
+        callOf(behind(first.qid), rec, t('main.telegram.waitsAtDesk', { what })),
         Date.now() + CALL_AFTER_MS,
         rec.qid,
       );
