@@ -54,6 +54,8 @@ type CommonEvent =
       readonly outcome?: StepOutcome;
       /** Missing when a command proved neither success nor failure. */
       readonly ok?: boolean;
+      /** A model by key asked for it, and it never ran. */
+      readonly held?: true;
       readonly agentId?: string;
       /** So many files of the project were changed by a command. */
       readonly changed?: number;

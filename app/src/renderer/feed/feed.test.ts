@@ -111,6 +111,15 @@ test('a fold calls a file changed only once the change has landed', () => {
   ]);
 });
 
+test('a command of a model by key that the person refused is not told as run', () => {
+  const row = step('cmd', '', 'Command: cargo test', '1');
+  closeFeedStep(turn, { toolId: '1', ok: false, held: true });
+  expect([...textOf('.fold-head'), look(row)]).toEqual([
+    'Asked to run a command',
+    '✕Command: cargo test step done failed',
+  ]);
+});
+
 test.each(['cargo test', 'Command: cargo test'])('a running command labelled %j is named', (label) => {
   step('cmd', '', label, '1');
   expect(textOf('.fold-head')).toEqual(['Command: cargo test']);

@@ -33,6 +33,7 @@ export interface ToolDoneEvent {
   readonly toolId?: string;
   readonly outcome?: Outcome;
   readonly ok?: boolean;
+  readonly held?: true;
   /** So many files of the project were changed by a command. */
   readonly changed?: number;
 }
@@ -76,6 +77,7 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
   if (!row || !data.toolId) return false;
   row._changed = (row._changed ?? 0) + (data.changed ?? 0);
+  row._ran ||= !data.held;
   const first = closeStep(row, data.toolId, data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED'));
   const fold = row.closest<Fold>('.fold');
   if (fold) repaintFold(fold);
@@ -148,7 +150,7 @@ function repaintFold(fold: Fold): void {
 function wasOnlyAsked(row: StepRow): boolean {
   const outcomes = [...(row._outcomes?.values() ?? [])];
   if (!row._await || outcomes.includes('SUCCEEDED')) return false;
-  if (kindOf(row) === 'cmd') return !outcomes.includes('FAILED');
+  if (kindOf(row) === 'cmd') return !(row._ran && outcomes.includes('FAILED'));
   return changesFiles(kindOf(row));
 }
 

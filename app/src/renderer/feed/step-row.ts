@@ -15,6 +15,8 @@ export interface StepRow extends HTMLElement {
   _files?: Set<string>;
   /** So many files were changed by its commands. */
   _changed?: number;
+  /** At least one of its actions was not refused before it ran. */
+  _ran?: boolean;
   /** How many actions it holds: its weight in every count. */
   _n?: number;
   /** The file was read to its end. */

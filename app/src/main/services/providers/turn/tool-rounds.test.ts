@@ -128,6 +128,23 @@ test('a failed test that the person let run again is no loop, and the answer is 
   expect(answer).toBe(report);
 });
 
+test('the window hears whether a command was refused or has run and failed', async () => {
+  useRealWorker();
+  const { ask, root, person } = await openProviderWindow({ tree, mode: 'edits' });
+  const run = (file: string) => ({
+    name: 'varnolt_command',
+    input: { executable: 'sort', argv: [file], cwd: root },
+  });
+  person.reactions.push({ option: 1 }, { option: 0 });
+  const { events } = await ask('deepseek', script(run('index.html'), run('gone.html')));
+  expect(
+    events.flatMap((event) => (event.type === 'tool_done' ? [[event.ok, event.held === true]] : [])),
+  ).toEqual([
+    [false, true],
+    [false, false],
+  ]);
+});
+
 test('a file counts as read only when the output of the command that printed it fits', async () => {
   useRealWorker();
   const long = { 'long.txt': `Old ${'word '.repeat(2000)}` };

@@ -77,7 +77,9 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       running = call;
       const result = await untilStopped(call, signal);
       ({ ok, progress } = result);
-      if (name === 'varnolt_command') end = commandEnd(result.text, parseRecord(args));
+      const isHeld = result.heldByDoor && !result.executionOutcome;
+      if (name === 'varnolt_command')
+        end = { ...commandEnd(result.text, parseRecord(args)), ...(isHeld && { held: true }) };
       if (ok) {
         trackReadProgress(unread, progress);
         trackCommand(unread, name, args);
