@@ -8,6 +8,7 @@ import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
 import { startVideo } from '../video/start.ts';
+import { ensureMicAccess } from '../voice/voice-settings.ts';
 import { soundState } from './sound-state.ts';
 import { startSound } from './start.ts';
 
@@ -256,4 +257,14 @@ test('two presses open one microphone, which closes after thirty seconds or with
   await isRecording();
   closePlanWindow(studio.stage);
   expect([track.stop, soundOwnVoiceSave].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
+});
+
+test('the microphone hears neither the chosen file nor the own sample', async () => {
+  const { sound } = await openSound([file('bridge.mp3')]);
+  const playing = () => Object.assign(new Audio(), { pause: vi.fn() });
+  const [chosen, sample] = [playing(), playing()];
+  await vi.waitUntil(() => sound.wave);
+  Object.assign(sound, { wave: { ...sound.wave, audio: chosen }, ownAudio: sample });
+  await ensureMicAccess();
+  expect([chosen.pause, sample.pause].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });

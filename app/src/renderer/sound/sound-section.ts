@@ -10,6 +10,7 @@ import { mediaPaintHead, mediaSkeleton } from '../media/media-view.ts';
 import type { MediaSection } from '../media/section-table.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import type { StudioState } from '../studio/studio-state.ts';
+import { onMicOpening } from '../voice/voice-settings.ts';
 import { soundOwnHush } from './board/own-voice.ts';
 import { soundFollowList, soundPaintGo, soundPaintPanel } from './board/sound-board.ts';
 import { checkedItem, soundTitleOf } from './captions.ts';
@@ -24,10 +25,12 @@ const hosts = new WeakMap<StudioState, SoundHost>();
 const listings = new WeakMap<StudioState, unknown>();
 
 function hostOf(studio: StudioState): SoundHost {
+  const known = hosts.get(studio);
+  if (known) return known;
   const whileShown = (paint: (parts: MediaParts) => void) => () => {
     if (mediaShows(studio, 'sound')) paint(mediaSkeleton(studio));
   };
-  const host: SoundHost = hosts.get(studio) ?? {
+  const host: SoundHost = {
     studio,
     sound: soundState(studio),
     paintPanel: whileShown(({ lib }) => soundPaintPanel(host, lib)),
@@ -39,6 +42,12 @@ function hostOf(studio: StudioState): SoundHost {
     reload: () => soundReload(host),
   };
   hosts.set(studio, host);
+  onMicOpening(() => {
+    host.sound.wave?.audio?.pause();
+    if (!host.sound.ownAudio) return;
+    soundOwnHush(host.sound);
+    host.paintPanel();
+  }, studio.signal);
   return host;
 }
 

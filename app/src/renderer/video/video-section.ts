@@ -6,6 +6,7 @@ import { mediaPaintHead, mediaShow } from '../media/media-view.ts';
 import type { MediaSection } from '../media/section-table.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { videoAiSync, videoPaintTimeline } from '../timeline/index.ts';
+import { onMicOpening } from '../voice/voice-settings.ts';
 import { videoHeadPick, videoHeadRefresh } from './bin/film-tabs.ts';
 import { videoPosterLoad } from './bin/pictures.ts';
 import { videoSavePrefs } from './cut-file.ts';
@@ -107,6 +108,10 @@ function makeHost(studio: StudioState): VideoHost {
     videoImport: (files, toCut) => videoImport(host, files, toCut),
     videoMontage: (range) => videoMontage(host, range),
   };
+  onMicOpening(() => {
+    host.progPause();
+    host.sourcePlayer()?.pause();
+  }, studio.signal);
   return host;
 }
 

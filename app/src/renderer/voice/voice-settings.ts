@@ -29,12 +29,20 @@ export const setVoiceLang = (code: string): void => writeStored('voice:lang', co
 export const getMicId = (): string => readStored('voice:micId') ?? '';
 export const setMicId = (id?: string | null): void => writeStored('voice:micId', id ?? '');
 
+const micOpening = new EventTarget();
+
+/** For whatever plays sound: `hush` is called before the microphone opens, which would hear it. */
+export function onMicOpening(hush: () => void, signal: AbortSignal): void {
+  micOpening.addEventListener('open', hush, { signal });
+}
+
 /**
  * Ask before opening the microphone. Whatever isn't a clear no is left to the capture, which fails by itself.
- * What is being read aloud ends, or the microphone would hear it.
+ * What is being read aloud ends, and what plays pauses.
  */
 export async function ensureMicAccess(): Promise<'granted' | 'denied'> {
   stopAllSpeech();
+  micOpening.dispatchEvent(new Event('open'));
   try {
     return (await sundrel().micAccess()) === 'denied' ? 'denied' : 'granted';
   } catch {
