@@ -51,7 +51,12 @@ const stages = new Set<PlanStage>();
 /** Between the drawers and the menus. Each window takes two orders: its own and its composer's. */
 const LAYERS = { lowest: 11, front: 18 };
 
-export const planStages = (): PlanStage[] => [...stages];
+export function planStages(): PlanStage[] {
+  // A window that the system closes under its open print dialog doesn't report it.
+  for (const stage of stages) if (stage._detach?.cw.closed) closePlanWindow(stage);
+  return [...stages];
+}
+
 export const planStageOf = (col: Element | null | undefined): PlanStage | null =>
   planStages().find((stage) => stage._col === col) ?? null;
 export const planStageAround = (element: Element): PlanStage | null =>

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from '../base/task-lines.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
+import { planDetach } from '../plan/plan-detach.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
@@ -173,6 +174,21 @@ test('a note that was begun on an item stays there when another item is ticked',
   expect(document.querySelectorAll('.md-task-box.done')).toHaveLength(1);
   const note = one<HTMLTextAreaElement>('.plan-note-input');
   expect([note?.value, note?.previousElementSibling?.textContent]).toEqual(['half', 'a']);
+});
+
+test('a studio opens again after its separate window closed without a word, as under a print dialog', async () => {
+  const { studio, file, read, col } = await openPlan('old');
+  const page = document.implementation.createHTMLDocument();
+  const calls = { addEventListener: () => undefined, close: () => undefined, focus: () => undefined };
+  const separate = { document: page, closed: false, ...calls };
+  const opening = vi.spyOn(window, 'open').mockReturnValue(separate as unknown as Window);
+  onTestFinished(() => opening.mockRestore());
+  planDetach(studio.stage);
+  void studioSave(studio, file, 'new');
+  separate.closed = true;
+  const next = await openStudio(col);
+  expect([next?.stage.ownerDocument === document, planStages().length]).toEqual([true, 1]);
+  await expect.poll(() => [read('plan.md'), next?.file?.text]).toEqual(['new', 'new']);
 });
 
 test('a burst of typing is one step, and is written when a plan takes the window', async () => {
