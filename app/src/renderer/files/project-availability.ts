@@ -43,6 +43,10 @@ async function followFolder(from: string, to: string): Promise<void> {
   moveUnsent(from, to);
   projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
   calls.renderProjects();
+  // Before the new place is open, so that nothing there is ordered again.
+  await sundrel()
+    .mediaFollow?.(from, to)
+    .catch(() => undefined);
   await saveProjectsList();
   openStudiosAgain();
 }

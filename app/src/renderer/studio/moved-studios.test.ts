@@ -53,7 +53,9 @@ test('a film that was edited while its project was away is whole, and open, wher
 
 test('what was ordered before the project moved shows as running where the person finds it, until it ends', async () => {
   let finish = (_answer: object) => {};
+  const mediaFollow = vi.fn(async () => ({ ok: true }));
   const { col, findAgain } = openMovable({
+    mediaFollow,
     mediaList: async () => ({ ok: true, items: [], refs: [], jobs: [], spend: {}, photo: { tools: {} } }),
     mediaQuote: async () => ({ ok: false }),
     onMediaProgress: () => () => {},
@@ -63,6 +65,7 @@ test('what was ordered before the project moved shows as running where the perso
   await vi.waitUntil(() => one('.photo-canvas'), 20_000);
   void mediaRun(studio, { prompt: 'A blue vase' });
   await findAgain();
+  expect(mediaFollow).toHaveBeenCalledWith('/shop', '/moved');
   await vi.waitUntil(() => one('.photo-canvas > *'));
   expect(textsOf('.photo-run .btn')).toEqual(['Stop']);
   finish({ ok: false, stopped: true });

@@ -41,6 +41,8 @@ export const mediaBridge = {
   mediaImport: invoke<[dir: string, paths?: readonly string[]], Imported>('media:import', BARE_NO),
   mediaTrash: invoke<[dir: string, file: string], MediaAnswer>('media:trash', BARE_NO),
   mediaSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('media:saveAs', BARE_NO),
+  /** The person has found a project's folder in another place: what is being made for it goes there. */
+  mediaFollow: invoke<[from: string, to: string], MediaAnswer>('media:follow', BARE_NO),
   mediaJobCancel: invoke<[dir: string, jobPath: string], MediaAnswer>('media:jobCancel', BARE_NO),
   /** Only the owner's limits are stored. */
   mediaLimits: invoke<[limits?: SpendLimitsPatch], MediaSpendState | null>('media:limits', NOTHING),

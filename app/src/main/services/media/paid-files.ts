@@ -3,9 +3,9 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
-import { orElse } from '../../core/attempt.ts';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
@@ -25,7 +25,15 @@ export interface PaidFile {
   readonly entryName?: string;
 }
 
+/** What is made for a project or waits for it: its job file, and all the paths that it will be written to. */
+interface Order {
+  readonly job?: unknown;
+}
+
+export const ordersUnderWay = new Set<Order>();
+
 const folder = () => join(userDataDir(), 'paid-results');
+const listPaid = () => listFiles(folder(), /\.paid$/);
 
 /** Room on the disk that is given up when it is full: a project mostly lies on the same one. */
 const ROOM_BYTES = 32 * MIB;
@@ -46,10 +54,9 @@ export async function keepRoom(): Promise<void> {
 /** One file: a line that says where the result belongs, and behind it the result. Answers its path, if there is room. */
 export function storePaid({ bytes, ...paid }: PaidFile, job: string): string {
   const path = join(folder(), `${randomUUID()}.paid`);
-  const head = Buffer.from(`${JSON.stringify({ ...paid, job })}\n`);
   const write = () => {
     mkdirSync(folder(), { recursive: true, mode: 0o700 });
-    writeFileAtomic(path, Buffer.concat([head, Buffer.from(bytes)]));
+    writePaid(path, { ...paid, job }, bytes);
     return path;
   };
   const writeInRoom = () => {
@@ -59,20 +66,24 @@ export function storePaid({ bytes, ...paid }: PaidFile, job: string): string {
   return orElse(write, '') || orElse(writeInRoom, '');
 }
 
+function writePaid(path: string, head: object, bytes: Uint8Array | string): void {
+  writeFileAtomic(path, Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), Buffer.from(bytes)]));
+}
+
 export const dropPaid = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);
 
 function read(path: string) {
   const stored = readFileSync(path);
   const headEnd = stored.indexOf('\n');
   const head = recordOf(parseRecord(stored.toString('utf8', 0, headEnd)));
-  return { head, file: textOf(head.file), bytes: stored.subarray(headEnd + 1) };
+  return { head, bytes: stored.subarray(headEnd + 1) };
 }
 
-function bringHome(path: string): boolean {
-  const { head, file, bytes } = read(path);
+function bringHome(path: string, head: Readonly<Record<string, unknown>>): boolean {
   const { index, entry, entryName, job } = head;
+  const file = textOf(head.file);
   const name = basename(file);
-  if (!saveFile(file, bytes)) return false;
+  if (!saveFile(file, read(path).bytes)) return false;
   changeIndex<object>(textOf(index), (known) => {
     const described = textOf(entryName) || name;
     known.items[described] = { ...entryOf(known, described), ...recordOf(entry) };
@@ -84,14 +95,39 @@ function bringHome(path: string): boolean {
 
 /** Each as soon as its project is on and has room. */
 export function bringPaidHome(): void {
-  for (const { path } of listFiles(folder(), /\.paid$/)) {
-    const { file, head } = read(path);
+  for (const { path } of listPaid()) {
+    const { head } = read(path);
+    ordersUnderWay.add(head);
     awaitResult(textOf(head.job));
     // A project may stay off for weeks.
     void keepTrying(async () => {
+      const file = textOf(head.file);
       // The disk of a project that is off is looked at by nobody else.
       await lookAtFolder(dirname(file));
-      return !writeDenyReason(file) && orElse(() => bringHome(path), false);
-    });
+      return !writeDenyReason(file) && orElse(() => bringHome(path, head), false);
+    }).then(() => ordersUnderWay.delete(head));
   }
+}
+
+/** The person has found the project's folder in another place: what is made for it, or waits for it, goes there. */
+export function followProject(from: string, to: string): void {
+  const old = join(from, sep);
+  const isOld = (value: unknown) => textOf(value).startsWith(old);
+  function follow(record: object): void {
+    for (const [key, value] of Object.entries(record))
+      if (isOld(value)) Reflect.set(record, key, join(to, value.slice(old.length)));
+      else if (typeof value === 'object' && value !== null) follow(value);
+  }
+  for (const order of ordersUnderWay) {
+    const isMoved = isOld(order.job);
+    follow(order);
+    if (isMoved) awaitResult(textOf(order.job));
+  }
+  function followFile(path: string): void {
+    const { head, bytes } = read(path);
+    if (!isOld(head.file)) return;
+    follow(head);
+    writePaid(path, head, bytes);
+  }
+  for (const { path } of listPaid()) attempt('[media] a paid result', () => followFile(path));
 }

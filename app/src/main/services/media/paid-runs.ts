@@ -14,7 +14,7 @@ import { failure } from './media-net.ts';
 import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './media-route.ts';
 import { holdSpend, type SpendHold, spendState } from './media-spend.ts';
 import { inOneLook } from './one-look.ts';
-import { dropPaid, keepRoom, type PaidFile, storePaid } from './paid-files.ts';
+import { dropPaid, keepRoom, ordersUnderWay, type PaidFile, storePaid } from './paid-files.ts';
 
 /** What a section's work is given. It begins with the money held and the job file marked as running. */
 export interface Run<Plan> {
@@ -36,6 +36,13 @@ export interface Run<Plan> {
     save: () => Saved | Nothing | Promise<Saved | Nothing>,
     paid: () => PaidFile,
   ): Promise<Saved | undefined>;
+}
+
+/** Its paths change when the person finds the project's folder in another place. */
+interface Order<Plan> {
+  readonly dir: string;
+  readonly job: string;
+  readonly plan: Plan;
 }
 
 export interface RunSection<Plan extends ReadyPlan, Done, Failed> {
@@ -81,13 +88,8 @@ export function createRuns<
     return { ...result, spend: spendState() };
   }
 
-  function runOf(
-    page: PageHandle,
-    id: string,
-    { dir, jobPath }: { readonly dir: string; readonly jobPath: string },
-    plan: Plan,
-    hold: SpendHold,
-  ): Run<Plan> {
+  function runOf(page: PageHandle, id: string, order: Order<Plan>, hold: SpendHold): Run<Plan> {
+    const { plan } = order;
     const ac = new AbortController();
     function tell(progress: RunProgress): void {
       if (!page.isDestroyed()) page.send(channel, { id, ...progress });
@@ -102,8 +104,8 @@ export function createRuns<
     const keep: Run<Plan>['keep'] = async (save, paid) => {
       let note: string | undefined;
       const saved = await keepTrying(save, ac.signal, () => {
-        note ||= storePaid(paid(), jobPath);
-        tell({ type: 'waits', for: okStudio(dir) ? 'disk' : 'project' });
+        note ||= storePaid(paid(), order.job);
+        tell({ type: 'waits', for: okStudio(order.dir) ? 'disk' : 'project' });
       });
       if (note !== undefined) tell({ type: 'waits' });
       if (note && (saved || !quitting)) dropPaid(note);
@@ -112,7 +114,9 @@ export function createRuns<
     return { id, plan, ac, hold, tell, pay, carry, keep };
   }
 
-  async function perform(started: Run<Plan>, jobPath: string, isNote: boolean): Promise<Answer> {
+  async function perform(started: Run<Plan>, order: Order<Plan>, isNote: boolean): Promise<Answer> {
+    const jobPath = order.job;
+    ordersUnderWay.add(order);
     runs.set(started.id, started.ac);
     void keepRoom();
     jobs.running.add(jobPath);
@@ -121,8 +125,10 @@ export function createRuns<
       if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now() }))
         return failure('main.mstudio.jobNotMarked');
       const broken = (error: unknown): RunFailure => ({ ok: false, error: redactSecrets(messageOf(error)) });
-      return finish(await counted(() => work(started)).catch(broken), jobPath, isNote);
+      const result = await counted(() => work(started)).catch(broken);
+      return finish(result, order.job, isNote);
     } finally {
+      ordersUnderWay.delete(order);
       runs.delete(started.id);
       jobs.running.delete(jobPath);
       started.hold.done();
@@ -150,8 +156,8 @@ export function createRuns<
     const hold = holdSpend(jobs.section, plan.cost.total, options?.permit, plan.quote);
     if ('refuse' in hold) return hold.refuse;
     const note = jobPath || options?.isKept ? '' : jobs.note(dir, raw);
-    const path = jobPath || note;
-    return perform(runOf(event.sender, id, { dir, jobPath: path }, plan, hold), path, note !== '');
+    const order = { dir, job: jobPath || note, plan };
+    return perform(runOf(event.sender, id, order, hold), order, note !== '');
   }
 
   return {

@@ -17,6 +17,7 @@ import { isFailed, jobFiles } from '../media-job-files.ts';
 import { sellCatalog } from '../media-prices.ts';
 import { spendState, writeLimits } from '../media-spend.ts';
 import { inOneLook } from '../one-look.ts';
+import { followProject } from '../paid-files.ts';
 import { createRuns, madeFiles } from '../paid-runs.ts';
 import { addRefs, importPhotos } from './photo-imports.ts';
 import { labelOf, photoCatalog } from './photo-models.ts';
@@ -91,6 +92,10 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
       okStudio(dir) ? withDirs(dir, (d) => importPhotos(desk, d, paths)) : NO,
     mediaTrash: (_event, dir, file) => trashFrom(dir, 'media', file),
     mediaSaveAs: (_event, file) => (okImage(file) ? desk.saveCopy(file) : NO),
+    mediaFollow(_event, from, to) {
+      followProject(from, to);
+      return { ok: true };
+    },
     mediaJobCancel: (_event, dir, jobPath) =>
       okStudio(dir) && jobs.close(dir, jobPath, { status: 'canceled' }) ? { ok: true } : NO,
     mediaLimits(_event, limits) {

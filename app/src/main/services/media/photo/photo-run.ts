@@ -84,15 +84,17 @@ export async function makePhotos(run: Run<PhotoPlan>): Promise<PhotosMade | Phot
     const price = sell('photo', drawn.cost);
     paid = money(paid + price);
     const { buf, ext } = await toStore(drawn, run.plan);
-    const path = newPath(d.media, `-${number}.${ext}`);
+    const name = basename(newPath(d.media, `-${number}.${ext}`));
+    // The project's folder may be found in another place meanwhile.
+    const path = () => join(d.media, name);
     const caption = captionOf(run, drawn.provider, price);
     const entry = drawn.small ? { ...caption, quality: '2k' } : caption;
-    const paidFile = () => ({ file: path, bytes: buf, index: d.index, entry });
-    if (!(await run.keep(() => saveFile(path, buf), paidFile))) return;
-    setEntry(d.index, basename(path), entry);
+    const paidFile = () => ({ file: path(), bytes: buf, index: d.index, entry });
+    if (!(await run.keep(() => saveFile(path(), buf), paidFile))) return;
+    setEntry(d.index, name, entry);
     if (drawn.small) errors.push(t('main.mstudio.notEnlarged'));
-    files.push(path);
-    run.tell({ type: 'file', path, done: files.length, total: job.count });
+    files.push(path());
+    run.tell({ type: 'file', path: path(), done: files.length, total: job.count });
   }
 
   run.tell({ type: 'stage', stage: 'draw', total: job.count });

@@ -1,5 +1,5 @@
 // What was paid for arrives, in all three sections, whatever happens to the disk and the project meanwhile.
-import { readdirSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { configurePlaces } from '../../files/index.ts';
@@ -106,3 +106,48 @@ test('what still waits for the disk when the workspace ends comes home at the ne
   const prompts = (await okOf(s.mediaList(s.dir))).items.map(({ meta }) => meta?.prompt);
   expect(prompts).toEqual(['a cat']);
 });
+
+test.each(['while it is made', 'after the next start'])(
+  'what was ordered arrives where the person finds the project again, %s',
+  async (when) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    const jobs = {
+      photo: put(join(s.dir, 'Медиа/Задания/cat.json'), { prompt: 'a cat' }),
+      song: put(join(s.dir, 'Медиа/Звук/Задания/song.json'), { style: 'jazz', model: 'minimax' }),
+      video: put(join(s.dir, 'Медиа/Видео/Задания/rain.json'), { prompt: 'Rain' }),
+    };
+    await okOf(s.videoList(s.dir));
+    const polls = service.hold('poll');
+    const running = [
+      s.mediaRun('photo', s.dir, {}, { jobPath: jobs.photo }),
+      s.soundRun('song', s.dir, {} as never, { jobPath: jobs.song }),
+      s.videoRun('video', s.dir, {}, { jobPath: jobs.video }),
+    ];
+    await expect.poll(() => service.bill.length).toBe(3);
+    const found = `${s.project} of 2026`;
+    renameSync(s.project, found);
+    configurePlaces({ getEnabledRoots: () => [] });
+    polls.release();
+    const kept = join(s.data, 'paid-results');
+    const waiting = () => readdirSync(kept).filter((name) => name.endsWith('.paid'));
+    await expect.poll(waiting).toHaveLength(3);
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
+    if (when === 'after the next start') {
+      s.quitAll();
+      await Promise.all(running);
+      bringPaidHome();
+    }
+    await s.mediaFollow(s.project, found);
+    configurePlaces({ getEnabledRoots: () => [found] });
+    await vi.advanceTimersByTimeAsync(30_000);
+
+    await expect.poll(waiting).toEqual([]);
+    const placeOf = (path: string) => path.replace(s.project, found);
+    const made = Object.values(jobs).map((file) => jsonAt(placeOf(file)));
+    expect(made).toMatchObject(made.map(() => ({ status: 'done' })));
+    const files = [s.d.media, s.d.sound, s.d.video].flatMap((folder) => readdirSync(placeOf(folder)));
+    expect(files).toEqual(expect.arrayContaining(made.flatMap((job) => job.files)));
+    const prompts = (await okOf(s.mediaList(placeOf(s.dir)))).items.map(({ meta }) => meta?.prompt);
+    expect([prompts, existsSync(s.project)]).toEqual([['a cat'], false]);
+  },
+);
