@@ -1,5 +1,5 @@
 // In the modes that edit, the person's message is the task, and no plan is asked of it.
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
@@ -150,4 +150,16 @@ test('a confirmed plan can be accepted although the person has changed to the mo
   tools.reconcileSources();
   expect(await edit('Old', 'Two')).toMatchObject({ ok: true });
   expect([(await call('task_accept')).code, person.cards.length]).toEqual(['TASK_TOOL_NOT_GRANTED', 2]);
+});
+
+test('a turn whose project was renamed takes no second message: that begins a turn in the new place', async () => {
+  const chat = openChat('edits');
+  const { tools, edit } = chat.startTurn();
+  expect(await edit('Old', 'One')).toMatchObject({ ok: true });
+  const renamed = `${chat.root} renamed`;
+  renameSync(chat.root, renamed);
+  const send = () => tools.prepareSource('attempt', chat.message('I renamed it, go on.'));
+  expect(send).toThrow('TASK_PROJECT_GONE');
+  renameSync(renamed, chat.root);
+  expect(send).not.toThrow();
 });

@@ -275,7 +275,9 @@ export function createTurnTools(
       } catch {}
     },
 
+    /** A message that it refuses begins a turn of its own: where the project's folder is by then, for one. */
     prepareSource(attemptRef: string, message: UserSource | undefined): void {
+      if (!isThere(projectRef)) fail('TASK_PROJECT_GONE');
       if (message) (live() ?? fail('TASK_TURN_CLOSED')).prepareSource(attemptRef, message);
     },
     reconcileSources(): void {
