@@ -38,7 +38,7 @@ export interface PhotoJob {
   readonly ratio: string;
 }
 
-/** A picture's caption. An import has only `kind`, `prompt`, `model`, `price` and `at`. */
+/** A picture's caption. An import has only `kind`, `prompt`, `ratio`, `model`, `price` and `at`. */
 export interface MediaItemMeta {
   readonly kind: PhotoJob['kind'] | 'import';
   readonly prompt: string;

@@ -38,6 +38,19 @@ test('own photos are taken by their bytes, twenty at a time, and references up t
   expect(person.trashItem.mock.calls).toEqual([[refs[0]?.path]]);
 });
 
+test('a change of an own photo keeps its shape, for an agent that names none too', async () => {
+  const { dir, mediaImport, mediaList, mediaRun } = openStudio(service, 'wavespeed');
+  await okOf(mediaImport(dir, [picture(join(tempFolder(), 'wide.png'), '400x300')]));
+  const { name: source = '', meta } = (await okOf(mediaList(dir))).items[0] ?? {};
+  expect(meta?.ratio).toBe('4:3');
+  await okOf(mediaRun('run', dir, { prompt: 'Bright daylight', source }));
+  await okOf(mediaRun('run', dir, { prompt: 'Bright daylight', source, ratio: '1:1' }));
+  expect(service.submits.map(({ body }) => body)).toMatchObject([
+    { aspect_ratio: '4:3' },
+    { aspect_ratio: '1:1' },
+  ]);
+});
+
 test('photos and sounds of the person that find no room on the disk are not called unfit', async () => {
   const { dir, library, person, mediaAddRefs, mediaImport, soundImport } = openStudio(service);
   const own = picture(join(tempFolder(), 'own.png'));

@@ -1,6 +1,6 @@
 // The person's own pictures: references of a face, and photos to work on. They are copied, never moved.
 import { basename } from 'node:path';
-import { type MediaItemMeta, REFS_MAX } from '../../../../shared/media/photo.ts';
+import { type MediaItemMeta, RATIOS, REFS_MAX } from '../../../../shared/media/photo.ts';
 import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { t } from '../../../core/i18n.ts';
 import { whyNotSaved } from '../../../core/not-saved.ts';
@@ -9,6 +9,8 @@ import { CANCELED, type Desk } from '../media-desk.ts';
 import { newPath, readChosen, saveFile } from '../media-files.ts';
 import { changeIndex } from '../media-index.ts';
 import { MIB } from '../media-net.ts';
+import { pictureSize } from '../media-picture.ts';
+import { nearestRatio } from '../media-video-models.ts';
 import { IMPORT_MAX, notTaken } from '../not-taken.ts';
 import { REF_MAX_BYTES } from './photo-inputs.ts';
 import { listImages, type PhotoDirs } from './photo-plan.ts';
@@ -56,9 +58,16 @@ export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): 
   });
   const files = copies.map(([, copy]) => copy);
   if (files.length === 0) return { ok: false, error: why || t('main.mstudio.importNone') };
+  // A change of the photo keeps its shape.
+  const named = await Promise.all(
+    files.map(async (file) => ({
+      name: basename(file),
+      ratio: nearestRatio(RATIOS, await pictureSize(file)),
+    })),
+  );
   changeIndex<MediaItemMeta>(d.index, ({ items }) => {
-    for (const file of files)
-      items[basename(file)] = { kind: 'import', prompt: '', model: '', price: 0, at: Date.now() };
+    for (const { name, ratio } of named)
+      items[name] = { kind: 'import', prompt: '', ratio, model: '', price: 0, at: Date.now() };
   });
   return {
     ok: true,

@@ -55,7 +55,8 @@ function ratioOf(kind: PhotoJob['kind'], model: string, asked: readonly unknown[
   return wanted.find((ratio) => allowed.includes(ratio)) ?? '';
 }
 
-export function normalizeJob(given: unknown): PhotoJob {
+/** `shapeOf`: the ratio of a picture in the library. A change that names none keeps it. */
+export function normalizeJob(given: unknown, shapeOf?: (source: string) => unknown): PhotoJob {
   const raw = recordOf(given);
   const kind = TOOL_KINDS.find((tool) => tool === raw.kind) ?? 'create';
   const source = textOf(raw.source);
@@ -75,7 +76,7 @@ export function normalizeJob(given: unknown): PhotoJob {
     color: own(COLOR_STYLES, raw.color) ? raw.color : 'modern',
     garments: kind === 'tryon' ? listOf(raw.garments).map(textOf).filter(Boolean).slice(0, GARMENTS_MAX) : [],
     // Windows send `ratio`, agents write `format`.
-    ratio: ratioOf(kind, model, [raw.ratio, raw.format]),
+    ratio: ratioOf(kind, model, [raw.ratio, raw.format, kind === 'create' && source && shapeOf?.(source)]),
   };
 }
 

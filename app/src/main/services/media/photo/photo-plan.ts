@@ -1,7 +1,12 @@
 // Before a photo job runs: are its pictures there, who makes it, and at what price.
 import { basename, join } from 'node:path';
 import { IMG_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
-import { type PhotoJob, type PhotoProvider, REFS_MAX } from '../../../../shared/media/photo.ts';
+import {
+  type MediaItemMeta,
+  type PhotoJob,
+  type PhotoProvider,
+  REFS_MAX,
+} from '../../../../shared/media/photo.ts';
 import type { LibraryFile, Quote } from '../../../../shared/media/runs.ts';
 import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
@@ -9,10 +14,12 @@ import * as apimart from '../apimart.ts';
 import { ownKey } from '../media-account.ts';
 import { listFiles } from '../media-files.ts';
 import { libraryFolder } from '../media-home.ts';
+import { entryOf, readIndex } from '../media-index.ts';
 import type { FailedPlan, ReadyPlan } from '../media-job-files.ts';
 import { sellQuote } from '../media-prices.ts';
 import { amKey, on, wsKey } from '../media-route.ts';
 import { money } from '../media-util.ts';
+import { lookedUp } from '../one-look.ts';
 import { normalizeJob, quoteJob } from './photo-models.ts';
 
 export const FAL_PRICE = 0.003;
@@ -74,8 +81,9 @@ function costAt(provider: PhotoPlan['provider'], job: PhotoJob, images: number):
 }
 
 export function planPhoto(dir: string, raw: unknown): PhotoPlan | FailedPlan<PhotoJob> {
-  const job = normalizeJob(raw);
   const d = dirsOf(dir);
+  const index = () => lookedUp(d.index, () => readIndex<MediaItemMeta>(d.index));
+  const job = normalizeJob(raw, (source) => entryOf(index(), basename(source))?.ratio);
   const inLibrary = (name: string) => join(d.media, basename(name));
   const isPicture = (file: string) => IMG_RE.test(file) && isExistingFile(file);
 
