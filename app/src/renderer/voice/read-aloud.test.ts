@@ -201,3 +201,21 @@ test("the settings offer both kinds of voices, and the agent's page shares the c
   await pass();
   expect([getElevenVoice(), page.querySelector('select')?.value]).toEqual([{ id: 'a', name: 'Anna' }, 'a']);
 });
+
+test('whoever comes back from saving the ElevenLabs key finds its voices', async () => {
+  localStorage.setItem('voice:readEngine', 'eleven');
+  sundrel.elevenVoices.mockResolvedValue({ ok: false, error: 'No key' });
+  const shows: (() => void)[] = [];
+  const onShow = (_tab: string, refresh: () => void) => void shows.push(refresh);
+  const place = { overlay: document.body, content: document.body, onClose() {}, onShow };
+  const section = document.body.appendChild(readAloudSection(place as unknown as SettingsPlace));
+  await pass();
+  expect(section.textContent).toContain('No key');
+  sundrel.elevenVoices.mockResolvedValue({
+    ok: true,
+    voices: [{ id: 'a', name: 'Anna', langs: [], gender: '' }],
+  });
+  for (const refresh of shows) refresh();
+  await pass();
+  expect(section.textContent).toContain(t('eleven.voice.count', { n: 1 }));
+});

@@ -80,6 +80,7 @@ function elevenVoiceRow(place: SettingsPlace) {
   const status = messageLine();
   let cached: readonly ElevenVoice[] = [];
   let isLoading = false;
+  let hasFailed = false;
   const picker = createVoicePicker(place, {
     label: t('voice.read.elevenVoice.name'),
     noChoice: t('eleven.voice.default'),
@@ -105,7 +106,7 @@ function elevenVoiceRow(place: SettingsPlace) {
     status.say(t('eleven.voice.loading'));
     picker.refresh();
     const { voices, error } = await askElevenVoices();
-    [cached, isLoading] = [voices, false];
+    [cached, isLoading, hasFailed] = [voices, false, Boolean(error)];
     if (error) status.fail(error);
     else
       status.say(
@@ -113,8 +114,8 @@ function elevenVoiceRow(place: SettingsPlace) {
       );
     picker.refresh();
   });
-  // The agent's page keeps the same choice.
-  place.onShow('voice', picker.refresh);
+  // The agent's page keeps the same choice, and the missing key may have been saved meanwhile.
+  place.onShow('voice', () => (hasFailed ? refresh.click() : picker.refresh()));
   return {
     row: voiceRow('read.elevenVoice', picker.control, refresh, status.line),
     load: () => refresh.click(),
