@@ -5,7 +5,13 @@ import { textOf } from '../../../shared/values.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { ignoredOf } from '../evidence/runs/native-run-check.ts';
-import { isLeftToUser, onlyFor, takesAway } from '../task-policy/left-to-user.ts';
+import {
+  changesOwnHistory,
+  isCommit,
+  isLeftToUser,
+  onlyFor,
+  takesAway,
+} from '../task-policy/left-to-user.ts';
 import { splitLine } from '../task-policy/shell-parts.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
@@ -35,12 +41,8 @@ export const stashWord = (command: CommandRequest): string | undefined =>
 /** Git locks the history even to bring back one file of it. */
 const HISTORY_CLOSED = /\.git\/[^\n]*: Read-only file system/;
 
-const COMMIT = /(?:^|[ /])git (?:.* )?(?:add|commit|push)(?: |$)/;
-const isCommit = (words: readonly string[]) => isLeftToUser(words) && COMMIT.test(words.join(' '));
 const SAVES_HERE =
   'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too.';
-/** A history that lies there is the command's own to change. */
-const OWN_HISTORY = /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/;
 
 const isFileUndo = (words: readonly string[]) =>
   /^git (?:-C \S+ |-\S+ )*(?:checkout|restore) /.test(words.join(' '));
@@ -56,7 +58,7 @@ function isSwitch(words: readonly string[], folder: string): boolean {
 /** The rule for a line that only commits or takes files back: whoever is asked for it on a card would say yes in vain. */
 export function refusedAtOnce(command: CommandRequest, root: string): typeof LEFT_TO_USER | undefined {
   const line = shellLineOf(command) ?? [basename(command.executable), ...command.argv];
-  if (OWN_HISTORY.test([line].flat().join(' ').replaceAll(root, '.'))) return undefined;
+  if (changesOwnHistory([line].flat().join(' ').replaceAll(root, '.'))) return undefined;
   if (onlyFor(isCommit, line)) return { ...LEFT_TO_USER, rule: `${LEFT_TO_USER.rule} ${SAVES_HERE}` };
   if (!onlyFor(isFileUndo, line)) return undefined;
   // `git checkout -b` begins a branch.

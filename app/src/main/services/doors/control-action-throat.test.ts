@@ -75,6 +75,8 @@ test.each<[string, boolean, RegExp | null, boolean]>([
   ['cat src/greet.js', false, null, false],
   ['touch a.md', false, /plan/, false],
   ['npm test', false, /varnolt_command.*needs no plan/, false],
+  ['git add -A && git commit -m "Greet"', false, /give the user this command/, false],
+  ['git commit -am "Greet" && touch a.md', false, /propose a plan/, false],
   ['touch a.md', true, /varnolt_command/, false],
   ['npm test', true, /varnolt_command/, false],
   ['pytest', true, /varnolt_command/, false],

@@ -76,7 +76,8 @@ const readsBehindSyntax = (fields: StepFields, guard: StepGuardFacts) =>
   guard.readingForHolds && !guard.readOnly && !NAMES_HOME.test(lineOf(fields));
 
 const holdWithoutTask = (fields: StepFields, guard: StepGuardFacts) =>
-  holdUntaskedTest(fields, kindOf(fields, guard)) ?? holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn());
+  holdUntaskedTest(fields, kindOf(fields, guard)) ??
+  holdTaskIntent(fields, PHASES.STEP, taskGuardIsOn(), guard.protection.shellLine ? lineOf(fields) : '');
 
 /** The word for the agent, or null when it may take the step. */
 export function holdWordForStep(fields: StepFields): string | null {

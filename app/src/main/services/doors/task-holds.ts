@@ -34,11 +34,16 @@ function held(
 }
 
 /** A lapsed approval is left to the door when that will judge it. A turn without a task memory has no task. */
-export function holdTaskIntent(fields: DoorFields, phase: string, doorJudges = false): string | null {
+export function holdTaskIntent(
+  fields: DoorFields,
+  phase: string,
+  doorJudges = false,
+  line = '',
+): string | null {
   const intent = readIntent(fields.readTaskIntent);
   if (intent?.ready === true || (doorJudges && APPROVAL_JUDGED_AT_DOOR.includes(intent?.approval)))
     return null;
-  return held(fields, phase, 'TASK_CONFIRMATION_REQUIRED', unconfirmedTaskWord(intent));
+  return held(fields, phase, 'TASK_CONFIRMATION_REQUIRED', unconfirmedTaskWord(intent, line));
 }
 
 export function holdUntaskedTest(fields: DoorFields, runKind: string): string | null {

@@ -31,6 +31,14 @@ export function isLeftToUser(words: readonly string[]): boolean {
   return call.program === 'git' && GIT_CHANGE.test(`${subcommandOf(call.rest).join(' ')} `) && !isRead(words);
 }
 
+const COMMIT = /(?:^|[ /])git (?:.* )?(?:add|commit|push)(?: |$)/;
+export const isCommit = (words: readonly string[]): boolean =>
+  isLeftToUser(words) && COMMIT.test(words.join(' '));
+
+/** A history that lies there is the command's own to change. */
+export const changesOwnHistory = (line: string): boolean =>
+  /\/tmp\b|\bmktemp\b|\bTMPDIR\b|\bgit init\b/.test(line);
+
 /** Whether a command holds such a part, and nothing else beside reads, moves and deletions. */
 export function onlyFor(
   isPart: (words: readonly string[]) => boolean,

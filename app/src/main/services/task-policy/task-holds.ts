@@ -8,7 +8,7 @@ import { doorWordFor, PROPOSAL, reasonSentence } from '../control/control-door-w
 import { doorText } from '../control/words/sentences.ts';
 import { realRoots } from '../files/places.ts';
 import { guardIsOn } from './guard-refusal.ts';
-import { isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
+import { changesOwnHistory, isCommit, isLeftToUser, onlyFor, takesAway } from './left-to-user.ts';
 import type { ScopeState } from './plan-scope.ts';
 import type { RunKind } from './run-kind.ts';
 import {
@@ -54,13 +54,16 @@ export function configureRemoteTools(test: typeof isRemoteTool): void {
 /** With one of these a changing step goes on to the door, which holds it in the task guard's name. */
 export const APPROVAL_JUDGED_AT_DOOR: readonly unknown[] = ['STALE', 'REVOKED'];
 
-/** Tells the agent what is missing for a confirmed task, and its next step. */
+/** Tells the agent what is missing for a confirmed task, and its next step. `line` is what its own shell was to run. */
 export function unconfirmedTaskWord(
   intent: Pick<TaskIntent, 'taskId' | 'approval' | 'phase' | 'planDeclined' | 'readOnly'> | null | undefined,
+  line = '',
 ): string {
   if (intent?.readOnly) return doorText('readOnlyTurn');
   if (intent?.approval === 'REVOKED') return doorText('taskDeclined');
   if (intent?.planDeclined) return doorText('planDeclined');
+  // No plan brings a commit about, so the person is asked for none.
+  if (!changesOwnHistory(line) && onlyFor(isCommit, line)) return doorText('commandRouteLeft');
   return doorText(intent?.taskId ? 'taskUnconfirmed' : 'taskMissing');
 }
 
