@@ -7,6 +7,11 @@ const root = projectFolder({
   'data/large.csv': 'a;b\n',
   'notes.md': 'See large.csv',
   'count.py': 'print(len(open("data/large.csv").readlines()))',
+  'scripts/sum.py': 'import sys\nfrom tables import rows\n\nprint(sum(rows()))',
+  'scripts/tables.py': 'def rows():\n    return map(int, open("data/large.csv"))',
+  'scripts/sum.mjs': "import { rows } from './tables.mjs';\nconsole.log(rows);",
+  'scripts/tables.mjs': "import './large.mjs';\nexport const rows = readFileSync('data/large.csv');",
+  'scripts/large.mjs': '',
 });
 const ran = (argv: readonly string[]) =>
   looksInto(
@@ -23,6 +28,8 @@ test.each([
   'find . -name large.csv | xargs head -3',
   'echo "$(head -1 data/large.csv)"',
   'python3 count.py',
+  'python3 scripts/sum.py',
+  'node scripts/sum.mjs',
   "python3 - <<'EOF'\nimport csv\nprint(sum(1 for _ in csv.reader(open('data/large.csv'))))\nEOF",
 ])('%j looks into the table', (line) => expect(typed(line)).toBe(true));
 
@@ -37,4 +44,9 @@ test.each([
 
 test('a program that is named without a shell', () => {
   expect([ran(['head', 'data/large.csv']), ran(['/bin/ls', 'data/large.csv'])]).toEqual([true, false]);
+});
+
+test('who runs a program has not looked into the code that it is made of', () => {
+  const args = JSON.stringify({ command: 'node scripts/sum.mjs', cwd: root });
+  expect(looksInto(join(root, 'scripts/large.mjs'), args)).toBe(false);
 });

@@ -163,19 +163,23 @@ test('a file counts as read only when the output of the command that printed it 
 });
 
 test.each([
-  [600_000, 'refused as a text'],
-  [100_000, 'given in part'],
+  [600_000, 'refused as a text', 'sort -u large.csv'],
+  [200_000, 'given in part', 'sort -u large.csv'],
+  [600_000, 'refused as a text', 'python3 count.py'],
+  [200_000, 'given in part', 'python3 count.py'],
 ])(
-  'a table of %d lines, which is %s, is gone through by a command, and no warning says otherwise',
-  async (lines) => {
+  'a table of %d lines, which is %s, is gone through by `%s`, and no warning says otherwise',
+  async (lines, _, line) => {
     useRealWorker();
-    const large = { 'large.csv': 'a;b\n'.repeat(lines) };
+    const large = {
+      'large.csv': 'a;b\n'.repeat(lines),
+      'count.py': 'from table import rows\nprint(len(rows))',
+      'table.py': 'rows = open("large.csv").readlines()',
+    };
     const { ask, at, root, person } = await openProviderWindow({ tree: large, mode: 'edits' });
     person.reactions.push({ option: 0 });
-    const look = {
-      name: 'varnolt_command',
-      input: { executable: 'sort', argv: ['-u', 'large.csv'], cwd: root },
-    };
+    const [executable, ...argv] = line.split(' ');
+    const look = { name: 'varnolt_command', input: { executable, argv, cwd: root } };
     const { answer } = await ask('deepseek', script(read(at('large.csv')), look));
     expect(answer).toBe('Hello from the double.');
   },
