@@ -2,6 +2,7 @@
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { attempt } from '../../core/attempt.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { hasSkippedSegment, isAllowedPath } from '../files/index.ts';
 import { moveIntoLibrary } from './library-move.ts';
 
@@ -38,6 +39,9 @@ const isOpen = (path: unknown): path is string =>
 /** A chat's studio folder in an enabled project. */
 export const okStudio = (dir: unknown): dir is string =>
   isOpen(dir) && basename(dirname(dir)) === MEDIA_FOLDERS.studio;
+
+/** Whether a studio's project is there. Else whatever is saved would bring a moved one back as an almost empty folder. */
+export const isProjectThere = (studio: string): boolean => isThere(dirname(dirname(studio)));
 
 /** The studio folder in which a file lies; empty for any other file. */
 export function studioOf(path: string): string {

@@ -7,12 +7,12 @@ import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '.
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { isSecretFile, isThere } from '../../core/safe/index.ts';
+import { isSecretFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { counted } from './at-work.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles } from './media-files.ts';
-import { inDir, studioOf } from './media-home.ts';
+import { inDir, isProjectThere, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
@@ -121,8 +121,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   /** Makes the folders too. Without that of the jobs an agent would need a wider plan, and a second card, for its first. */
   function ensure(dir: string): Dirs | null {
     const dirs = check(dir);
-    // Else a project that was moved away would come back as an empty folder.
-    if (!dirs || !isThere(dirname(dirname(dir)))) return null;
+    if (!dirs || !isProjectThere(dir)) return null;
     const folders = [dirs.jobs, dirs.media, dirs.video, dirs.sound].flatMap((folder) => folder ?? []);
     if (folders.some((folder) => writeDenyReason(join(folder, 'x.json')))) return null;
     return orElse(() => {

@@ -11,6 +11,7 @@ import { userDataDir } from '../../core/user-data.ts';
 import { writeDenyReason, writeFileAtomic } from '../files/index.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles, saveFile } from './media-files.ts';
+import { isProjectThere, studioOf } from './media-home.ts';
 import { changeIndex, entryOf } from './media-index.ts';
 import { addResult, awaitResult } from './media-job-files.ts';
 import { MIB } from './media-net.ts';
@@ -104,7 +105,8 @@ export function bringPaidHome(): void {
       const file = textOf(head.file);
       // The disk of a project that is off is looked at by nobody else.
       await lookAtFolder(dirname(file));
-      return !writeDenyReason(file) && orElse(() => bringHome(path, head), false);
+      const isHome = !writeDenyReason(file) && isProjectThere(studioOf(file));
+      return isHome && orElse(() => bringHome(path, head), false);
     }).then(() => ordersUnderWay.delete(head));
   }
 }

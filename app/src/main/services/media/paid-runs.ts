@@ -8,7 +8,7 @@ import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { counted } from './at-work.ts';
 import { keepTrying, type Nothing } from './keep-trying.ts';
-import { okStudio } from './media-home.ts';
+import { isProjectThere, okStudio } from './media-home.ts';
 import { isFailed, type JobFields, type JobFiles, type ReadyPlan } from './media-job-files.ts';
 import { failure } from './media-net.ts';
 import { type MediaRouteResult, type MediaRouteStep, run as runRoute } from './media-route.ts';
@@ -103,9 +103,11 @@ export function createRuns<
       runRoute(steps, ac, ({ cost }) => pay(cost), onTick, waitMs, hold.widen);
     const keep: Run<Plan>['keep'] = async (save, paid) => {
       let note: string | undefined;
-      const saved = await keepTrying(save, ac.signal, () => {
+      const isHome = () => okStudio(order.dir) && isProjectThere(order.dir);
+      const write = () => isHome() && save();
+      const saved = await keepTrying(write, ac.signal, () => {
         note ||= storePaid(paid(), order.job);
-        tell({ type: 'waits', for: okStudio(order.dir) ? 'disk' : 'project' });
+        tell({ type: 'waits', for: isHome() ? 'disk' : 'project' });
       });
       if (note !== undefined) tell({ type: 'waits' });
       if (note && (saved || !quitting)) dropPaid(note);

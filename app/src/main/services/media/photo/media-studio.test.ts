@@ -1,4 +1,12 @@
-import { readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
@@ -49,6 +57,16 @@ test('a change of an own photo keeps its shape, for an agent that names none too
     { aspect_ratio: '4:3' },
     { aspect_ratio: '1:1' },
   ]);
+});
+
+test('an own photo does not make the folder of a project anew that was moved away', async () => {
+  const { dir, project, person, mediaAddRefs, mediaImport } = openStudio(service);
+  const own = picture(join(tempFolder(), 'own.png'));
+  person.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [own] });
+  renameSync(project, join(tempFolder(), 'away'));
+  const refused = { ok: false, error: t('studio.projectOff') };
+  expect([await mediaImport(dir, [own]), await mediaAddRefs(dir)]).toEqual([refused, refused]);
+  expect(existsSync(project)).toBe(false);
 });
 
 test('photos and sounds of the person that find no room on the disk are not called unfit', async () => {

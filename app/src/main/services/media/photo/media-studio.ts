@@ -43,8 +43,12 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
   const tile = createThumbnails(360, 84, 400);
   const largeCopy = createThumbnails(1920, 92, 12);
 
-  function withDirs<Answer>(dir: string, work: (d: PhotoDirs) => Answer): Answer | MediaRefusal {
-    const d = okStudio(dir) && jobs.check(dir);
+  function withDirs<Answer>(
+    dir: string,
+    work: (d: PhotoDirs) => Answer,
+    open = jobs.check,
+  ): Answer | MediaRefusal {
+    const d = okStudio(dir) && open(dir);
     return d ? work(d) : { ok: false, error: t('studio.projectOff') };
   }
 
@@ -83,13 +87,13 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     mediaRun: runs.run,
     mediaStop: (_event, id) => runs.stop(id),
     mediaThumb: (_event, file, full) => (okImage(file) ? (full === true ? largeCopy : tile)(file) : null),
-    mediaAddRefs: (_event, dir) => (okStudio(dir) ? withDirs(dir, (d) => addRefs(desk, d)) : NO),
+    mediaAddRefs: (_event, dir) => (okStudio(dir) ? withDirs(dir, (d) => addRefs(desk, d), jobs.ensure) : NO),
     async mediaDropRef(_event, dir, file) {
       const trashed = await trashFrom(dir, 'refs', file);
       return trashed.ok ? { ok: true, refs: listImages(dirsOf(dir).refs, REFS_MAX) } : trashed;
     },
     mediaImport: (_event, dir, paths) =>
-      okStudio(dir) ? withDirs(dir, (d) => importPhotos(desk, d, paths)) : NO,
+      okStudio(dir) ? withDirs(dir, (d) => importPhotos(desk, d, paths), jobs.ensure) : NO,
     mediaTrash: (_event, dir, file) => trashFrom(dir, 'media', file),
     mediaSaveAs: (_event, file) => (okImage(file) ? desk.saveCopy(file) : NO),
     mediaFollow(_event, from, to) {

@@ -118,6 +118,7 @@ test.each(['while it is made', 'after the next start'])(
     };
     await okOf(s.videoList(s.dir));
     const polls = service.hold('poll');
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
     const running = [
       s.mediaRun('photo', s.dir, {}, { jobPath: jobs.photo }),
       s.soundRun('song', s.dir, {} as never, { jobPath: jobs.song }),
@@ -125,16 +126,16 @@ test.each(['while it is made', 'after the next start'])(
     ];
     await expect.poll(() => service.bill.length).toBe(3);
     const found = `${s.project} of 2026`;
+    // It stays open until the person finds it again or the workspace starts anew.
     renameSync(s.project, found);
-    configurePlaces({ getEnabledRoots: () => [] });
     polls.release();
     const kept = join(s.data, 'paid-results');
     const waiting = () => readdirSync(kept).filter((name) => name.endsWith('.paid'));
     await expect.poll(waiting).toHaveLength(3);
-    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
     if (when === 'after the next start') {
       s.quitAll();
       await Promise.all(running);
+      configurePlaces({ getEnabledRoots: () => [] });
       bringPaidHome();
     }
     await s.mediaFollow(s.project, found);
