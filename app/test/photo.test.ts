@@ -206,7 +206,7 @@ test.runIf(AGENTS.includes('claude'))(
       return listings.flatMap((listing): { name: string }[] => (listing.ok ? [...listing.jobs] : []));
     }, studio);
     for (const [n, { job }] of examples.entries()) {
-      const { why: _why, cheaper: _cheaper, ...fields } = job as Record<string, unknown>;
+      const { why: _why, cheaper: _cheaper, version: _version, ...fields } = job as Record<string, unknown>;
       expect(cards.find(({ name }) => name === `${n}.json`)).toMatchObject({ error: '', job: fields });
     }
   },

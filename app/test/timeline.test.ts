@@ -238,18 +238,23 @@ test.runIf(AGENTS.includes('claude'))(
 
     await hands.drag('ruler', 1.5, 3.5, 'Shift');
     await hands.button('range.ask').click();
+    const stored = (name: string) => JSON.parse(readFileSync(at(`${OWN}/Шкала/${name}.json`), 'utf8'));
+    await expect.poll(() => stored('timeline').range?.to).toBeCloseTo(3.5, 0);
     const job = {
       kind: 'timeline',
+      version: stored('timeline').version,
       ops: [
         { op: 'delete', from: 1.5, to: 3.5 },
         { op: 'format', res: '720p' },
       ],
     };
+    const late = JSON.stringify({ ...job, version: 'before the last edit' });
     const script = toolScript(
       read(`${OWN}/Шкала/timeline.json`),
       // The first new entry of a folder is held once, with the folder's names.
       ...[
         tool('file_mkdir', { path: at(`${OWN}/Задания`) }),
+        tool('file_create', { path: at(`${OWN}/Задания/too-late.json`), content: late }),
         tool('file_create', { path: at(`${OWN}/Задания/shorter-start.json`), content: JSON.stringify(job) }),
       ].flatMap((call) => [call, call]),
     );
@@ -259,6 +264,7 @@ test.runIf(AGENTS.includes('claude'))(
     await page.locator('.media-head').getByText('Properties').click();
     await expect.poll(() => hands.lane('v')).toMatch(/^0-1.5 1.5-3.5 3-5.8 /);
     const told = JSON.stringify(service.requests.at(-1));
+    expect(told).toContain('Read timeline.json again');
     expect([
       /clip 1, the file a.mp4, its seconds 1.[45]/.test(told),
       /range\W+ \{.{0,20}from\W+ 1.[45]/.test(told),
@@ -268,7 +274,6 @@ test.runIf(AGENTS.includes('claude'))(
     expect(await everything()).toBe(finished);
     await hands.button('redo').click();
 
-    const stored = (name: string) => JSON.parse(readFileSync(at(`${OWN}/Шкала/${name}.json`), 'utf8'));
     await expect.poll(() => ['montage', 'timeline'].map((name) => stored(name).clips.length)).toEqual([6, 6]);
     await workspace.reload();
     await col.locator('.media-head-btn').click();

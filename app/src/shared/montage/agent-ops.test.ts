@@ -104,10 +104,10 @@ test('an operation with a field that it lacks fails, and the agent that writes t
     { op: 'fade', clip: 1 },
   ];
   expect(cutAiApply(film, ops)).toEqual({ changed: false, failures: 3 });
-  const problem = timelineJobProblem(JSON.stringify({ kind: 'timeline', ops }));
+  const problem = timelineJobProblem(JSON.stringify({ kind: 'timeline', ops }), '');
   for (const words of ['"audio" has no "fadeOut", only track', '"fx" has no "blur"', 'no operation "fade"'])
     expect(problem).toContain(words);
-  expect(timelineJobProblem(JSON.stringify(TIMELINE_JOB_EXAMPLE))).toBe('');
+  expect(timelineJobProblem(JSON.stringify(TIMELINE_JOB_EXAMPLE), '')).toBe('');
 });
 
 test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPLE.ops]])(
@@ -121,6 +121,29 @@ test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPL
     expect(timelineRules('/s').join('\n')).toContain(JSON.stringify(ops[0]));
   },
 );
+
+test('the film has another version once its seconds or words change, and not for a look or a click', () => {
+  const { version } = cutAiSnapshot(start());
+  const after = (change: (film: ReturnType<typeof start>) => unknown) => {
+    const film = start();
+    change(film);
+    return cutAiSnapshot(film).version;
+  };
+  const harmless = after((film) => {
+    Object.assign(film.cut.texts[0] ?? {}, { color: '#ff0000' });
+    Object.assign(film.cut.clips[0]?.fx ?? {}, { warm: 20 });
+    Object.assign(film, { sel: { track: 'v', id: 'A' }, range: { a: 1, b: 2 } });
+    film.prog.T = 4;
+  });
+  expect(harmless).toBe(version);
+  const edits = [
+    { op: 'add', name: 'ten.mp4', at: 0 },
+    { op: 'trim', clip: 1, from: 1 },
+    { op: 'text', id: 'in', text: 'Cake' },
+    { op: 'audio', id: 's', at: 23 },
+  ];
+  for (const edit of edits) expect(after((film) => cutAiApply(film, [edit]))).not.toBe(version);
+});
 
 test('the snapshot calls clips as the person does, and names only what differs from the plain case', () => {
   const film = start({

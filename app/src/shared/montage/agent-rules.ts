@@ -77,6 +77,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
 
 export const TIMELINE_JOB_EXAMPLE = {
   kind: 'timeline',
+  version: '1x8f2k',
   ops: [
     { op: 'delete', from: 12, to: 20 },
     { op: 'text', text: 'Later that day', at: 12, dur: 2 },
@@ -87,8 +88,8 @@ export const TIMELINE_JOB_EXAMPLE = {
 export function timelineRules(studio: string): string[] {
   const { media, video, timeline } = MEDIA_FOLDERS;
   return [
-    `Editing the film: read ${[studio, media, video, timeline].join('/')}/timeline.json first, anew for every request, and once more when a plan was confirmed: the person may have edited the film meanwhile. It shows the timeline as it is now, with the playhead, the selection and the range that the person marked. Never write to it or to montage.json beside it. A "title" is what the person calls a file; .video.json in the library holds those of all videos.`,
-    `Edit with a video job of the kind "timeline"; it is free: ${JSON.stringify(TIMELINE_JOB_EXAMPLE)}. Add "render": true only when the person asked for the finished film. The person sees the film change beside the chat: after a small change don't ask for its acceptance (varnolt_task_accept) and don't call the task done, just say what is where now.`,
+    `Editing the film: read ${[studio, media, video, timeline].join('/')}/timeline.json first, anew for every request. It shows the timeline as it is now, with the playhead, the selection and the range that the person marked. Never write to it or to montage.json beside it. A "title" is what the person calls a file; .video.json in the library holds those of all videos.`,
+    `Edit with a video job of the kind "timeline"; it is free: ${JSON.stringify(TIMELINE_JOB_EXAMPLE)}. "version" is that of timeline.json as you read it: once the film was edited since, the job is refused. Add "render": true only when the person asked for the finished film. The person sees the film change beside the chat: after a small change don't ask for its acceptance (varnolt_task_accept) and don't call the task done, just say what is where now.`,
     'Its operations (at most 100) run in order, each on what the ones before left, and the person takes the whole job back with one undo. "clip" is a clip\'s "id". Its number "n" works too, but use it only for a clip that this same job has just made: the person may have moved clips since you read the file. "name" is the bare name of a file in the media library. All times are seconds.',
     `An operation that can't be done is skipped. Only "delete" and "transition" move what lies on the other lanes: where another operation shifts clips, move their captions, sounds and overlays along yourself, by "id" and "at". Leave lanes listed in "locked" alone. A film lasts at most an hour and holds ${CUT_MAX.clips} clips, ${CUT_MAX.texts} captions and ${CUT_MAX.over} overlays.`,
     ...TIMELINE_OPS.map(([example, meaning]) => `- ${JSON.stringify(example)} ${meaning}`),

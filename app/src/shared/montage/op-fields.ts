@@ -50,10 +50,14 @@ export function opProblem(raw: unknown): string {
   );
 }
 
-/** Why a timeline job would not do all that it says, for the agent that writes it. */
-export function timelineJobProblem(text: string): string {
-  const { kind, ops } = parseRecord(text) ?? {};
-  const problems = kind === 'timeline' ? listOf(ops).map(opProblem).filter(Boolean) : [];
+/** Why a timeline job would not do what it says, for the agent that writes it. `film` is the text of timeline.json. */
+export function timelineJobProblem(text: string, film: string): string {
+  const { kind, ops, version } = parseRecord(text) ?? {};
+  if (kind !== 'timeline') return '';
+  const now = parseRecord(film)?.version;
+  if (now !== undefined && version !== now)
+    return 'Not written, and the film is unchanged: it was edited after you read it, or the job lacks its "version". Read timeline.json again, find the seconds and clips anew, and write the job with the "version" that stands there.';
+  const problems = listOf(ops).map(opProblem).filter(Boolean);
   if (problems.length === 0) return '';
   return [
     'Not written, as part of this film edit would be left undone.',

@@ -1,4 +1,5 @@
 // The timeline as agents read it in timeline.json.
+import { textSum } from '../text-sum.ts';
 import { cutOverKey, cutTrackKey } from './lanes.ts';
 import { cutAudioLen, cutLayout, cutOverLen, cutTo } from './layout.ts';
 import { cutFxNorm } from './normalize.ts';
@@ -13,7 +14,10 @@ const r3 = (seconds: number) => Math.round(seconds * 1000) / 1000;
 const only = <T>(value: T) => value || undefined;
 const switchedOn = (lanes: object) => Object.entries(lanes).flatMap(([key, on]) => (on ? key : []));
 
-export function cutAiSnapshot(film: CutState) {
+/** What an agent's edit names or replaces. Colours, effects and the playhead may change while it waits. */
+const EDITED_BY = ['id', 'name', 'text', 'track', 'start', 'end', 'at', 'dur', 'from', 'to', 'items'];
+
+function filmSeen(film: CutState) {
   const { cut } = film;
   const layout = cutLayout(film);
   const plain = new Map(Object.entries(cutFxNorm({})).map(([key, value]) => [key, JSON.stringify(value)]));
@@ -102,6 +106,13 @@ export function cutAiSnapshot(film: CutState) {
     locked: switchedOn(cut.lock),
     hidden: switchedOn(cut.hide),
   };
+}
+
+export function cutAiSnapshot(film: CutState) {
+  const seen = filmSeen(film);
+  const { clips, over, texts, voice, music, tracks } = seen;
+  const sum = textSum(JSON.stringify([clips, over, texts, voice, music, tracks], EDITED_BY));
+  return { version: (sum >>> 0).toString(36), ...seen };
 }
 
 export type TimelineSnapshot = ReturnType<typeof cutAiSnapshot>;

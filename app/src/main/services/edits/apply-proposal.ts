@@ -8,6 +8,7 @@ import { withExact } from '../../core/safe/index.ts';
 import { fchmodSync, fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
 import { fsyncDirSafe, keepShownPictures, prepareFile, type WaitingFile } from '../files/index.ts';
+import { filmEditProblem } from './film-edit.ts';
 import { type ProposalDraft, textAfter } from './proposal-table.ts';
 import { directoryReceipt, type Receipt } from './provider-edit-batch.ts';
 import { checkPath, notWritten, type Refused, refused } from './write-belt.ts';
@@ -47,6 +48,8 @@ export function stageFile(
   if (!belt.ok) return belt;
   if (kind === 'create') {
     if (lstatSync(real, { throwIfNoEntry: false })) return refused('main.pe.fileAppeared');
+    const error = filmEditProblem(real, newText);
+    if (error) return { ok: false, error };
     keepShownPictures(newText);
     mkdirSync(dirname(real), { recursive: true });
     return prepareFile(real, newText, { checkParent: true, createOnly: true, mode, isFlushedLater });

@@ -1,10 +1,9 @@
 // The four kinds of proposal. Registering one writes nothing and asks nobody.
-import { basename, dirname } from 'node:path';
-import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
-import { timelineJobProblem } from '../../../shared/montage/op-fields.ts';
+import { basename } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
 import { lstatSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, isStudioPage, namesPicture, textMaxBytes } from '../files/index.ts';
+import { filmEditProblem } from './film-edit.ts';
 import { countOccurrences, type ProposalDraft, type ProposalTable, textAfter } from './proposal-table.ts';
 import { checkPath, readCurrent } from './write-belt.ts';
 
@@ -65,8 +64,7 @@ export type HouseCheck = (path: string, text: string, before?: string) => string
 export function createProposers(table: ProposalTable, checkHouse: HouseCheck) {
   function register(draft: ProposalDraft, leaves?: string, before?: string): Registration {
     const { kind, real: path, oldText, newText, mode, hash } = draft;
-    const isJob = basename(dirname(path)) === MEDIA_FOLDERS.jobs;
-    const problem = isJob && leaves !== undefined && timelineJobProblem(leaves);
+    const problem = leaves !== undefined && filmEditProblem(path, leaves);
     if (problem) return no(problem);
     const houseCheck = leaves === undefined ? '' : checkHouse(path, leaves, before).trim();
     const proposalId = table.add(draft);

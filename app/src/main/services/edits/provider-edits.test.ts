@@ -109,6 +109,26 @@ test.each<[string, (path: string) => void]>([
   expect([existsSync(backups), readFileSync(at('same.md'), 'utf8')]).toEqual([false, 'one']);
 });
 
+test('a film edit is not written once the person has changed the film since the agent read it', () => {
+  const { edits, at } = project({});
+  const job = at('Видео/Задания/cut.json');
+  const film = (version: string) =>
+    writeFileSync(at('Видео/Шкала/timeline.json'), JSON.stringify({ version }));
+  const propose = (version?: string) => {
+    const content = JSON.stringify({ kind: 'timeline', version, ops: [{ op: 'delete', from: 1, to: 2 }] });
+    return edits.proposeCreate({ path: job, content });
+  };
+  for (const folder of ['Задания', 'Шкала']) mkdirSync(at(`Видео/${folder}`), { recursive: true });
+  film('a');
+  const waiting = idOf(propose('a'));
+  film('b');
+  const readAgain = expect.stringContaining('Read timeline.json again');
+  expect(edits.decide(waiting, true)).toEqual({ ok: false, error: readAgain });
+  for (const version of ['a', undefined]) expect(propose(version)).toEqual({ ok: false, text: readAgain });
+  expect(existsSync(job)).toBe(false);
+  expect(edits.decide(idOf(propose('b')), true)).toMatchObject({ ok: true });
+});
+
 test('photos of a chat outlive it once a text shows one of them, wherever that text goes', async () => {
   const { edits, edit, at, home } = project();
   vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));

@@ -5,6 +5,7 @@ import { cutCloseEnds } from '../../../shared/montage/layout.ts';
 import { cutNormalize } from '../../../shared/montage/normalize.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
 import { cutPrune } from '../../../shared/montage/used-files.ts';
+import { textSum } from '../../../shared/text-sum.ts';
 import { videoFit } from '../../../shared/video/video-draft.ts';
 import type { ClipJob, TalkJob, VideoJob } from '../../../shared/video/video-jobs.ts';
 import { draftOfJob } from '../../../shared/video/video-orders.ts';
@@ -29,11 +30,7 @@ const mark = ({ film }: VideoHost, { path }: Entry, status: 'applied' | 'failed'
   ask(() => sundrel().videoJobMark(film.studio, path, status));
 
 /** Names a job file together with what it asked for: an agent may write it anew. */
-function tagOf({ path, job }: Entry): string {
-  let sum = 0;
-  for (const sign of JSON.stringify(job)) sum = (31 * sum + sign.charCodeAt(0)) | 0;
-  return `${projectBaseName(path)} ${sum}`;
-}
+const tagOf = ({ path, job }: Entry) => `${projectBaseName(path)} ${textSum(JSON.stringify(job))}`;
 
 /**
  * The film itself remembers the job until its file says "applied". On a full disk the file can't, and after the
