@@ -33,8 +33,8 @@ const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
   new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։–—-]+|$))+$`).test(text);
 
 /**
- * "Сделай красиво" asks for something better, "Сделай план" and "Да, меняй этот план" for another plan. "Делай, хорошо"
- * and "Выполняй план" are a yes.
+ * "Сделай красиво" and "Да, озвучь красиво" ask for something better, "Сделай план" and "Да, меняй этот план" for
+ * another plan. "Делай, хорошо" and "Выполняй план" are a yes.
  */
 function wantsOther(said: string, besides: readonly string[]): boolean {
   const [order, praise, change] = [
@@ -44,7 +44,7 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
   ].map((known) => anyOf(plain(known).split(', ')));
   const between = `\\s+(?:${anyOf(besides)}\\s+)*`;
   const wishes = [
-    `${order}${between}${praise}`,
+    `(?:${order}|${change})${between}${praise}`,
     `(?!выполн|нач|сохран)${order}${between}план`,
     `${change}${between}(?:этот )?план`,
   ].join('|');
@@ -66,12 +66,12 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
     // "Разрешаю скопировать" names what the card asks for.
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
-  const [first = ''] = said.split(/[\s.,!։]/);
+  const [first = ''] = said.split(/[\s.,!։-]/);
   const listed = (key: string) => plain(t(key)).split(', ');
-  // "Хорошо, меняй план" is another wish, and so is "Да, исправь" where the work is done.
+  // "Отлично, исправь" is another wish, and so is "Да, исправь" where the work is done.
   const isAfterYes =
     listed('ep.goOn.said').every((order) => phrases.includes(order)) &&
-    listed('ep.undo.said').includes(first) &&
+    listed('ep.yes.said').includes(first) &&
     phrases.includes(first);
   const polite = plain(
     `${t('ep.please.said')}, ${t('ep.thanks.said')}${isAfterYes ? `, ${t('ep.change.said')}` : ''}`,

@@ -9,6 +9,7 @@ import { projects } from '../state/projects.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { renderAllTabs } from '../windows/tabs.ts';
+import { placeOfNamed } from './perm-question-card.ts';
 import { answerOpenQuestion, nameAskingChat, onPermClosed, onPermRequest } from './permission-center.ts';
 
 let replies: Record<string, unknown>[] = [];
@@ -378,6 +379,32 @@ test.each([
   ask('План', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
   answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect(replies).toMatchObject([isYes ? { choice: '0' } : { message: words }]);
+});
+
+test.each([
+  ['ru', true, ['Да, озвучивайте.', 'Да, переносите.', 'Да, переведи, пожалуйста.', 'Хорошо, переносите.']],
+  ['ru', true, ['Да, хочу.', 'Да-да, озвучь!', 'ok go', 'давай', 'Ладно, давай.', 'Ну ладно, переноси.']],
+  ['ru', false, ['Да нет, не надо.', 'Давай потом.', 'Да, но сначала переведи.', 'Да, озвучивайте?']],
+  ['ru', false, ['Озвучивайте.', 'Да, переводи план.', 'Да, озвучь красиво.', 'Ладно, не переноси.']],
+  ['ru', false, ['Может, да.', 'Отлично, исправь.', 'Да, переносите в другую папку.', 'Ладно, потом.']],
+  ['en', true, ['ok go', 'Go for it!', 'Sure, do it.', 'Yes, read it aloud.', 'Alright, move it.']],
+  ['en', false, ['Ok, but first translate it.', 'No go.', 'Ok, go?', 'Go slower.', 'Move it.']],
+  ['en', false, ["Ok, don't move it.", 'Sure, later.', 'Not sure.', 'Yes, move it elsewhere.']],
+  ['hy', true, ['Այո, տեղափոխեք։', 'Լավ, բարձրաձայն կարդացեք։', 'ok']],
+  ['hy', false, ['Տեղափոխեք։', 'Ոչ, պետք չէ։', 'Այո, բայց հետո։']],
+])('what was offered is agreed to in the words of the offer, in %s: %s %j', (lang, isYes, answers) => {
+  speak(lang);
+  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}`;
+  const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
+  const card = {
+    permId: 'p',
+    instanceId: 'claude-1',
+    kind: 'question',
+    label: '',
+    detail: '',
+    qOptions,
+  } as const;
+  expect(answers.filter((words) => placeOfNamed(card, words) === 0)).toEqual(isYes ? answers : []);
 });
 
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
