@@ -26,25 +26,30 @@ const plain = (text: string) =>
     .replaceAll('ё', 'е')
     .replace(/(?<=[йиь])те(?![а-я])/g, '');
 
+const listed = (known: string) => plain(known).split(', ');
+
 // An engine may set a comma in a phrase: "То, что нужно".
 const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})`;
 
 const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
-  new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։–—-]+|$))+$`).test(text);
+  new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։:)–—-]+|$))+$`).test(text);
 
 /**
- * "Сделай красиво" and "Да, озвучь красиво" ask for something better, "Сделай план" and "Да, меняй этот план" for
- * another plan. "Делай, хорошо" and "Выполняй план" are a yes.
+ * "Сделай красиво", "Сделай, как я хотел" and "Да, озвучь красиво" ask for something better, "Сделай план" and "Да,
+ * меняй этот план" for another plan. "Делай, хорошо" and "Выполняй план" are a yes.
  */
 function wantsOther(said: string, besides: readonly string[]): boolean {
-  const [order, praise, change] = [
-    t('ep.goOn.said'),
-    t('ep.accept.said'),
-    `${t('ep.change.said')}, ${t('perm.card.change.said')}`,
-  ].map((known) => anyOf(plain(known).split(', ')));
+  const [order, change] = [t('ep.goOn.said'), `${t('ep.change.said')}, ${t('perm.card.change.said')}`].map(
+    (known) => anyOf(listed(known)),
+  );
+  // "Да меняй конечно" is a yes.
+  const praise = anyOf(
+    listed(t('ep.accept.said')).filter((word) => !listed(t('ep.yes.said')).includes(word)),
+  );
   const between = `\\s+(?:${anyOf(besides)}\\s+)*`;
   const wishes = [
     `(?:${order}|${change})${between}${praise}`,
+    `(?:${order}|${change}),\\s+(?:как|пожалуйста,\\s+${praise})`,
     `(?!выполн|нач|сохран)${order}${between}план`,
     `${change}${between}(?:этот )?план`,
   ].join('|');
@@ -53,7 +58,7 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
 export function saysOnly(text: string, known: string): boolean {
-  const phrases = plain(known).split(', ');
+  const phrases = listed(known);
   const said = plain(text.trim())
     .replace(/(?<=как [а-я]+о)-то(?![а-я])/, '')
     // "Ага, ну да" and "Хорошо. Ну конечно, делай" are a yes as well, "Да, ну его" is none.
@@ -67,15 +72,13 @@ export function saysOnly(text: string, known: string): boolean {
     // "Разрешаю скопировать" names what the card asks for.
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
   const [first = ''] = said.split(/[\s.,!։-]/);
-  const listed = (key: string) => plain(t(key)).split(', ');
-  // "Отлично, исправь" is another wish, and so is "Да, исправь" where the work is done.
+  // "Хорошо, исправь" may be another wish, and so is "Да, исправь" where the work is done.
   const isAfterYes =
-    listed('ep.goOn.said').every((order) => phrases.includes(order)) &&
-    listed('ep.yes.said').includes(first) &&
-    phrases.includes(first);
-  const polite = plain(
+    listed(t('ep.goOn.said')).every((order) => phrases.includes(order)) &&
+    listed(t('ep.yes.said')).includes(first);
+  const polite = listed(
     `${t('ep.please.said')}, ${t('ep.thanks.said')}${isAfterYes ? `, ${t('ep.change.said')}` : ''}`,
-  ).split(', ');
+  );
   const besides = polite.filter((phrase) => !phrases.includes(phrase));
   return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides) && !wantsOther(said, besides);
 }

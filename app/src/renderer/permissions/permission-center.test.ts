@@ -384,17 +384,23 @@ test.each([
 test.each([
   ['ru', true, ['Да, озвучивайте.', 'Да, переносите.', 'Да, переведи, пожалуйста.', 'Хорошо, переносите.']],
   ['ru', true, ['Да, хочу.', 'Да-да, озвучь!', 'ok go', 'давай', 'Ладно, давай.', 'Ну ладно, переноси.']],
+  ['ru', true, ['Да меняй конечно', 'Давай, переноси.', 'Переносите.', 'Да, удали их.', 'Да)']],
+  ['ru', false, ['Хорошо, удали этот файл.', 'Ладно, отправь мне.', 'Переносите план.']],
+  ['ru', false, ['Сделай, пожалуйста, красиво.', 'Сделай, как я хотела.', 'Давай удали']],
   ['ru', false, ['Да нет, не надо.', 'Давай потом.', 'Да, но сначала переведи.', 'Да, озвучивайте?']],
   ['ru', false, ['Озвучивайте.', 'Да, переводи план.', 'Да, озвучь красиво.', 'Ладно, не переноси.']],
   ['ru', false, ['Может, да.', 'Отлично, исправь.', 'Да, переносите в другую папку.', 'Ладно, потом.']],
   ['en', true, ['ok go', 'Go for it!', 'Sure, do it.', 'Yes, read it aloud.', 'Alright, move it.']],
-  ['en', false, ['Ok, but first translate it.', 'No go.', 'Ok, go?', 'Go slower.', 'Move it.']],
+  ['en', true, ['go ahead, move it', 'Looks good to me.']],
+  ['en', false, ['Ok, now delete it.', 'Alright, fix it.', 'Ok, send it.']],
+  ['en', false, ['Ok, but first translate it.', 'No go.', 'Ok, go?', 'Go slower.', 'Copy it.']],
   ['en', false, ["Ok, don't move it.", 'Sure, later.', 'Not sure.', 'Yes, move it elsewhere.']],
-  ['hy', true, ['Այո, տեղափոխեք։', 'Լավ, բարձրաձայն կարդացեք։', 'ok']],
-  ['hy', false, ['Տեղափոխեք։', 'Ոչ, պետք չէ։', 'Այո, բայց հետո։']],
+  ['hy', true, ['Այո, բարձրաձայն կարդացեք։', 'Լավ, տեղափոխեք։', 'Հա', 'ok']],
+  ['hy', false, ['Թարգմանեք։', 'Լավ, ջնջիր այս ֆայլը։', 'Ոչ, պետք չէ։', 'Այո, բայց հետո։']],
 ])('what was offered is agreed to in the words of the offer, in %s: %s %j', (lang, isYes, answers) => {
   speak(lang);
-  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}`;
+  // The plan is to move something.
+  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}, переноси, move it, տեղափոխեք`;
   const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
   const card = {
     permId: 'p',

@@ -20,6 +20,19 @@ const CANCELLED = { type: 'CANCELLED' } as const;
 export const autonomyActive = (engineId: string): boolean => editsAllowed(providerAgent(engineId));
 export const isAutoMode = (engineId: string): boolean => getPolicy(providerAgent(engineId)) === 'auto';
 
+/** The orders that repeat the plan: "Переносите" agrees to "Перенести отчёты", and to any other plan it is a new wish. */
+function ordersIn(objective: string): string[] {
+  const words = objective.toLowerCase().split(/[^\p{L}]+/u);
+  return t('ep.change.said')
+    .split(', ')
+    .filter((order) => {
+      const [verb = ''] = order.split(' ');
+      // What the forms of a verb share.
+      const stem = verb.replace(/(?:[ая]?й|[иь]|իր|եք)$/, '').slice(0, 5);
+      return words.some((word) => word.startsWith(stem));
+    });
+}
+
 /** Asks the person to confirm or decline exactly this version of the plan. */
 export async function requestTaskConfirmation(
   task: TaskAggregate,
@@ -31,11 +44,12 @@ export async function requestTaskConfirmation(
   if (!presentation.isAlive()) return CANCELLED;
   if (task.phase !== 'PROPOSED' || !task.proposal) fail('TASK_PLAN_REQUIRED');
   if (autonomyActive(presentation.principal)) return { type: 'ALLOWED_BY_MODE' };
+  const said = [t('ep.accept.said'), t('ep.goOn.said'), ...ordersIn(task.proposal.plan.objective)];
   const reply = await raiseChoice(
     presentation,
     t('guard.G01_INTENT_TASK_STATE.name'),
     taskCardText(task, facts),
-    acceptOrReject(t('ep.accept'), `${t('ep.accept.said')}, ${t('ep.goOn.said')}`),
+    acceptOrReject(t('ep.accept'), said.join(', ')),
   );
   if (reply?.message !== undefined)
     return reply.message.trim() && !reply.choice ? { type: 'CLARIFICATION', text: reply.message } : CANCELLED;

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { t } from '../../../core/i18n.ts';
+import { setUiLang, t } from '../../../core/i18n.ts';
 import { configurePlaces } from '../../files/places.ts';
 import { requestTaskConfirmation } from '../cards/task-confirmation.ts';
 import type { TaskPlan, VerifierDefinition } from '../contract/task-contract.ts';
@@ -221,4 +221,23 @@ test('the plan card keeps the words of the person, of the agent and its own apar
   expect([shown.includes(`${t('main.taskCard.related')}: ${none}`), valuesOf('related')]).toEqual([true, []]);
   // An agent's own "none" is no word of the card.
   expect([valuesOf('exclusions'), valuesOf('checks')[0]]).toEqual([[[[none], undefined]], [[none], 'quiet']]);
+});
+
+test.each([
+  ['ru', 'Перенести отчёты в архив', ['перенеси', 'переноси']],
+  ['ru', 'Озвучка рассказа', ['озвучь', 'озвучивай']],
+  ['ru', 'Удаление старых блюд', ['удали', 'удаляй']],
+  ['en', 'Fix the links', ['fix it', 'fix them']],
+  ['hy', 'Թարգմանել նամակը', ['թարգմանիր', 'թարգմանեք']],
+])('who repeats what the plan is about agrees to it, in %s: %s', async (lang, objective, orders) => {
+  setUiLang(lang);
+  const { store, context, presentation } = openStore();
+  const person = personAt();
+  person.reactions.push('skip');
+  const task = store.propose(store.create(context, FIRST).taskId, 1, planOf({ objective }));
+  await requestTaskConfirmation(task, { ...presentation, wc: person.wc });
+  const said = person.cards[0]?.qOptions?.[0]?.said?.split(', ') ?? [];
+  const known = t('ep.change.said').split(', ');
+  setUiLang('en');
+  expect(known.filter((order) => said.includes(order))).toEqual(orders);
 });
