@@ -2,16 +2,32 @@
 import { basename, dirname, join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { timelineJobProblem } from '../../../shared/montage/op-fields.ts';
+import { parseRecord } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
-import { readFileSync } from '../../core/safe/patient-fs.ts';
+import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
+
+const textAt = (path: string) => orElse(() => readFileSync(path, 'utf8'), '');
+
+/** The name of another edit of the same film that isn't in the film yet. It may shift the seconds named in `text`. */
+function waitingEdit(path: string, text: string): string | undefined {
+  const { kind, version } = parseRecord(text) ?? {};
+  if (kind !== 'timeline' || !version) return;
+  const folder = dirname(path);
+  const others = orElse(() => readdirSync(folder), []).filter((name) => name !== basename(path));
+  return others.find((name) => {
+    const other = name.endsWith('.json') ? parseRecord(textAt(join(folder, name))) : undefined;
+    return other?.kind === 'timeline' && other.version === version && !other.status;
+  });
+}
 
 /** Why the file at `path` must not get `text`, for the agent; the empty text for any other file. */
 export function filmEditProblem(path: string, text: string): string {
   const folder = dirname(path);
   if (basename(folder) !== MEDIA_FOLDERS.jobs) return '';
   const snapshot = join(folder, '..', MEDIA_FOLDERS.timeline, 'timeline.json');
-  return timelineJobProblem(
-    text,
-    orElse(() => readFileSync(snapshot, 'utf8'), ''),
-  );
+  const problem = timelineJobProblem(text, textAt(snapshot));
+  if (problem) return problem;
+  const waiting = waitingEdit(path, text);
+  if (!waiting) return '';
+  return `Not written: the edit "${waiting}" is not in the film yet, and it may shift the seconds of this one. Read timeline.json again, and write the job with the new "version" there. While the "version" stays the same, that edit waits for the person: ask them to open Media, Video.`;
 }

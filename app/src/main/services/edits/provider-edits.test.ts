@@ -129,6 +129,28 @@ test('a film edit is not written once the person has changed the film since the 
   expect(edits.decide(idOf(propose('b')), true)).toMatchObject({ ok: true });
 });
 
+test('of two film edits written at once, the second waits until the first is in the film', () => {
+  const { edits, at } = project({});
+  for (const folder of ['Задания', 'Шкала']) mkdirSync(at(`Видео/${folder}`), { recursive: true });
+  writeFileSync(at('Видео/Шкала/timeline.json'), '{"version":"a"}');
+  const propose = (name: string) => {
+    const content = JSON.stringify({
+      kind: 'timeline',
+      version: 'a',
+      ops: [{ op: 'delete', from: 1, to: 2 }],
+    });
+    return edits.proposeCreate({ path: at(`Видео/Задания/${name}.json`), content });
+  };
+  const [first, second] = [idOf(propose('corner')), idOf(propose('defence'))];
+  expect(edits.decide(first, true)).toMatchObject({ ok: true });
+  const isWaiting = expect.stringContaining('"corner.json" is not in the film yet');
+  expect(edits.decide(second, true)).toEqual({ ok: false, error: isWaiting });
+  expect(propose('defence')).toEqual({ ok: false, text: isWaiting });
+  // Such as a new colour, which leaves the seconds as they are.
+  writeFileSync(at('Видео/Задания/corner.json'), '{"kind":"timeline","version":"a","status":"applied"}');
+  expect(edits.decide(idOf(propose('defence')), true)).toMatchObject({ ok: true });
+});
+
 test('photos of a chat outlive it once a text shows one of them, wherever that text goes', async () => {
   const { edits, edit, at, home } = project();
   vi.stubEnv('VARNOLT_USER_DATA', join(home, 'data'));
