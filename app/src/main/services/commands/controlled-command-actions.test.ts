@@ -547,6 +547,21 @@ test('nobody is asked for a commit, an undo by git or a deletion, which no yes c
   expect(person.cards).toHaveLength(3);
 });
 
+test('an agent that deletes what git ignores hears that the project still has it', async () => {
+  const { run, at } = openCommands('edits');
+  writeFileSync(at('.gitignore'), '*.log\n/out\n');
+  writeFileSync(at('run.log'), '');
+  mkdirSync(at('out'));
+  writeFileSync(at('out/a.txt'), '');
+  const still = { ok: true, value: { cageLimit: expect.stringContaining('the project still has it') } };
+  expect(await run('rm', 'run.log')).toMatchObject(still);
+  expect(await run('bash', '-c', 'rm -rf out')).toMatchObject(still);
+  expect(existsSync(at('run.log'))).toBe(true);
+  // Neither what isn't there nor a line that goes on without it needs a word.
+  expect((await run('rm', '-f', 'gone.log')).value).not.toHaveProperty('cageLimit');
+  expect((await run('bash', '-c', 'rm -rf out && ls')).value).not.toHaveProperty('cageLimit');
+});
+
 test("a missing library is the sandbox's limit, a missing file of the project is not", async () => {
   const { run } = openCommands('edits');
   const load = async (name: string) => (await run('node', '-e', `require('${name}')`)).value;

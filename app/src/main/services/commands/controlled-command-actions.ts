@@ -30,7 +30,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
+import { deletionWord, refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -229,7 +229,10 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
             return runIn(
               copy,
               prepared,
-              (result) => stashWord(input) ?? networkWord(fields.policy, policy, result),
+              (result, answer) =>
+                stashWord(input) ??
+                networkWord(fields.policy, policy, result) ??
+                deletionWord(input, root, answer),
             );
           },
         },
@@ -248,7 +251,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 async function runIn(
   copy: CommandCopy,
   lease: PreparedCommandLease,
-  wordFor: (result: CommandRunResult) => string | undefined,
+  wordFor: (result: CommandRunResult, answer: CommandRunResult) => string | undefined,
 ): Promise<Dispatched> {
   try {
     copy.begin();
@@ -263,6 +266,6 @@ async function runIn(
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
   // A refusal says more than that the network was closed.
-  const word = answer.value?.refusal ? undefined : wordFor(result);
+  const word = answer.value?.refusal ? undefined : wordFor(result, answer);
   return word ? extended(answer, { cageLimit: word }) : answer;
 }

@@ -72,20 +72,25 @@ const DELETE_BY_HAND = {
   rule: 'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and tell the user which ones to delete.',
 };
 
-/** The rule for a single deletion of files that git doesn't ignore. It, too, would be allowed in vain. */
-export async function refusedDeletion(
-  { executable, argv, cwd }: CommandRequest,
-  root: string,
-  tell: (path: string) => void = () => {},
-) {
+/** What a command names that does nothing but delete, from the project's folder. */
+function deletedBy({ executable, argv, cwd }: CommandRequest, root: string): string[] {
   const line = shellLineOf({ executable, argv, cwd });
   const split = line === undefined ? undefined : splitLine(line);
   const [part, ...more] = split?.misread ? [] : (split?.parts ?? []);
   const words = line === undefined ? [basename(executable), ...argv] : part?.words;
-  if (!root || !words || more.length > 0 || part?.redirect) return undefined;
+  if (!root || !words || more.length > 0 || part?.redirect) return [];
   const { code, links } = cmdParse(words);
   const names = (code === 'delete' && links?.[0]?.paths) || [];
-  const files = names.map((name) => relative(root, resolve(cwd, name)));
+  return names.map((name) => relative(root, resolve(cwd, name)));
+}
+
+/** The rule for a single deletion of files that git doesn't ignore. It, too, would be allowed in vain. */
+export async function refusedDeletion(
+  command: CommandRequest,
+  root: string,
+  tell: (path: string) => void = () => {},
+) {
+  const files = deletedBy(command, root);
   if (
     files.length === 0 ||
     !files.every((name) => !name.startsWith('..') && isExistingFile(join(root, name)))
@@ -96,6 +101,20 @@ export async function refusedDeletion(
   for (const name of files) tell(join(root, name));
   return DELETE_BY_HAND;
 }
+
+const STILL_THERE =
+  'Git ignores what this command deleted, so only its copy is gone: the project still has it. If the user wants it gone, do not call it deleted, and tell them to delete it.';
+
+/** For a deletion of ignored files, which ends well in the copy and changes nothing in the project. */
+export const deletionWord = (
+  command: CommandRequest,
+  root: string,
+  { outcome }: CommandRunResult,
+): string | undefined =>
+  outcome === 'SUCCEEDED' &&
+  deletedBy(command, root).some((name) => !name.startsWith('..') && isThere(join(root, name)))
+    ? STILL_THERE
+    : undefined;
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
 const OWN_FAULT =
