@@ -6,6 +6,8 @@ import { ownWidth } from './own-width.ts';
 const CHAT = '.agent-history';
 /** Each is a text by itself. What may stand above the others comes first. */
 const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', CHAT];
+/** The file beside the chat, once a studio has come forward. */
+const BEHIND = '.is-behind';
 const LEFT_OUT =
   'button, .field, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
 /** These keep their lines, rows and points apart, also where only some of them are selected. */
@@ -49,13 +51,25 @@ const touchedText = (page: Document): Element | null | undefined =>
     .map((node) => elementAt(node)?.closest(TEXTS.join()))
     .find((text) => text?.checkVisibility());
 
-const shownText = (page: Document): Element | undefined =>
-  TEXTS.flatMap((selector) => [...page.querySelectorAll(selector)]).find((text) => text.checkVisibility());
+/** What was pressed before the studio came forward isn't meant any more. */
+function pressedText(page: Document): Element | null | undefined {
+  const text = touchedText(page);
+  return text?.closest(BEHIND) ? undefined : text;
+}
+
+/** It comes before the chat, and before what a studio lies over. */
+const isInFront = (text: Element | undefined): boolean => text?.closest(`${CHAT}, ${BEHIND}`) === null;
+
+function shownText(page: Document): Element | undefined {
+  const texts = TEXTS.flatMap((selector) => [...page.querySelectorAll(selector)]);
+  const shown = texts.filter((text) => text.checkVisibility());
+  return shown.find(isInFront) ?? shown[0];
+}
 
 /** The one with the focus. Where no text has been pressed, an editor that is open comes before the chat. */
 function editorToPrint(page: Document): Element | null | undefined {
   const focused = page.activeElement?.closest(EDITOR);
-  if (focused || touchedText(page) || shownText(page)?.matches(`:not(${CHAT})`)) return focused;
+  if (focused || pressedText(page) || isInFront(shownText(page))) return focused;
   return [...page.querySelectorAll(EDITOR)].find((editor) => editor.checkVisibility());
 }
 
@@ -105,7 +119,7 @@ function copyPlainly(event: ClipboardEvent, page: Document): void {
 
 /** A house brings sheets of its own. */
 function putOnPaper(page: Document): void {
-  const text = touchedText(page) ?? shownText(page);
+  const text = pressedText(page) ?? shownText(page);
   if (!text || page.querySelector('.on-paper')) return;
   const sheet = without(LEFT_OUT, el('div', 'on-paper paper', text.cloneNode(true)));
   sheet.append(el('style', '', PAPER));

@@ -225,6 +225,20 @@ test('a studio opens over the file beside the chat, which comes forward again wh
   expect(last('.file-viewer')).toBeUndefined();
 });
 
+test('what is printed is the text in the studio, not the file that lies behind it', async () => {
+  followOpenText(document);
+  const col = el('div', 'agent-col', el('div', 'agent-history'), el('div', 'composer-row'));
+  last('#app').append(col);
+  await open();
+  await press('files.dock');
+  document.getSelection()?.selectAllChildren(last('.viewer-body'));
+  openPlanWindow(col);
+  last('.plan-window').append(el('div', 'plan-sheet-page', 'A letter'));
+  window.dispatchEvent(new Event('beforeprint'));
+  expect(last('.on-paper').textContent).toContain('A letter');
+  window.dispatchEvent(new Event('afterprint'));
+});
+
 test('an open picture is drawn anew when its file is', async () => {
   Object.assign(HTMLImageElement.prototype, { decode: async () => undefined });
   const file = { ok: true, kind: 'image', name: 'rain.png', dataUrl: 'data:image/png,1' };
