@@ -136,6 +136,11 @@ export const filesStrings: Strings = {
     en: 'The disk is full, so this was not saved. Free some space and try again',
     hy: 'Սկավառակը լի է, ուստի սա չի պահվել։ Տեղ ազատեք և նորից փորձեք',
   },
+  'main.files.folderGone': {
+    ru: 'Папки больше нет на месте, поэтому это не сохранено. Подключите её диск или верните папку и попробуйте ещё раз',
+    en: 'The folder is no longer there, so this was not saved. Connect its disk or put the folder back, and try again',
+    hy: 'Պանակն այլևս տեղում չէ, ուստի սա չի պահպանվել։ Միացրեք դրա սկավառակը կամ վերադարձրեք պանակը և նորից փորձեք',
+  },
   'main.files.readOnly': {
     ru: 'Папка или её диск открыты только для чтения, поэтому это не сохранено. Разрешите запись и попробуйте ещё раз',
     en: 'The folder or its disk is read-only, so this was not saved. Allow writing there and try again',

@@ -1,5 +1,5 @@
 // Exports, and the montage as the window sends it.
-import { readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.ts';
@@ -307,6 +307,18 @@ test('what an end of the workspace cut off is offered once, and made as it was o
     { path: join(s.exports, 'Clip 64x96.mp4') },
   ]);
   expect([await waiting(), readdirSync(join(s.data, 'cut-off-films'))]).toEqual([[], []]);
+});
+
+test('a film on a pulled stick is not built, and the person hears why', async () => {
+  const s = studio();
+  const film = { res: '720p', clips: [{ name: basename(s.src) }] };
+  vi.spyOn(s.sender, 'send').mockImplementationOnce(() => void renameSync(s.project, `${s.project} pulled`));
+  const gone = { ok: false, error: t('main.files.folderGone') };
+  expect([await s.videoMontage('m', s.dir, film), await s.videoMontage('n', s.dir, film)]).toEqual([
+    gone,
+    gone,
+  ]);
+  expect(existsSync(s.project)).toBe(false);
 });
 
 test('a montage that is refused, fails or is stopped leaves nothing behind', async () => {

@@ -137,7 +137,8 @@ export function registerVideo<Event extends RecorderEvent>(
     videoStrip: (_event, file) => cache.strip(file),
     videoQuote: (_event, dir, job, scenes) => (okStudio(dir) ? quote(dir, job, scenes) : NO),
     videoRun: runs.run,
-    videoMontage: (event, id, dir, job) => montage(event, id, dir, job) ?? NO,
+    videoMontage: (event, id, dir, job) =>
+      montage(event, id, dir, job) ?? (okStudio(dir) ? failure('main.files.folderGone') : NO),
     videoAgain(event, id, dir, film) {
       const order = studios.ensure(dir) ? films.take(dir, film) : undefined;
       if (!order) return NO;

@@ -16,8 +16,10 @@ import { dirname, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
+import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { whyNotSaved } from '../../../core/not-saved.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { type FfResult, killAll } from './runner.ts';
 
 const WORK_NAME = /^\.?vnt-(?:part|video)-(\d+)-/;
@@ -56,6 +58,9 @@ export function sweepLeftovers(folder: string, names: readonly string[] = namesI
   }
 }
 
+/** As when a stick is pulled out in the middle of the work. */
+const folderGone = (): FfResult => ({ ok: false, unwritten: true, error: t('main.files.folderGone') });
+
 /**
  * Has `make` write a hidden file beside `out`, and gives it its name only when it is complete and on disk.
  * The name may be chosen at that moment, by `finalName`.
@@ -71,12 +76,13 @@ export async function whenComplete(
   try {
     mkdirSync(dirname(out), { recursive: true });
     const result = await make(partial);
-    if (!result.ok) return result;
+    if (!result.ok) return result.stopped || isThere(dirname(out)) ? result : folderGone();
     const file = await open(partial);
     await file.sync().finally(() => file.close());
     renameSync(partial, finalName());
     return result;
   } catch (error) {
+    if (codeOf(error) === 'ENOENT' && !isThere(dirname(out))) return folderGone();
     return { ok: false, unwritten: isNoSpace(error), error: whyNotSaved(error) };
   } finally {
     remove(partial);
