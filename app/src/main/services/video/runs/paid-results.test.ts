@@ -9,6 +9,15 @@ import { openVideoStudio } from '../testing/video-studio.ts';
 
 const service = useMediaService();
 
+const orderAll = (
+  s: ReturnType<typeof openVideoStudio>,
+  { photo, song, video }: Record<'photo' | 'song' | 'video', string>,
+) => [
+  s.mediaRun('photo', s.dir, {}, { jobPath: photo }),
+  s.soundRun('song', s.dir, {} as never, { jobPath: song }),
+  s.videoRun('video', s.dir, {}, { jobPath: video }),
+];
+
 test('a photo, a song and a video wait for their project and for the disk, and every cent has its file', async () => {
   const s = openVideoStudio(service, 'wavespeed');
   await s.mediaLimits({ threshold: 1 });
@@ -23,11 +32,7 @@ test('a photo, a song and a video wait for their project and for the disk, and e
   await okOf(s.videoList(s.dir));
   const polls = service.hold('poll');
   vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
-  const running = [
-    s.mediaRun('photo', s.dir, {}, { jobPath: jobs.photo }),
-    s.soundRun('song', s.dir, {} as never, { jobPath: jobs.song }),
-    s.videoRun('video', s.dir, {}, { jobPath: jobs.video }),
-  ];
+  const running = orderAll(s, jobs);
   const refused = s.mediaRun('refused', s.dir, {}, { jobPath: jobs.refused });
   await expect.poll(() => service.bill.length).toBe(3);
 
@@ -75,11 +80,7 @@ test('what still waits for the disk when the workspace ends comes home at the ne
   const library = dirname(s.library);
   await okOf(s.videoList(s.dir));
   const polls = service.hold('poll');
-  const running = [
-    s.mediaRun('photo', s.dir, {}, { jobPath: jobs.photo }),
-    s.soundRun('song', s.dir, {} as never, { jobPath: jobs.song }),
-    s.videoRun('video', s.dir, {}, { jobPath: jobs.video }),
-  ];
+  const running = orderAll(s, jobs);
   await expect.poll(() => service.bill.length).toBe(3);
   rmSync(library, { recursive: true, force: true });
   put(library, '');
@@ -119,11 +120,7 @@ test.each(['while it is made', 'after the next start'])(
     await okOf(s.videoList(s.dir));
     const polls = service.hold('poll');
     vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout'] });
-    const running = [
-      s.mediaRun('photo', s.dir, {}, { jobPath: jobs.photo }),
-      s.soundRun('song', s.dir, {} as never, { jobPath: jobs.song }),
-      s.videoRun('video', s.dir, {}, { jobPath: jobs.video }),
-    ];
+    const running = orderAll(s, jobs);
     await expect.poll(() => service.bill.length).toBe(3);
     const found = `${s.project} of 2026`;
     // It stays open until the person finds it again or the workspace starts anew.
