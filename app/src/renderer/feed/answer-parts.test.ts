@@ -107,6 +107,47 @@ test.each([
   await expect.poll(() => resolveFile.mock.lastCall?.[0]).toBe(asked);
 });
 
+test('a bare name means the file that the turn changed, also in later answers and after the chat is opened again', async () => {
+  const [root, site, studio] = ['/p/index.html', '/p/site/index.html', '/p/Студия/Two/index.html'];
+  const disk = new Set([site, studio]);
+  const resolveFile = async (asked: string) => {
+    const path = asked.startsWith('/') ? asked : `/p/${asked}`;
+    return disk.has(path) ? { ok: true, path } : { ok: false, reason: 'many', candidates: [...disk] };
+  };
+  bridge({ resolveFile });
+  playCalls({ persistMessagePatch: () => {} });
+  const { chat } = cInst('claude-1');
+  Object.assign(chat ?? {}, { studio: '/p/Студия/Two' });
+  const cards = () =>
+    [...document.querySelectorAll<HTMLElement>('.file-card')].map(({ dataset }) => dataset.real);
+  page.feed.prepend(el('div', 'before'));
+  addBotText(one('.before'), `A page: \`${studio}\``);
+  for (const [toolId, path, outcome] of [
+    ['a', site, 'SUCCEEDED'],
+    ['b', studio, 'DECLINED'],
+  ] as const) {
+    const step = { label: 'Edits index.html', actKind: 'edit', actName: 'index.html', files: [path] };
+    page.event({ type: 'tool', toolId, ...step });
+    page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
+  }
+  page.event({ type: 'delta', text: `Unlike \`${studio}\`, this one is blue: \`index.html\`` });
+  page.event({ type: 'done', text: '' });
+  await expect.poll(cards).toEqual([studio, studio, site]);
+
+  const saved = chat?.messages.at(-1);
+  page.feed.replaceChildren();
+  addBotText(page.feed, saved?.text ?? '', saved);
+  const later = () => addBotText(page.feed, '`index.html` opens in any browser.');
+  later();
+  await expect.poll(cards).toEqual([studio, site, site]);
+  disk.add(root);
+  later();
+  await expect.poll(cards).toEqual([studio, site, site, root]);
+  disk.delete(site);
+  later();
+  await expect.poll(cards).toEqual([studio, site, site, root, root]);
+});
+
 test("each file that exists gets one card, and is sought in the chat's project first", async () => {
   projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
   Object.assign(cInst('claude-1'), { chat: { project: '/p' } });

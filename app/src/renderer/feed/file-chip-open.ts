@@ -9,6 +9,7 @@ import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
+import type { StepRow } from './step-row.ts';
 
 export interface FileTarget {
   readonly path: string;
@@ -36,34 +37,48 @@ function inOwnStudio(candidates: unknown, near: Element): string {
   return listOf(candidates).map(textOf).find(isThere) ?? '';
 }
 
-/** After "`/p/Студия/Река/план.md`" a bare "`план.md`" means this one, though the project may have its own. */
-function namedInOwnStudio(path: string, near: Element): string {
+/**
+ * The project and the chat's studio may both have a "план.md". A bare name means the one that this turn changed, or else
+ * the one that was last changed or named in full above. Gives what to look for, the likeliest first.
+ */
+function placesMeant(path: string, near: Element): string[] {
   const col = near.closest<HTMLElement>('.agent-col');
   const studio = studioOf(near);
-  if (!col || !studio || /[/\\]/.test(path)) return path;
+  if (!col || !studio || /[/\\]/.test(path)) return [path];
   const own = `${studio}/${path}`;
-  const isAbove = (chip: Element) => chip.compareDocumentPosition(near) & Node.DOCUMENT_POSITION_FOLLOWING;
-  const inFull = [...col.querySelectorAll<HTMLElement>('.md-file')]
-    .filter(isAbove)
-    .map(({ title }) => fileTargetFrom(title))
-    .findLast((named) => named?.name === path && named.path !== path);
-  return inFull && `/${own}`.endsWith(`/${inFull.path}`) ? own : path;
+  const isAbove = (other: Element) => other.compareDocumentPosition(near) & Node.DOCUMENT_POSITION_FOLLOWING;
+  for (const bubble of [...col.querySelectorAll('.bubble')].filter(isAbove).reverse()) {
+    const files = [...bubble.querySelectorAll<StepRow>('.step')].flatMap((row) => row._changedFiles ?? []);
+    const changed = [...new Set(files)].filter((file) => fileTargetFrom(file)?.name === path);
+    const [only = path] = changed;
+    if (changed.length === 1) return only === own || bubble.contains(near) ? [only, path] : [path, only];
+    const inFull = [...bubble.querySelectorAll<HTMLElement>('.md-file')]
+      .filter(isAbove)
+      .map(({ title }) => fileTargetFrom(title))
+      .findLast((named) => named?.name === path && named.path !== path);
+    if (inFull) return `/${own}`.endsWith(`/${inFull.path}`) ? [own, path] : [path, inFull.path];
+    if (changed.length > 1) return [path, ...changed];
+  }
+  return [path];
 }
 
 /** The file's real path, or else the reason; both are empty when nothing could be verified. `near` is what names it. */
 export async function findFile({ path }: FileTarget, near: Element) {
   const col = near.closest<HTMLElement>('.agent-col');
-  const asked = sundrel()?.resolveFile?.(
-    namedInOwnStudio(path, near),
-    col ? projectOfWindow(col)?.path : undefined,
-  );
+  const home = col ? projectOfWindow(col)?.path : undefined;
   let isBroken = false;
   const failed = (error: unknown) => {
     isBroken = true;
     // biome-ignore lint/suspicious/noConsole: seen in the developer tools
     console.warn('[chip] path resolve failed:', messageOf(error));
   };
-  const answer = recordOf(await asked?.catch(failed));
+  const ask = async (name: string) => recordOf(await sundrel()?.resolveFile?.(name, home)?.catch(failed));
+  let answer: Readonly<Record<string, unknown>> = {};
+  for (const place of placesMeant(path, near)) {
+    answer = await ask(place);
+    // What was moved or deleted since is found by its name alone, or not at all.
+    if (isBroken || (answer.ok === true && answer.moved !== true)) break;
+  }
   const isFound = answer.ok === true;
   const own = isFound ? '' : inOwnStudio(answer.candidates, near);
   return {

@@ -53,6 +53,8 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
     row._files ??= new Set();
     if (data.actName)
       for (const file of data.files ?? [data.actName]) row._files.add(file.replace(/^\.\//, ''));
+    if (changesFiles(kind) && data.toolId && data.files)
+      row._edits = new Map(row._edits).set(data.toolId, data.files);
     row._n = (row._n ?? 0) + 1;
     // The engine closes only what has an id.
     if (data.toolId) row._await = (row._await ?? 0) + 1;
@@ -78,7 +80,10 @@ export function closeFeedStep(turn: FeedTurn, data: ToolDoneEvent): boolean {
   if (!row || !data.toolId) return false;
   row._changed = (row._changed ?? 0) + (data.changed ?? 0);
   row._ran ||= !data.held;
-  const first = closeStep(row, data.toolId, data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED'));
+  const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');
+  const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];
+  row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
+  const first = closeStep(row, data.toolId, outcome);
   const fold = row.closest<Fold>('.fold');
   if (fold) repaintFold(fold);
   if (first) turn.live.openTools = Math.max(0, turn.live.openTools - 1);

@@ -13,6 +13,10 @@ export interface StepRow extends HTMLElement {
   _name?: string;
   /** The files that it was about, as the agent wrote their paths. */
   _files?: Set<string>;
+  /** What each of its actions would change, by the action's id. */
+  _edits?: Map<string, readonly string[]>;
+  /** The files that it did change, the latest last. */
+  _changedFiles?: readonly string[];
   /** So many files were changed by its commands. */
   _changed?: number;
   /** At least one of its actions was not refused before it ran. */

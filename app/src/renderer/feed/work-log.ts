@@ -22,6 +22,8 @@ export interface WorkItem {
   readonly st?: 'a' | 'f' | 'u' | (string & {});
   /** How many actions the step stands for. */
   readonly n?: number;
+  /** The files that the step changed. */
+  readonly f?: readonly string[];
   /** The message's place in the queue. */
   readonly qid?: string;
 }
@@ -94,6 +96,7 @@ function stepItem(row: StepRow): WorkItem {
     text: shownText(row.querySelector(':scope > span:not(.mark)') ?? row),
     ...(state && { st: STATES[state] }),
     ...(weight > 1 && { n: weight }),
+    ...(row._changedFiles?.length && { f: row._changedFiles }),
   };
 }
 
