@@ -259,6 +259,23 @@ test("an edit names its part and has the picture's own format; a deleted picture
   expect([photoState(studio).items.length, one('.photo-canvas')]).toEqual([2, null]);
 });
 
+test("the words for a picture's change are gone only once it was made", async () => {
+  const { mediaRun } = await openPhoto([picture('a.png')]);
+  press('Face');
+  press('Lips');
+  type('darker');
+  const words = () => one<HTMLInputElement>('.photo-ask input')?.value;
+  for (const answer of [{ error: 'No key' }, { needConfirm: true, permit: 'p' }, { stopped: true }]) {
+    mediaRun.mockResolvedValueOnce({ ok: false, ...answer } as never);
+    press('Do it');
+    expect(words()).toBeUndefined();
+    await expect.poll(words).toBe('darker');
+  }
+  press('Do it');
+  await vi.waitUntil(() => !one('.photo-run'));
+  expect([mediaRun.mock.calls.length, words()]).toEqual([4, undefined]);
+});
+
 test('whatever spends at a press names its price before', async () => {
   const prices: Record<string, number> = { create: 0.1, upscale: 0.2, expand: 0.3, cutout: 0.4 };
   const mediaQuote = async (_dir: string, { kind = '' }) => ({ ok: true, total: prices[kind], count: 1 });

@@ -73,7 +73,8 @@ export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOption
   sound.running.set(id, { job, sec: 0, stage: 'make' });
   sound.confirm = null;
   // An agent's job doesn't take away what the person is typing.
-  if (job.kind !== 'song' && !opts.jobPath) sound.edit = null;
+  const { cur, edit } = job.kind !== 'song' && !opts.jobPath ? sound : { cur: null, edit: null };
+  if (edit) sound.edit = null;
   host.paintMain();
   reloadOthers(studio);
   if (!opts.jobPath) reveal(host, '.snd-row.is-pending');
@@ -93,6 +94,8 @@ export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOption
     if (!answer.ok && !answer.needConfirm) showOutcome(host, job, opts, answer);
     return;
   }
+  // Its words are wanted again.
+  if (!answer.ok && sound.cur === cur) sound.edit ??= edit;
   mediaState(studio).spend = mediaNoteSpend(answer.spend) ?? mediaState(studio).spend;
   showOutcome(host, job, opts, answer);
   await host.reload();

@@ -9,7 +9,8 @@ import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
 import { startVideo } from '../video/start.ts';
 import { ensureMicAccess } from '../voice/voice-settings.ts';
-import { soundState } from './sound-state.ts';
+import { soundRun as runSound } from './sound-runs.ts';
+import { type SoundHost, soundState } from './sound-state.ts';
 import { startSound } from './start.ts';
 
 const file = (name: string, meta: SoundItemMeta | object = {}) => ({
@@ -227,6 +228,20 @@ test.each([
   await change({ jobs: [jobOf('words', { kind: 'edit', mode: 'words' }, { auto: true })] });
   await vi.waitUntil(() => sound.running.size === 0);
   expect(takeJobNotes(chat)).toEqual([expect.stringContaining(note)]);
+});
+
+test("the words for a song's change are gone only once it was made", async () => {
+  const { sound, studio, soundRun } = await openSound([file('a.mp3')]);
+  const edit = { mode: 'extend', lyrics: 'La la' } as const;
+  const host = { studio, sound, paintMain: () => {}, reload: async () => {} } as unknown as SoundHost;
+  const order = () => runSound(host, { kind: 'edit', mode: 'extend', lyrics: 'La la', song: 'a.mp3' });
+  sound.edit = edit;
+  soundRun.mockResolvedValueOnce({ ok: false, error: 'No key' });
+  await order();
+  expect(sound.edit).toBe(edit);
+  soundRun.mockResolvedValueOnce({ ok: true, file: sound.cur, files: [sound.cur] });
+  await order();
+  expect(sound.edit).toBeNull();
 });
 
 test('two presses open one microphone, which closes after thirty seconds or with the studio', async () => {

@@ -302,6 +302,24 @@ test('a removed background comes back into the clip that asked for it, keyed out
   expect(film.source).toBe(false);
 });
 
+test("the words for a video's change are gone only once it was made", async () => {
+  const videoRun = vi.fn(async () => ({ ok: true, file: '/v/a.mp4' }) as object);
+  const bridge = { videoQuote: async () => ({ ok: true, total: 1 }), videoRun };
+  const view = (host: VideoHost) => [videoInfo(host, file('a.mp4'))];
+  const { film } = open(view, TWO_CLIPS, bridge, {
+    cur: '/v/a.mp4',
+    edit: { ...newEdit('restyle'), prompt: 'Noir' },
+  });
+  const words = () => one<HTMLTextAreaElement>('.vid-edit textarea')?.value;
+  videoRun.mockResolvedValueOnce({ ok: false, error: 'No key' });
+  await vi.waitFor(() => press('Start · $1.00'));
+  expect(words()).toBeUndefined();
+  await expect.poll(words).toBe('Noir');
+  await vi.waitFor(() => press('Start · $1.00'));
+  await vi.waitUntil(() => film.running.size === 0);
+  expect([videoRun.mock.calls.length, words()]).toEqual([2, undefined]);
+});
+
 test('an edit that no service can make yet says what it needs, beside its price', async () => {
   const bridge = { videoQuote: async () => ({ ok: true, total: 1 }) };
   const view = (host: VideoHost) => (host.film.source ? [videoInfo(host, file('a.mp4'))] : binFx(host));

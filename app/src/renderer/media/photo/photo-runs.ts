@@ -91,7 +91,7 @@ export async function mediaRun(
   const media = mediaState(studio);
   const photo = photoState(studio);
   const id = mediaRunId('m');
-  const { draft } = photo;
+  const { draft, ask: change, brush } = photo;
   // Only the words that this very run is made from: never those of an agent's job.
   const isOwnDraft = !options.jobPath && job.prompt === draft.trim();
   if (isOwnDraft) storeDraft(studio, '');
@@ -131,6 +131,8 @@ export async function mediaRun(
     return;
   }
   if (isOwnDraft && photo.draft === draft) setDraft(studio, answer.ok ? '' : draft);
+  // What was described and painted for a change is wanted again.
+  if (!answer.ok && !isAside && !photo.ask) Object.assign(photo, { ask: change, brush });
   media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
   showOutcome(studio, job, options, answer);
   mediaJobNote(studio, options, answer);

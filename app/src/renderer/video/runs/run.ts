@@ -78,6 +78,7 @@ export async function videoRun(
   const media = mediaState(host.studio);
   mediaMenuClose(studio);
   // An agent's job that starts by itself takes nothing from the person's hands.
+  const { cur, edit } = !opts.jobPath || opts.permit ? film : { cur: null, edit: null };
   if (!opts.jobPath || opts.permit) Object.assign(film, { confirm: null, edit: null });
   const answer: VideoRunResult = await whileRunning(host, job, 'make', (id) =>
     sundrel().videoRun(id, film.studio, job, opts),
@@ -88,6 +89,11 @@ export async function videoRun(
     if (answer.ok) await toFilm(host, job, answer);
     else if (!answer.needConfirm && !answer.taken) sayFailure(host, answer);
     return undefined;
+  }
+  if (!answer.ok && edit && !film.edit && film.cur === cur) {
+    // Its words are wanted again.
+    film.edit = edit;
+    host.videoPaintMain();
   }
   media.spend = mediaNoteSpend(answer.spend) ?? media.spend;
   if (!answer.ok && answer.needConfirm && answer.quote && answer.quote.total <= agreed)
