@@ -451,7 +451,7 @@ test('an empty folder moves along with the files beside it', async () => {
   expect(await run('sh', '-c', 'mkdir guide && git mv docs/* guide/')).toMatchObject({ ok: true });
   expect([readdirSync(at('docs')), readdirSync(at('guide'))]).toEqual([[], ['a.md', 'img']]);
   mkdirSync(at('docs/img'));
-  expect(await run('rmdir', 'docs/img')).toMatchObject({ code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' });
+  expect(await run('rmdir', 'docs/img')).toMatchObject({ ok: false, started: false });
 });
 
 test.each([
@@ -541,25 +541,27 @@ test('nobody is asked for a commit, an undo by git or a deletion, which no yes c
   expect(person.cards).toEqual([]);
   await run('bash', '-c', 'git clone -q . /tmp/before && cd /tmp/before && git commit -q --allow-empty -m x');
   await run('bash', '-c', 'git clone -q . /tmp/before && cd /tmp/before && git checkout -q HEAD');
-  writeFileSync(at('.gitignore'), '*.log\n');
-  writeFileSync(at('run.log'), '');
-  expect(await run('rm', 'run.log')).toMatchObject({ ok: true });
-  expect(person.cards).toHaveLength(3);
+  expect(person.cards).toHaveLength(2);
 });
 
-test('an agent that deletes what git ignores hears that the project still has it', async () => {
-  const { run, at } = openCommands('edits');
-  writeFileSync(at('.gitignore'), '*.log\n/out\n');
-  writeFileSync(at('run.log'), '');
-  mkdirSync(at('out'));
-  writeFileSync(at('out/a.txt'), '');
-  const still = { ok: true, value: { cageLimit: expect.stringContaining('the project still has it') } };
-  expect(await run('rm', 'run.log')).toMatchObject(still);
-  expect(await run('bash', '-c', 'rm -rf out')).toMatchObject(still);
-  expect(existsSync(at('run.log'))).toBe(true);
-  // Neither what isn't there nor a line that goes on without it needs a word.
-  expect((await run('rm', '-f', 'gone.log')).value).not.toHaveProperty('cageLimit');
-  expect((await run('bash', '-c', 'rm -rf out && ls')).value).not.toHaveProperty('cageLimit');
+test.each([
+  'rm run.log',
+  'rm -f *.log',
+  'rm -rf out gone && ls',
+  'cd out && rm a.txt; cat a.txt',
+  'rm -r docs 2>/dev/null',
+  'cat run.log && rm greet.txt',
+])('`%s` is refused at once, since not even what git ignores would be gone', async (line) => {
+  const { run, person } = openCommands('edits', {
+    ...TREE,
+    '.gitignore': '*.log\n/out\n',
+    'run.log': '',
+    'out/a.txt': '',
+    'docs/b.txt': '',
+  });
+  const byHand = { refusal: { rule: expect.stringContaining('which ones to delete') } };
+  expect(await run('bash', '-c', line)).toMatchObject({ started: false, value: byHand });
+  expect(person.cards).toEqual([]);
 });
 
 test("a missing library is the sandbox's limit, a missing file of the project is not", async () => {

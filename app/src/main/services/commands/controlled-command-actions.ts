@@ -30,7 +30,7 @@ import {
   openDispatchContext,
   UNPROVEN,
 } from './dispatch-proof.ts';
-import { deletionWord, refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
+import { refusedAtOnce, refusedDeletion, stashWord } from './left-to-user.ts';
 import type { CommandRunResult } from './sandbox/job-types.ts';
 import { personPrograms } from './sandbox/person-programs.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
@@ -175,7 +175,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const { input, run, needsNoTask } = resolveCall(args);
   const project = textOf(workingCopy?.root);
   const refusal =
-    refusedAtOnce(input, project) ?? (await refusedDeletion(input, project, fields.noteRefusedDeletion));
+    refusedAtOnce(input, project) ?? refusedDeletion(input, project, fields.noteRefusedDeletion);
   if (refusal) return { ...NOT_RUN, value: { refusal } };
   const policy = { ...policyFor(fields.policy, input), attached: fields.attachedFiles?.() ?? [] };
   const { actions, identity, isBound, assertAlive, assertCurrent } = bind(fields, input, needsNoTask);
@@ -229,10 +229,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
             return runIn(
               copy,
               prepared,
-              (result, answer) =>
-                stashWord(input) ??
-                networkWord(fields.policy, policy, result) ??
-                deletionWord(input, root, answer),
+              (result) => stashWord(input) ?? networkWord(fields.policy, policy, result),
             );
           },
         },
@@ -251,7 +248,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 async function runIn(
   copy: CommandCopy,
   lease: PreparedCommandLease,
-  wordFor: (result: CommandRunResult, answer: CommandRunResult) => string | undefined,
+  wordFor: (result: CommandRunResult) => string | undefined,
 ): Promise<Dispatched> {
   try {
     copy.begin();
@@ -266,6 +263,6 @@ async function runIn(
   const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
   // A refusal says more than that the network was closed.
-  const word = answer.value?.refusal ? undefined : wordFor(result, answer);
+  const word = answer.value?.refusal ? undefined : wordFor(result);
   return word ? extended(answer, { cageLimit: word }) : answer;
 }

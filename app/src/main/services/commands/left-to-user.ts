@@ -1,14 +1,13 @@
 // Installs and changes of git are the person's. In a command's copy they can only fail, which is no fault of the work.
-import { basename, join, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
 import { textOf } from '../../../shared/values.ts';
-import { isExistingFile } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
-import { ignoredOf } from '../evidence/runs/native-run-check.ts';
 import {
   changesOwnHistory,
   isCommit,
   isLeftToUser,
+  isRead,
   onlyFor,
   takesAway,
 } from '../task-policy/left-to-user.ts';
@@ -72,49 +71,40 @@ const DELETE_BY_HAND = {
   rule: 'No command can delete a file of the project, so nothing was done and nobody was asked. Mend what refers to these files, and tell the user which ones to delete.',
 };
 
-/** What a command names that does nothing but delete, from the project's folder. */
+const TO_NOTHING = /\d?> ?\/dev\/null/g;
+
+/** What a command names that does nothing but delete, beside reads, from the project's folder. */
 function deletedBy({ executable, argv, cwd }: CommandRequest, root: string): string[] {
   const line = shellLineOf({ executable, argv, cwd });
-  const split = line === undefined ? undefined : splitLine(line);
-  const [part, ...more] = split?.misread ? [] : (split?.parts ?? []);
-  const words = line === undefined ? [basename(executable), ...argv] : part?.words;
-  if (!root || !words || more.length > 0 || part?.redirect) return [];
-  const { code, links } = cmdParse(words);
-  const names = (code === 'delete' && links?.[0]?.paths) || [];
-  return names.map((name) => relative(root, resolve(cwd, name)));
+  const split =
+    line === undefined
+      ? { parts: [{ words: [basename(executable), ...argv], redirect: false }], misread: false }
+      : splitLine(line.replace(TO_NOTHING, ''));
+  if (!root || !split || split.misread || split.parts.some(({ redirect }) => redirect)) return [];
+  const names: string[] = [];
+  let folder = cwd;
+  for (const { words } of split.parts) {
+    const { code, links } = cmdParse(words);
+    if (code === 'delete')
+      names.push(...(links?.[0]?.paths ?? []).map((name) => relative(root, resolve(folder, name))));
+    else if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
+    else if (!isRead(words)) return [];
+  }
+  return names;
 }
 
-/** The rule for a single deletion of files that git doesn't ignore. It, too, would be allowed in vain. */
-export async function refusedDeletion(
+/** The rule for a mere deletion in the project. Of what git ignores, too, only the command's copy would be gone. */
+export function refusedDeletion(
   command: CommandRequest,
   root: string,
   tell: (path: string) => void = () => {},
 ) {
-  const files = deletedBy(command, root);
-  if (
-    files.length === 0 ||
-    !files.every((name) => !name.startsWith('..') && isExistingFile(join(root, name)))
-  )
-    return undefined;
-  const ignored = await ignoredOf(root, files);
-  if (files.every((name) => ignored.has(name))) return undefined;
-  for (const name of files) tell(join(root, name));
+  const names = deletedBy(command, root);
+  const there = names.filter((name) => isThere(join(root, /[*?[]/.test(name) ? dirname(name) : name)));
+  if (there.length === 0 || names.some((name) => name.startsWith('..'))) return undefined;
+  for (const name of there) tell(join(root, name));
   return DELETE_BY_HAND;
 }
-
-const STILL_THERE =
-  'Git ignores what this command deleted, so only its copy is gone: the project still has it. If the user wants it gone, do not call it deleted, and tell them to delete it.';
-
-/** For a deletion of ignored files, which ends well in the copy and changes nothing in the project. */
-export const deletionWord = (
-  command: CommandRequest,
-  root: string,
-  { outcome }: CommandRunResult,
-): string | undefined =>
-  outcome === 'SUCCEEDED' &&
-  deletedBy(command, root).some((name) => !name.startsWith('..') && isThere(join(root, name)))
-    ? STILL_THERE
-    : undefined;
 
 /** An installer's complaint about the project's own files or about its arguments: that stays a failure. */
 const OWN_FAULT =

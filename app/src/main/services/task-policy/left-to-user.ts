@@ -13,7 +13,7 @@ const GIT_CHANGE =
 const buildsProject = (program: string, rest: readonly string[]) =>
   ['go', 'cargo'].includes(program) && rest.some((word) => /^(?:--path\b|\.)/.test(word));
 
-const isRead = (words: readonly string[]) => effectOf(lineOf(words)) === 'READ_ONLY';
+export const isRead = (words: readonly string[]): boolean => effectOf(lineOf(words)) === 'READ_ONLY';
 const isMove = (words: readonly string[]) => /^(?:git )?mv /.test(words.join(' '));
 const GIT_UNDO = /^git (?:-\S+ )*(?:checkout|clean|reset|restore|worktree) /;
 
