@@ -1,6 +1,6 @@
 // What the video section uses of the timeline.
 export { vtlPut } from './actions.ts';
-export { videoAiApply, videoAiSync } from './agent.ts';
+export { videoAiApply, videoAiSync, videoAiWrite } from './agent.ts';
 export { endTyping } from './caption-field.ts';
 export { forgetPictures } from './frames.ts';
 export type { TimelineHost, TimelineState } from './host.ts';

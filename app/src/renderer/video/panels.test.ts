@@ -613,9 +613,22 @@ test("a file that the film of another chat uses isn't trashed, and the person is
 });
 
 test('each job of an agent is taken up once: it edits, fills the form, runs by itself or waits', async () => {
-  const videoJobMark = vi.fn(async (..._sent: string[]) => ({ ok: true }));
+  let seen = '';
+  let written = '';
+  const videoSaveTimeline = async (_studio: string, text: string) => {
+    written = text;
+  };
+  const videoJobMark = vi.fn(async (..._sent: string[]) => {
+    if (_sent[1] === 'whole') seen = written;
+    return { ok: true };
+  });
   const run = vi.fn(() => new Promise(() => {}));
-  const { host, film } = open(videoCards, TWO_CLIPS, { videoJobMark, videoRun: run });
+  const { host, film } = open(
+    videoCards,
+    TWO_CLIPS,
+    { videoJobMark, videoSaveTimeline, videoRun: run },
+    { dirs: {} },
+  );
   const entry = (path: string, job: object, more = {}) => ({ path, job, alts: [], ...more }) as never;
   const listed = [
     entry('idle', { kind: 'timeline', render: true, ops: [{ op: 'remove', clip: 9 }] }),
@@ -636,6 +649,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
     videoCheckJobs(host, [...listed, entry('dear', { kind: 'video', prompt })]);
     await vi.waitFor(() => expect([videoJobMark.mock.calls.length, film.cut.jobs]).toEqual([3, []]));
   }
+  expect(seen, 'what agents read of the film, before a job of it is called applied').toContain('new.mp4');
   expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join()).toSorted()).toEqual([
     'form,applied',
     'idle,failed',

@@ -1,5 +1,8 @@
 // What the photo, video and sound sections share: prices, the day's spending, runs and the agents' job cards.
 
+/** A longer job file is never read. */
+export const JOB_MAX_BYTES = 20 * 1024;
+
 export const SECTIONS = ['photo', 'video', 'sound'] as const;
 export type Section = (typeof SECTIONS)[number];
 export type BySection<Value> = Readonly<Record<Section, Value>>;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { cutAiApply } from './agent-ops.ts';
 import { TIMELINE_JOB_EXAMPLE, TIMELINE_OPS, timelineRules } from './agent-rules.ts';
 import { cutText, cutUndo } from './history.ts';
-import { timelineJobProblem } from './op-fields.ts';
+import { timelineJobProblem } from './job-problem.ts';
 import { cutAiSnapshot } from './snapshot.ts';
 import { caption, clip, DISSOLVE, filmOf, lane, sound, sources } from './testing/film.ts';
 
@@ -108,6 +108,48 @@ test('an operation with a field that it lacks fails, and the agent that writes t
   for (const words of ['"audio" has no "fadeOut", only track', '"fx" has no "blur"', 'no operation "fade"'])
     expect(problem).toContain(words);
   expect(timelineJobProblem(JSON.stringify(TIMELINE_JOB_EXAMPLE), '')).toBe('');
+});
+
+test.each([
+  [{ op: 'transition', clip: 'A', dur: 1, type: 'crossfade' }, /"type" can't be "crossfade".*dissolve/],
+  [{ op: 'transition', clip: 'A', type: 'fade', dur: 5 }, /"dur" can't be 5.*0\.2 to 2 s/],
+  [{ op: 'set', clip: 'A', speed: 20 }, /"speed" can't be 20.*0\.1 to 10/],
+  [{ op: 'set', clip: 'A', fx: { look: 'sepia' } }, /"look" can't be "sepia".*vintage/],
+  [{ op: 'text', text: 'Sea', color: 'red' }, /"color" can't be "red".*#rrggbb/],
+  [{ op: 'text', text: 'Sea '.repeat(80) }, /300 characters/],
+  [{ op: 'format', fps: 25 }, /"fps" can't be 25.*24, 30, 60/],
+  [{ op: 'delete', from: '0:12', to: 20 }, /"from" can't be "0:12"/],
+  [{ op: 'enable', clip: 'A', on: 'false' }, /"on" can't be "false"/],
+  [{ op: 'remove', clip: 'long.mp4' }, /has the "id" "long\.mp4"/],
+  [{ op: 'text', id: 'gone', at: 3 }, /has the "id" "gone"/],
+])(
+  'the agent hears what is wrong with %j, which the film would take as something else',
+  (operation, word) => {
+    const film = cutAiSnapshot(start());
+    const write = (...ops: object[]) =>
+      timelineJobProblem(
+        JSON.stringify({ kind: 'timeline', version: film.version, ops }),
+        JSON.stringify(film),
+      );
+    expect(write(operation)).toMatch(word);
+    const fine = [
+      { op: 'transition', clip: 'A', type: 'none', dur: 0 },
+      { op: 'set', clip: 'A', speed: '1.333', ramp: 1, gap: 0, fx: { look: '', hold: 2, rev: false } },
+      { op: 'text', id: 'in', size: 'l', bold: false, out: 'fade' },
+      { op: 'text', id: 'new', text: 'Sea', size: 6.5 },
+      { op: 'delete', from: '12', to: 12.3337, ripple: false },
+    ];
+    expect(write(...fine)).toBe('');
+  },
+);
+
+test('the agent hears of a job that would never be read, or only in part', () => {
+  const op = { op: 'mark', at: 1 };
+  const write = (job: object) => timelineJobProblem(JSON.stringify({ kind: 'timeline', ...job }), '');
+  expect(write({ ops: Array(101).fill(op) })).toContain('at most 100 operations');
+  expect(write({ operations: [op] })).toContain('no operations in "ops"');
+  expect(write({ ops: [op], status: 'applied' })).toContain('Write a new job');
+  expect(timelineJobProblem('{"kind": "timeline", "ops": [', '')).toContain('no valid JSON');
 });
 
 test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPLE.ops]])(

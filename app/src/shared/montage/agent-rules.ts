@@ -38,7 +38,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   [{ op: 'enable', clip: 'clip-id', on: false }, 'switches a clip off (black and silent) or on again.'],
   [
     { op: 'text', text: 'Day one', at: 1, dur: 3, y: 0.82, size: 'm', plate: true },
-    'adds a caption, or with "id" changes one. x, y: its middle, 0 to 1; size: s, m, l or percent of the height; color "#rrggbb"; plate; bold; anim and out: fade, up, left, pop.',
+    'adds a caption of up to 300 characters, or with "id" changes one. It lasts 0.3 to 600 s. x, y: its middle, 0 to 1; size: s, m, l or percent of the height; color "#rrggbb"; plate; bold; anim and out: fade, up, left, pop.',
   ],
   [{ op: 'removeText', id: 'caption-id' }, 'removes a caption.'],
   [

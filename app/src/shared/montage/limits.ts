@@ -7,6 +7,8 @@ export const CUT_TIME_MAX = 3600;
 export const CUT_OVER_LANES = 3;
 export const CUT_MARKS_MAX = 50;
 export const CUT_HISTORY = 100;
+/** Of one job of an agent. */
+export const TIMELINE_OPS_MAX = 100;
 
 /** The shortest clip or piece. */
 export const CUT_MIN_SEC = 0.2;

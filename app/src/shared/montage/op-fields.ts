@@ -1,5 +1,5 @@
 // The fields of each operation of a timeline job. Whatever else an agent names would silently be left undone.
-import { listOf, parseRecord, recordOf } from '../values.ts';
+import { recordOf } from '../values.ts';
 import { cutFxNorm } from './normalize.ts';
 
 const FIELDS = {
@@ -48,20 +48,4 @@ export function opProblem(raw: unknown): string {
     missing(`"${op}"`, strangers(fields, known), known) ||
     (known.endsWith('fx') ? missing('"fx"', strangers(fields.fx, effects), effects) : '')
   );
-}
-
-/** Why a timeline job would not do what it says, for the agent that writes it. `film` is the text of timeline.json. */
-export function timelineJobProblem(text: string, film: string): string {
-  const { kind, ops, version } = parseRecord(text) ?? {};
-  if (kind !== 'timeline') return '';
-  const now = parseRecord(film)?.version;
-  if (now !== undefined && version !== now)
-    return 'Not written, and the film is unchanged: it was edited after you read it, or the job lacks its "version". Read timeline.json again, find the seconds and clips anew, and write the job with the "version" that stands there.';
-  const problems = listOf(ops).map(opProblem).filter(Boolean);
-  if (problems.length === 0) return '';
-  return [
-    'Not written, as part of this film edit would be left undone.',
-    ...new Set(problems),
-    'Write the job again without it, and tell the person what they can do themselves: the Properties of a chosen piece have what no operation has, such as the fades of a sound.',
-  ].join(' ');
 }

@@ -1,17 +1,16 @@
 // An agent's edit of a film is a job file: it names seconds and clips of the film as the agent read it.
 import { basename, dirname, join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
-import { timelineJobProblem } from '../../../shared/montage/op-fields.ts';
+import { JOB_MAX_BYTES } from '../../../shared/media/runs.ts';
+import { inParts, timelineJobProblem } from '../../../shared/montage/job-problem.ts';
 import { parseRecord } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 
 const textAt = (path: string) => orElse(() => readFileSync(path, 'utf8'), '');
 
-/** The name of another edit of the same film that isn't in the film yet. It may shift the seconds named in `text`. */
-function waitingEdit(path: string, text: string): string | undefined {
-  const { kind, version } = parseRecord(text) ?? {};
-  if (kind !== 'timeline' || !version) return;
+/** The name of another edit of the same film that isn't in the film yet. It may shift the seconds of the one at `path`. */
+function waitingEdit(path: string, version: unknown): string | undefined {
   const folder = dirname(path);
   const others = orElse(() => readdirSync(folder), []).filter((name) => name !== basename(path));
   return others.find((name) => {
@@ -26,8 +25,10 @@ export function filmEditProblem(path: string, text: string): string {
   if (basename(folder) !== MEDIA_FOLDERS.jobs) return '';
   const snapshot = join(folder, '..', MEDIA_FOLDERS.timeline, 'timeline.json');
   const problem = timelineJobProblem(text, textAt(snapshot));
-  if (problem) return problem;
-  const waiting = waitingEdit(path, text);
+  const { kind, version } = parseRecord(text) ?? {};
+  if (problem || kind !== 'timeline') return problem;
+  if (Buffer.byteLength(text) > JOB_MAX_BYTES) return inParts(`${JOB_MAX_BYTES} bytes`);
+  const waiting = version && waitingEdit(path, version);
   if (!waiting) return '';
   return `Not written: the edit "${waiting}" is not in the film yet, and it may shift the seconds of this one. Read timeline.json again, and write the job with the new "version" there. While the "version" stays the same, that edit waits for the person: ask them to open Media, Video.`;
 }

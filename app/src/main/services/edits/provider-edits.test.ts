@@ -129,6 +129,19 @@ test('a film edit is not written once the person has changed the film since the 
   expect(edits.decide(idOf(propose('b')), true)).toMatchObject({ ok: true });
 });
 
+test('captions that make a film edit too long to be read are refused, and asked for in parts', () => {
+  const { edits, at } = project({});
+  const write = (count: number) => {
+    const ops = Array(count).fill({ op: 'text', text: 'Наше море '.repeat(25) });
+    const content = JSON.stringify({ kind: 'timeline', ops });
+    return edits.proposeCreate({ path: at('Видео/Задания/words.json'), content });
+  };
+  expect([write(60), write(30)]).toMatchObject([
+    { ok: false, text: expect.stringContaining('Write the first part') },
+    { ok: true },
+  ]);
+});
+
 test('of two film edits written at once, the second waits until the first is in the film', () => {
   const { edits, at } = project({});
   for (const folder of ['Задания', 'Шкала']) mkdirSync(at(`Видео/${folder}`), { recursive: true });

@@ -3,7 +3,14 @@ import { randomUUID } from 'node:crypto';
 import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { orderInWords } from '../../../shared/media/order-in-words.ts';
-import type { JobAlternative, JobPayment, MediaJobCard, Quote, Section } from '../../../shared/media/runs.ts';
+import {
+  JOB_MAX_BYTES,
+  type JobAlternative,
+  type JobPayment,
+  type MediaJobCard,
+  type Quote,
+  type Section,
+} from '../../../shared/media/runs.ts';
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -20,7 +27,6 @@ import { inOneLook } from './one-look.ts';
 export { inDir };
 
 const JOB_RE = /\.json$/i;
-const JOB_MAX_BYTES = 20 * 1024;
 /** Marks and indents make a file larger than the agent may write it. */
 const MARKED_MAX_BYTES = 1024 * 1024;
 const JOBS_LIST_MAX = 50;

@@ -15,7 +15,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
 import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
 import { projectBaseName } from '../../state/projects.ts';
-import { endTyping, videoAiApply } from '../../timeline/index.ts';
+import { endTyping, videoAiApply, videoAiWrite } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
 import { cutOffCard } from './render.ts';
@@ -40,6 +40,8 @@ async function markApplied(host: VideoHost, entry: Entry): Promise<void> {
   const { film } = host;
   const tag = tagOf(entry);
   film.cut.jobs = [...film.cut.jobs.filter((other) => other !== tag), tag];
+  // Once the file says so, the agent may write its next edit, which must name the seconds of the film as it is now.
+  await videoAiWrite(host);
   if (!(await mark(host, entry, 'applied')).ok) return;
   film.cut.jobs = film.cut.jobs.filter((other) => other !== tag);
   host.videoSavePrefs();

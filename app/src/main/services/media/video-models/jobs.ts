@@ -1,4 +1,5 @@
 // A job from a window or an agent is made clean, priced, and described for the index.
+import { TIMELINE_OPS_MAX } from '../../../../shared/montage/limits.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { clamp, oneOf } from '../../../../shared/video/numbers.ts';
 import {
@@ -93,7 +94,7 @@ function timelineJob(raw: Raw): TimelineJob {
   const ops = listOf(raw.ops).filter((step) => typeof recordOf(step).op === 'string');
   return {
     kind: 'timeline',
-    ops: JSON.parse(JSON.stringify(ops.slice(0, 100))),
+    ops: JSON.parse(JSON.stringify(ops.slice(0, TIMELINE_OPS_MAX))),
     render: raw.render === true,
     title: str(raw.title, 80),
   };

@@ -1,0 +1,84 @@
+// Why a timeline job would not do what it says, for the agent that writes it. The film takes what it can of a job,
+// and nobody would tell the agent of the rest.
+import { listOf, parseRecord, recordOf } from '../values.ts';
+import { toNumber } from '../video/numbers.ts';
+import { speedNum } from '../video/video-speed.ts';
+import { TIMELINE_OPS } from './agent-rules.ts';
+import { CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
+import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
+import { opProblem } from './op-fields.ts';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const SWITCHES = ['ripple', 'on', 'lock', 'hide', 'mute'];
+
+/** What the film makes of an operation's values. */
+function madeOf(o: Fields): Fields {
+  const { id, grp, ...item } = { ...newOver(o), ...newCaption(o) };
+  const { speed, gap, tr } = newClip({ ...o, tr: { type: o.type } });
+  const { ratio, res, fps } = cutNormalize(o);
+  return {
+    ...item,
+    ...{ speed, gap, ramp: speedNum(o.ramp, 0), type: tr.type, src: newAudio(o).src, ratio, res, fps },
+    ...(Object.hasOwn(CUT_TEXT_SIZE, String(o.size)) && { size: o.size }),
+    ...(o.op === 'transition' && { dur: o.dur && newClip({ tr: { type: 'fade', dur: o.dur } }).tr.dur }),
+    ...Object.fromEntries(SWITCHES.map((field) => [field, o[field] === true])),
+  };
+}
+
+function isKept(value: unknown, made: unknown): boolean {
+  // A number may stand as a text, and the film rounds some.
+  if (typeof made === 'number') return Math.abs(toNumber(value) - made) < 0.01;
+  if (typeof made === 'object') return typeof value === 'object';
+  return value === made || (made === '' && value === 'none');
+}
+
+/** The first field that the film would give another value. */
+const changedIn = (given: Fields, made: Fields) =>
+  Object.entries(given).find(
+    ([field, value]) => value !== undefined && value !== null && field in made && !isKept(value, made[field]),
+  );
+
+const meaningOf = (op: unknown) =>
+  TIMELINE_OPS.flatMap(([example, meaning]) => (recordOf(example).op === op ? meaning : [])).join(' ');
+
+function valueProblem(o: Fields, ids: ReadonlySet<unknown>): string {
+  const isNew = typeof (o.text ?? o.name) === 'string' && !o.remove;
+  const stranger = [o.clip, isNew || o.id].find(
+    (id) => typeof id === 'string' && ids.size > 0 && !ids.has(id),
+  );
+  if (stranger) return `Nothing in timeline.json has the "id" ${JSON.stringify(stranger)}.`;
+  const tell = ([field, value]: [string, unknown], op: unknown) =>
+    `"${field}" can't be ${JSON.stringify(value)}: "${op}" ${meaningOf(op)}`;
+  const wrong = changedIn(o, madeOf(o));
+  if (wrong) return tell(wrong, o.op);
+  const fx = recordOf(o.fx);
+  const inFx = changedIn(fx, { ...cutFxNorm(fx) });
+  return inFx ? tell(inFx, 'set') : '';
+}
+
+export const inParts = (most: string): string =>
+  `Not written: a job has at most ${most}. Write the first part, read timeline.json again once that is in the film, and then write the next.`;
+
+/** `film` is the text of timeline.json. */
+export function timelineJobProblem(text: string, film: string): string {
+  const job = parseRecord(text);
+  if (!job) return /"kind"\s*:\s*"timeline"/.test(text) ? 'Not written: this job is no valid JSON.' : '';
+  if (job.kind !== 'timeline') return '';
+  if (job.status)
+    return 'Not written: a job with a "status" has ended, and is never done again. Write a new job, in a new file and without "status".';
+  const now = parseRecord(film) ?? {};
+  if (now.version !== undefined && job.version !== now.version)
+    return 'Not written, and the film is unchanged: it was edited after you read it, or the job lacks its "version". Read timeline.json again, find the seconds and clips anew, and write the job with the "version" that stands there.';
+  const ops = listOf(job.ops).map(recordOf);
+  if (ops.length === 0) return 'Not written: the job has no operations in "ops".';
+  if (ops.length > TIMELINE_OPS_MAX) return inParts(`${TIMELINE_OPS_MAX} operations`);
+  const ids = new Set([...film.matchAll(/"id":\s*"([^"]*)"/g)].map(([, id]) => id));
+  const problems = ops.map((o) => opProblem(o) || valueProblem(o, ids)).filter(Boolean);
+  if (problems.length === 0) return '';
+  return [
+    'Not written, as part of this film edit would be left undone.',
+    ...new Set(problems),
+    'Write the job again with what there is, and tell the person what they can do themselves: the Properties of a chosen piece have what no operation has, such as the fades of a sound.',
+  ].join(' ');
+}
