@@ -225,7 +225,7 @@ test('a studio opens over the file beside the chat, which comes forward again wh
   expect(last('.file-viewer')).toBeUndefined();
 });
 
-test('what is printed is the text in the studio, not the file that lies behind it', async () => {
+test('what is printed and selected is the text in the studio, not the file that lies behind it', async () => {
   followOpenText(document);
   const col = el('div', 'agent-col', el('div', 'agent-history'), el('div', 'composer-row'));
   last('#app').append(col);
@@ -237,6 +237,8 @@ test('what is printed is the text in the studio, not the file that lies behind i
   window.dispatchEvent(new Event('beforeprint'));
   expect(last('.on-paper').textContent).toContain('A letter');
   window.dispatchEvent(new Event('afterprint'));
+  document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }));
+  expect(String(document.getSelection())).toBe('A letter');
 });
 
 test('an open picture is drawn anew when its file is', async () => {
