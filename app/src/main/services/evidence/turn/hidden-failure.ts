@@ -1,7 +1,10 @@
 // `npm test 2>&1 | tail` ends with the code of `tail`. What the tests said of themselves then stands only in the output.
 import { stripVTControlCharacters } from 'node:util';
 import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
-import { readStepRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import {
+  type RunSignals,
+  readStepRunSignals,
+} from '../../../../control-core/commands/verification-run-signals.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 
@@ -24,11 +27,23 @@ const FAILED_SUMMARIES = [
   /^(?:Build FAILED\.$|Failed! +- Failed:)/m, // .NET
   /^(?:FAILURES|ERRORS)!$/m, // PHPUnit
   /^The following tests FAILED:/m, // CTest
-  /^make(?:\[\d+\])?: \*\*\* /m,
+  /^(?:make(?:\[\d+\])?|\S*[Mm]akefile:\d+): \*\*\* /m,
 ];
 
+/** What runs say that can't begin, or that break off. A test may print the like, so one that passed outweighs it. */
+const CARGO_STOPPED = /^error: .*`|^Caused by:$/m;
+const GO_OR_PYTEST_STOPPED =
+  /^(?:go: go\.mod file not found|pattern \S+: directory prefix|\S+\.go:\d+:\d+: .*(?:module provid|: Get ")|ImportError while loading conftest|ERROR: usage: )/m;
+/** The last line, by npm, Node, Python or the shell. */
+const STOPPED_AT_LAST =
+  /^(?:npm (?:ERR!|error) |Node\.js v\d|Could not find '|\S*python[\d.]*: No module named |(?:\S*\/)?(?:ba|da|z)?sh:.* not found(?:$|: ))/;
+/** `a.c:3:1: error: …`, `a.ts(3,1): error TS2322: …`, `error TS5057: …`, `./a.go:3:1: …` */
+const COMPILE_ERROR = /^\S+\d\)?: (?:fatal )?error\b|^error TS\d|^\S+\.go:\d+:\d+: (?!warning|note)/m;
+const ONE_PASSED = /^ *[✓✔]|^ok[ \t]+\S|\.\.\. ok$/m;
+
 /** Some runners call it a success that they found nothing to run. */
-const NO_TESTS = /^(?:Ran 0 tests in |[#ℹ] tests 0$)/m;
+const NO_TESTS =
+  /^(?:Ran 0 tests in |[#ℹ] tests 0$|(?:=+ )?(?:no tests ran|\d+ deselected) in |No test.* found, exiting with code 1$|Error: no test specified$)/m;
 const SOME_TESTS = /^(?:Ran|[#ℹ] tests) [1-9]|[1-9]\d* pass(?:ed|ing)/m;
 
 /** Those of a run that passed, besides the ones that an answer may quote. */
@@ -40,8 +55,19 @@ const PASSED_SUMMARIES = [
 
 const endOf = (output: unknown) => stripVTControlCharacters(textOf(output).slice(-SUMMARY_MAX_CHARS));
 const namesFailure = (end: string) => FAILED_SUMMARIES.some((summary) => summary.test(end));
-const runClassOf = (line: string) => orElse(() => readStepRunSignals(line).runClass, 'NONE');
-const runsTests = (line: string) => runClassOf(line) === 'TEST';
+const signalsOf = (line: string) => orElse(() => readStepRunSignals(line), null);
+const runsTests = (line: string) => signalsOf(line)?.runClass === 'TEST';
+
+function hasStoppedEarly(line: string, end: string, { runClass, verificationSigns }: RunSignals): boolean {
+  if (ONE_PASSED.test(end) || claimPatterns().passedSummary.test(end)) return false;
+  if (CARGO_STOPPED.test(end)) return true;
+  // Of several runs in a line, another may have passed without a word.
+  if (verificationSigns !== 1) return false;
+  if (GO_OR_PYTEST_STOPPED.test(end) || STOPPED_AT_LAST.test(end.trimEnd().split('\n').at(-1) ?? ''))
+    return true;
+  // A look at all types also names what was wrong in the project before.
+  return runClass === 'BUILD' && !/\btsc\b/.test(line) && COMPILE_ERROR.test(end);
+}
 
 /** Whether a line was to run tests, and there were none. */
 export function foundNoTests(line: unknown, output: unknown): boolean {
@@ -50,11 +76,13 @@ export function foundNoTests(line: unknown, output: unknown): boolean {
 }
 
 /** Whether a line that ended well ran tests or a build that failed, or tests that aren't there. */
-export const hidesFailedRun = (line: unknown, output: unknown): boolean =>
-  foundNoTests(line, output) ||
-  (HIDES_CODE.test(textOf(line)) &&
-    namesFailure(endOf(output)) &&
-    ['TEST', 'BUILD'].includes(runClassOf(textOf(line))));
+export function hidesFailedRun(line: unknown, output: unknown): boolean {
+  if (foundNoTests(line, output)) return true;
+  const signals = HIDES_CODE.test(textOf(line)) ? signalsOf(textOf(line)) : null;
+  if (!signals || !['TEST', 'BUILD'].includes(signals.runClass)) return false;
+  const end = endOf(output);
+  return namesFailure(end) || hasStoppedEarly(textOf(line), end, signals);
+}
 
 /** Whether a shell line that ended badly ran tests that passed: `npm test; rm -r tmp` has the code of `rm`. */
 export function hidesPassedTests(line: unknown, output: unknown): boolean {
