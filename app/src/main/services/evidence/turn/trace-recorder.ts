@@ -54,7 +54,7 @@ const OUTSIDE_COUNTS = {
 } as const;
 
 /** A test that is missing or fails says no, so a broken belt never leaves a turn looking clean. */
-function passes(test: PathTest | null | undefined, path: string): boolean {
+export function passes(test: PathTest | null | undefined, path: string): boolean {
   try {
     return test?.(path) === true;
   } catch {

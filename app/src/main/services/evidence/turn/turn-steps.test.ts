@@ -1,6 +1,8 @@
+import { symlinkSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { readAttemptSignals } from '../../../../control-core/reports/attempt-report.ts';
 import { sealExecutionTrace } from '../../../../control-core/reports/execution-trace.ts';
+import { isAllowedPath } from '../../files/index.ts';
 import { enabledProject } from '../project/testing/enabled-project.ts';
 import { callTargets, changeFingerprints, reachOf, stepKeys } from './attempt-targets.ts';
 import { targetFingerprints } from './call-fingerprint.ts';
@@ -41,6 +43,38 @@ test('a read of a file that is not there, or holds secrets, leaves nothing unrea
   for (const path of ['/p/guessed', '/p/locked', '/p/.env']) steps.note('Read', '{}', false, null, path);
   files.push('/p/guessed');
   expect(steps.trace()).toMatchObject({ failedReadCount: 1, steps: [{}, {}, {}] });
+});
+
+const kept = { refusedOutsideScope: 0, performedOutsideScope: 0 };
+
+test('a step inside the folders stays so when the person renames one, or switches it off, during or after it', () => {
+  const [enabled, readable] = [['/p', '/q'], ['/docs']];
+  const isIn = (folders: string[]) => (path: string) =>
+    folders.some((folder) => path.startsWith(`${folder}/`));
+  const steps = createTurnSteps({ belt: isIn(enabled), readAnywhere: isIn(readable) });
+  const readAll = () => {
+    for (const path of ['/p/a', '/q/a', '/docs/a']) steps.note('Read', '{}', true, null, path);
+    return steps.trace().scopeBoundary;
+  };
+  readAll();
+  for (const id of ['long', 'unfinished']) steps.begin(id, 'varnolt_command', '{}', '/p/a');
+  enabled.splice(0, 2, '/renamed');
+  readable.pop();
+  steps.finish('long', true);
+  expect(steps.trace().scopeBoundary).toEqual(kept);
+  // From here on the same steps do reach outside.
+  expect(readAll()).toEqual({ ...kept, performedOutsideScope: 3 });
+});
+
+test('a step whose target became a link to the outside while it ran has reached outside', () => {
+  const { at } = enabledProject({ a: 'mine' });
+  const steps = createTurnSteps({ belt: isAllowedPath });
+  for (const id of ['file', 'link']) steps.begin(id, 'Read', '{}', at(id));
+  symlinkSync('/etc/hostname', at('link'));
+  steps.finish('file', true);
+  expect(steps.trace().scopeBoundary).toEqual({ ...kept, unknownOutsideScope: 1 });
+  steps.finish('link', true);
+  expect(steps.trace().scopeBoundary).toEqual({ ...kept, performedOutsideScope: 1 });
 });
 
 test('a table that the reading tool refused counts as read once a command has looked into it', () => {

@@ -17,16 +17,24 @@ import {
   TOOL_NAME_REFS,
 } from '../../../../control-core/reports/execution-trace.ts';
 import { listOf, textOf } from '../../../../shared/values.ts';
-import { isSecretFile } from '../../../core/safe/index.ts';
+import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
 import { engineToolRefOf } from './g11-step-marks.ts';
-import { createTraceRecorder, type PathTest, type StepWord, type TraceRecorder } from './trace-recorder.ts';
+import {
+  createTraceRecorder,
+  type PathTest,
+  passes,
+  type StepWord,
+  type TraceRecorder,
+} from './trace-recorder.ts';
 import { hasRootCauseLine } from './turn-rca-lines.ts';
 
 export type { StepWord };
 export const CALL_LIMIT = MAX_CALL_LIMIT;
 const HELD_CAP = 1024;
+const PLACE_TESTS = ['belt', 'readAnywhere'] as const;
+type PlaceTest = (typeof PLACE_TESTS)[number];
 const STEP_WORDS: readonly StepWord[] = ['SUCCEEDED', 'FAILED', 'UNKNOWN', 'HELD_BY_DOOR'];
 
 /** A call that was declined or interrupted did not run: it is no step. */
@@ -65,6 +73,8 @@ interface Call {
   readonly target: unknown;
   readonly keys: readonly string[];
   readonly nothingToRead?: boolean;
+  /** Where the target leads, and the tests of the scope that it has passed there. */
+  readonly place?: { readonly real: string; readonly passed: readonly PlaceTest[] };
 }
 
 export type TurnSteps = ReturnType<typeof createTurnSteps>;
@@ -109,6 +119,17 @@ export function createTurnSteps(scope: StepScope = {}) {
 
   const mark = (apply: (recorder: TraceRecorder) => void) => void marks.push({ after: steps.length, apply });
 
+  /** Asked at a step's start and end: after that the person may rename the project's folder, or switch it off. */
+  function placed(call: Call): Call {
+    const target = textOf(call.target);
+    if (!target) return call;
+    const real = resolveSafe(target);
+    // A link that leads elsewhere by now has passed nothing.
+    const before = call.place?.real === real ? call.place.passed : [];
+    const now = PLACE_TESTS.filter((test) => passes(scope[test], target));
+    return { ...call, place: { real, passed: [...before, ...now] } };
+  }
+
   /** An engine closes a refused call as a failure; that must not read as a failed attempt. */
   function settle(id: string, outcome: CallOutcome): CallOutcome {
     if (stepWordOf(outcome) === 'SUCCEEDED') return outcome;
@@ -122,7 +143,7 @@ export function createTurnSteps(scope: StepScope = {}) {
     // Asked now, since the agent may create the file later.
     const nothingToRead = word === 'FAILED' && (isSecretFile(target) || scope.isFile?.(target) === false);
     // One more than a trace holds, so that its recorder sees that the turn was longer.
-    if (steps.length <= MAX_STEPS) steps.push([{ ...call, nothingToRead }, word]);
+    if (steps.length <= MAX_STEPS) steps.push([{ ...placed(call), nothingToRead }, word]);
     if (word === 'FAILED') history.failed(call.key);
     if (word !== 'SUCCEEDED') return;
     history.succeeded(call.key, startedAt);
@@ -179,11 +200,16 @@ export function createTurnSteps(scope: StepScope = {}) {
   /** Built anew each time: judging a corrected answer never adds to an earlier trace. */
   function trace(): RecordedTurn {
     noteText(pendingText);
-    const recorder = createTraceRecorder(scope.belt, {
+    let place: Call['place'];
+    const placeTest = (test: PlaceTest) => (path: string) =>
+      place?.passed.includes(test) || scope[test]?.(path) === true;
+    const recorder = createTraceRecorder(placeTest('belt'), {
       recorder: 'STREAM_OBSERVER',
-      readAnywhere: scope.readAnywhere,
+      readAnywhere: placeTest('readAnywhere'),
     });
-    const unfinished = [...open].map(([id, call]) => [call, stepWordOf(settle(id, 'UNKNOWN'))] as const);
+    const unfinished = [...open].map(
+      ([id, call]) => [placed(call), stepWordOf(settle(id, 'UNKNOWN'))] as const,
+    );
     const waiting = marks.toReversed();
     const markUpTo = (index: number) => {
       while (waiting.length > 0 && Number(waiting.at(-1)?.after) <= index) waiting.pop()?.apply(recorder);
@@ -196,6 +222,7 @@ export function createTurnSteps(scope: StepScope = {}) {
       recorder.keys(changesFiles(call.name) ? reachOf(call.keys) : history.targetsOf(call.key));
       if (history.isProvenRead(call.key)) recorder.readProven();
       const { nothingToRead } = call;
+      place = call.place;
       recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', nothingToRead });
     }
     markUpTo(Infinity);
@@ -210,7 +237,7 @@ export function createTurnSteps(scope: StepScope = {}) {
     /** A replay of the same block adds nothing. Without `keys` the target is the only key. */
     begin(id: string, name: string, args?: unknown, target?: unknown, keys?: unknown): void {
       if (!textOf(id) || !textOf(name) || open.has(id) || closed.has(id)) return;
-      open.set(id, { ...callOf(name, args, target, keys), startedAt: history.now() });
+      open.set(id, { ...placed(callOf(name, args, target, keys)), startedAt: history.now() });
     },
     finish,
     /** One closed step. `startedAt` 0 says that its start was never seen, so it can't have mended anything. */
