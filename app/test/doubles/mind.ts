@@ -63,11 +63,30 @@ function offeredIn(tool: unknown, namespace = ''): OfferedTool[] {
   ];
 }
 
+/** Claude Code lists tools that came in mid-conversation even after it has withdrawn them, and says in a message which are there. */
+function loadedLater(entries: readonly unknown[]): Set<string> {
+  const names = new Set<string>();
+  for (const { role, content } of entries.map(recordOf)) {
+    if (role !== 'system') continue;
+    for (const { type, tool } of listOf(content).map(recordOf))
+      if (type === 'tool_addition') names.add(textOf(recordOf(tool).name));
+    const [, withdrawn = ''] = textIn(content).split('tools are no longer available. Do not call them:');
+    for (const name of withdrawn.split('\n')) names.delete(name);
+  }
+  return names;
+}
+
 /** What the seated mind makes of a request, in any of the services' protocols. */
 export function think({ mind }: Seat, request: object): ReturnType<Mind> {
   const { messages, input, tools } = recordOf(request);
   const entries = listOf(messages ?? input);
-  const offered = [...listOf(tools), ...entries.flatMap((entry) => listOf(recordOf(entry).tools))];
+  const later = loadedLater(entries);
+  const isOffered = ({ defer_loading, name }: Readonly<Record<string, unknown>>) =>
+    defer_loading !== true || later.has(textOf(name));
+  const offered = [
+    ...listOf(tools).map(recordOf).filter(isOffered),
+    ...entries.flatMap((entry) => listOf(recordOf(entry).tools)),
+  ];
   // A request without tools is a program's own errand, such as a title.
   return offered.length > 0
     ? mind?.(
