@@ -53,6 +53,13 @@ test('past the ceiling of calls three reads remain, and nothing else', async () 
   });
 });
 
+test('a call of a tool that isn’t there is not counted among those that may have changed something', async () => {
+  const { runner } = openRunner({});
+  expect((await runner.run('write_file', '{"path":"guests.md"}')).ok).toBe(false);
+  await runner.run('varnolt_command', '{}');
+  expect(runner.executionTrace(false, '').attemptBudget.callsMade).toBe(1);
+});
+
 test('portions of two revisions are never glued, and a portion never splits a character', async () => {
   const { runner, read, write } = openRunner({ 'a.txt': '😀'.repeat(3000) });
   runner.setContextUsage({ used: 89_000 });

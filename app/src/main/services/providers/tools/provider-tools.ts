@@ -47,6 +47,7 @@ export function createToolRunner(
   const reading = createReadTools(readMap, (path) => isAllowedPath(path) || readAnywhere?.(path) === true);
   const ceiling = callCeiling(TOOL_CALLS_PER_TURN);
   let calls = 0;
+  let callsOfNoTool = 0;
 
   async function account(name: string, argsJson: string, work: Work): Promise<ToolResult> {
     const input = parseRecord(argsJson);
@@ -74,7 +75,10 @@ export function createToolRunner(
     if (name === 'read_file') return reading.readFile;
     if (name === 'list_files') return reading.listFiles;
     if (taskTools.handles(name)) return (input, room) => taskTools.run(name, input, room);
-    return () => ({ ok: false, text: `There is no tool "${name}". Use only the tools in your tool list.` });
+    return () => {
+      callsOfNoTool++;
+      return { ok: false, text: `There is no tool "${name}". Use only the tools in your tool list.` };
+    };
   }
 
   return {
@@ -97,12 +101,18 @@ export function createToolRunner(
         };
       }),
 
-    /** `partialReadDisclosed`: the turn has put its note on partly read files under the answer. */
+    /**
+     * `partialReadDisclosed`: the turn has put its note on partly read files under the answer. A call that is counted
+     * and is no step may have changed anything; one of a tool that isn't there has changed nothing.
+     */
     executionTrace: (partialReadDisclosed: boolean, finalText: string): RecordedTurn => ({
       ...recorder.snapshot(finalText),
       ...(partialReadDisclosed && { partialReadDisclosed }),
       partialReadCount: capped(readMap.partialReadCount()),
-      attemptBudget: { callLimit: TOOL_CALLS_PER_TURN, callsMade: Math.min(calls, MAX_CALLS_MADE) },
+      attemptBudget: {
+        callLimit: TOOL_CALLS_PER_TURN,
+        callsMade: Math.min(calls - callsOfNoTool, MAX_CALLS_MADE),
+      },
     }),
   };
 }
