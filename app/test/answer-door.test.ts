@@ -96,5 +96,12 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
   await expect
     .poll(() => answers().slice(6))
     .toMatchObject(Array.from({ length: 5 }, () => HELD_SOON_OR_LATE));
+  // Habits from the mode ask: neither tool is there in this one.
+  const habits = ['varnolt_task_read', 'varnolt_task_propose'].map((name) => ({ name, input: {} }));
+  await turn('folder', ...habits, read('greet.txt'), {
+    ...edit('greet.txt', 'friends', 'family'),
+    thenSay: 'Done: the greeting is now for the family.',
+  });
+  await expect.poll(() => answers().slice(11)).toMatchObject([{ doorWord: false }]);
   expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet|guests/);
 });

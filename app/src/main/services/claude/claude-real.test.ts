@@ -236,6 +236,8 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
       ...[read('crlf.txt'), read('long.txt', { offset: 5, limit: 10 }), read('empty.txt')],
       ...[bash(`cat ${at('cat.txt')}`), bash(`ls -a ${root} gone`), bash('echo no'), bash('exit 3')],
       { ...bash('exit 3', 'Again'), say: 'Cause: it exits. Evidence: the code is 3.' },
+      // Known to the model from another mode, and not offered in this one.
+      { name: 'varnolt_task_read', input: {} },
       { name: 'Agent', input: { description: 'look', prompt: work, subagent_type: 'general-purpose' } },
     );
     turn.submit(script, full);
@@ -257,9 +259,10 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
       scopeBoundary: { performedOutsideScope: 0 },
     });
     const failed = trace.steps.filter(({ outcome }) => outcome !== 'SUCCEEDED');
-    expect(failed.map(({ outcome }) => outcome)).toEqual(['FAILED', 'FAILED', 'FAILED']);
+    expect(failed.map(({ outcome }) => outcome)).toEqual(['FAILED', 'FAILED', 'FAILED', 'HELD_BY_DOOR']);
     const shown = turn.stream().flatMap((event) => (event.type === 'tool_done' ? [event.outcome] : []));
-    expect(shown.slice(0, 7)).toEqual([...Array(4).fill('SUCCEEDED'), 'FAILED', 'DECLINED', 'FAILED']);
+    const refused = ['FAILED', 'DECLINED', 'FAILED', 'FAILED', 'DECLINED'];
+    expect(shown.slice(0, 9)).toEqual([...Array(4).fill('SUCCEEDED'), ...refused]);
 
     turn.submit('hello again');
     await ends(turn, 2);

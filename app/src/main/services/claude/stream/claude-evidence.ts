@@ -76,6 +76,10 @@ export function inProject({ payload }: ClaudeRun, tool: string, input: Frame): F
     : input;
 }
 
+/** The program's own words for a call of a tool that it doesn't offer, such as one from an earlier mode of the chat. */
+const isToolMissing = (block: Frame): boolean =>
+  block.is_error === true && allTextOf(block).startsWith('<tool_use_error>Error: No such tool available:');
+
 /** One frame of the main agent or of a sub-agent. */
 export function noteEvidence(run: ClaudeRun, frame: Frame): void {
   if (frame.subtype === 'compact_boundary') run.readMap.forget(textOf(frame.uuid));
@@ -87,6 +91,7 @@ export function noteEvidence(run: ClaudeRun, frame: Frame): void {
     }
     if (frame.type === 'user' && block.type === 'tool_result') {
       run.reads.finish(block, frame.tool_use_result);
+      if (isToolMissing(block)) run.steps.missTool(textOf(block.tool_use_id));
       run.steps.finish(textOf(block.tool_use_id), provenOutcome(run, block));
     }
   }

@@ -37,6 +37,22 @@ test('a call that was held or declined is no attempt; one without a result stays
   expect(steps.factsFor('Bash', '{}').priorAttempts).toBe(1);
 });
 
+test.each([
+  ['a plan', 'varnolt_task_propose', 'Read', 'HELD_BY_DOOR'],
+  ['a command, as the only work', 'Bash', 'Read', 'FAILED'],
+  ['a command, before other work', 'Bash', 'varnolt_command', 'HELD_BY_DOOR'],
+  ['anything, before other work', 'mcp__notes__write', 'Edit', 'HELD_BY_DOOR'],
+  ['a change of files', 'varnolt_file_edit', 'Edit', 'FAILED'],
+])('a call of a missing tool was no attempt; it was to be %s', (_what, missing, other, outcome) => {
+  const steps = createTurnSteps();
+  steps.begin('missing', missing, '{}');
+  steps.missTool('missing');
+  steps.finish('missing', false);
+  steps.note(other, '{}', true);
+  expect(steps.trace().steps).toMatchObject([{ outcome }, { outcome: 'SUCCEEDED' }]);
+  expect(steps.factsFor(missing, '{}').priorAttempts).toBe(0);
+});
+
 test('a read of a file that is not there, or holds secrets, leaves nothing unread, also when it is created later', () => {
   const files = ['/p/locked', '/p/.env'];
   const steps = createTurnSteps({ isFile: (path) => files.includes(path) });

@@ -7,7 +7,6 @@ import {
 } from '../../../../control-core/reports/attempt-report.ts';
 import { capped } from '../../../../control-core/reports/counts.ts';
 import {
-  ENGINE_TOOL_FALLBACK_REF,
   ENGINE_TOOL_REFS,
   effectKindForTool,
   MAX_CALL_LIMIT,
@@ -20,7 +19,7 @@ import { listOf, textOf } from '../../../../shared/values.ts';
 import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
-import { engineToolRefOf } from './g11-step-marks.ts';
+import { bareToolName } from './g11-step-marks.ts';
 import {
   createTraceRecorder,
   type PathTest,
@@ -75,6 +74,8 @@ interface Call {
   readonly nothingToRead?: boolean;
   /** Where the target leads, and the tests of the scope that it has passed there. */
   readonly place?: { readonly real: string; readonly passed: readonly PlaceTest[] };
+  /** The agent's program offers no such tool. */
+  readonly isToolMissing?: boolean;
 }
 
 export type TurnSteps = ReturnType<typeof createTurnSteps>;
@@ -84,12 +85,23 @@ function stepWordOf(outcome: unknown): StepWord | undefined {
   return STEP_WORDS.find((word) => word === outcome);
 }
 
+const effectOf = (name: string): string =>
+  effectKindForTool(ENGINE_TOOL_REFS[name] ?? TOOL_NAME_REFS[bareToolName(name)]) ?? 'UNKNOWN';
+
+const WORK = ['CHANGES_FILES', 'RUNS_COMMAND'];
+
 /** `FILE_CHANGE` is the task memory's kind. An unknown tool may change files, but doesn't count as a change. */
 export const changesFiles = (name: string): boolean =>
-  name === 'FILE_CHANGE' ||
-  effectKindForTool(
-    ENGINE_TOOL_REFS[name] ?? TOOL_NAME_REFS[name] ?? engineToolRefOf(name, ENGINE_TOOL_FALLBACK_REF),
-  ) === 'CHANGES_FILES';
+  name === 'FILE_CHANGE' || effectOf(name) === 'CHANGES_FILES';
+
+/**
+ * A missing tool did nothing, and mostly the agent goes on with the right one. Its call counts as a failure only if it
+ * was to change files, or if it may have been the turn's only work.
+ */
+function isLeftUndone({ name }: Call, hasWorked: boolean): boolean {
+  const effect = effectOf(name);
+  return effect === 'CHANGES_FILES' || (!hasWorked && ['RUNS_COMMAND', 'UNKNOWN'].includes(effect));
+}
 
 const callOf = (name: string, args: unknown, target: unknown, keys: unknown): Call => ({
   name,
@@ -109,6 +121,7 @@ export function createTurnSteps(scope: StepScope = {}) {
   const marks: { readonly after: number; readonly apply: (recorder: TraceRecorder) => void }[] = [];
   const held = new Set<string>();
   const declined = new Set<string>();
+  const toolMissing = new Set<string>();
   const atDoor = new Set<string>();
   const causeTexts = new Set<string>();
   const watchers = new Map<string, FinishWatcher>();
@@ -133,7 +146,7 @@ export function createTurnSteps(scope: StepScope = {}) {
   /** An engine closes a refused call as a failure; that must not read as a failed attempt. */
   function settle(id: string, outcome: CallOutcome): CallOutcome {
     if (stepWordOf(outcome) === 'SUCCEEDED') return outcome;
-    if (held.has(id)) return 'HELD_BY_DOOR';
+    if (held.has(id) || toolMissing.has(id)) return 'HELD_BY_DOOR';
     return declined.has(id) ? 'DECLINED' : outcome;
   }
 
@@ -167,7 +180,7 @@ export function createTurnSteps(scope: StepScope = {}) {
     } catch {
       // The alarm is only a record: its failure must not stop the turn.
     }
-    if (word) addStep(call, word, call.startedAt);
+    if (word) addStep({ ...call, isToolMissing: toolMissing.has(id) }, word, call.startedAt);
     return true;
   }
 
@@ -210,12 +223,14 @@ export function createTurnSteps(scope: StepScope = {}) {
     const unfinished = [...open].map(
       ([id, call]) => [placed(call), stepWordOf(settle(id, 'UNKNOWN'))] as const,
     );
+    const hasWorked = steps.some(([{ name }, word]) => word === 'SUCCEEDED' && WORK.includes(effectOf(name)));
     const waiting = marks.toReversed();
     const markUpTo = (index: number) => {
       while (waiting.length > 0 && Number(waiting.at(-1)?.after) <= index) waiting.pop()?.apply(recorder);
     };
-    for (const [index, [call, word]] of [...steps, ...unfinished].entries()) {
+    for (const [index, [call, ended]] of [...steps, ...unfinished].entries()) {
       markUpTo(index);
+      const word = call.isToolMissing && isLeftUndone(call, hasWorked) ? 'FAILED' : ended;
       if (!word) continue;
       recorder.begin(call.name, call.args);
       recorder.target(call.target);
@@ -262,9 +277,11 @@ export function createTurnSteps(scope: StepScope = {}) {
       if (held.size < HELD_CAP) held.add(id);
     },
     heldAtDoor: (id: string): boolean => held.has(id),
+    /** The agent called a tool that its program doesn't offer. */
+    missTool: (id: string): void => void toolMissing.add(id),
     /** The engine answered the call's question with no, whoever decided so. */
     decline: (id: string): void => void declined.add(id),
-    wasRefused: (id: string): boolean => held.has(id) || declined.has(id),
+    wasRefused: (id: string): boolean => held.has(id) || declined.has(id) || toolMissing.has(id),
     markAtDoor: (id: string): void => void atDoor.add(id),
     /** Calls back once; at once for a step that has ended and for a retired memory. */
     onFinish(id: string, watcher: FinishWatcher): void {
