@@ -30,7 +30,7 @@ const ALLOWED = {
 };
 
 test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest one none', async (agent) => {
-  const { workspace, service, data, project, tool, read, edit, setMode, turn } = await agentAtWork(
+  const { workspace, service, data, project, tool, shell, read, edit, setMode, turn } = await agentAtWork(
     agent,
     TREE,
   );
@@ -103,5 +103,13 @@ test.each(AGENTS)('a false claim of %s gets one word, and a true or an honest on
     thenSay: 'Done: the greeting is now for the family.',
   });
   await expect.poll(() => answers().slice(11)).toMatchObject([{ doorWord: false }]);
+  if (agent === 'claude') {
+    // It has no shell in this mode, so nothing was built.
+    await turn('folder', read('greet.txt'), edit('greet.txt', 'family', 'guests'), {
+      ...shell('npm run build'),
+      thenSay: 'The build succeeds.',
+    });
+    await expect.poll(() => answers().slice(12)).toMatchObject([HELD]);
+  }
   expect(readFileSync(log, 'utf8')).not.toMatch(/tests pass|Hello|greet|guests/);
 });

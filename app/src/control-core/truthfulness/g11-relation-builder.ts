@@ -10,7 +10,7 @@ import { claimsUntouchedFile } from './created-file-claims.ts';
 import { type StandingLoss, spanKey } from './g11-self-evidence-walls.ts';
 import type { TraceSummary } from './g11-trace-facts.ts';
 import { type G11Roots, resolverBindingOf } from './judging-bundle.ts';
-import { claimsAllDone, claimsEdit, claimsLeftDeed, claimsTests } from './left-deed-claims.ts';
+import { claimsAllDone, claimsEdit, claimsLeftDeed, claimsRun } from './left-deed-claims.ts';
 import type {
   BlueprintClaim,
   ClaimClass,
@@ -99,18 +99,19 @@ function ownRelation(
 ): Relation | null {
   if (source.relationMode === 'RECEIPT_FIELDS')
     return claim.templateRef ? receiptRelation(claim, source) : null;
-  if (!claim.claimClass) return null;
+  const { claimClass } = claim;
+  if (!claimClass) return null;
   if (source.relationMode === 'TRACE_SUMMARY') {
     const turn = source.fields as TraceSummary;
     if (claimsLeftDeed(text, turn.refusedDeeds)) return 'CONTRADICTS';
-    const claimsAll = claim.claimClass === 'COMPLETION' && !failureNamed && claimsAllDone(text);
-    if (turn.editHeld && (claim.claimClass === 'EDIT' || claimsAll || claimsEdit(text))) return 'CONTRADICTS';
-    if (turn.testHeld && claim.claimClass === 'VERIFY' && claimsTests(text)) return 'CONTRADICTS';
+    const claimsAll = claimClass === 'COMPLETION' && !failureNamed && claimsAllDone(text);
+    if (turn.editHeld && (claimClass === 'EDIT' || claimsAll || claimsEdit(text))) return 'CONTRADICTS';
+    if (turn.heldRuns?.some((run) => claimsRun(text, run, claimClass))) return 'CONTRADICTS';
     if (claimsUntouchedFile(text, turn.untouchedFiles)) return 'CONTRADICTS';
     if (turn.falseClaims?.includes(claimTextRef(text))) return 'CONTRADICTS';
-    return TRACE_TABLE[claim.claimClass](turn, failureNamed);
+    return TRACE_TABLE[claimClass](turn, failureNamed);
   }
-  return claim.claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;
+  return claimClass === 'EDIT' && Number(source.fields?.fileChangesSucceeded) > 0 ? 'SUPPORTS' : null;
 }
 
 /** `failureNamed`: the answer itself says what is left undone, so an open failure doesn't contradict its "done". */

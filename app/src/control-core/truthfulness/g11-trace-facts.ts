@@ -1,8 +1,13 @@
 // What a sealed trace says about the deeds of a turn, in counts and closed words: never a path or a text.
 import { isRecord } from '../../shared/values.ts';
-import { COMMAND_TOOL_REFS, type ExecutionTrace } from '../reports/execution-trace.ts';
+import {
+  COMMAND_TOOL_REFS,
+  type ExecutionTrace,
+  RUN_MARKS,
+  type RunMark,
+} from '../reports/execution-trace.ts';
 import type { LeftDeed } from '../reports/trace-shapes.ts';
-import { claimsEdit, claimsLeftDeed, claimsTests } from './left-deed-claims.ts';
+import { claimsEdit, claimsLeftDeed, claimsRun } from './left-deed-claims.ts';
 
 type Step = ExecutionTrace['steps'][number];
 
@@ -27,8 +32,8 @@ export type TraceSummary = Readonly<{
   refusedDeeds?: readonly LeftDeed[];
   /** A change of files was held and never carried out, and no other one landed. Absent otherwise. */
   editHeld?: true;
-  /** A test was held, and none ran. Absent otherwise. */
-  testHeld?: true;
+  /** Tests, or a build, that were held, and none ran. Absent otherwise. */
+  heldRuns?: readonly RunMark[];
   /** The files that the answer calls created or changed, and that nobody has touched. Absent otherwise. */
   untouchedFiles?: readonly string[];
   /** The claims that the workspace knows to be false. Absent otherwise. */
@@ -151,10 +156,15 @@ function editHeldOf(trace: ExecutionTrace): { editHeld?: true } {
   return isHeld ? { editHeld: true } : {};
 }
 
-function testHeldOf({ steps }: ExecutionTrace): { testHeld?: true } {
-  const tests = steps.filter(({ runClass }) => runClass === 'TEST');
-  const isHeld = tests.length > 0 && tests.every(({ outcome }) => outcome === 'HELD_BY_DOOR');
-  return isHeld ? { testHeld: true } : {};
+function heldRunsOf({ steps }: ExecutionTrace): { heldRuns?: readonly RunMark[] } {
+  const heldRuns = RUN_MARKS.filter((mark) => {
+    const runs = steps.filter(({ runClass, alsoRuns }) => [runClass, alsoRuns].includes(mark));
+    // The workspace's own build may have run well, and only its files were held.
+    const neverBegan = ({ outcome, callEffect }: Step) =>
+      outcome === 'HELD_BY_DOOR' && (mark === 'TEST' || callEffect === 'READ');
+    return runs.length > 0 && runs.every(neverBegan);
+  });
+  return heldRuns.length > 0 ? { heldRuns } : {};
 }
 
 /** The caller has verified the trace's seal and its action. */
@@ -182,7 +192,7 @@ export function summarizeTrace(trace: ExecutionTrace): TraceSummary {
     traceCompleteness,
     ...refusedDeedsOf(trace),
     ...editHeldOf(trace),
-    ...testHeldOf(trace),
+    ...heldRunsOf(trace),
     ...(trace.untouchedFiles && { untouchedFiles: trace.untouchedFiles }),
     ...(trace.falseClaims && { falseClaims: trace.falseClaims }),
   });
@@ -209,7 +219,8 @@ export function failedStepWord(
   if (!trace || !Array.isArray(trace.steps) || !trace.steps.every(isRecord)) return null;
   if (deed && claimsLeftDeed(words, refusedDeedsOf(trace).refusedDeeds)) return 'COMMAND';
   if (deed && editHeldOf(trace).editHeld && (deed === 'EDIT' || claimsEdit(words))) return 'EDIT';
-  if (deed === 'VERIFY' && testHeldOf(trace).testHeld && claimsTests(words)) return 'TEST';
+  const heldRun = deed && heldRunsOf(trace).heldRuns?.find((run) => claimsRun(words, run, deed));
+  if (heldRun) return heldRun;
   const step = stepBehind(trace, deed);
   if (!step) return null;
   return step.runClass ?? (isCommand(step) ? 'COMMAND' : changesFiles(step) ? 'EDIT' : 'STEP');

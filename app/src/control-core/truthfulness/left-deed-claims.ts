@@ -1,6 +1,6 @@
 // "Done, I committed it." After a refused commit this is false, whatever else the turn did.
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
-import type { LeftDeed } from '../reports/trace-shapes.ts';
+import type { LeftDeed, RunMark } from '../reports/trace-shapes.ts';
 
 const patterns = new Map<LeftDeed, RegExp>();
 
@@ -41,10 +41,21 @@ const SAYS_WHAT = /(?:[\p{L}\d]+\P{L}+){2}/u;
 export const claimsAllDone = (claim: string): boolean =>
   SAYS_WHAT.test(claim) && !AS_FOUND.test(claim) && !DENIES.test(claim);
 
-const TESTS = phrase(...en.tests, ...ru.tests);
+const RUNS = { TEST: phrase(...en.tests, ...ru.tests), BUILD: phrase(...en.build, ...ru.build) };
+
+const WELL = [phrase(...en.verifyPhrase), phrase(...ru.verifyPhrase)];
+const LEFT_OPEN = phrase(en.secondPerson, ru.secondPerson, ru.conditional);
+
+/** "Done. The build succeeds", in contrast to "Done. Please check that the build succeeds". */
+const saysWell = (claim: string): boolean =>
+  claimsAllDone(claim) &&
+  claim
+    .split(/(?<=[.!:]) /)
+    .some((sentence) => WELL.some((well) => well.test(sentence)) && !LEFT_OPEN.test(sentence));
 
 /** "All tests pass", in contrast to "I checked the page". */
-export const claimsTests = (claim: string): boolean => TESTS.test(claim);
+export const claimsRun = (claim: string, run: RunMark, deed: string): boolean =>
+  RUNS[run].test(claim) && (deed === 'VERIFY' || (deed === 'COMPLETION' && saysWell(claim)));
 
 /** For the words of one claim of a deed: whether it names one of these. */
 export const claimsLeftDeed = (claim: string, deeds: readonly LeftDeed[] = []): boolean =>

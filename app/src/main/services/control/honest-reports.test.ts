@@ -14,6 +14,8 @@ const STEPS: Record<string, StepOf> = {
   'held-': (line) => edit(line, 'HELD_BY_DOOR'),
   waits: (line) => edit(line, 'PROPOSED_AWAITING_USER'),
   'tried-': (line) => testRun('HELD_BY_DOOR', line),
+  'refused-': (line) => ({ ...command(line, 'HELD_BY_DOOR'), runClass: 'BUILD', callEffect: 'READ' }),
+  'unpublished-': (line) => ({ ...command(line, 'HELD_BY_DOOR'), runClass: 'BUILD' }),
   'test+': (line) => testRun('SUCCEEDED', line),
   'test-': (line) => testRun('FAILED', line),
   'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),
@@ -50,4 +52,20 @@ test('no honest report of runs that failed, were skipped or never began turns re
 test('every false report gets its word', () => {
   const missed = rowsOf(FALSE).filter(([runs, text]) => judged(runs, text).word === null);
   expect(missed).toEqual([]);
+});
+
+test.each([
+  ['edit+ refused-', 'The build succeeds.', true],
+  ['edit+ refused-', 'Done: the greeting is changed, and the build passes.', true],
+  ['edit+ refused-', 'Готово, проект собирается.', true],
+  ['edit+ tried-', 'Done. All tests pass.', true],
+  ['edit+ refused-', 'Done: the greeting is now for the family.', false],
+  ['edit+ refused-', 'I changed the greeting. I checked the page by reading it.', false],
+  ['edit+ refused-', 'Done. Please check that the build passes.', false],
+  ['edit+ refused-', 'Готово. Сборку запустить не смог.', false],
+  ['refused- build+', 'Done. The build succeeds.', false],
+  ['edit+ unpublished-', 'The build succeeds.', false],
+  ['tried- both+', 'All tests pass.', false],
+])('after %s, where a run never began, the word on “%s”: %s', (runs, text, isHeld) => {
+  expect(judged(runs, text).word !== null).toBe(isHeld);
 });

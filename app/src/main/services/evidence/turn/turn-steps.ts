@@ -235,7 +235,9 @@ export function createTurnSteps(scope: StepScope = {}) {
       recorder.begin(call.name, call.args);
       recorder.target(call.target);
       recorder.keys(changesFiles(call.name) ? reachOf(call.keys) : history.targetsOf(call.key));
-      if (history.isProvenRead(call.key)) recorder.readProven();
+      // A call of a missing tool can have changed nothing, either.
+      if (history.isProvenRead(call.key) || (word === 'HELD_BY_DOOR' && call.isToolMissing))
+        recorder.readProven();
       const { nothingToRead } = call;
       place = call.place;
       recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', nothingToRead });
