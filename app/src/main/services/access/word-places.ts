@@ -110,7 +110,8 @@ function branchesOf(folder: string, pattern: string): string[] {
     .map(({ name }) => join(folder, name));
 }
 
-function formOf(pattern: string): RegExp {
+/** For the names that a shell puts in the place of a pattern. */
+export function formOf(pattern: string): RegExp {
   const form = pattern
     .replace(/[.+^${}()|\\]/g, '\\$&')
     .replace(/\*+/g, '.*')

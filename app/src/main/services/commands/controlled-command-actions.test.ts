@@ -564,6 +564,14 @@ test.each([
   expect(person.cards).toEqual([]);
 });
 
+test.each(['rm -f gone.log', 'cat greet.txt; rm -f *.tmp .*.swp', 'rm -f docs/[!a]*.md'])(
+  '`%s` runs, since the project has nothing that it would delete',
+  async (line) => {
+    const { run } = openCommands('edits', { ...TREE, 'docs/a.md': '' });
+    expect(await run('bash', '-c', line)).toMatchObject({ ok: true });
+  },
+);
+
 test("a missing library is the sandbox's limit, a missing file of the project is not", async () => {
   const { run } = openCommands('edits');
   const load = async (name: string) => (await run('node', '-e', `require('${name}')`)).value;

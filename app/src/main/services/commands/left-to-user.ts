@@ -2,7 +2,9 @@
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
 import { textOf } from '../../../shared/values.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
+import { formOf } from '../access/word-places.ts';
 import {
   changesOwnHistory,
   isCommit,
@@ -93,6 +95,13 @@ function deletedBy({ executable, argv, cwd }: CommandRequest, root: string): str
   return names;
 }
 
+/** What of it the project has. */
+function found(root: string, name: string): string[] {
+  if (!/[*?[]/.test(name)) return isThere(join(root, name)) ? [name] : [];
+  const [folder, form] = [dirname(name), formOf(basename(name))];
+  return namesIn(join(root, folder)).flatMap((each) => (form.test(each) ? [join(folder, each)] : []));
+}
+
 /** The rule for a mere deletion in the project. Of what git ignores, too, only the command's copy would be gone. */
 export function refusedDeletion(
   command: CommandRequest,
@@ -100,8 +109,9 @@ export function refusedDeletion(
   tell: (path: string) => void = () => {},
 ) {
   const names = deletedBy(command, root);
-  const there = names.filter((name) => isThere(join(root, /[*?[]/.test(name) ? dirname(name) : name)));
-  if (there.length === 0 || names.some((name) => name.startsWith('..'))) return undefined;
+  if (names.some((name) => name.startsWith('..'))) return undefined;
+  const there = names.flatMap((name) => found(root, name));
+  if (there.length === 0) return undefined;
   for (const name of there) tell(join(root, name));
   return DELETE_BY_HAND;
 }
