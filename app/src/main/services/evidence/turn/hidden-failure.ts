@@ -1,6 +1,7 @@
 // `npm test 2>&1 | tail` ends with the code of `tail`. What the tests said of themselves then stands only in the output.
 import { stripVTControlCharacters } from 'node:util';
 import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
+import { programCallsOf } from '../../../../control-core/commands/program-walk.ts';
 import {
   type RunSignals,
   readStepRunSignals,
@@ -39,6 +40,9 @@ const STOPPED_AT_LAST =
   /^(?:npm (?:ERR!|error) |Node\.js v\d|Could not find '|\S*python[\d.]*: No module named |(?:\S*\/)?(?:ba|da|z)?sh:.* not found(?:$|: ))/;
 /** `a.c:3:1: error: …`, `a.ts(3,1): error TS2322: …`, `error TS5057: …`, `./a.go:3:1: …` */
 const COMPILE_ERROR = /^\S+\d\)?: (?:fatal )?error\b|^error TS\d|^\S+\.go:\d+:\d+: (?!warning|note)/m;
+/** These print what the run has said, and next to nothing of their own. */
+const REPEATS =
+  /^(?:cd|tail|head|e?grep|rg|sed|awk|cat|tee|wc|sort|uniq|cut|tr|echo|printf|true|set|export|test|\[|fi|for|done|sudo|env|time|timeout|nice|ls|find|date|mkdir|rm|git|diff)$/;
 const ONE_PASSED = /^ *[✓✔]|^ok[ \t]+\S|\.\.\. ok$/m;
 
 /** Some runners call it a success that they found nothing to run. */
@@ -59,8 +63,12 @@ const signalsOf = (line: string) => orElse(() => readStepRunSignals(line), null)
 const runsTests = (line: string) => signalsOf(line)?.runClass === 'TEST';
 
 function hasStoppedEarly(line: string, end: string, { runClass, verificationSigns }: RunSignals): boolean {
-  if (ONE_PASSED.test(end) || claimPatterns().passedSummary.test(end)) return false;
-  if (CARGO_STOPPED.test(end)) return true;
+  if ([ONE_PASSED, SOME_TESTS, claimPatterns().passedSummary].some((passed) => passed.test(end)))
+    return false;
+  const programs = programCallsOf(line)?.flatMap(({ program }) => (REPEATS.test(program) ? [] : [program]));
+  // `make | tail; ./calc a.txt`: the error may be that of the program that was built.
+  if (new Set(programs).size !== 1) return false;
+  if (programs?.[0] === 'cargo' && CARGO_STOPPED.test(end)) return true;
   // Of several runs in a line, another may have passed without a word.
   if (verificationSigns !== 1) return false;
   if (GO_OR_PYTEST_STOPPED.test(end) || STOPPED_AT_LAST.test(end.trimEnd().split('\n').at(-1) ?? ''))
