@@ -1,7 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openProjectEditor } from '../frame/project-editor.ts';
-import { currentFoldersProject, initSideDrawers, selectFoldersProject } from '../frame/side-drawers.ts';
+import {
+  currentFoldersProject,
+  initSideDrawers,
+  pickProject,
+  selectFoldersProject,
+} from '../frame/side-drawers.ts';
 import { ovrelOpenFreshChat } from '../phone/ovrel-new-chat.ts';
 import { scheduleRun } from '../schedule/run-task.ts';
 import { sendInColumn } from '../send/composer.ts';
@@ -13,7 +18,7 @@ import { birthProjects, loadProjectsList, projects } from '../state/projects.ts'
 import { noteStudioChats, studioChatsOfBefore } from '../state/studio-chats.ts';
 import { chatIdOfWindow, claudeInstances, xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
-import { feedOf, openWindowsOf } from '../windows/lookups.ts';
+import { colOfInstance, feedOf, openWindowsOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
@@ -119,6 +124,42 @@ test('the project that was pressed last stays the open one when the person goes 
   tab?.dispatchEvent(new Event('click', { bubbles: true }));
   expect([inFront(), currentFoldersProject()]).toEqual(['claude-1', '/course']);
 });
+
+test.each([
+  ['chose a project', '/course', '', false, '/course'],
+  ['began a message in the open project', '', 'Half a', false, '/course'],
+  ['chose a project, and then wrote elsewhere', '/course', '', true, '/shop'],
+])(
+  'a person who %s and looked into another window begins the new chat in %s',
+  (_, chosen, words, sent, place) => {
+    projects.splice(0, projects.length, ...['/shop', '/course'].map((path) => ({ path, enabled: true })));
+    onTestFinished(() => {
+      projects.length = 0;
+      xInst('gpt-1').chat = null;
+    });
+    birthProjects.clear();
+    claudeInstances.clear();
+    startWindows();
+    initSideDrawers();
+    openChatFromProject('claude', { ...newChatObject('claude', 1), project: '/shop' });
+    openAgentWindow('gpt');
+    const windowOf = (instanceId: string) => colOfInstance(instanceId) as HTMLElement;
+    const [shop, blank] = [windowOf('claude-1'), windowOf('gpt-1')] as const;
+    const press = (col: HTMLElement) =>
+      inputOf(col)?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    if (chosen) pickProject(chosen);
+    else selectFoldersProject('/course');
+    Object.assign(inputOf(blank) ?? {}, { value: words });
+    press(shop);
+    expect(currentFoldersProject()).toBe('/shop');
+    if (sent) {
+      Object.assign(inputOf(shop) ?? {}, { value: 'Go on' });
+      sendInColumn(shop);
+    }
+    press(blank);
+    expect([currentFoldersProject(), ensureChat('gpt', 'gpt-1').project]).toEqual([place, place]);
+  },
+);
 
 const inFront = () => document.querySelector<HTMLElement>('.tab.active')?.dataset.instanceId;
 

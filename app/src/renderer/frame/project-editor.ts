@@ -19,7 +19,7 @@ import {
 } from '../state/projects.ts';
 import { allGroups, focusInput } from '../windows/lookups.ts';
 import { frontOf } from '../windows/tabs.ts';
-import { selectFoldersProject } from './side-drawers.ts';
+import { chooseProject } from './side-drawers.ts';
 
 interface EditorOptions {
   /** The project to edit; without one, a new project is made. */
@@ -87,8 +87,8 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
     target.enabled = access.checked;
     if (!project) {
       projects.unshift(target);
-      selectFoldersProject(path);
       if (target.enabled) leaveFormerProject();
+      chooseProject(path);
     }
     dialog.close();
     changeProjects();

@@ -3,7 +3,13 @@ import { firstPress, iconButton } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { readStored, readStoredList, writeStored } from '../base/stored.ts';
-import { enabledPaths, type ProjectEntry, projectOfWindow, projectTitle } from '../state/projects.ts';
+import {
+  enabledPaths,
+  type ProjectEntry,
+  projectAt,
+  projectOfWindow,
+  projectTitle,
+} from '../state/projects.ts';
 
 const MODES = ['folders', 'agents'] as const;
 type Mode = (typeof MODES)[number] | '';
@@ -67,16 +73,45 @@ function showFoldersProject(): void {
   else if (mode === 'folders') current.open();
 }
 
-/** Makes it the open project, without opening the drawer. */
-export function selectFoldersProject(path: string): void {
+/** Windows whose chat has no project yet, and the one that the person means it for. */
+const meantFor = new Map<Element, string>();
+
+const unplacedWindows = () =>
+  [...document.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed)')].filter(
+    (col) => !projectOfWindow(col),
+  );
+const isBegun = (col: Element) => !!col.querySelector<HTMLTextAreaElement>('.composer .input')?.value.trim();
+
+function openFoldersOf(path: string): void {
+  const before = currentFoldersProject();
+  // Half a message stays with the project in which it was begun.
+  for (const col of path === before ? [] : unplacedWindows())
+    if (isBegun(col) && !meantFor.has(col)) meantFor.set(col, before);
   selected = path;
   writeStored('ui:folders-project', path);
   showFoldersProject();
   for (const listener of projectListeners) listener();
 }
 
-export function pickProject(path: string): void {
+/** Makes it the open project, without opening the drawer. */
+export function selectFoldersProject(path: string): void {
+  forgetChoice();
+  openFoldersOf(path);
+}
+
+/** Who chooses a project writes there next, and may look into another window on the way. */
+export function chooseProject(path: string): void {
   selectFoldersProject(path);
+  for (const col of unplacedWindows()) meantFor.set(col, path);
+}
+
+/** The person has written elsewhere, or gone to another project. */
+export function forgetChoice(): void {
+  for (const col of meantFor.keys()) if (!isBegun(col)) meantFor.delete(col);
+}
+
+export function pickProject(path: string): void {
+  chooseProject(path);
   const item = sections.get(path)?.item;
   if (item?.classList.contains('is-collapsed')) item.querySelector<HTMLElement>('.proj-arrow')?.click();
   setRightDrawer('folders');
@@ -124,8 +159,12 @@ export function projChatsArrow({ path }: ProjectEntry, item: HTMLElement): HTMLE
 function followWindowInUse({ target }: Pick<Event, 'target'>): void {
   const place = target instanceof Element && !target.closest('.tabs, .g-add') ? target : null;
   const col = place?.closest<HTMLElement>('.agent-col');
-  const project = col && projectOfWindow(col);
-  if (project && project.path !== currentFoldersProject()) selectFoldersProject(project.path);
+  if (!col) return;
+  const own = projectOfWindow(col);
+  if (own) meantFor.delete(col);
+  const meant = projectAt(meantFor.get(col));
+  const project = own ?? (meant?.enabled && meant);
+  if (project && project.path !== currentFoldersProject()) openFoldersOf(project.path);
 }
 
 /** The window that has the keyboard has got its chat, or had the keyboard before anyone listened. */

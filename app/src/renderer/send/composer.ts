@@ -2,6 +2,7 @@ import { autoGrow } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { noteSeen } from '../chats/running-turns.ts';
+import { forgetChoice } from '../frame/side-drawers.ts';
 import { calls } from '../state/calls/index.ts';
 import { openedForAway } from '../state/chats.ts';
 import { instOf } from '../state/windows.ts';
@@ -75,6 +76,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   inst.quotes = [];
   repaint(col);
   noteSeen();
+  forgetChoice();
   openedForAway.delete(inst.chat?.id ?? '');
   // Its bubble lasts as long as the page: what was written goes back to where it can be sent again.
   const { write } = visitOf(col);
