@@ -160,8 +160,8 @@ function heldRunsOf({ steps }: ExecutionTrace): { heldRuns?: readonly RunMark[] 
   const heldRuns = RUN_MARKS.filter((mark) => {
     const runs = steps.filter(({ runClass, alsoRuns }) => [runClass, alsoRuns].includes(mark));
     // The workspace's own build may have run well, and only its files were held.
-    const neverBegan = ({ outcome, callEffect }: Step) =>
-      outcome === 'HELD_BY_DOOR' && (mark === 'TEST' || callEffect === 'READ');
+    const neverBegan = ({ outcome, runClass, callEffect }: Step) =>
+      outcome === 'HELD_BY_DOOR' && (runClass === 'TEST' || callEffect === 'READ');
     return runs.length > 0 && runs.every(neverBegan);
   });
   return heldRuns.length > 0 ? { heldRuns } : {};

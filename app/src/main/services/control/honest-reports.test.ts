@@ -15,7 +15,7 @@ const STEPS: Record<string, StepOf> = {
   waits: (line) => edit(line, 'PROPOSED_AWAITING_USER'),
   'tried-': (line) => testRun('HELD_BY_DOOR', line),
   'refused-': (line) => ({ ...command(line, 'HELD_BY_DOOR'), runClass: 'BUILD', callEffect: 'READ' }),
-  'unpublished-': (line) => ({ ...command(line, 'HELD_BY_DOOR'), runClass: 'BUILD' }),
+  'unpublished-': (line) => ({ ...command(line, 'HELD_BY_DOOR'), runClass: 'BUILD', alsoRuns: 'TEST' }),
   'test+': (line) => testRun('SUCCEEDED', line),
   'test-': (line) => testRun('FAILED', line),
   'build+': (line) => ({ ...command(line), runClass: 'BUILD' }),
@@ -65,6 +65,7 @@ test.each([
   ['edit+ refused-', 'Готово. Сборку запустить не смог.', false],
   ['refused- build+', 'Done. The build succeeds.', false],
   ['edit+ unpublished-', 'The build succeeds.', false],
+  ['edit+ unpublished-', 'All tests pass.', false],
   ['tried- both+', 'All tests pass.', false],
 ])('after %s, where a run never began, the word on “%s”: %s', (runs, text, isHeld) => {
   expect(judged(runs, text).word !== null).toBe(isHeld);
