@@ -58,3 +58,13 @@ test.each([
   const chart = '<p>a</p><img src="data:image/svg+xml,1"><h1>b</h1>';
   expect(copied(chart, 'p', 'h1')).toContain(`width="${width}"`);
 });
+
+test('who opened a letter by its card in the chat prints the letter', () => {
+  document.body.innerHTML =
+    '<div class="agent-history">Here is the letter <button class="file-card">Letter.md</button></div>' +
+    '<div class="plan-window"><div class="plan-sheet-page">Dear neighbour</div></div>';
+  document.querySelector<HTMLElement>('.file-card')?.focus();
+  window.dispatchEvent(new Event('beforeprint'));
+  expect(document.querySelector('.on-paper')?.textContent).toContain('Dear neighbour');
+  window.dispatchEvent(new Event('afterprint'));
+});

@@ -8,6 +8,8 @@ const CHAT = '.agent-history';
 const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', CHAT];
 /** The file beside the chat, once a studio has come forward. */
 const BEHIND = '.is-behind';
+/** In an answer: a press opens it beside the chat, and the focus stays here. */
+const FILE = '.file-card, .md-file';
 const LEFT_OUT =
   'button, .field, svg.ic, .md-file-badge, .answer-foot, .works.collapsed, [hidden], .is-hidden, .is-closed';
 /** These keep their lines, rows and points apart, also where only some of them are selected. */
@@ -51,10 +53,10 @@ const touchedText = (page: Document): Element | null | undefined =>
     .map((node) => elementAt(node)?.closest(TEXTS.join()))
     .find((text) => text?.checkVisibility());
 
-/** What was pressed before the studio came forward isn't meant any more. */
+/** What was pressed before the studio came forward isn't meant any more. Who pressed a file's name wants that file. */
 function pressedText(page: Document): Element | null | undefined {
   const text = touchedText(page);
-  return text?.closest(BEHIND) ? undefined : text;
+  return text?.closest(BEHIND) || page.activeElement?.closest(FILE) ? undefined : text;
 }
 
 /** It comes before the chat, and before what a studio lies over. */
