@@ -32,11 +32,17 @@ export function planMirrorFeed(history: HTMLElement): { el: HTMLElement; stop():
     root.scrollTop = root.scrollHeight;
     followedTo = root.scrollTop;
   };
+  const lastSent = () => [...history.querySelectorAll('.bubble-row.user')].at(-1);
+  let sent = lastSent();
   const schedule = () => {
     timer ??= window.setTimeout(() => {
       timer = undefined;
       if (root.closest('.plan-stage.is-dragging')) return schedule();
       copy.update();
+      // Who has scrolled up and writes wants to see the message and its answer, as in the window itself.
+      const newest = lastSent();
+      sticks ||= newest !== sent;
+      sent = newest;
       follow();
     }, PLAN_MIRROR_MS);
   };

@@ -91,6 +91,22 @@ test('a message in a copy gets its bar under the pointer, and its reactions open
   expect([separate, document].map((page) => !!page.querySelector('.react-float'))).toEqual([true, false]);
 });
 
+test('a copy that was scrolled up stays there, until the person writes', async () => {
+  const feed = document.body.appendChild(el('div', 'agent-history', el('div', 'bubble-row user', 'Hello')));
+  const mirror = planMirrorFeed(feed);
+  onTestFinished(mirror.stop);
+  Object.defineProperty(mirror.el, 'scrollHeight', { value: 1000 });
+  mirror.el.scrollTop = 100;
+  mirror.el.dispatchEvent(new Event('scroll'));
+  const placeAfter = async (row: HTMLElement) => {
+    feed.append(row);
+    await expect.poll(() => mirror.el.textContent).toContain(row.textContent);
+    return mirror.el.scrollTop;
+  };
+  expect(await placeAfter(el('div', 'bubble-row', 'An answer'))).toBe(100);
+  expect(await placeAfter(el('div', 'bubble-row user', 'And now?'))).toBe(1000);
+});
+
 test('the composer stands where the person pressed last, and returns when the window closes', () => {
   const stage = open();
   const pressGhost = () =>
