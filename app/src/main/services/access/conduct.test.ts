@@ -26,9 +26,11 @@ test('the delivery rules are five, without numbers', () => {
   expect(
     [true, false].map((changes) => /Before you create a file/.test(deliveryRules('en', changes))),
   ).toEqual([true, false]);
-  // Only they can write a house, too.
+  // Only they can write a house or a page, too.
   expect(
-    [true, false].map((changes) => /house.*open "Media" above the chat/.test(deliveryRules('en', changes))),
+    [true, false].map((changes) =>
+      /house.*page.*internet.*open "Media" above the chat/.test(deliveryRules('en', changes)),
+    ),
   ).toEqual([true, false]);
 });
 

@@ -106,7 +106,7 @@ function bodyOf(id: ConductId, lang: string, changesFiles = true): string {
     'CONDUCT-FINAL-STRUCTURE': structRule(lang),
     'CONDUCT-WORKFLOW': rules.WORKFLOW + ifChanging(rules.NEW_FILES),
     'CONDUCT-DESTRUCTIVE-TARGET': rules.DESTRUCTIVE_TARGET,
-    'CONDUCT-VISUALS': rules.VISUALS + ifChanging(`${rules.FILE_NAMES} ${rules.HOUSES}`),
+    'CONDUCT-VISUALS': rules.VISUALS + ifChanging(`${rules.FILE_NAMES} ${rules.STUDIO_NEEDED}`),
   };
   return bodies[id];
 }
