@@ -6,7 +6,7 @@ import { ownWidth } from './own-width.ts';
 const CHAT = '.agent-history';
 /** Each is a text by itself. What may stand above the others comes first. */
 const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', CHAT];
-/** The file beside the chat, once a studio has come forward. */
+/** The chat and the file beside it, once a studio has come forward. */
 const BEHIND = '.is-behind';
 /** In an answer: a press opens it beside the chat, and the focus stays here. */
 const FILE = '.file-card, .md-file';
@@ -65,7 +65,7 @@ const isInFront = (text: Element | undefined): boolean => text?.closest(`${CHAT}
 function shownText(page: Document): Element | undefined {
   const texts = TEXTS.flatMap((selector) => [...page.querySelectorAll(selector)]);
   const shown = texts.filter((text) => text.checkVisibility());
-  return shown.find(isInFront) ?? shown[0];
+  return shown.find(isInFront) ?? touchedText(page) ?? shown[0];
 }
 
 /** The one with the focus. Where no text has been pressed, an editor that is open comes before the chat. */

@@ -75,6 +75,8 @@ export function planFront(stage: PlanStage): void {
   stages.delete(stage);
   stages.add(stage);
   layDocked(true);
+  // Until it is pressed again, "Select all" and "Print" mean the sheet.
+  stage._col.classList.add('is-behind');
   for (const [behind, each] of planStages().reverse().entries()) {
     const order = Math.max(LAYERS.lowest, LAYERS.front - 2 * behind);
     each._win.style.zIndex = String(order);

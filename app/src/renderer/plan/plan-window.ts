@@ -112,6 +112,7 @@ function followSurroundings(stage: PlanStage): void {
   const onColPress = ({ target }: Event) => {
     if ((target as Element).closest('.plan-composer-out > .composer-row:not(.composer-ghost)'))
       planFront(stage);
+    else col.classList.remove('is-behind');
   };
   col.addEventListener('pointerdown', onColPress, { capture: true, signal });
   const refit = planWinFollow(win);
@@ -121,7 +122,10 @@ function followSurroundings(stage: PlanStage): void {
   look.observe(document.body, { attributeFilter: ['style'] });
   const rows = new MutationObserver(() => drawNames(stage));
   rows.observe(stage.querySelector('.plan-mirror-feed') ?? win, { childList: true });
-  signal.addEventListener('abort', () => look.disconnect());
+  signal.addEventListener('abort', () => {
+    look.disconnect();
+    col.classList.remove('is-behind');
+  });
 }
 
 function drawNames(stage: PlanStage): void {

@@ -225,20 +225,38 @@ test('a studio opens over the file beside the chat, which comes forward again wh
   expect(last('.file-viewer')).toBeUndefined();
 });
 
-test('what is printed and selected is the text in the studio, not the file that lies behind it', async () => {
+test.each([
+  '.viewer-body',
+  '.agent-history',
+])('what is printed and selected is the text in the studio, not what was pressed behind it (%s)', async (pressed) => {
   followOpenText(document);
-  const col = el('div', 'agent-col', el('div', 'agent-history'), el('div', 'composer-row'));
+  const chat = el('div', 'agent-history', 'A card');
+  const col = el('div', 'agent-col', chat, el('div', 'composer-row'));
   last('#app').append(col);
   await open();
   await press('files.dock');
-  document.getSelection()?.selectAllChildren(last('.viewer-body'));
+  const touch = (text: HTMLElement) => {
+    (document.activeElement as HTMLElement).blur();
+    text.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    document.getSelection()?.selectAllChildren(text);
+  };
+  touch(last(pressed));
   openPlanWindow(col);
   last('.plan-window').append(el('div', 'plan-sheet-page', 'A letter'));
   window.dispatchEvent(new Event('beforeprint'));
   expect(last('.on-paper').textContent).toContain('A letter');
   window.dispatchEvent(new Event('afterprint'));
-  document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }));
-  expect(String(document.getSelection())).toBe('A letter');
+  const selected = () => {
+    document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }));
+    return String(document.getSelection());
+  };
+  expect(selected()).toBe('A letter');
+  touch(chat);
+  expect(selected()).toBe('A card');
+  openPlanWindow(col);
+  closePlanWindow(planStages()[0]);
+  touch(chat);
+  expect(selected()).toBe('A card');
 });
 
 test('an open picture is drawn anew when its file is', async () => {
