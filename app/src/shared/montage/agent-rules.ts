@@ -21,7 +21,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   ],
   [
     { op: 'set', clip: 'clip-id', speed: 1.5, vol: 80, fx: { zoom: 120, look: 'warm' } },
-    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot in degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s).`,
+    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot -180 to 180 degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s).`,
   ],
   [
     { op: 'transition', clip: 'clip-id', type: 'dissolve', dur: 0.5 },
@@ -38,12 +38,12 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   [{ op: 'enable', clip: 'clip-id', on: false }, 'switches a clip off (black and silent) or on again.'],
   [
     { op: 'text', text: 'Day one', at: 1, dur: 3, y: 0.82, size: 'm', plate: true },
-    'adds a caption of up to 300 characters, or with "id" changes one. It lasts 0.3 to 600 s. x, y: its middle, 0 to 1; size: s, m, l or percent of the height; color "#rrggbb"; plate; bold; anim and out: fade, up, left, pop.',
+    'adds a caption of up to 300 characters, or with "id" changes one. It lasts 0.3 to 600 s. x, y: its middle, 0 to 1; size: s, m, l or 2 to 20 percent of the height; color "#rrggbb"; plate; bold; anim and out: fade, up, left, pop.',
   ],
   [{ op: 'removeText', id: 'caption-id' }, 'removes a caption.'],
   [
     { op: 'audio', track: 'music', name: 'song.wav', at: 0, from: 10, to: 25, vol: 60 },
-    'adds a sound piece on "voice", "music" or an own track "a3" to "a8"; with "id" (and its track) it changes one, with "id" and "remove": true it removes it. "src": "video" takes a video\'s sound; "off": true silences it.',
+    'adds a sound piece on "voice", "music" or an own track "a3" to "a8"; with "id" (and its track) it changes one, with "id" and "remove": true it removes it. "src": "video" takes a video\'s sound; "off": true silences it; vol 0 to 200.',
   ],
   [
     {
