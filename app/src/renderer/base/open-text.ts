@@ -139,7 +139,7 @@ function putOnPaper(page: Document): void {
 export function followOpenText(page: Document): void {
   page.addEventListener('selectstart', (event) => {
     // Only "Select all" begins at the page itself, where nothing can be selected by hand.
-    const text = event.target === page.body && touchedText(page) && (pressedText(page) ?? shownText(page));
+    const text = event.target === page.body && (pressedText(page) ?? shownText(page));
     if (!text) return;
     event.preventDefault();
     page.getSelection()?.selectAllChildren(text);

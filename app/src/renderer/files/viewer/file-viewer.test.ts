@@ -225,39 +225,42 @@ test('a studio opens over the file beside the chat, which comes forward again wh
   expect(last('.file-viewer')).toBeUndefined();
 });
 
-test.each([
-  '.viewer-body',
-  '.agent-history',
-])('what is printed and selected is the text in the studio, not what was pressed behind it (%s)', async (pressed) => {
-  followOpenText(document);
-  const chat = el('div', 'agent-history', 'A card');
-  const col = el('div', 'agent-col', chat, el('div', 'composer-row'));
-  last('#app').append(col);
-  await open();
-  await press('files.dock');
-  const touch = (text: HTMLElement) => {
-    (document.activeElement as HTMLElement).blur();
-    text.dispatchEvent(new Event('pointerdown', { bubbles: true }));
-    document.getSelection()?.selectAllChildren(text);
-  };
-  touch(last(pressed));
-  openPlanWindow(col);
-  last('.plan-window').append(el('div', 'plan-sheet-page', 'A letter'));
-  window.dispatchEvent(new Event('beforeprint'));
-  expect(last('.on-paper').textContent).toContain('A letter');
-  window.dispatchEvent(new Event('afterprint'));
-  const selected = () => {
-    document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }));
-    return String(document.getSelection());
-  };
-  expect(selected()).toBe('A letter');
-  touch(chat);
-  expect(selected()).toBe('A card');
-  openPlanWindow(col);
-  closePlanWindow(planStages()[0]);
-  touch(chat);
-  expect(selected()).toBe('A card');
-});
+test.each(['.viewer-body', '.agent-history'])(
+  'what is printed and selected is the text in the studio, not what was pressed behind it (%s)',
+  async (pressed) => {
+    followOpenText(document);
+    const chat = el('div', 'agent-history', 'A card');
+    const col = el('div', 'agent-col', chat, el('div', 'composer-row'));
+    last('#app').append(col);
+    await open();
+    await press('files.dock');
+    const touch = (text: HTMLElement) => {
+      (document.activeElement as HTMLElement).blur();
+      text.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+      document.getSelection()?.selectAllChildren(text);
+    };
+    touch(last(pressed));
+    openPlanWindow(col);
+    last('.plan-window').append(el('div', 'plan-sheet-page', 'A letter'));
+    window.dispatchEvent(new Event('beforeprint'));
+    expect(last('.on-paper').textContent).toContain('A letter');
+    window.dispatchEvent(new Event('afterprint'));
+    const selected = () => {
+      document.body.dispatchEvent(new Event('selectstart', { bubbles: true, cancelable: true }));
+      return String(document.getSelection());
+    };
+    expect(selected()).toBe('A letter');
+    // A press on the selected text leaves nothing selected.
+    document.getSelection()?.removeAllRanges();
+    expect(selected()).toBe('A letter');
+    touch(chat);
+    expect(selected()).toBe('A card');
+    openPlanWindow(col);
+    closePlanWindow(planStages()[0]);
+    touch(chat);
+    expect(selected()).toBe('A card');
+  },
+);
 
 test('an open picture is drawn anew when its file is', async () => {
   Object.assign(HTMLImageElement.prototype, { decode: async () => undefined });
