@@ -11,6 +11,9 @@ const mdImageCache = new Map<string, Promise<string | undefined>>();
 /** The places for pictures in open documents, each with its document's folder. */
 const slots = new Map<HTMLElement, string>();
 
+/** The places whose picture is still being looked for. */
+const searches = new WeakMap<Element, Promise<void>>();
+
 /** An agent's step may have drawn a picture anew. */
 export const forgetMdImages = (): void => mdImageCache.clear();
 
@@ -81,9 +84,21 @@ export function hydrateMdImages(root: ParentNode, folder = ''): void {
     if (element.matches('img')) zoomable(element as HTMLImageElement);
     else {
       if (folder) slots.set(element, folder);
-      void fillSlot(element, folder);
+      searches.set(
+        element,
+        fillSlot(element, folder).finally(() => searches.delete(element)),
+      );
     }
   }
+}
+
+/** Settles once each picture of the text is there or can't be had; nothing when none is on its way. */
+export function comingPictures(text: ParentNode): Promise<unknown> | undefined {
+  const coming = [...text.querySelectorAll('.md-img')].flatMap((slot) => searches.get(slot) ?? []);
+  if (coming.length === 0) return undefined;
+  return Promise.all(coming).then(() =>
+    Promise.allSettled([...text.querySelectorAll('img')].map((picture) => picture.decode())),
+  );
 }
 
 /** Where a picture may lie: beside its text, then as an agent names it. An editor writes a blank as "%20". */

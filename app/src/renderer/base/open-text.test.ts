@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { followOpenText } from './open-text.ts';
+import { el } from './el.ts';
+import { followOpenText, printAsRead } from './open-text.ts';
+import { setMd } from './set-md.ts';
 
 followOpenText(document);
 
@@ -68,3 +70,42 @@ test('who opened a letter by its card in the chat prints the letter', () => {
   expect(document.querySelector('.on-paper')?.textContent).toContain('Dear neighbour');
   window.dispatchEvent(new Event('afterprint'));
 });
+
+test.each(['reading', 'editing'])(
+  'who prints while %s gets the pictures, too, however late they come',
+  async (way) => {
+    const src = 'data:image/png,1';
+    let answer = (_file: object) => {};
+    const file = new Promise((resolve) => {
+      answer = resolve;
+    });
+    const readFile = () => file;
+    Object.assign(window, {
+      sundrel: { resolveFile: async (path: string) => ({ ok: true, path }), readFile },
+    });
+    Object.assign(HTMLImageElement.prototype, { decode: async () => undefined });
+    function draw() {
+      const text = el('div', 'modal-body');
+      setMd(text, `![Rain](${way}.png)`);
+      return text;
+    }
+    const editor = el('textarea', '');
+    if (way === 'editing') printAsRead(editor, draw);
+    document.body.replaceChildren(way === 'editing' ? editor : draw());
+
+    const printed: (string | null | undefined)[] = [];
+    function print() {
+      window.dispatchEvent(new Event('beforeprint'));
+      printed.push(document.querySelector('.on-paper img')?.getAttribute('src'));
+      window.dispatchEvent(new Event('afterprint'));
+    }
+    Object.assign(window, { print });
+    const press = () => {
+      const keys = { view: window, key: 'p', code: 'KeyP', ctrlKey: true, bubbles: true, cancelable: true };
+      return document.body.dispatchEvent(new KeyboardEvent('keydown', keys));
+    };
+    expect([press(), press(), printed]).toEqual([false, false, []]);
+    answer({ ok: true, kind: 'image', dataUrl: src });
+    await expect.poll(() => printed).toEqual([src]);
+  },
+);

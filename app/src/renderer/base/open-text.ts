@@ -1,7 +1,9 @@
 // What "Select all", "Copy" and "Print" take: the text that the person reads, not the window around it.
 import './open-text.css';
 import { el } from './el.ts';
+import { comingPictures } from './md-images.ts';
 import { ownWidth } from './own-width.ts';
+import { isMac, isShortcut } from './shortcuts.ts';
 
 const CHAT = '.agent-history';
 /** Each is a text by itself. What may stand above the others comes first. */
@@ -23,25 +25,29 @@ const TITLE_MAX = 60;
 /** A foot of our own keeps the browser from printing the page's address. */
 const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); font: 9pt sans-serif; } }';
 
-/** Told to an editor when its text is about to be printed. */
-const TO_PAPER = 'topaper';
 const EDITOR = '.prints-as-read';
+const drawings = new WeakMap<Element, () => HTMLElement>();
+/** From a dead disk a picture never comes. */
+const PICTURES_WAIT_MS = 10_000;
+let isWaiting = false;
 
 /** Who prints from an editor gets its text as it reads: `draw` gives one of TEXTS, which stands beside it meanwhile. */
 export function printAsRead(editor: HTMLElement, draw: () => HTMLElement): void {
   editor.classList.add(EDITOR.slice(1));
-  editor.addEventListener(TO_PAPER, () => {
-    const focused = editor.ownerDocument.activeElement as HTMLElement | null;
-    const text = draw();
-    text.tabIndex = -1;
-    editor.after(text);
-    text.focus({ preventScroll: true });
-    const goOn = () => {
-      text.remove();
-      focused?.focus({ preventScroll: true });
-    };
-    editor.ownerDocument.defaultView?.addEventListener('afterprint', goOn, { once: true });
-  });
+  drawings.set(editor, draw);
+}
+
+function showAsRead(editor: Element, text = drawings.get(editor)?.()): void {
+  if (!text) return;
+  const focused = editor.ownerDocument.activeElement as HTMLElement | null;
+  text.tabIndex = -1;
+  editor.after(text);
+  text.focus({ preventScroll: true });
+  const goOn = () => {
+    text.remove();
+    focused?.focus({ preventScroll: true });
+  };
+  editor.ownerDocument.defaultView?.addEventListener('afterprint', goOn, { once: true });
 }
 
 const elementAt = (node: Node | null | undefined): Element | null | undefined =>
@@ -136,6 +142,26 @@ function putOnPaper(page: Document): void {
   page.defaultView?.addEventListener('afterprint', takeAway, { once: true });
 }
 
+/** Who prints a text that has just opened gets its pictures, too: the browser itself waits for none. */
+async function printWithPictures(event: KeyboardEvent, page: Document): Promise<void> {
+  const win = page.defaultView;
+  const isMeant = isShortcut(event, 'print') && (isMac() ? event.metaKey : event.ctrlKey);
+  // The keys of a separate window reach the main one, too.
+  if (!isMeant || event.defaultPrevented || event.view !== win) return;
+  const editor = editorToPrint(page);
+  const drawn = editor ? drawings.get(editor)?.() : undefined;
+  const text = drawn ?? pressedText(page) ?? shownText(page);
+  const pictures = text && comingPictures(text);
+  if (!pictures) return;
+  event.preventDefault();
+  if (isWaiting) return;
+  isWaiting = true;
+  await Promise.race([pictures, new Promise((resolve) => setTimeout(resolve, PICTURES_WAIT_MS))]);
+  isWaiting = false;
+  if (editor) showAsRead(editor, drawn);
+  win?.print();
+}
+
 export function followOpenText(page: Document): void {
   page.addEventListener('selectstart', (event) => {
     // Only "Select all" begins at the page itself, where nothing can be selected by hand.
@@ -145,9 +171,11 @@ export function followOpenText(page: Document): void {
     page.getSelection()?.selectAllChildren(text);
   });
   page.addEventListener('copy', (event) => copyPlainly(event, page));
+  page.addEventListener('keydown', (event) => void printWithPictures(event, page));
   // An editor first shows its text as it reads; the pictures in it come before the next listener is called.
-  page.defaultView?.addEventListener('beforeprint', () =>
-    editorToPrint(page)?.dispatchEvent(new Event(TO_PAPER)),
-  );
+  page.defaultView?.addEventListener('beforeprint', () => {
+    const editor = editorToPrint(page);
+    if (editor) showAsRead(editor);
+  });
   page.defaultView?.addEventListener('beforeprint', () => putOnPaper(page));
 }

@@ -5,6 +5,7 @@ const SHORTCUTS = {
   // In the whole window. The button of the terminal tells its key in a text of its own.
   settings: 'Mod+,',
   terminal: 'Ctrl+`',
+  print: 'Mod+P',
   // In the terminal
   copyOutput: 'Ctrl+Shift+C',
   pasteInput: 'Ctrl+Shift+V',
