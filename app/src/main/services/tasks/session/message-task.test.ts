@@ -132,6 +132,25 @@ test('in the mode edits an empty file is filled, and a refusal without a guard s
     expect((await call(tool, input)).word).toContain(word);
 });
 
+test.each(['edits', 'auto'] as const)(
+  'in the mode %s a change outside the projects is refused without a word of plans, which nobody could propose',
+  async (mode) => {
+    const { startTurn, at } = openChat(mode);
+    const { call } = startTurn(undefined, { commandTools: true, commandNetwork: true });
+    for (const path of ['/srv/other/a.md', 'a.md'])
+      for (const [tool, input] of [
+        ['file_edit', { path, old_text: 'a', new_text: 'b' }],
+        ['file_create', { path, content: 'a' }],
+        ['file_mkdir', { path }],
+        ['file_move', { path: at('index.html'), to: path }],
+      ] as const) {
+        const refused = await call(tool, input);
+        expect(refused).toMatchObject({ ok: false, word: expect.stringContaining('open projects') });
+        expect(JSON.stringify(refused)).not.toMatch(/propose|plan/);
+      }
+  },
+);
+
 test('after a question in the mode edits, the next message in the mode ask is asked for a plan', async () => {
   const { startTurn, setMode } = openChat('edits');
   expect((await startTurn('What is this page for?').edit('Old', 'New')).code).toBe('TASK_MESSAGE_ONLY_ASKS');

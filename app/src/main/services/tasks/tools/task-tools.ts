@@ -3,6 +3,7 @@ import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { codeOf } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import type { FileActionResult } from '../../actions/controlled-file-actions.ts';
+import { doorText } from '../../control/words/sentences.ts';
 import { withLoopWord } from '../../evidence/steps/step-permission-need.ts';
 import { commandRefusal } from '../../task-policy/command-walls.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
@@ -141,7 +142,11 @@ function guardOf(
 ) {
   const { path } = recordOf(args);
   const ofIntent = taskRefusal(code, session?.intentState, typeof path === 'string' ? path : undefined);
-  if (ofIntent) return { ...ofIntent, guardId: 'G01_INTENT_TASK_STATE', isAboutPlan: false };
+  if (ofIntent) {
+    // Where the message is the task there is no plan to widen: the path itself is at fault.
+    const word = fields?.at === 'path' ? doorText('outsideProjects') : ofIntent.word;
+    return { ...ofIntent, word, guardId: 'G01_INTENT_TASK_STATE', isAboutPlan: false };
+  }
   const ofPlan = requirementRefusal(code) ?? scopeRefusal(code, fields) ?? commandRefusal(code);
   return ofPlan && { ...ofPlan, isAboutPlan: true };
 }
