@@ -55,6 +55,11 @@ export const composerBarStrings: Strings = {
     en: 'this model reads only text, PDF, DOCX and pictures',
     hy: 'այս մոդելը կարդում է միայն տեքստ, PDF, DOCX և նկարներ',
   },
+  'provider.badFileFormatBlind': {
+    ru: 'эта модель читает только текст, PDF и DOCX',
+    en: 'this model reads only text, PDF and DOCX',
+    hy: 'այս մոդելը կարդում է միայն տեքստ, PDF և DOCX',
+  },
   'provider.noVisionNote': {
     ru: 'Эта модель не видит картинок',
     en: 'This model can’t see pictures',

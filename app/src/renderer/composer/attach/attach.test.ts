@@ -47,7 +47,10 @@ test.each([
   expect(texts(col, '.att-label').join(' ')).toBe(kept);
   const refused = FILES.filter(({ name }) => !kept.includes(name));
   expect(texts(document, '.toast')).toEqual(refused.map(({ name }) => expect.stringContaining(name)));
-  expect(texts(document, '.toast').join()).toContain(model ? 'can’t see pictures' : 'It is a scan');
+  const said = texts(document, '.toast').join();
+  expect(said).toContain(model ? 'can’t see pictures' : 'It is a scan');
+  // What the model can't see is no way out of a refused table either.
+  if (model) expect(said).toContain('reads only text, PDF and DOCX');
 });
 
 test('a file that is dropped twice is attached once, another of the same name beside it', async () => {

@@ -105,7 +105,8 @@ const isSameFile = (attached: Attachment, record: AttachmentRecord): boolean =>
 function refusalOf(record: AttachmentRecord, agent: string, hasVision: boolean): string | undefined {
   if (record.kind === 'text') return undefined;
   if (record.kind === 'doc-error') return record.error || t('common.error');
-  if (record.kind === 'file') return hasQueue(agent) ? undefined : t('provider.badFileFormat');
+  if (record.kind === 'file' && hasQueue(agent)) return undefined;
+  if (record.kind === 'file') return t(`provider.badFileFormat${hasVision ? '' : 'Blind'}`);
   if (!hasVision) return t('provider.noVision');
   const { ending, formats } = agent === 'grok' || runsOnCodex(agent) ? FEWER_PICTURES : USUAL_PICTURES;
   // The copy's name tells the truth about its bytes.
