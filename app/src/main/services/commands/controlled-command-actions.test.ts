@@ -178,6 +178,25 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(text('greet.txt')).toBe('hi\n');
 });
 
+test('a search that finds nothing has done its work, unless it could not search or follows something else', async () => {
+  const { run } = openCommands('edits');
+  const ended = async (...words: [string, ...string[]]) => {
+    const [executable, ...argv] = words;
+    const answer = JSON.stringify(await run(executable, ...argv));
+    const { outcome } = commandEnd(answer, { executable, argv }) as { outcome?: string };
+    return [appAnswerOutcome(answer, { executable, argv }), outcome];
+  };
+  expect(await ended('grep', '-rnE', 'oldName|old name', '.')).toEqual(['SUCCEEDED', 'SUCCEEDED']);
+  const silenced = 'cd node_modules && grep -r oldName . 2>/dev/null';
+  expect(await ended('sh', '-c', silenced)).toEqual(['SUCCEEDED', 'SUCCEEDED']);
+  for (const line of [
+    'grep -r oldName missing 2>/dev/null',
+    'grep -r oldName missing | grep -v test',
+    'node -e "process.exit(3)"; grep -r oldName .',
+  ])
+    expect((await ended('bash', '-c', line))[0], line).not.toBe('SUCCEEDED');
+});
+
 test('a command sees the whole project at its own path; new folders and files are published as one', async () => {
   const { run, read, readMap, root, at, text, person } = openCommands('auto');
   read('greet.txt');

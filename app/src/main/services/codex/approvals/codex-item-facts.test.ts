@@ -99,6 +99,8 @@ test('a call that ran without a question is seen, and a running one keeps its an
   expect(mcpToolOutcome(turn, ended('m299'))).toBe('SUCCEEDED');
 });
 
+const searched = { status: 'completed', exitCode: 1, aggregatedOutput: '' };
+
 test.each([
   [{ status: 'completed', exitCode: 0 }, 'SUCCEEDED'],
   [{ status: 'completed', exitCode: 2 }, 'FAILED'],
@@ -106,6 +108,22 @@ test.each([
   [{ status: 'completed' }, 'UNKNOWN'],
   [{ status: 'declined' }, 'DECLINED'],
   [{ status: 'failed' }, 'FAILED'],
+  // After a rename, a search that finds nothing is the good answer.
+  [{ ...searched, command: "/bin/bash -lc 'cd web && rg oldName src'" }, 'SUCCEEDED'],
+  [{ ...searched, command: `/bin/bash -lc "rg 'old|Old' | grep -v test 2>/dev/null"` }, 'SUCCEEDED'],
+  [{ ...searched, command: "/bin/bash -lc 'rg oldName'", exitCode: 2 }, 'FAILED'],
+  [
+    { ...searched, command: "/bin/bash -lc 'cd wep && rg a'", aggregatedOutput: 'cd: wep: No such' },
+    'FAILED',
+  ],
+  [{ ...searched, command: "/bin/bash -lc 'cd wep 2>/dev/null && rg oldName'" }, 'FAILED'],
+  [{ ...searched, command: "/bin/bash -lc '(cd wep && rg oldName) 2>/dev/null'" }, 'FAILED'],
+  [{ ...searched, command: "/bin/bash -lc 'rg oldName wep 2>/dev/null | grep -v test'" }, 'FAILED'],
+  [{ ...searched, command: "/bin/bash -lc 'go test; rg oldName'" }, 'FAILED'],
+  [{ ...searched, command: "/bin/bash -lc 'rg oldName && go test'" }, 'FAILED'],
+  [{ ...searched, command: "/bin/bash -lc 'go test | grep ok'" }, 'FAILED'],
+  [{ ...searched, command: `/bin/bash -lc 'rg "$(go test)"'` }, 'FAILED'],
+  [{ ...searched, command: "/bin/bash -lc 'diff expected.txt out.txt'" }, 'FAILED'],
 ])('a command that ended %j', (fields, outcome) =>
   expect(commandOutcome({ type: 'commandExecution', ...fields })).toBe(outcome),
 );

@@ -2,11 +2,13 @@ import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { appAnswerOutcome, commandEnd } from '../../evidence/turn/claude-task-actions.ts';
+import { lineFoundNothing } from '../../evidence/turn/empty-search.ts';
 import { hidesFailedRun } from '../../evidence/turn/hidden-failure.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { PICTURE_TOOL } from '../turn/codex-picture-tool.ts';
+import { cmdShellBody } from './codex-cmd-labels.ts';
 
 const BY_STATUS: Readonly<Record<string, StepOutcome>> = {
   completed: 'SUCCEEDED',
@@ -23,6 +25,7 @@ export function commandOutcome(item: Frame): StepOutcome {
   if (item.type !== 'commandExecution') return 'UNKNOWN';
   if (item.status !== 'completed') return outcomeOf(item);
   if (!Number.isInteger(item.exitCode)) return 'UNKNOWN';
+  if (lineFoundNothing(cmdShellBody(item.command), item.exitCode, item.aggregatedOutput)) return 'SUCCEEDED';
   return item.exitCode === 0 && !hidesFailedRun(item.command, item.aggregatedOutput) ? 'SUCCEEDED' : 'FAILED';
 }
 

@@ -5,6 +5,7 @@ import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shar
 import { hash } from '../../../core/task-values.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
+import { callFoundNothing } from './empty-search.ts';
 import { hidesPassedTests } from './hidden-failure.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -34,7 +35,7 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 }
 
 /** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
-export function isPassedTest(call: unknown, value: unknown): boolean {
+function isPassedTest(call: unknown, value: unknown): boolean {
   const { commandOutcome, isChangeLost, stdout } = recordOf(value);
   const line = listOf(recordOf(call).argv).at(-1);
   return (
@@ -43,6 +44,10 @@ export function isPassedTest(call: unknown, value: unknown): boolean {
     runClassOf(call) === 'TEST'
   );
 }
+
+/** Whether a command has done its work, though its code or what became of its files may say otherwise. */
+export const hasDoneItsWork = (call: unknown, value: unknown): boolean =>
+  isPassedTest(call, value) || callFoundNothing(call, value);
 
 function runClassOf(call: unknown) {
   const { executable, argv } = recordOf(call);
@@ -63,15 +68,15 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   if (typeof ok !== 'boolean') return null;
   // Held before it ran: it changed nothing, and is neither a failure nor a success.
   if (started === false || (!ok && outcome === undefined && typeof code === 'string')) return 'HELD_BY_DOOR';
-  if (isPassedTest(call, value)) return 'SUCCEEDED';
+  if (hasDoneItsWork(call, value)) return 'SUCCEEDED';
   if (isPublicationHeld(value)) return 'HELD_BY_DOOR';
   if (outcome === 'SUCCEEDED' || outcome === 'FAILED' || outcome === 'UNKNOWN') return outcome;
   return ok ? 'SUCCEEDED' : 'FAILED';
 }
 
 /**
- * What the window is told beside the end of the workspace's own command: how many files it changed, and that a test or
- * a build passed though a file that it wrote was held.
+ * What the window is told beside the end of the workspace's own command: how many files it changed, and that it has
+ * done its work, as a build has that passed though a file that it wrote was held.
  */
 export function commandEnd(answer: string, call: unknown) {
   const value = recordOf(parseRecord(answer)?.value);
@@ -82,7 +87,7 @@ export function commandEnd(answer: string, call: unknown) {
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   return {
     ...(changed > 0 && { changed }),
-    ...((hasBuilt || isPassedTest(call, value)) && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
+    ...((hasBuilt || hasDoneItsWork(call, value)) && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
 }
 

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { recordOf } from '../../../../shared/values.ts';
-import { isPassedTest, isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
+import { hasDoneItsWork, isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
 import type { ToolResultFacts } from '../../evidence/turn/trace-recorder.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import type { ToolInput, ToolResult } from './tool-types.ts';
@@ -23,11 +23,11 @@ export const held = (text: string): ToolResult => ({ ok: false, text, heldByDoor
 function factsOf(name: string, input: ToolInput, result: ToolInput): Omit<ToolResultFacts, 'ok'> {
   const { ok, started, outcome, taskAuthorization } = result;
   const isKnown = outcome === 'SUCCEEDED' || outcome === 'FAILED';
-  const hasPassed = isPassedTest(input, result.value);
+  const hasWorked = hasDoneItsWork(input, result.value);
   return {
-    ...(started === true && { executionOutcome: hasPassed ? 'SUCCEEDED' : isKnown ? outcome : 'UNKNOWN' }),
+    ...(started === true && { executionOutcome: hasWorked ? 'SUCCEEDED' : isKnown ? outcome : 'UNKNOWN' }),
     // Only an action says whether it started; any other refusal has changed nothing either.
-    ...(((started !== true && ok !== true) || (!hasPassed && isPublicationHeld(result.value))) && {
+    ...(((started !== true && ok !== true) || (!hasWorked && isPublicationHeld(result.value))) && {
       heldByDoor: true,
     }),
     ...(taskAuthorization === 'CONFIRMED_ACTION' && { taskAuthorization, humanAnswer: name === CARD_TOOL }),
