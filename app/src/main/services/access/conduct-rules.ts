@@ -31,7 +31,7 @@ export const FOLDERS =
 
 export const INTERNET =
   "Search and read the internet freely. Enter the person's mail, GitHub, cloud storage and other accounts only at " +
-  'their direct request. Publishing a page is for them, too: have them open "Media" above the chat, then ask you again.';
+  'their direct request.';
 
 export const REPORT = 'A simple request gets only its answer.';
 

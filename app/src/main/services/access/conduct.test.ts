@@ -34,6 +34,12 @@ test('the delivery rules are five, without numbers', () => {
   ).toEqual([true, false]);
 });
 
+test('only who has no studio yet is sent to open one', () => {
+  expect(agentConduct('en').match(/(?:\S+ ){4}have them open "Media"/g)).toEqual([
+    'has no Studio yet, have them open "Media"',
+  ]);
+});
+
 test.each([
   ['Сделай ЛЕНДИНГ', true],
   ['draw a diagram', true],
