@@ -65,10 +65,12 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(new RegExp(`(?:,|(?<=[.!]))\\s+ну\\s+(?=${anyOf(phrases)}(?![а-я]))`, 'g'), ' ')
     // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну", "Давай короче" and "Как это сделать" are none.
     .replace(
-      /^(?:(?:ну|ой|вау|блин|господи|короче(?=,)|как(?= (?!правильно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
+      /^(?:(?:ну|ой|вау|блин|господи|короче(?=,)|как(?= (?!правильно|можно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
       '',
     )
     .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
+    // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
+    .replace(/(?<=please )correct|correct(?= this)/, 'fix')
     // "Разрешаю скопировать" names what the card asks for.
     .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
   const [first = ''] = said.split(/[\s.,!։-]/);
@@ -76,9 +78,12 @@ export function saysOnly(text: string, known: string): boolean {
   const isAfterYes =
     listed(t('ep.goOn.said')).every((order) => phrases.includes(order)) &&
     listed(t('ep.yes.said')).includes(first);
-  const polite = listed(
-    `${t('ep.please.said')}, ${t('ep.thanks.said')}${isAfterYes ? `, ${t('ep.change.said')}` : ''}`,
-  );
+  const takesBack = listed(t('ep.undo.said')).every((order) => phrases.includes(order));
+  const polite = [
+    ...listed(`${t('ep.please.said')}, ${t('ep.thanks.said')}`),
+    ...(takesBack ? [] : listed(t('ep.praise.said'))),
+    ...(isAfterYes ? listed(t('ep.change.said')) : []),
+  ];
   const besides = polite.filter((phrase) => !phrases.includes(phrase));
   return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides) && !wantsOther(said, besides);
 }

@@ -351,6 +351,7 @@ test.each([
   ['Господи, да. Пишите уже.', true],
   ['Хорошо, делайте уже.', true],
   ['Давай уже потом.', false],
+  ['Господи, как можно!', false],
   ['Ага. Ну да, всё верно, делайте.', true],
   ['Так, хорошо, ну конечно, сохраняйте.', true],
   ['Ну я же сказала, да, делайте.', true],
@@ -397,6 +398,8 @@ test.each([
   ['en', true, ['go ahead, move it', 'Looks good to me.']],
   ['en', false, ['Ok, now delete it.', 'Alright, fix it.', 'Ok, send it.']],
   ['en', false, ['Ok, but first translate it.', 'No go.', 'Ok, go?', 'Go slower.', 'Copy it.']],
+  ['en', true, ['Correct.', 'Yes, correct, thanks.']],
+  ['en', false, ['Correct this file.', 'Please correct this file.', 'Now please correct.']],
   ['en', false, ["Ok, don't move it.", 'Sure, later.', 'Not sure.', 'Yes, move it elsewhere.']],
   ['hy', true, ['Այո, բարձրաձայն կարդացեք։', 'Լավ, տեղափոխեք։', 'Հա', 'ok']],
   ['hy', false, ['Թարգմանեք։', 'Լավ, ջնջիր այս ֆայլը։', 'Ոչ, պետք չէ։', 'Այո, բայց հետո։']],
@@ -423,7 +426,8 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
     return replies.pop()?.choice;
   };
-  const [accept, thanks, undo] = [t('ep.accept.said'), t('ep.thanks.said'), t('ep.undo.said')];
+  const [accept, undo] = [t('ep.accept.said'), t('ep.undo.said')];
+  const thanks = `${t('ep.thanks.said')}, ${t('ep.praise.said')}`;
   expect(choice(accept, 'Спасибо большое!')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
@@ -436,7 +440,9 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Да, исправь.')).toBeUndefined();
   expect(choice(undo, 'Да, принимаю работу.')).toBeUndefined();
-  expect(choice(undo, 'Да, откати.')).toBe('0');
+  expect(choice(undo, 'Да, всё работает.')).toBeUndefined();
+  expect(choice(undo, 'Да, всё в порядке, спасибо.')).toBeUndefined();
+  expect(choice(undo, 'Да, откати, спасибо.')).toBe('0');
 });
 
 test('a No with more words refuses a command, and the agent reads them', () => {

@@ -56,7 +56,10 @@ export async function askHuman(
   checklist?: Checklist,
 ): Promise<HumanAnswer | undefined> {
   const options = checklist
-    ? acceptOrReject(t('ep.acceptMarked'), `${t('ep.accept.said')}, ${t('ep.thanks.said')}`)
+    ? acceptOrReject(
+        t('ep.acceptMarked'),
+        `${t('ep.accept.said')}, ${t('ep.thanks.said')}, ${t('ep.praise.said')}`,
+      )
     : acceptOrReject();
   const reply = await raiseChoice(presentation, label, review, options, checklist);
   if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };
