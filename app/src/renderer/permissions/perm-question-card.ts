@@ -34,6 +34,10 @@ const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll
 const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
   new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։:)–—-]+|$))+$`).test(text);
 
+/** "Хорошо, теперь эту страницу" is the next wish, "Да, теперь это то, что нужно" is a yes. */
+const NEXT_WISH =
+  /(?:^|[.,!]\s+)(?:теперь|тогда|now|then) (?:план|файл|это|его|их|эт(?:от|у) [а-я]+|this file)[.!]*$/;
+
 /**
  * "Сделай красиво", "Сделай, как я хотел" and "Да, озвучь красиво" ask for something better, "Сделай план" and "Да,
  * меняй этот план" for another plan. "Делай, хорошо" and "Выполняй план" are a yes.
@@ -53,7 +57,7 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
     `(?!выполн|нач|сохран)${order}${between}план`,
     `${change}${between}(?:этот )?план`,
   ].join('|');
-  return new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
+  return NEXT_WISH.test(said) || new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
 }
 
 /** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */

@@ -399,7 +399,11 @@ test.each([
   ['en', false, ['Ok, now delete it.', 'Alright, fix it.', 'Ok, send it.']],
   ['en', false, ['Ok, but first translate it.', 'No go.', 'Ok, go?', 'Go slower.', 'Copy it.']],
   ['en', true, ['Correct.', 'Yes, correct, thanks.']],
-  ['en', false, ['Correct this file.', 'Please correct this file.', 'Now please correct.']],
+  [
+    'en',
+    false,
+    ['Great, now this file.', 'Correct this file.', 'Please correct this file.', 'Now please correct.'],
+  ],
   ['en', false, ["Ok, don't move it.", 'Sure, later.', 'Not sure.', 'Yes, move it elsewhere.']],
   ['hy', true, ['Այո, բարձրաձայն կարդացեք։', 'Լավ, տեղափոխեք։', 'Հա', 'ok']],
   ['hy', false, ['Թարգմանեք։', 'Լավ, ջնջիր այս ֆայլը։', 'Ոչ, պետք չէ։', 'Այո, բայց հետո։']],
@@ -437,6 +441,9 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Как хорошо было раньше.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
+  expect(choice(`${accept}, ${thanks}`, 'Хорошо, теперь эту страницу.')).toBeUndefined();
+  expect(choice(`${accept}, ${thanks}`, 'Отлично! Теперь план.')).toBeUndefined();
+  expect(choice(`${accept}, ${thanks}`, 'Да, теперь это то, что нужно.')).toBe('0');
   expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Да, исправь.')).toBeUndefined();
   expect(choice(undo, 'Да, принимаю работу.')).toBeUndefined();
