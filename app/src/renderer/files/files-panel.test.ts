@@ -10,6 +10,7 @@ import { buildCodeView, fileKind, looksLikeSecret } from './file-kinds.ts';
 import { onFsChangedApply, renderProjects } from './files-panel.ts';
 import { refreshProjectsAvailability } from './project-availability.ts';
 import { createTreeMarks } from './tree-marks.ts';
+import { openFileViewer as showFile } from './viewer/file-viewer.ts';
 
 let disk: Record<string, string[]>;
 let listed: string[];
@@ -134,6 +135,30 @@ test('a project whose folder was renamed goes on with its name and its chats whe
   const places = [chat.project, scheduleLoad()[0]?.project, birthProjects.get('claude-2')];
   expect(places).toEqual(['/w/new', '/w/new', '/w/new']);
   await expect.poll(() => document.querySelector('.proj.broken, .proj-warn')).toBeNull();
+});
+
+test('an open file is saved, and an unsaved text found, where the person finds the renamed folder', async () => {
+  const pathExists = async (path: string) => ({ ok: true, exists: path === '/w/new' });
+  const readFile = async () => ({ ok: true, kind: 'text', name: 'a.txt', content: 'one', mtimeMs: 1 });
+  const writeFile = vi.fn(async () => ({ ok: true, mtimeMs: 2 }));
+  const methods = { pathExists, readFile, writeFile, chooseProject: async () => '/w/new' };
+  Object.assign(window.sundrel, methods);
+  const left = { text: 'half a page', mtimeMs: 1 };
+  localStorage.setItem('files:unsaved', JSON.stringify({ '/w/p/left.txt': left, '/w/pub/b.txt': left }));
+  open([{ path: '/w/p', enabled: true }]);
+  await showFile({ path: '/w/p/a.txt', name: 'a.txt', dir: false });
+  const field = document.querySelector('.file-viewer textarea') as HTMLTextAreaElement;
+  Object.assign(field, { value: 'two' }).dispatchEvent(new Event('input'));
+  await refreshProjectsAvailability();
+  document.querySelector<HTMLElement>('button.proj-warn')?.click();
+  await expect.poll(() => projects[0]?.path).toBe('/w/new');
+
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 's', code: 'KeyS', ctrlKey: true, bubbles: true }));
+  await expect.poll(() => writeFile.mock.calls).toEqual([['/w/new/a.txt', 'two', 1]]);
+  await showFile({ path: '/w/new/left.txt', name: 'left.txt', dir: false });
+  expect(document.querySelectorAll('textarea')[1]?.value).toBe('half a page');
+  const kept = JSON.parse(localStorage.getItem('files:unsaved') ?? '');
+  expect(Object.keys(kept)).toEqual(['/w/new/left.txt', '/w/pub/b.txt']);
 });
 
 test('a project whose place a link has taken is active again once the person has chosen the folder', async () => {

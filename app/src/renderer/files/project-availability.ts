@@ -11,6 +11,7 @@ import { calls } from '../state/calls/index.ts';
 import { chatProjectPath, projectAt, projects, saveProjectsList } from '../state/projects.ts';
 import { moveStudios } from '../studio/moved-studios.ts';
 import { isAtOrBelow, refreshOpenDirs } from './file-tree.ts';
+import { moveFiles } from './viewer/unsaved-text.ts';
 
 /** By path; true for a folder whose place a link has taken. */
 const missing = new Map<string, boolean>();
@@ -41,6 +42,7 @@ async function followFolder(from: string, to: string): Promise<void> {
   for (const { id, project: place } of scheduleLoad())
     if (place === from) changeEntry(id, (entry) => void Object.assign(entry, { project: to }));
   moveUnsent(from, to);
+  moveFiles((path) => (isAtOrBelow(path, from) ? to + path.slice(from.length) : path));
   projects.splice(projects.indexOf(project), 1, ...(projectAt(to) ? [] : [{ ...project, path: to }]));
   calls.renderProjects();
   // Before the new place is open, so that nothing there is ordered again.

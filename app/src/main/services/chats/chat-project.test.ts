@@ -26,7 +26,7 @@ test('a chat works in its own project, and in none while that is closed; without
     [{ cwd: at('site') }, 'site', 'site'],
     [{ project: at('shop'), cwd: at('site') }, 'shop', 'shop'],
     [{ project: `${at('site')}/` }, 'site', 'site'],
-    [{ project: at('off') }, undefined, 'off is closed to you: the user has switched it off'],
+    [{ project: at('off') }, undefined, 'off is closed to you: the user has switched it off, or removed it'],
     [{ project: at('away') }, undefined, 'away is closed to you: its folder is not there'],
     [{ project: at('stick') }, undefined, 'stick is closed to you: its folder is not there'],
   ] as const) {

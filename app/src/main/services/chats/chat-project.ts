@@ -37,7 +37,7 @@ export function chatProject(agent: string, chatId: string | undefined): ChatProj
   if (!own) return { note: '' };
   const reason = [...roots, ...silentRoots(), ...awayRoots()].some(isOwn)
     ? 'its folder is not there now. Its disk may be away; if it was moved or renamed, the user can press "not found" beside it in the left panel and choose its new place'
-    : 'the user has switched it off. They can switch it on in the left panel';
+    : "the user has switched it off, or removed it from the left panel. They can switch it on or add its folder again there, or move this chat to another project in the chat's menu";
   return {
     note: `This chat's project ${own} is closed to you: ${reason}. Until then you can change and run nothing here. Say so when the task needs it.${closedNote()}`,
   };

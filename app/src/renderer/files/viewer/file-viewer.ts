@@ -14,6 +14,7 @@ import { calls } from '../../state/calls/index.ts';
 import { clampViewerPos, openFloatingWindow, place } from '../floating-window.ts';
 import { showPicture } from './picture-view.ts';
 import { showText, type TextView } from './text-view.ts';
+import { openFiles } from './unsaved-text.ts';
 
 const TEXT_WIDTH = 680;
 const STAIR_STEP = 26;
@@ -47,6 +48,8 @@ function markDocked(): void {
 export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLElement | null): Promise<void> {
   const isDesign = isDesignSystemFile(name);
   if (isDesign && (await calls.openDesignSheet(path, trigger))) return;
+  /** Its folder may move meanwhile. */
+  const file = { path };
   let text: TextView | undefined;
   const frame = openFloatingWindow(
     name,
@@ -93,6 +96,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
     if (text?.isDirty() && !(await confirmDialog(question))) return;
     text?.stop();
     viewers.delete(viewer);
+    openFiles.delete(file);
     if (viewers.size === 0) document.removeEventListener('keydown', onEscape);
     frame.remove();
     markDocked();
@@ -100,6 +104,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   }
 
   viewers.add(viewer);
+  openFiles.add(file);
   document.addEventListener('keydown', onEscape);
   viewerOpenCount += 1;
   const stair = (viewerOpenCount % 6) * STAIR_STEP;
@@ -116,6 +121,7 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
   body.focus();
   if (/\.html?$/i.test(name)) {
     const browse = async () => {
+      const { path } = file;
       const folder = path.replace(/[/\\][^/\\]*$/, '');
       if (!(await ask(() => sundrel().studioOpenPage(folder, path))).ok)
         flashStatus(t('dev.browserFail'), win);
@@ -127,15 +133,15 @@ export async function openFileViewer({ path, name }: DirEntry, trigger?: HTMLEle
     );
   }
 
-  const file = await ask(() => sundrel().readFile(path));
+  const view = await ask(() => sundrel().readFile(path));
   const showDesign = isDesign ? await calls.loadDesignPage() : undefined;
   if (!win.isConnected) return;
-  if (!file.ok) return tell(file.error);
-  if (file.kind === 'binary') return tell(file.note);
-  if (file.kind === 'image') {
-    if (!(await showPicture(frame, path, file, stair))) tell(t('files.viewerBadPicture'));
+  if (!view.ok) return tell(view.error);
+  if (view.kind === 'binary') return tell(view.note);
+  if (view.kind === 'image') {
+    if (!(await showPicture(frame, path, view, stair))) tell(t('files.viewerBadPicture'));
     return;
   }
-  text = showText(frame, path, file, showDesign);
+  text = showText(frame, file, view, showDesign);
   head.append(dock);
 }

@@ -31,7 +31,8 @@ export function withLineEndsOf(original: string, typed: string): string {
 }
 
 export function createTextBuffer(
-  path: string,
+  /** Its folder may move while it is open. */
+  place: { readonly path: string },
   opened: TextFile,
   field: { value: string },
   trigger: HTMLElement,
@@ -54,13 +55,13 @@ export function createTextBuffer(
   }
 
   const isDirty = () => field.value !== diskText;
-  const read = () => ask(() => sundrel().readFile(path));
+  const read = () => ask(() => sundrel().readFile(place.path));
 
   /** Without a stamp it writes over whatever is there. */
   async function write(stamp: number | null): Promise<SaveOutcome> {
     const content = withLineEndsOf(disk.content, field.value);
     try {
-      const answer = await sundrel().writeFile(path, content, stamp);
+      const answer = await sundrel().writeFile(place.path, content, stamp);
       if (!answer.ok) return answer.conflict ? resolveConflict() : answer;
       // What was typed meanwhile is not in it, and so stays unsaved.
       remember({ ...disk, content, mtimeMs: answer.mtimeMs });
@@ -100,7 +101,7 @@ export function createTextBuffer(
     if (disk.notUtf8) return 'main.files.notUtf8';
     return disk.attached ? '' : undefined;
   }
-  const unsaved = closedBy() === undefined ? takeUnsaved(path) : undefined;
+  const unsaved = closedBy() === undefined ? takeUnsaved(place.path) : undefined;
   if (unsaved) {
     // Saved under the old stamp: a file that has changed since is not written over unasked.
     disk = { ...opened, mtimeMs: unsaved.mtimeMs };
@@ -111,7 +112,7 @@ export function createTextBuffer(
   let isKept = unsaved !== undefined;
 
   function forget(): void {
-    if (isKept) keepUnsaved(path);
+    if (isKept) keepUnsaved(place.path);
     isKept = false;
   }
 
@@ -119,7 +120,7 @@ export function createTextBuffer(
     isDirty,
     /** Writes down what is typed, or that nothing waits any more. */
     keep(): void {
-      if (isDirty()) keepUnsaved(path, { text: field.value, mtimeMs: disk.mtimeMs });
+      if (isDirty()) keepUnsaved(place.path, { text: field.value, mtimeMs: disk.mtimeMs });
       else forget();
       isKept = isDirty();
     },

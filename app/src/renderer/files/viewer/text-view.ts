@@ -46,7 +46,7 @@ const indentOf = (text: string): string => /^( {2,}|\t)/m.exec(text)?.[1] ?? '\t
 /** With `showDesign` the text is read as a design system, whose page edits the buffer. */
 export function showText(
   { win, head, body }: FloatingWindow,
-  path: string,
+  place: { readonly path: string },
   file: TextFile,
   showDesign?: ShowDesignPage,
 ): TextView {
@@ -68,7 +68,7 @@ export function showText(
       editor.scrollTop = scrollTop;
     },
   };
-  const buffer = createTextBuffer(path, file, field, body);
+  const buffer = createTextBuffer(place, file, field, body);
   /** Typed before the workspace or its page ended. */
   let isFound = buffer.isDirty();
   const life = new AbortController();
@@ -124,8 +124,8 @@ export function showText(
     isEditing &&= buffer.closedBy() === undefined;
     editor.hidden = !isEditing;
     body.hidden = isEditing;
-    if (!isEditing && !showDesign?.(body, editor.value, { path, onChange })) {
-      const drawing = renderView(path, file.name, editor.value);
+    if (!isEditing && !showDesign?.(body, editor.value, { path: place.path, onChange })) {
+      const drawing = renderView(place.path, file.name, editor.value);
       redrawMd(body, drawing, () => {
         body.replaceChildren(drawing);
         return body;
@@ -189,12 +189,12 @@ export function showText(
     }, SAVED_LABEL_MS);
   }
 
-  const fileDir = path.replace(/[/\\][^/\\]*$/, '');
-  const liveRefresh = (isChanged: (folder: string) => boolean) => void (isChanged(fileDir) && follow());
+  const fileDir = () => place.path.replace(/[/\\][^/\\]*$/, '');
+  const liveRefresh = (isChanged: (folder: string) => boolean) => void (isChanged(fileDir()) && follow());
   viewerRefreshers.add(liveRefresh);
   editor.setSelectionRange(0, 0);
   editor.addEventListener('input', onTyped);
-  printAsRead(editor, () => el('div', 'viewer-body', renderView(path, file.name, editor.value)));
+  printAsRead(editor, () => el('div', 'viewer-body', renderView(place.path, file.name, editor.value)));
   editor.addEventListener('keydown', (event) => {
     if (event.key !== 'Tab' || event.shiftKey || event.ctrlKey) return;
     event.preventDefault();
@@ -210,7 +210,7 @@ export function showText(
   head.after(notes);
   body.after(editor);
   // Its pictures are there when it is printed from the editor.
-  if (isEditing) body.replaceChildren(renderView(path, file.name, editor.value));
+  if (isEditing) body.replaceChildren(renderView(place.path, file.name, editor.value));
   render();
   return {
     isDirty: buffer.isDirty,

@@ -13,6 +13,19 @@ export interface UnsavedText {
 /** Left by earlier lives of the page, by path. A second window on a file of this life begins with the disk's text. */
 let left: Map<string, unknown> | undefined;
 
+/** The files that stand open in a window. */
+export const openFiles = new Set<{ path: string }>();
+
+/** The person has found a folder in another place: its open files are saved there, and its unsaved texts wait there. */
+export function moveFiles(placeOf: (path: string) => string): void {
+  for (const file of openFiles) file.path = placeOf(file.path);
+  const move = (texts: Iterable<[string, unknown]>) =>
+    [...texts].map(([path, text]): [string, unknown] => [placeOf(path), text]);
+  left &&= new Map(move(left));
+  const kept = move(Object.entries(readStoredRecord(KEY)));
+  if (kept.length > 0) writeStored(KEY, JSON.stringify(Object.fromEntries(kept)));
+}
+
 /** Once: from then on the window that shows it keeps it. */
 export function takeUnsaved(path: string): UnsavedText | undefined {
   left ??= new Map(Object.entries(readStoredRecord(KEY)));
