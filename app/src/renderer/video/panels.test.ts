@@ -166,11 +166,12 @@ test.each([
   expect([film.cut.clips.length, clip().fx.px, film.hist.length]).toEqual([3, px, steps]);
 });
 
-test('the Properties leave a selected caption selected; the Colour tab takes the clip under the playhead', () => {
+test('the Properties and the Colour tab show the clip under the playhead and leave a selected caption selected', () => {
   const cut = { ...TWO_CLIPS, texts: [{ id: 'x', text: 'Hi', dur: 6, x: 0.25, y: 0.75 }] };
   const state = { sel: { track: 't', id: 'x' }, prog: { T: 9 } };
-  expect([open(binFx, cut, {}, state).film.sel?.id, textsOf('.pane-title')]).toEqual(['x', ['Clip “b”']]);
-  expect(open(binColor, cut, {}, state).film.sel?.id).toBe('b');
+  for (const view of [binFx, binColor, binMotion])
+    expect([open(view, cut, {}, state).film.sel?.id, textsOf('.pane-title')]).toEqual(['x', ['Clip “b”']]);
+  expect(open(binColor, cut, {}, { ...state, sel: null }).film.sel?.id).toBe('b');
   open(binText, cut, {}, state);
   const places = [...one('.bin-places').querySelectorAll('button')];
   expect(places.find(({ ariaPressed }) => ariaPressed === 'true')?.title).toBe('Middle, left');

@@ -1,5 +1,6 @@
-// The Motion and Colour tabs. Both act on one V1 clip, and select it.
+// The Motion and Colour tabs. Both act on one V1 clip, and select it where nothing is selected.
 import { kfSpan } from '../../../shared/montage/keyframes.ts';
+import { cutFind } from '../../../shared/montage/lanes.ts';
 import type { Clip } from '../../../shared/montage/record.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
 import { CUT_LOOKS, colourFx } from '../../../shared/video/video-colour.ts';
@@ -19,15 +20,15 @@ import { choiceCard } from './choice-card.ts';
 const VIDEO_MOVE_LIST = ['', ...Object.keys(VIDEO_MOTIONS)];
 const LOOP_MS = 2500;
 
+/** Another selected piece stays selected: Delete must remove what the person pressed on the timeline. */
 function lookClip(host: VideoHost): Clip | undefined {
   const { film } = host;
-  const selected = () => film.cut.clips.find(({ id }) => film.sel?.track === 'v' && id === film.sel.id);
-  const sel = !selected() && clipInSight(film);
-  if (sel) {
+  const sel = film.sel?.track === 'v' && cutFind(film, film.sel) ? film.sel : clipInSight(film);
+  if (sel && !cutFind(film, film.sel)) {
     cutSelect(film, sel);
     videoPaintTimeline(host);
   }
-  return selected();
+  return film.cut.clips.find(({ id }) => id === sel?.id);
 }
 
 const ofClip =
