@@ -34,7 +34,7 @@ const ELEVEN_TAGS: Table<string> = tables.tags;
 const STABILITY: Table<number> = tables.stability;
 const SPEECH_DEFAULT = 'speech-turbo';
 const SFX_DEFAULT = 'eleven-sfx';
-const VOICE_DEFAULT = 'Russian_ReliableMan';
+const VOICE_DEFAULT = { male: 'Russian_ReliableMan', female: 'Russian_BrightHeroine' };
 const ELEVEN_DEFAULT = { male: 'George', female: 'Sarah' };
 const DELIVERIES = { minimax: EMOTIONS, eleven: Object.keys(ELEVEN_TAGS), omni: omni.delivery };
 const TEXT_MAX = 10_000;
@@ -66,7 +66,7 @@ function normalizeSpeech(raw: Raw): SpeechJob {
     voice:
       kind === 'eleven'
         ? keyOf(ELEVEN_VOICES, raw.voice, ELEVEN_DEFAULT[gender])
-        : keyOf(VOICES, raw.voice, VOICE_DEFAULT),
+        : keyOf(VOICES, raw.voice, VOICE_DEFAULT[gender]),
     emotion: wordOf(DELIVERIES[kind], raw.emotion, 'neutral'),
     lang: wordOf(MINIMAX_LANGS, raw.lang, ''),
     stability: keyOf(STABILITY, raw.stability, 'normal'),

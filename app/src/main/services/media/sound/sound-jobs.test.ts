@@ -82,6 +82,7 @@ test.each([
     { kind: 'speech', text: 'Привет' },
     { voice_id: 'Russian_ReliableMan', language_boost: 'Russian' },
   ],
+  [{ kind: 'speech', text: 'Привет', gender: 'female' }, { voice_id: 'Russian_BrightHeroine' }],
   [
     { kind: 'speech', model: 'eleven-v3', text: 'Hi', emotion: 'whisper' },
     { text: '[whispers] Hi', stability: 0.5 },
