@@ -24,8 +24,8 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
     `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot -180 to 180 degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s).`,
   ],
   [
-    { op: 'transition', clip: 'clip-id', type: 'dissolve', dur: 0.5 },
-    `leads from this clip into the next, if no gap parts them. dur is 0.2 to 2 s, and the later clips move up by it, with what begins over them on the other lanes. Types: ${words(CUT_TRANS)}; without a type it is a plain cut again.`,
+    { op: 'transition', clip: 'clip-id', type: 'fade', dur: 0.5 },
+    `leads from this clip into the next, if no gap parts them. dur is 0.2 to 2 s, and the later clips move up by it, with what begins over them on the other lanes. Types: ${words(CUT_TRANS)}. For a soft blend take fade, as dissolve is grainy; without a type it is a plain cut again.`,
   ],
   [
     { op: 'add', name: 'beach.mp4', from: 0, to: 4 },
