@@ -1,5 +1,5 @@
 // What the real agent programs ask of their own tools reaches the person as cards, and the answers reach the models.
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
@@ -31,6 +31,25 @@ test.each(AGENTS)("%s hears the person's own words with a No, and a yes runs the
     expect.stringContaining('from outside'),
   ]);
 });
+
+test.each(AGENTS)(
+  'outside the projects the person is asked only about a change that %s could make, and it hears of the others',
+  async (agent) => {
+    const { turn, shell, person, service, setMode, data } = await agentAtWork(agent, TREE);
+    const own = join(data, agent === 'claude' ? 'claude-work/a.md' : 'codex-home-codex/skills/a/SKILL.md');
+    const create = (file_path: string) =>
+      agent === 'claude'
+        ? { name: 'Write', input: { file_path, content: 'hello' } }
+        : shell(
+            `apply_patch <<'EOF'\n*** Begin Patch\n*** Add File: ${file_path}\n+hello\n*** End Patch\nEOF`,
+          );
+    await setMode('edits');
+    await turn('full', create(join(fileOutside().folder, 'new.txt')), create(own));
+    expect(person.cards).toMatchObject([{ kind: 'edit', detail: own }]);
+    expect(readFileSync(own, 'utf8').trim()).toBe('hello');
+    expect(JSON.stringify(service.requests)).toContain("change files only in the user's open projects");
+  },
+);
 
 test.runIf(AGENTS.includes('claude'))(
   'a yes opens an outside folder to the chat, and a sub-agent runs on the chosen model',

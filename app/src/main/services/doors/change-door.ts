@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { noteStep } from '../control/control-step-notes.ts';
+import { doorText } from '../control/words/sentences.ts';
 import { targetFacts } from '../edits/provider-edits.ts';
 import type { AgentChange, MovePair } from '../evidence/changes/agent-change-facts.ts';
 import { holdPatchMoves } from '../evidence/changes/document-move-facts.ts';
@@ -123,20 +124,26 @@ const judge = (fields: ChangeFields) =>
 const changesOf = ({ changes, change }: ChangeFields) => changes ?? (change ? [change] : []);
 
 /**
- * The cage lets no agent program write in a project, so a yes would be for nothing: the agent only hears of the tools
- * that can, and those are judged. Null for a change that lies wholly outside the projects.
+ * The cage lets no agent program write in a project, or anywhere else among the person's files, so a yes would be for
+ * nothing: the agent only hears what can be done instead. Null for a change outside the projects that the person may be
+ * asked about (`mayAsk`), as in the program's own work folder.
  */
-export function holdWordForOwnTool(fields: ChangeFields): string | null {
+export function holdWordForOwnTool(
+  fields: ChangeFields,
+  mayAsk: (path: string) => boolean = () => false,
+): string | null {
   const moved = (fields.documentMoves ?? []).flatMap(({ from, to }) => [from ?? [], to ?? []].flat());
   const changes = changesOf(fields);
   const paths = [...changes.map(({ path }) => path), ...moved];
-  if (paths.length > 0 && !paths.some(isAllowedPath)) return null;
+  const isOutside = paths.length > 0 && !paths.some(isAllowedPath);
+  if (isOutside && paths.every(mayAsk)) return null;
   for (const { kind, path } of changes) fields.noteTry?.(kind === 'CREATE' ? 'created' : 'changed', path);
   for (const { from, to } of fields.documentMoves ?? [])
     if (from) fields.noteTry?.(to ? 'moved' : 'deleted', from);
   const phase = PHASES[changes[0]?.kind ?? 'EDIT'];
-  rememberHold(asStep(fields), { phase, wireErrorCode: 'TASK_OUTSIDE_TOOL_IN_PROJECT' });
-  return WORDS.ownTool;
+  const wireErrorCode = isOutside ? 'TASK_FILE_OUTSIDE_CONFIRMED_SCOPE' : 'TASK_OUTSIDE_TOOL_IN_PROJECT';
+  rememberHold(asStep(fields), { phase, wireErrorCode });
+  return isOutside ? doorText('outsideProjects') : WORDS.ownTool;
 }
 
 /** Whatever the wait for the person could change about what they agreed to. */

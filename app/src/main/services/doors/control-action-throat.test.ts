@@ -50,7 +50,6 @@ test('one yes approves one change, as it was shown, and never a secret', () => {
   const outside = join(tempFolder(), 'notes.md');
   const prepare = (newText?: string) =>
     throat.prepareChangePermission({ ...fields, change: editOf(outside, newText) });
-  expect(throat.holdWordForOwnTool({ ...fields, change: editOf(outside) })).toBeNull();
   const once = prepare();
   expect([once.holdBeforeCard?.(), once()]).toEqual([null, null]);
   expect(lastRecord()?.journalReason).toBe('OUTSIDE_CHANGE_BY_USER_WORD');
@@ -59,6 +58,24 @@ test('one yes approves one change, as it was shown, and never a secret', () => {
   const stale = prepare();
   intent.contractHash = 'another';
   expect(stale()).toContain('changed while permission was open');
+});
+
+test("an agent's own tool changes nothing outside the projects, but for where the person may be asked", () => {
+  const { at, fields } = openTurn(TREE);
+  const folder = tempFolder();
+  const mayAsk = (path: string) => path.startsWith(join(folder, 'work'));
+  const [elsewhere, work] = [join(folder, 'notes.md'), join(folder, 'work/notes.md')];
+  const hold = (...paths: string[]) =>
+    throat.holdWordForOwnTool({ ...fields, changes: paths.map((path) => editOf(path)) }, mayAsk);
+  expect(hold(work)).toBeNull();
+  for (const paths of [[elsewhere], [work, elsewhere]])
+    expect(hold(...paths)).toMatch(/^Nothing was done.*open projects/);
+  expect(lastRecord()).toMatchObject({ journalReason: 'HELD_DOOR_WORD', phase: 'EDIT_PROPOSAL' });
+  expect(hold(elsewhere, at('src/greet.js'))).toContain('varnolt_file_edit');
+  const documentMoves = [{ from: elsewhere, to: null }];
+  expect(throat.holdWordForOwnTool({ ...fields, changes: [], documentMoves }, mayAsk)).toContain(
+    'open projects',
+  );
 });
 
 test('a patch that can not be read, or moves into a secret name, is held whole', () => {

@@ -26,6 +26,16 @@ export const turnBelt =
     );
   };
 
+/**
+ * Where the person may be asked about a change that the agent makes with its own tools. Codex keeps its skills in its
+ * home, and can write there.
+ */
+export function changeBelt(agent: string, chatId: string): (path: string) => boolean {
+  const isAtHome = turnBelt(agent, chatId);
+  const home = agent === 'claude' ? undefined : resolveSafe(codexHomeDir());
+  return (path) => isAtHome(path) || (home !== undefined && isWithin(resolveSafe(path), home));
+}
+
 /** By chat: what its running program's cage opened beside the projects. */
 const openedAtStart = new Map<string, readonly string[]>();
 

@@ -11,6 +11,7 @@ import {
   webStepWord,
 } from '../../doors/control-action-throat.ts';
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
+import { changeBelt } from '../../engines/turn-belt.ts';
 import { claudeToolChange } from '../../evidence/changes/agent-change-facts.ts';
 import { walked } from '../../evidence/project/project-snapshot.ts';
 import { settleProjects } from '../../files/index.ts';
@@ -55,9 +56,9 @@ async function judgeChange(question: ToolQuestion): Promise<ToolVerdict> {
   await question.task?.ensureMessageTask();
   if (change) await walked(resolveSafe(change.path));
   const fields = { ...doorFields(question, 'FILE_CHANGE'), change, turnWindow: question.instanceId };
-  const refusal = holdWordForOwnTool(fields);
+  const refusal = holdWordForOwnTool(fields, changeBelt('claude', question.chatId));
   if (refusal || !change) return hold(question, refusal ?? '');
-  // What lies outside every project is always the person's to decide.
+  // What is left lies outside every project, and is always the person's to decide.
   const check = prepareChangePermission(fields);
   const word = check.holdBeforeCard?.();
   if (word) return hold(question, word);

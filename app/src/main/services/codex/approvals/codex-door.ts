@@ -50,8 +50,8 @@ export interface ActionDoor {
   holdWordForStep(fields: StepDoorFields): Word;
   prepareChangePermission(fields: PatchDoorFields): DoorCheck;
   holdWordForPatch(fields: PatchDoorFields): Word;
-  /** Refuses a patch inside a project, which the cage would not let land. */
-  holdWordForOwnTool(fields: PatchDoorFields): Word;
+  /** Refuses a patch that the cage would not let land. Outside the projects, `mayAsk` tells where it could. */
+  holdWordForOwnTool(fields: PatchDoorFields, mayAsk: (path: string) => boolean): Word;
   stepOnlyReads(fields: StepDoorFields): boolean;
   isProtectedTarget(path: string): boolean;
 }
