@@ -81,6 +81,19 @@ test.runIf(AGENTS.includes('claude'))(
 );
 
 test.runIf(AGENTS.includes('claude'))(
+  'a folder that a yes opened for reading raises no card for a change, which would fail there',
+  async () => {
+    const { turn, person, setMode } = await agentAtWork('claude', TREE);
+    const { path: file_path } = fileOutside();
+    await setMode('edits');
+    const change = { name: 'Edit', input: { file_path, old_string: 'from', new_string: 'to' } };
+    const [, told] = await turn('full', { name: 'Read', input: { file_path } }, change);
+    expect(person.cards).toMatchObject([{ kind: 'tool' }]);
+    expect(told).toContain('change files only in');
+  },
+);
+
+test.runIf(AGENTS.includes('claude'))(
   "a yes opens one of the person's own folders from the next message on, and the agent hears that",
   async () => {
     const { turn, person, home } = await agentAtWork('claude', TREE);

@@ -26,14 +26,10 @@ export const turnBelt =
     );
   };
 
-/**
- * Where the person may be asked about a change that the agent makes with its own tools. Codex keeps its skills in its
- * home, and can write there.
- */
-export function changeBelt(agent: string, chatId: string): (path: string) => boolean {
-  const isAtHome = turnBelt(agent, chatId);
-  const home = agent === 'claude' ? undefined : resolveSafe(codexHomeDir());
-  return (path) => isAtHome(path) || (home !== undefined && isWithin(resolveSafe(path), home));
+/** Where an agent's program can change files itself. Codex keeps its skills in its home. */
+export function ownPlaces(agent: string): (path: string) => boolean {
+  const folder = resolveSafe(agent === 'claude' ? join(userDataDir(), 'claude-work') : codexHomeDir());
+  return (path) => isWithin(resolveSafe(path), folder);
 }
 
 /** By chat: what its running program's cage opened beside the projects. */

@@ -11,7 +11,7 @@ import {
   webStepWord,
 } from '../../doors/control-action-throat.ts';
 import { COMPUTER_SERVER } from '../../engines/tool-labels.ts';
-import { changeBelt } from '../../engines/turn-belt.ts';
+import { ownPlaces } from '../../engines/turn-belt.ts';
 import { claudeToolChange } from '../../evidence/changes/agent-change-facts.ts';
 import { walked } from '../../evidence/project/project-snapshot.ts';
 import { settleProjects } from '../../files/index.ts';
@@ -56,7 +56,7 @@ async function judgeChange(question: ToolQuestion): Promise<ToolVerdict> {
   await question.task?.ensureMessageTask();
   if (change) await walked(resolveSafe(change.path));
   const fields = { ...doorFields(question, 'FILE_CHANGE'), change, turnWindow: question.instanceId };
-  const refusal = holdWordForOwnTool(fields, changeBelt('claude', question.chatId));
+  const refusal = holdWordForOwnTool(fields, ownPlaces('claude'));
   if (refusal || !change) return hold(question, refusal ?? '');
   // What is left lies outside every project, and is always the person's to decide.
   const check = prepareChangePermission(fields);

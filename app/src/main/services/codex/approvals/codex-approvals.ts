@@ -3,7 +3,7 @@ import { textOf } from '../../../../shared/values.ts';
 import { warn } from '../../../core/log.ts';
 import { redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { commandPlaces } from '../../access/bulk-safe.ts';
-import { changeBelt, turnBelt } from '../../engines/turn-belt.ts';
+import { ownPlaces, turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import {
   codexPatchChanges,
@@ -256,7 +256,7 @@ export function askFileChange(
     info: approvalCardInfo(method, bound, door.isProtectedTarget),
     check: door.prepareChangePermission(fields),
     judge: () => door.holdWordForPatch(fields),
-    holdAnyway: () => door.holdWordForOwnTool(fields, changeBelt(turn.ag, turn.rec.chatId)),
+    holdAnyway: () => door.holdWordForOwnTool(fields, ownPlaces(turn.ag)),
     reply,
   }));
 }
