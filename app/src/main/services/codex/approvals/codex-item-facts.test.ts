@@ -111,6 +111,14 @@ test.each([
   // After a rename, a search that finds nothing is the good answer.
   [{ ...searched, command: "/bin/bash -lc 'cd web && rg oldName src'" }, 'SUCCEEDED'],
   [{ ...searched, command: `/bin/bash -lc "rg 'old|Old' | grep -v test 2>/dev/null"` }, 'SUCCEEDED'],
+  [
+    {
+      ...searched,
+      command: "/bin/bash -lc 'grep -rc oldName src'",
+      aggregatedOutput: 'src/a.ts:0\nsrc/b.ts:0\n',
+    },
+    'SUCCEEDED',
+  ],
   [{ ...searched, command: "/bin/bash -lc 'rg oldName'", exitCode: 2 }, 'FAILED'],
   [
     { ...searched, command: "/bin/bash -lc 'cd wep && rg a'", aggregatedOutput: 'cd: wep: No such' },

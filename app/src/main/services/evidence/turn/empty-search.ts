@@ -10,6 +10,8 @@ const INTO_FOLDER = /^cd [^\s;&|<>]+ *&& */;
 /** Before a pipe, it would hide that a search failed. */
 const SILENCED_AT_END = /2>(?: ?\/dev\/null|&1)$/;
 const MORE_THAN_WORDS = /[;&<>\n]/;
+/** `grep -c` counts what it doesn't find, file by file. */
+const NONE = /^(?:(?:.*:)?0)?$/;
 
 /** Whether a shell line is a search and nothing else, as in `cd web && rg a | grep -v b`. */
 function isOnlySearch(line: string): boolean {
@@ -20,7 +22,11 @@ function isOnlySearch(line: string): boolean {
 
 /** Of a line that ran in an agent's own shell; `output` holds its errors, too. */
 export const lineFoundNothing = (line: string, exitCode: unknown, output: unknown): boolean =>
-  exitCode === 1 && textOf(output) === '' && isOnlySearch(line);
+  exitCode === 1 &&
+  textOf(output)
+    .split('\n')
+    .every((row) => NONE.test(row)) &&
+  isOnlySearch(line);
 
 /** Of a call of the workspace's own command; `value` is that of its answer. */
 export function callFoundNothing(call: unknown, value: unknown): boolean {
