@@ -31,6 +31,7 @@ import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
 import { newEdit, videoTrash } from './source-clip.ts';
 import { catchWords } from './typed-words.ts';
+import { videoSideFollow } from './video-side.ts';
 import { type VideoHost, videoLabel, videoState } from './video-state.ts';
 
 const file = (name: string) => ({ name, path: `/v/${name}`, mtimeMs: 0, size: 1, meta: { duration: 20 } });
@@ -164,6 +165,17 @@ test.each([
   document.dispatchEvent(pointer('pointermove', 20));
   document.dispatchEvent(pointer(end, 20));
   expect([film.cut.clips.length, clip().fx.px, film.hist.length]).toEqual([3, px, steps]);
+});
+
+test('with a voice selected, the Colour tab goes on to the clip at which the playhead comes to rest', async () => {
+  const cut = { ...TWO_CLIPS, voice: [{ id: 'x', name: 'talk.wav', to: 3 }] };
+  const { host, film } = open(binColor, cut, {}, { sel: { track: 'a1', id: 'x' }, tab: 'color' });
+  expect(textsOf('.pane-title')).toEqual(['Clip “a”']);
+  film.prog.T = 9;
+  Object.assign(host.studio, { stage: document.createElement('div') });
+  videoSideFollow(host);
+  await expect.poll(() => textsOf('.pane-title')).toEqual(['Clip “b”']);
+  expect(film.sel?.id).toBe('x');
 });
 
 test('the Properties and the Colour tab show the clip under the playhead and leave a selected caption selected', () => {

@@ -8,6 +8,7 @@ import { mediaMenuCheck } from '../media-kit/menu.ts';
 import { planIsDetached } from '../plan/plan-stage.ts';
 import { setStudioWide } from '../studio/studio-window.ts';
 import { focusInput } from '../windows/lookups.ts';
+import { isLookBehind } from './bin/look-tabs.ts';
 import { isHeld } from './panel-hold.ts';
 import { binFx } from './properties/column.ts';
 import { repaintPane } from './properties/rows.ts';
@@ -64,6 +65,7 @@ export function videoSideFollow(host: VideoHost): void {
     // A control that is rebuilt under the hand loses its press or its menu.
     const isInUse = host.studio.mediaMenu || videoParts(host)?.side.matches(PRESSED);
     if (film.prog.playing || film.prog.shuttle || isInUse) videoSideFollow(host);
+    else if (isLookBehind(film)) host.videoPaintPanel();
     else if (film.sideAt !== film.prog.T) videoPaintSide(host);
   }, REST_MS);
 }

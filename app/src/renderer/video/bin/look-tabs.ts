@@ -1,7 +1,7 @@
 // The Motion and Colour tabs. Both act on one V1 clip, and select it where nothing is selected.
 import { kfSpan } from '../../../shared/montage/keyframes.ts';
 import { cutFind } from '../../../shared/montage/lanes.ts';
-import type { Clip } from '../../../shared/montage/record.ts';
+import type { Clip, Selection } from '../../../shared/montage/record.ts';
 import { cutSelect } from '../../../shared/montage/selection.ts';
 import { CUT_LOOKS, colourFx } from '../../../shared/video/video-colour.ts';
 import { VIDEO_MOTION_AMTS, VIDEO_MOTIONS } from '../../../shared/video/video-motion.ts';
@@ -14,20 +14,31 @@ import { progMove } from '../monitor/layer.ts';
 import { clipInSight, clipTitle } from '../properties/column.ts';
 import { setFx } from '../properties/grade-rows.ts';
 import { binActs, binButton, binHint, binLevel, binLine, percent } from '../properties/rows.ts';
-import type { VideoHost } from '../video-state.ts';
+import type { VideoHost, VideoState } from '../video-state.ts';
 import { choiceCard } from './choice-card.ts';
 
 const VIDEO_MOVE_LIST = ['', ...Object.keys(VIDEO_MOTIONS)];
 const LOOP_MS = 2500;
 
+/** The clip that the open tab shows, by its id. */
+const shownClip = new WeakMap<VideoState, string | undefined>();
+
+const lookSel = (film: VideoState): Selection | null =>
+  film.sel?.track === 'v' && cutFind(film, film.sel) ? film.sel : clipInSight(film);
+
+/** Whether the open tab would change a clip that the playhead has left. */
+export const isLookBehind = (film: VideoState): boolean =>
+  (film.tab === 'motion' || film.tab === 'color') && shownClip.get(film) !== lookSel(film)?.id;
+
 /** Another selected piece stays selected: Delete must remove what the person pressed on the timeline. */
 function lookClip(host: VideoHost): Clip | undefined {
   const { film } = host;
-  const sel = film.sel?.track === 'v' && cutFind(film, film.sel) ? film.sel : clipInSight(film);
+  const sel = lookSel(film);
   if (sel && !cutFind(film, film.sel)) {
     cutSelect(film, sel);
     videoPaintTimeline(host);
   }
+  shownClip.set(film, sel?.id);
   return film.cut.clips.find(({ id }) => id === sel?.id);
 }
 
