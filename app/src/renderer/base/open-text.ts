@@ -9,7 +9,7 @@ const CHAT = '.agent-history';
 /** Each is a text by itself. What may stand above the others comes first. */
 const TEXTS = ['.file-viewer .viewer-body', '.modal-body', '.plan-sheet-page', CHAT];
 /** The chat and the file beside it, once a studio has come forward. */
-const BEHIND = '.is-behind';
+const BEHIND = '.is-behind, [data-behind]';
 /** In an answer: a press opens it beside the chat, and the focus stays here. */
 const FILE = '.file-card, .md-file';
 const LEFT_OUT =

@@ -76,7 +76,7 @@ export function planFront(stage: PlanStage): void {
   stages.add(stage);
   layDocked(true);
   // Until it is pressed again, "Select all" and "Print" mean the sheet.
-  stage._col.classList.add('is-behind');
+  stage._col.dataset.behind = '';
   for (const [behind, each] of planStages().reverse().entries()) {
     const order = Math.max(LAYERS.lowest, LAYERS.front - 2 * behind);
     each._win.style.zIndex = String(order);

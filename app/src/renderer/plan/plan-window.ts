@@ -112,7 +112,7 @@ function followSurroundings(stage: PlanStage): void {
   const onColPress = ({ target }: Event) => {
     if ((target as Element).closest('.plan-composer-out > .composer-row:not(.composer-ghost)'))
       planFront(stage);
-    else col.classList.remove('is-behind');
+    else delete col.dataset.behind;
   };
   col.addEventListener('pointerdown', onColPress, { capture: true, signal });
   const refit = planWinFollow(win);
@@ -124,7 +124,7 @@ function followSurroundings(stage: PlanStage): void {
   rows.observe(stage.querySelector('.plan-mirror-feed') ?? win, { childList: true });
   signal.addEventListener('abort', () => {
     look.disconnect();
-    col.classList.remove('is-behind');
+    delete col.dataset.behind;
   });
 }
 
