@@ -7,7 +7,13 @@ import { agent } from '../../core/i18n.ts';
 import { withExact } from '../../core/safe/index.ts';
 import { fchmodSync, fstatSync, lstatSync, mkdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import { fail } from '../../core/task-values.ts';
-import { fsyncDirSafe, keepShownPictures, prepareFile, type WaitingFile } from '../files/index.ts';
+import {
+  fsyncDirSafe,
+  keepShownPictures,
+  makeFolders,
+  prepareFile,
+  type WaitingFile,
+} from '../files/index.ts';
 import { filmEditProblem } from './film-edit.ts';
 import { type ProposalDraft, textAfter } from './proposal-table.ts';
 import { directoryReceipt, type Receipt } from './provider-edit-batch.ts';
@@ -51,7 +57,7 @@ export function stageFile(
     const error = filmEditProblem(real, newText);
     if (error) return { ok: false, error };
     keepShownPictures(newText);
-    mkdirSync(dirname(real), { recursive: true });
+    makeFolders(dirname(real));
     return prepareFile(real, newText, { checkParent: true, createOnly: true, mode, isFlushedLater });
   }
   const old = expectedFile(proposal);

@@ -109,6 +109,14 @@ test.each<[string, (path: string) => void]>([
   expect([existsSync(backups), readFileSync(at('same.md'), 'utf8')]).toEqual([false, 'one']);
 });
 
+test('a new file does not bring back the folder of a project that was renamed while the person thought', () => {
+  const { edits, at, home } = project();
+  const waiting = idOf(edits.proposeCreate({ path: at('notes/new.md'), content: 'new' }));
+  renameSync(at(''), join(home, 'away'));
+  expect(edits.decide(waiting, true)).toMatchObject({ ok: false });
+  expect(existsSync(at(''))).toBe(false);
+});
+
 test('a film edit is not written once the person has changed the film since the agent read it', () => {
   const { edits, at } = project({});
   const job = at('Видео/Задания/cut.json');

@@ -41,6 +41,9 @@ export function rememberProjects(paths: readonly string[], realOf = resolveSafe)
   projects = paths.map(realOf);
 }
 
+/** The real paths of all projects, open or not. */
+export const projectRoots = (): string[] => [...realRoots(), ...projects];
+
 /** The folders inside the open projects that the person has switched off. What lies in them belongs to them alone. */
 export function closedFolders(): string[] {
   const open = realRoots();

@@ -15,7 +15,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import type { LibraryFile } from '../../../shared/media/runs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
-import { mkdirsDurable, writeDenyReason, writeFileAtomic } from '../files/index.ts';
+import { assertProjectThere, mkdirsDurable, writeDenyReason, writeFileAtomic } from '../files/index.ts';
 import { stamp } from './media-util.ts';
 
 export type FileBytes = Buffer | 'missing' | 'tooBig';
@@ -52,6 +52,7 @@ export function saveFile(
   onFailure?: (error: unknown) => void,
 ): boolean {
   try {
+    assertProjectThere(file);
     if (writeDenyReason(file)) return false;
     mkdirsDurable(dirname(file));
     writeFileAtomic(file, bytes);

@@ -1,9 +1,8 @@
 // The index of a library folder holds every caption and all lyrics, so one that can't be parsed is never overwritten.
-import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { isRecord, recordOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
-import { indented, recordFile, writeDenyReason } from '../files/index.ts';
+import { indented, makeFolders, recordFile, writeDenyReason } from '../files/index.ts';
 
 /** `items` maps a file's name to its entry. Agents can write the file: nothing in it is to be trusted. */
 export interface MediaIndex<Meta> {
@@ -29,7 +28,7 @@ export function entryOf<Meta>(index: MediaIndex<Meta>, name: string): Meta | und
 export function changeIndex<Meta>(file: string, change: (index: MediaIndex<Meta>) => void): void {
   attempt('[media] index', () => {
     if (writeDenyReason(file)) return;
-    mkdirSync(dirname(file), { recursive: true });
+    makeFolders(dirname(file));
     indexFile(file).change((stored) => {
       const index = asIndex<Meta>(stored);
       change(index);

@@ -1,5 +1,5 @@
 // Posters, frame strips and waveforms are made once for each version of a video, and kept beside it.
-import { mkdirSync, readdirSync, statSync, unlinkSync, utimesSync } from 'node:fs';
+import { readdirSync, statSync, unlinkSync, utimesSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { VideoStrip } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -46,7 +46,6 @@ export function createVideoCache() {
   type Make = (path: string) => Promise<{ ok: boolean }>;
 
   function madeOnce(path: string, make: Make): Promise<boolean> {
-    mkdirSync(dirname(path), { recursive: true });
     leaveOutOfGit(dirname(path), '*');
     const work =
       making.get(path) ??

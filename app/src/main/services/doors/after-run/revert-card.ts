@@ -1,4 +1,4 @@
-import { mkdirSync, unlinkSync } from 'node:fs';
+import { unlinkSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { crashHold } from '../../../core/crash-hold.ts';
 import { agent, t } from '../../../core/i18n.ts';
@@ -9,7 +9,7 @@ import { noteWritten } from '../../evidence/project/project-snapshot.ts';
 import { fileState } from '../../evidence/runs/project-files.ts';
 import type { RunChange } from '../../evidence/runs/run-snapshot.ts';
 import type { RunRecord } from '../../evidence/runs/task-runs.ts';
-import { isWritablePath, writeFileAtomic } from '../../files/index.ts';
+import { isWritablePath, makeFolders, writeFileAtomic } from '../../files/index.ts';
 import { acceptOrReject, request } from '../../permissions/permissions.ts';
 import { journalRun, tellAgent, type WatchedRun } from './watched-run.ts';
 
@@ -72,7 +72,7 @@ async function revertOne(
   // What was found may be the person's own work.
   if (after) backUp(relative, readPlainFile(real));
   if (before?.clone) {
-    mkdirSync(dirname(real), { recursive: true });
+    makeFolders(dirname(real));
     writeFileAtomic(real, readPlainFile(before.clone), { mode: before.mode, checkParent: true });
   } else unlinkSync(real);
   noteWritten(real);

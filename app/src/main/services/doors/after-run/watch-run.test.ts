@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { chmodSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { t } from '../../../core/i18n.ts';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
 import { retention } from '../../edits/backups.ts';
@@ -128,6 +128,18 @@ test('a revert leaves alone what changed again, and what was only ignored before
     'the person again',
     'old',
   ]);
+});
+
+test('a revert does not bring back the folder of a project that was renamed while the card stood', async () => {
+  const { run, at, root, person } = taskOverSrc();
+  person.answer = () => {
+    renameSync(root, `${root}-of-2026`);
+    onTestFinished(() => renameSync(`${root}-of-2026`, root));
+    return ACCEPT;
+  };
+  const lines = await run(() => rmSync(at('keep/c.txt')));
+  expect(lines[1]).toMatchObject({ runCheckNotes: ['REVERT_FAILED'], runCheckCounts: { reverted: 0 } });
+  expect(existsSync(root)).toBe(false);
 });
 
 test('a card that nobody decides reverts nothing, and a word names ten files', async () => {

@@ -1,10 +1,20 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { copyFileSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
+import { configurePlaces } from '../../files/index.ts';
 import * as ff from '../media-ffmpeg.ts';
 import { pictureJpeg, pictureSize } from '../media-picture.ts';
 
@@ -143,6 +153,21 @@ test('the ready-made commands work on any name', async () => {
   expect([sound.level(1000, 0.2, 1) > 0.05, sound.level(440, 0.2, 1) < 0.01]).toEqual([true, true]);
   expect(sound.seconds).toBeCloseTo(1.5, 0);
   expect([await ff.hasFilter('scale'), await ff.hasFilter('sca')]).toEqual([true, false]);
+});
+
+test.each([
+  ['renamed', 1],
+  ['renamed and found again', 0],
+])('a cover does not bring back the folder of a project that is %s while it is made', async (_, open) => {
+  const project = join(tempFolder(), 'project');
+  const covers = join(project, 'covers');
+  mkdirSync(covers, { recursive: true });
+  const film = makeClip(join(project, 'film.mp4'), 1);
+  const making = ff.poster(film, join(covers, 'film.jpg'), { duration: 1, matrix: 'bt709' });
+  renameSync(project, `${project} of 2026`);
+  configurePlaces({ getEnabledRoots: () => [project].slice(0, open) });
+  expect(await making).toMatchObject({ ok: false, error: t('main.files.folderGone') });
+  expect(existsSync(project)).toBe(false);
 });
 
 test('the strip of a long video has its frames from the whole length', async () => {

@@ -1,15 +1,7 @@
 // Files that are still being made or copied. Their names hold the workspace's process id, so that what a crash
 // left behind can be told from another run's work.
 import { randomBytes } from 'node:crypto';
-import {
-  constants,
-  createReadStream,
-  createWriteStream,
-  mkdirSync,
-  mkdtempSync,
-  renameSync,
-  rmSync,
-} from 'node:fs';
+import { constants, createReadStream, createWriteStream, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { copyFile, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, extname, join } from 'node:path';
@@ -20,6 +12,7 @@ import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { whyNotSaved } from '../../../core/not-saved.ts';
 import { isThere } from '../../../core/safe/index.ts';
+import { isAllowedPath, makeFolders } from '../../files/index.ts';
 import { type FfResult, killAll } from './runner.ts';
 
 const WORK_NAME = /^\.?vnt-(?:part|video)-(\d+)-/;
@@ -74,7 +67,8 @@ export async function whenComplete(
   const partial = join(dirname(out), name);
   inUse.add(partial);
   try {
-    mkdirSync(dirname(out), { recursive: true });
+    // Any other folder is there already, and a project that was found in another place has left this one.
+    if (isAllowedPath(out)) makeFolders(dirname(out));
     const result = await make(partial);
     if (!result.ok) return result.stopped || isThere(dirname(out)) ? result : folderGone();
     const file = await open(partial);

@@ -14,6 +14,7 @@ import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { clearCutOffCopies, copyInto } from '../copies-under-way.ts';
+import { setEntry } from '../media-index.ts';
 import { pictureSize } from '../media-picture.ts';
 import { okOf, openStudio, put, useMediaService } from '../testing/studio.ts';
 
@@ -66,6 +67,22 @@ test('an own photo does not make the folder of a project anew that was moved awa
   renameSync(project, join(tempFolder(), 'away'));
   const refused = { ok: false, error: t('studio.projectOff') };
   expect([await mediaImport(dir, [own]), await mediaAddRefs(dir)]).toEqual([refused, refused]);
+  expect(existsSync(project)).toBe(false);
+});
+
+test('a project that is renamed while own photos are added does not come back, and the person hears where it was', async () => {
+  const { dir, project, library, person, mediaAddRefs, mediaImport } = openStudio(service);
+  const own = picture(join(tempFolder(), 'own.png'));
+  const away = join(tempFolder(), 'away');
+  person.showOpenDialog.mockImplementation(async () => {
+    renameSync(project, away);
+    return { canceled: false, filePaths: [own, own] };
+  });
+  const gone = { ok: false, error: t('files.pathMissing', { path: project }) };
+  expect(await mediaAddRefs(dir)).toEqual(gone);
+  renameSync(away, project);
+  expect(await mediaImport(dir)).toEqual(gone);
+  setEntry(join(library, '.media.json'), 'own.png', { kind: 'import' });
   expect(existsSync(project)).toBe(false);
 });
 

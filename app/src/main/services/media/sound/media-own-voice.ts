@@ -1,6 +1,6 @@
 // The sample of the person's own voice, one for each project. Whatever it is made from, it is stored in one format.
-import { existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, extname, join, resolve, sep } from 'node:path';
+import { existsSync, statSync, writeFileSync } from 'node:fs';
+import { extname, join, resolve, sep } from 'node:path';
 import type { MediaAnswer } from '../../../../shared/media/runs.ts';
 import type { OwnVoiceState } from '../../../../shared/media/sound.ts';
 import { t } from '../../../core/i18n.ts';
@@ -34,13 +34,13 @@ export async function ownVoiceState(dir: string): State {
 async function convert(dir: string, from: string): State {
   const sample = ownVoicePath(dir);
   let refusal = notAudio();
-  mkdirSync(dirname(sample), { recursive: true });
   const made = await whenComplete(sample, async (partial) => {
     const converted = await run('ffmpeg', ['-y', '-v', 'error', ...input(from), ...SAMPLE_FORMAT, partial]);
     if (!converted.ok || (await secondsOf(partial)) >= MIN_SEC) return converted;
     refusal = failure('main.msound.ownShort', { n: MIN_SEC });
     return { ok: false, error: '' };
   });
+  if (made.unwritten) return { ok: false, error: made.error ?? '' };
   return made.ok ? ownVoiceState(dir) : refusal;
 }
 

@@ -233,6 +233,15 @@ test('own files and recordings are taken by their bytes, and played only from a 
   expect(studio.person.trashItem.mock.calls).toEqual([[imported]]);
 });
 
+test('a recorded voice does not bring back the folder of a renamed project, and the person hears why', async () => {
+  const studio = openStudio(service);
+  const recording = readFileSync(tone(join(tempFolder(), 'a.webm'), 5));
+  renameSync(studio.project, join(tempFolder(), 'away'));
+  const gone = { ok: false, error: t('main.files.folderGone') };
+  expect(await studio.soundOwnVoiceSave(studio.dir, recording)).toEqual(gone);
+  expect(existsSync(studio.project)).toBe(false);
+});
+
 test('the sample of the own voice is replaced only by a good one', async () => {
   const studio = openStudio(service);
   const save = (source?: Uint8Array | string) => studio.soundOwnVoiceSave(studio.dir, source);

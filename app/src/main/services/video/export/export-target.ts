@@ -1,11 +1,11 @@
 // Where an export goes. An existing file is never replaced.
-import { lstatSync, mkdirSync, statSync } from 'node:fs';
+import { lstatSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { textOf } from '../../../../shared/values.ts';
 import type { Exported } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
-import { hasSkippedSegment, writeDenyReason } from '../../files/index.ts';
+import { hasSkippedSegment, makeFolders, writeDenyReason } from '../../files/index.ts';
 import { copyInto } from '../../media/copies-under-way.ts';
 import { type FfResult, sweepLeftovers, whenComplete } from '../../media/media-ffmpeg.ts';
 import { stamp } from '../../media/media-util.ts';
@@ -46,7 +46,7 @@ export function targetOf(
   };
   const isWritable = orElse(() => {
     if (picked.has(dest) ? hasSkippedSegment(choose()) : writeDenyReason(choose())) return false;
-    mkdirSync(folder, { recursive: true });
+    makeFolders(folder);
     return true;
   }, false);
   if (!isWritable) return null;
