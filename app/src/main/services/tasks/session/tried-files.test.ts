@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { setUiLang } from '../../../core/i18n.ts';
@@ -122,6 +123,21 @@ test("a deletion and a move in the agent's own patch are told", () => {
   const asked = { ...taskReaders(tools, 'FILE_CHANGE', {}), changes: [], documentMoves };
   holdWordForOwnTool({ providerId: 'codex', requestId: 'turn', readMap, ...asked });
   expect(statusLine({ tools })).toEqual(['Not moved: index.html', 'Not deleted: other.html']);
+});
+
+test("a file that was to lie elsewhere among the person's files is told, but not a helper in a temporary folder", async () => {
+  const { startTurn } = openChat('edits');
+  const turn = startTurn('Save the opening hours on my desktop.');
+  const [hours, rooms] = ['hours.txt', 'rooms.txt'].map((name) => join(homedir(), 'No desktop', name));
+  const { tools, readMap } = turn;
+  const asked = taskReaders(tools, 'FILE_CHANGE', {});
+  for (const file_path of [hours, join(tmpdir(), 'helper.js')]) {
+    const change = claudeToolChange('Write', { file_path, content: NEW });
+    const fields = { providerId: 'claude', requestId: 'turn', readMap, change, ...asked };
+    expect(holdWordForOwnTool(fields)).toContain('open projects');
+  }
+  expect(await turn.call('file_create', { path: rooms, content: NEW })).toMatchObject({ ok: false });
+  expect(statusLine(turn)).toEqual([`Not created: ${hours}, ${rooms}`]);
 });
 
 test("an edit by the agent's own tool is held with its word also while the task memory is damaged", () => {

@@ -1,5 +1,6 @@
 // The files that the agent tried to create, change, move or delete in a turn, and that still are as they were. The
 // person reads their names under the answer, whatever the answer says.
+import { homedir } from 'node:os';
 import { relative, resolve } from 'node:path';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
@@ -44,7 +45,8 @@ export function triedFiles(root: string) {
         // A file that was made in this turn may still be there against the agent's will.
         if (deed === 'deleted') settled.delete(path);
         else if (tried.has(path)) return;
-        if (!isAllowedPath(path)) return;
+        // A helper in the system's temporary folder is nobody's loss.
+        if (!isAllowedPath(path) && !isWithin(path, resolveSafe(homedir()))) return;
         const stamp = stampOf(path);
         if (stamp || deed === 'created')
           tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp });
