@@ -83,7 +83,22 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
   await keyboard.press('Control+End');
   await keyboard.press('Tab');
   await keyboard.type('# end');
-  expect(await page.locator('.viewer-editor').inputValue()).toBe('def total():\n  return 1\n  # end');
+  const editor = page.locator('.viewer-editor');
+  expect(await editor.inputValue()).toBe('def total():\n  return 1\n  # end');
+  // More presses than there is to undo in a field take nothing out of another one, which keeps its own undo.
+  await field.focus();
+  await keyboard.type('!');
+  for (const _ of 'more') await keyboard.press('Control+Z');
+  expect([await field.inputValue(), await editor.inputValue()]).toEqual([
+    'An unsent draft',
+    'def total():\n  return 1\n  # end',
+  ]);
+  await editor.focus();
+  for (const _ of 'much more than that') await keyboard.press('Control+Z');
+  expect([await field.inputValue(), await editor.inputValue()]).toEqual([
+    'An unsent draft',
+    'def total():\n  return 1\n',
+  ]);
   // What is typed into the terminal can be seen, whatever floats there.
   await keyboard.press('Control+Backquote');
   await page.locator('.xterm').click({ trial: true });

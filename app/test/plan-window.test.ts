@@ -126,6 +126,15 @@ test.runIf(AGENTS.length === 2)(
       plan.locator('.plan-detach').click(),
     ]);
     const remote = separate.locator('.composer-ghost .input');
+    // Ctrl+Z beyond what was typed here leaves the plan as it is.
+    const task = separate.locator('.plan-item-text').first();
+    await task.press('!');
+    const edited = await task.innerText();
+    await remote.press('!');
+    for (const _ of 'more') await separate.keyboard.press('Control+Z');
+    expect([await remote.inputValue(), await task.innerText()]).toEqual(['Behind a tab', edited]);
+    await task.press('Control+Z');
+    expect(await task.innerText()).toBe(edited.replace('!', ''));
     await remote.fill('From a window of its own');
     await remote.press('Enter');
     await answers(2);

@@ -1,5 +1,6 @@
 import './frame.css';
 import { sundrel } from '../base/sundrel.ts';
+import { keepUndoInField } from '../base/undo-in-field.ts';
 import { onSettingsShortcut, wireAccountMenu } from './account-menu.ts';
 import { initProjectDrop, openProjectEditor } from './project-editor.ts';
 import { initSideDrawers } from './side-drawers.ts';
@@ -12,6 +13,7 @@ export function startFrame(): void {
   initProjectDrop(drawer);
   wireAccountMenu(drawer);
   document.addEventListener('keydown', onSettingsShortcut);
+  keepUndoInField(document);
   sundrel()?.onUpdateAvailable(({ version }) => showUpdateButton(version));
   const trigger = document.getElementById('new-project');
   trigger?.addEventListener('click', () => openProjectEditor({ trigger }));

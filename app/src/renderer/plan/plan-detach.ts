@@ -11,6 +11,7 @@ import { sizeWatchMove } from '../base/size-watch.ts';
 import { shareStyles } from '../base/styles.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { keepUndoInField } from '../base/undo-in-field.ts';
 import { winMinLayout } from '../base/win-dots.ts';
 import { calls } from '../state/calls/index.ts';
 import { groupOf } from '../windows/lookups.ts';
@@ -60,6 +61,7 @@ export function planDetach(stage?: PlanStage | null, dock = false): boolean {
   page.title = stage.querySelector('.plan-win-title')?.textContent?.trim() || 'VARNOLT';
   stage._detach = { cw, look: detachLook(page), name, dock };
   page.addEventListener('keydown', forwardKey);
+  keepUndoInField(page);
   calls.setupDropAttach(page);
   // The ghost's buttons lead to menus of the real composer, which must be in sight. A minimised window shows none.
   if (!dock && col.classList.contains('is-bg')) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
