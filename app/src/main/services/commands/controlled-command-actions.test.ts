@@ -135,10 +135,13 @@ test('what a linter could mend is kept though it leaves a fault, and what a brok
   ])
     expect(failed).toMatchObject({ outcome: 'FAILED', value: { publication: 'NOT_APPLIED' } });
   expect(text('greet.txt')).toBe('helo\n');
-  expect(await run('./eslint', '--fix', '.')).toMatchObject({
+  const mended = await run('./eslint', '--fix', '.');
+  expect(mended).toMatchObject({
     outcome: 'FAILED',
     value: { exitCode: 1, appliedFiles: 1, note: expect.stringContaining('All changes are in the project') },
   });
+  const call = { executable: './eslint', argv: ['--fix', '.'] };
+  expect(commandEnd(JSON.stringify(mended), call)).toEqual({ changed: 1 });
   expect(text('greet.txt')).toBe('hello\n');
 });
 
@@ -157,7 +160,12 @@ test('what a script changed is kept though the search behind it finds nothing, u
       note: expect.stringContaining('All changes'),
     },
   };
-  expect(await run('sh', '-c', 'python3 fix.py && grep -w helo greet.txt')).toMatchObject(kept);
+  const argv = ['-c', 'python3 fix.py && grep -w helo greet.txt'];
+  const fixed = await run('sh', ...argv);
+  expect(fixed).toMatchObject(kept);
+  // The person isn't told that a change failed which is in the project.
+  const end = { changed: 1, ok: true, outcome: 'SUCCEEDED' };
+  expect(commandEnd(JSON.stringify(fixed), { executable: 'sh', argv })).toEqual(end);
   read('greet.txt');
   const written = `cat > /tmp/fix.py <<'END'\n${fix('hello', 'hi')}END\n`;
   expect(await run('sh', '-c', `${written}python3 /tmp/fix.py && grep hello greet.txt`)).toMatchObject(kept);

@@ -4,6 +4,7 @@ import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts
 import { appAnswerOutcome, commandEnd } from '../../evidence/turn/claude-task-actions.ts';
 import { lineFoundNothing } from '../../evidence/turn/empty-search.ts';
 import { hidesFailedRun } from '../../evidence/turn/hidden-failure.ts';
+import { lookSaidNo } from '../../evidence/turn/look-answer.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -27,6 +28,13 @@ export function commandOutcome(item: Frame): StepOutcome {
   if (!Number.isInteger(item.exitCode)) return 'UNKNOWN';
   if (lineFoundNothing(cmdShellBody(item.command), item.exitCode, item.aggregatedOutput)) return 'SUCCEEDED';
   return item.exitCode === 0 && !hidesFailedRun(item.command, item.aggregatedOutput) ? 'SUCCEEDED' : 'FAILED';
+}
+
+/** As the person reads it: a look whose answer is "no" has done its work. */
+export function shownCommandOutcome(item: Frame): StepOutcome {
+  const { exitCode, aggregatedOutput } = item;
+  const isAnswer = lookSaidNo(cmdShellBody(item.command), exitCode, textOf(aggregatedOutput));
+  return isAnswer ? 'SUCCEEDED' : commandOutcome(item);
 }
 
 export const fileChangeOutcome = (item: Frame): StepOutcome =>

@@ -14,6 +14,7 @@ import { CODEX_ITEM_TERMINAL, type StepSpec, webQuery } from './codex-feed-items
 import {
   commandOutcome,
   fileChangeOutcome,
+  shownCommandOutcome,
   workspaceCommandEnd,
   workspaceToolOutcome,
 } from './codex-item-outcomes.ts';
@@ -95,7 +96,7 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   // A held call changed nothing: the person isn't told of a failure. An old thread still asks for a plan where none is
   // needed, and that is no work that was held.
   const held = taskStepKind(textOf(item.tool)) ? 'DECLINED' : 'UNKNOWN';
-  const told = isCommand ? outcome : own === 'HELD_BY_DOOR' ? held : own;
+  const told = isCommand ? shownCommandOutcome(item) : own === 'HELD_BY_DOOR' ? held : own;
   const isProven = told === 'SUCCEEDED' || told === 'FAILED';
   if (told)
     send(turn, {

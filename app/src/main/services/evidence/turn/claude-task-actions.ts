@@ -1,5 +1,6 @@
 // How Claude's tool calls ended, and their entries in the journal of the task that the turn works under.
 import { isWordList } from '../../../../control-core/commands/command-input.ts';
+import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
@@ -7,6 +8,7 @@ import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { callFoundNothing } from './empty-search.ts';
 import { hidesPassedTests } from './hidden-failure.ts';
+import { lineOfCall, lookSaidNo } from './look-answer.ts';
 import type { StepWord } from './trace-recorder.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
@@ -76,7 +78,7 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
 
 /**
  * What the window is told beside the end of the workspace's own command: how many files it changed, and that it has
- * done its work, as a build has that passed though a file that it wrote was held.
+ * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
  */
 export function commandEnd(answer: string, call: unknown) {
   const value = recordOf(parseRecord(answer)?.value);
@@ -85,9 +87,15 @@ export function commandEnd(answer: string, call: unknown) {
   const changed = applied - countOf(value.newFolders) || applied;
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
+  const line = lineOfCall(call);
+  const isAnswer = lookSaidNo(line, value.exitCode, textOf(value.stdout) + textOf(value.stderr));
+  // `sed -i s/a/b/ x && grep a x`: the change is made, and nothing is left to find.
+  const isMade =
+    applied > 0 && value.exitCode === 1 && runClassOf(call) !== 'TEST' && !withoutQuoted(line).includes('|');
+  const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
   return {
     ...(changed > 0 && { changed }),
-    ...((hasBuilt || hasDoneItsWork(call, value)) && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
+    ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
 }
 

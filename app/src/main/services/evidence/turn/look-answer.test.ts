@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { shownCommandOutcome } from '../../codex/stream/codex-item-outcomes.ts';
+import { appAnswerOutcome, commandEnd } from './claude-task-actions.ts';
+
+test.each([
+  ['diff a.css b.css', 1, '1c1\n< red\n---\n> blue\n', 'SUCCEEDED'],
+  ['git diff --exit-code', 1, 'diff --git a/a b/a\n', 'SUCCEEDED'],
+  ['ls | grep html', 1, '', 'SUCCEEDED'],
+  ['grep -r a . 2>/dev/null | grep -v test', 1, '', 'SUCCEEDED'],
+  ['[ -f notes.txt ] && cat notes.txt', 1, '', 'SUCCEEDED'],
+  // These did fail, or nobody can tell.
+  ['ls src', 2, "ls: cannot access 'src': No such file or directory\n", 'FAILED'],
+  ['ls src | grep html', 1, "ls: cannot access 'src': No such file or directory\n", 'FAILED'],
+  ['cat a.md b.md', 1, '# A\ncat: b.md: No such file or directory\n', 'FAILED'],
+  ['cd web && diff a b', 1, 'bash: line 1: cd: web: No such file or directory\n', 'FAILED'],
+  ['npm test', 1, '', 'FAILED'],
+  ['npm test | grep passed', 1, '', 'FAILED'],
+  ['test -d dist && npm run build', 1, '', 'FAILED'],
+  ['curl -s localhost:3000 | grep Shop', 1, '', 'FAILED'],
+])('what the person reads of `%s`, which ended with code %i', (line, exitCode, said, outcome) => {
+  const call = { executable: '/bin/bash', argv: ['-lc', line] };
+  const answer = JSON.stringify({
+    ...{ ok: false, started: true, outcome: 'FAILED', code: null },
+    value: { exitCode, stdout: '', stderr: said },
+  });
+  const command = `/bin/bash -lc "${line}"`;
+  const item = { type: 'commandExecution', status: 'failed', command, exitCode, aggregatedOutput: said };
+  expect([commandEnd(answer, call).outcome ?? 'FAILED', shownCommandOutcome(item)]).toEqual([
+    outcome,
+    outcome,
+  ]);
+  expect(appAnswerOutcome(answer, call)).toBe('FAILED');
+});
