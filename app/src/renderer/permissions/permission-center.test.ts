@@ -160,6 +160,17 @@ test('cards wait in order, and words typed on the first survive the arrival and 
   expect([one('.perm-card'), document.querySelectorAll('.toast').length]).toEqual([null, 1]);
 });
 
+test('a message takes the card away whose yes it makes void, and a press that came too late hears of it', () => {
+  const toasts = () => [...document.querySelectorAll('.toast')].map((each) => each.textContent);
+  const overtaken = 'The agent reads your message first, and asks again if needed. Closed: Delete a?';
+  close(ask('rm a'), 'overtaken');
+  expect([one('.perm-card'), toasts()]).toEqual([null, [overtaken]]);
+  const pressed = ask('rm a');
+  press('Allow');
+  close(pressed, 'overtaken');
+  expect(toasts()).toEqual([overtaken, overtaken]);
+});
+
 test('a card for no window is denied, and a rejected reply is told', () => {
   const permId = ask('ls', { instanceId: 'claude-9' });
   expect(replies).toEqual([{ permId, decision: 'deny' }]);

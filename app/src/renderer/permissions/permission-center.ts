@@ -21,6 +21,10 @@ import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass } from './turn-classes.ts';
 
 const ANSWERED_KEPT = 20;
+const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
+  timeout: 'perm.toast.autoDenied',
+  overtaken: 'perm.toast.overtaken',
+};
 
 const permQueues = new Map<string, PermissionCard[]>();
 /** The phrases of the last answered cards, since the main process may still reject a reply. */
@@ -149,12 +153,15 @@ export function onPermClosed(closed: CardClosed): void {
   if (phrase && /^review-|^question-answer-too-long$/.test(reason))
     flashDismiss(t('perm.toast.replyRejected', { what: shortened(phrase) }), undefined, t('common.close'));
   const card = [...permQueues.values()].flat().find((waiting) => waiting.permId === permId);
+  // A press that came too late.
+  if (phrase && reason === 'overtaken') flashStatus(t('perm.toast.overtaken', { what: shortened(phrase) }));
   if (!card) return;
   takeOut(card);
   closeQuestionAnchor(card, false);
-  const toast = reason === 'timeout' ? 'perm.toast.autoDenied' : 'perm.toast.closedUnanswered';
   if (reason !== 'stop' && reason !== 'remote-answered')
-    flashStatus(t(toast, { what: shortened(permWhatText(card)) }));
+    flashStatus(
+      t(CLOSED_TOASTS[reason] ?? 'perm.toast.closedUnanswered', { what: shortened(permWhatText(card)) }),
+    );
   if (reason === 'timeout') noteUnanswered(card);
   renderPermCard(card.instanceId);
 }

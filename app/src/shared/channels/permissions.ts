@@ -10,6 +10,7 @@ export const MESSAGE_MAX = 2_000;
 export type CloseReason =
   | 'principal-invalid'
   | 'stop'
+  | 'overtaken'
   | 'review-unavailable'
   | 'window-gone'
   | 'timeout'

@@ -139,6 +139,11 @@ export const permCardsStrings: Strings = {
     en: 'Closed without an answer: {what}',
     hy: 'Հարցումը փակվել է առանց պատասխանի՝ {what}',
   },
+  'perm.toast.overtaken': {
+    ru: 'Агент сначала прочтёт ваше сообщение и, если нужно, спросит снова. Запрос закрыт: {what}',
+    en: 'The agent reads your message first, and asks again if needed. Closed: {what}',
+    hy: 'Գործակալը նախ կկարդա ձեր հաղորդագրությունը և անհրաժեշտության դեպքում նորից կհարցնի։ Հարցումը փակվել է՝ {what}',
+  },
   'perm.toast.replyRejected': {
     ru: 'Ваш ответ не удалось принять, ничего не выполнено. Напишите агенту в чате. Запрос: {what}',
     en: 'Your reply could not be accepted and nothing was done. Tell the agent in the chat. The request: {what}',

@@ -2,7 +2,7 @@
 import { basename } from 'node:path';
 import { permissionsBridge } from '../../../shared/channels/permissions.ts';
 import { t } from '../../core/i18n.ts';
-import { text } from '../../core/task-values.ts';
+import { fail, text } from '../../core/task-values.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { editsAllowed } from '../access/perm-policy.ts';
 import { type IntentReader, isProtectedTarget } from '../doors/control-action-throat.ts';
@@ -123,8 +123,10 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       signal,
       detail: movedFrom && !together ? `${movedFrom} → ${path}` : names,
       bulkSafe,
+      restsOnTask: true,
       ...card,
     });
+    if (answer.closedReason === 'overtaken') fail('TASK_ACTION_BINDING_STALE');
     const isYes =
       answer.allow &&
       !answer.closedReason &&

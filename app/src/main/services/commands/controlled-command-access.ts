@@ -222,8 +222,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       dstTaken: commandTargetTaken(typed.line, { cwd }),
       reviewText,
       typed,
+      restsOnTask: identity.taskId !== null,
     });
     if (signal.aborted || fields.isAlive() !== true) return false;
+    if (answer.closedReason === 'overtaken') fail('TASK_ACTION_BINDING_STALE');
     if (answer.allow && !answer.closedReason && !answer.message && !answer.byClass) return true;
     if (loopRefusal(facts, answer)) fail(LOOP_REFUSED);
     onRefusal?.(refusalWord(null, answer));

@@ -49,6 +49,8 @@ export interface PermissionRequest {
   readonly hearsMessages?: boolean | undefined;
   readonly checklist?: readonly { readonly id: string; readonly label: string }[] | undefined;
   readonly keepAfterTurn?: boolean | undefined;
+  /** The yes rests on the task as it is: the person's next message takes it back, and closes the card. */
+  readonly restsOnTask?: boolean | undefined;
   readonly outsideGrant?: boolean | undefined;
   readonly outsideGrantDir?: string | undefined;
 }

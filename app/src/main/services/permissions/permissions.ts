@@ -35,6 +35,7 @@ interface OpenCard extends BuiltCard {
   readonly changes: readonly TextChange[];
   readonly page: CardPage;
   readonly keepAfterTurn: boolean;
+  readonly restsOnTask: boolean;
   /** "in-doubt": publishing threw, so the phone may have the card. */
   phone: 'none' | 'published' | 'in-doubt';
   fingerprint?: string;
@@ -82,6 +83,7 @@ export function createPermissions() {
       changes: asked.changes ?? [],
       page,
       keepAfterTurn: asked.keepAfterTurn === true,
+      restsOnTask: asked.restsOnTask === true,
       phone: 'none',
       end(answer) {
         clearTimeout(timer);
@@ -184,6 +186,10 @@ export function createPermissions() {
     /** The agent of this window takes up a message of the person. */
     hearPerson: (instanceId: string): void => void declined.delete(instanceId),
 
+    /** A message of the person joins the running turn of this window. */
+    overtakeFor: (instanceId: string): void =>
+      void closeWhere((open) => open.restsOnTask && open.card.instanceId === instanceId, 'overtaken'),
+
     /** The turn of this window is over. */
     cancelFor(instanceId: string, reason: CloseReason): void {
       declined.delete(instanceId);
@@ -242,8 +248,16 @@ export function createPermissions() {
   };
 }
 
-export const { request, hearPerson, cancelFor, cancelForWc, replyFromRemote, closeFromRemote, register } =
-  createPermissions();
+export const {
+  request,
+  hearPerson,
+  overtakeFor,
+  cancelFor,
+  cancelForWc,
+  replyFromRemote,
+  closeFromRemote,
+  register,
+} = createPermissions();
 
 /** The two options of a question that the workspace itself asks; the answer names one by its id. */
 export const acceptOrReject = (accept = t('ep.accept'), said = t('ep.accept.said')) => [

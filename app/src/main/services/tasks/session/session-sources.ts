@@ -1,6 +1,7 @@
 // The person's further words during a turn: answers to the agent's questions, and second messages.
 import { recordOf } from '../../../../shared/values.ts';
 import { createQuestionSession } from '../../permissions/agent-questions.ts';
+import { overtakeFor } from '../../permissions/permissions.ts';
 import { exactText } from '../contract/exact-text.ts';
 import { hash, LONG_TEXT, MAX_SOURCE_TEXT, text, type UserSource } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
@@ -31,6 +32,7 @@ export function sourceOperations(core: SessionCore) {
     const task = core.ownTaskOrDraft();
     store.addSource(task.taskId, task.revision, note);
     state.unsavedAnswers.delete(id);
+    overtakeFor(core.binding.instanceId);
   }
 
   return {
@@ -50,7 +52,9 @@ export function sourceOperations(core: SessionCore) {
       const note = core.sourceFor(message, 'NOTE');
       const { taskId, revision, proposal } = core.noteParts(core.ownTaskOrDraft(), note.sourceId, message);
       const data = { attemptRef, contractHash: proposal?.hash ?? null, originSource: source, source: note };
-      return store.prepareSourceReceipt(taskId, revision, data);
+      const receipt = store.prepareSourceReceipt(taskId, revision, data);
+      overtakeFor(core.binding.instanceId);
+      return receipt;
     },
 
     reconcileSources(): void {

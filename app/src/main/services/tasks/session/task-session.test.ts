@@ -375,22 +375,27 @@ test('only what the person confirmed on a card stays theirs when the mode confir
   expect(person.cards).toHaveLength(1);
 });
 
-test('a change that an answer overtakes while its card waits is not made, and the agent hears why', async () => {
-  const { call, edit, person, page } = await confirmedTurn();
-  await call('task_question', {
-    id: 'q',
-    question: 'Which?',
-    recommendation: 'A',
-    options: [{ label: 'A', description: 'a' }],
-  });
-  const editing = edit('Old', 'Bakery');
-  await vi.waitFor(() => expect(person.cards).toHaveLength(3));
-  person.react(YES, person.cards[1]);
-  await vi.waitFor(async () => expect(JSON.stringify(await call('task_read'))).toContain('"ANSWERED"'));
-  person.react(YES, person.cards[2]);
-  expect(await editing).toMatchObject({ started: false, word: expect.stringContaining('answered or wrote') });
-  expect(page()).toBe(PAGE);
-});
+test.each(['an answer', 'a message'])(
+  'a change that %s overtakes while its card waits is not made: the card goes, and the agent hears why',
+  async (words) => {
+    const { call, edit, person, page, tools, message } = await confirmedTurn();
+    await call('task_question', {
+      id: 'q',
+      question: 'Which?',
+      recommendation: 'A',
+      options: [{ label: 'A', description: 'a' }],
+    });
+    const editing = edit('Old', 'Bakery');
+    await vi.waitFor(() => expect(person.cards).toHaveLength(3));
+    if (words === 'an answer') person.react(YES, person.cards[1]);
+    else tools.prepareSource('attempt', message('Rather call it Two.'));
+    expect(await editing).toMatchObject({
+      started: false,
+      word: expect.stringContaining('answered or wrote'),
+    });
+    expect(page()).toBe(PAGE);
+  },
+);
 
 test('a stop closes the open card, and no later call does anything', async () => {
   const chat = openChat('ask');
