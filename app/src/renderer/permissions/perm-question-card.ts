@@ -55,7 +55,9 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
     `(?:${order}|${change})${between}${praise}`,
     `(?:${order}|${change}),\\s+(?:как|пожалуйста,\\s+${praise})`,
     `(?!выполн|нач|сохран)${order}${between}план`,
-    `${change}${between}(?:этот )?план`,
+    `${change}${between}(?:(?:этот )?план|все[.!]*$)`,
+    // Disbelief, unlike "Да, ладно".
+    '^да ладно[.!]*$',
   ].join('|');
   return NEXT_WISH.test(said) || new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
 }
@@ -73,6 +75,14 @@ export function saysOnly(text: string, known: string): boolean {
       '',
     )
     .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
+    .replace(
+      /(?<!не )(?:совершенно|абсолютно|полностью|вполне) (?=верно|правильно|точно|соглас|устраивает|подходит)/,
+      '',
+    )
+    // "Вы всё правильно поняли" is a yes, "Ты хороший" is none.
+    .replace(/(?<![а-я])(?:ты|вы) (?=(?:[а-я]+ ){0,2}понял)/, '')
+    // "Создавайте уже" hurries the agent, "Уже хорошо" needs no work.
+    .replace(/(?<=(?:[аеу]й|[иь])) уже(?![а-я])/, '')
     // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
     .replace(/(?<=please )correct|correct(?= this)/, 'fix')
     // "Разрешаю скопировать" names what the card asks for.
@@ -81,7 +91,7 @@ export function saysOnly(text: string, known: string): boolean {
   // "Хорошо, исправь" may be another wish, and so is "Да, исправь" where the work is done.
   const isAfterYes =
     listed(t('ep.goOn.said')).every((order) => phrases.includes(order)) &&
-    listed(t('ep.yes.said')).includes(first);
+    (listed(t('ep.yes.said')).includes(first) || /^(?:верно|правильно)[.,!]/.test(said));
   const takesBack = listed(t('ep.undo.said')).every((order) => phrases.includes(order));
   const polite = [
     ...listed(`${t('ep.please.said')}, ${t('ep.thanks.said')}`),
@@ -89,7 +99,11 @@ export function saysOnly(text: string, known: string): boolean {
     ...(isAfterYes ? listed(t('ep.change.said')) : []),
   ];
   const besides = polite.filter((phrase) => !phrases.includes(phrase));
-  return isMadeOf(said, [...phrases, ...besides]) && !isMadeOf(said, besides) && !wantsOther(said, besides);
+  return (
+    isMadeOf(said, [...phrases, ...besides]) &&
+    (isMadeOf(said, phrases) || !isMadeOf(said, besides)) &&
+    !wantsOther(said, besides)
+  );
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */

@@ -434,6 +434,73 @@ test.each([
   expect(answers.filter((words) => placeOfNamed(card, words) === 0)).toEqual(isYes ? answers : []);
 });
 
+/** What people say to a plan, each beside what sounds nearly the same and is none. */
+const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[] = [
+  ['ru', 'Да.', 'Да нет.'],
+  ['ru', 'Да, ладно.', 'Да ладно!'],
+  ['ru', 'Да, пожалуйста.', 'Да, но короче, пожалуйста.'],
+  ['ru', 'Да, печатайте.', 'Не печатайте.'],
+  ['ru', 'Да, напечатайте.', 'Да, напечатайте два.'],
+  ['ru', 'Да, готовьте.', 'Да, готовьте другой.'],
+  ['ru', 'Да, удаляйте.', 'Да, удаляйте всё.'],
+  ['ru', 'Да, добавляйте.', 'Да, и ещё добавьте дату.'],
+  ['ru', 'Да, конечно, делайте.', 'Да, если это бесплатно, делайте.'],
+  ['ru', 'Верно.', 'Верно ли?'],
+  ['ru', 'Верно, правьте.', 'Верно переведите.'],
+  ['ru', 'Правильно. Печатайте.', 'Правильно напечатайте.'],
+  ['ru', 'Совершенно верно.', 'Совершенно неверно.'],
+  ['ru', 'Абсолютно точно.', 'Абсолютно не то.'],
+  ['ru', 'Полностью согласна.', 'Не полностью согласна.'],
+  ['ru', 'Вполне подходит.', 'Вполне можно и без этого.'],
+  ['ru', 'Вы всё правильно поняли.', 'Вы всё неправильно поняли.'],
+  ['ru', 'Да, вы правильно поняли.', 'Вы правильно поняли?'],
+  ['ru', 'Ты всё правильно понял.', 'Ты хороший.'],
+  ['ru', 'Ну создавайте уже.', 'Уже создали?'],
+  ['ru', 'Пишите уже, пожалуйста.', 'Уже хорошо.'],
+  ['ru', 'Создавайте.', 'Создавайте, только без картинок.'],
+  ['ru', 'Угу, давай.', 'Давай не сейчас.'],
+  ['ru', 'Ну давайте.', 'Давайте сначала обсудим.'],
+  ['ru', 'Всё так.', 'Всё так плохо.'],
+  ['ru', 'Всё так, пишите.', 'Всё не так, пишите.'],
+  ['ru', 'Да, всё верно, записывайте.', 'Верно всё, кроме второго.'],
+  ['ru', 'Можете приступать.', 'Можете показать.'],
+  ['ru', 'Приступайте.', 'Сначала покажи.'],
+  ['ru', 'Естественно.', 'Естественно, нет.'],
+  ['ru', 'Само собой, делайте.', 'Само собой не получится.'],
+  ['ru', 'Я за.', 'Я за другой план.'],
+  ['ru', 'Поддерживаю.', 'Поддерживаю, но позже.'],
+  ['ru', 'Ладно, пишите.', 'Ладно, забудьте.'],
+  ['ru', 'Принимается.', 'Не принимается.'],
+  ['en', 'Yes.', 'Yes and no.'],
+  ['en', 'Yes, please do.', 'Yes, but not now.'],
+  ['en', 'Yes, go on.', 'Go on about the garden.'],
+  ['en', 'Yes, print it.', 'Yes, print it twice.'],
+  ['en', "That's exactly right.", "That's not right."],
+  ['en', 'Exactly right.', 'Not exactly right.'],
+  ['en', 'Absolutely right, go ahead.', 'Absolutely not.'],
+  ['en', 'Definitely.', 'Definitely not.'],
+  ['en', 'Sure thing.', 'Sure, later.'],
+  ['en', 'Great, go ahead.', 'All wrong, start again.'],
+  ['en', "Yes, let's do that.", "Let's do that later."],
+  ['en', 'Do it.', 'Do it without pictures.'],
+  ['en', 'Yes, delete it.', 'Yes, and also delete the old file.'],
+];
+
+test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (lang, yes, not) => {
+  speak(lang);
+  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}`;
+  const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
+  const card = {
+    permId: 'p',
+    instanceId: 'claude-1',
+    kind: 'question',
+    label: '',
+    detail: '',
+    qOptions,
+  } as const;
+  expect([yes, not].map((words) => placeOfNamed(card, words))).toEqual([0, -1]);
+});
+
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
   speak('ru');
   const choice = (said: string, words: string) => {

@@ -105,14 +105,14 @@ export const projectEvidenceStrings: Strings = {
   'ep.reject': { ru: 'Отклонить', en: 'Reject', hy: 'Մերժել' },
   // What people say in place of the buttons' names, one after the other or alone.
   'ep.accept.said': {
-    ru: 'принять, принимаю, принимаю работу, принято, да, пожалуй, ага, угу, ок, окей, ok, ладно, согласен, согласна, подтверждаю, утверждаю, одобряю, разрешаю, верно, правильно, точно, именно, конечно, разумеется, хорошо, хороший, отлично, отличный, замечательно, прекрасно, чудесно, идеально, здорово, нормально, норм, супер, класс, классно, круто, огонь, шикарно, зачёт, без проблем, красиво, красота, какая красота, красота какая, доволен, довольна, нравится, понравилось, годится, пойдёт, подходит, устраивает, всё так, то что нужно, то что надо, как надо, как я хотел, как я хотела, так я и хотел, так я и хотела, не возражаю, не против',
-    en: "accept, i accept, yes, yeah, yep, yup, alright, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, correct, that's correct, that works, works for me, i like it, sure, of course, sounds good, sounds good to me, looks good to me, fine by me, lgtm, approved",
+    ru: 'принять, принимаю, принимаю работу, принято, да, пожалуй, ага, угу, ок, окей, ok, ладно, согласен, согласна, подтверждаю, утверждаю, одобряю, разрешаю, верно, правильно, точно, именно, конечно, разумеется, естественно, безусловно, само собой, принимается, поддерживаю, я за, добро, с богом, славно, ладненько, хорошо, хороший, отлично, отличный, замечательно, прекрасно, чудесно, идеально, здорово, нормально, норм, супер, класс, классно, круто, огонь, шикарно, зачёт, без проблем, красиво, красота, какая красота, красота какая, доволен, довольна, нравится, понравилось, годится, пойдёт, подходит, устраивает, всё так, то что нужно, то что надо, как надо, как я хотел, как я хотела, так я и хотел, так я и хотела, не возражаю, не против',
+    en: "accept, i accept, yes, yeah, yep, yup, alright, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, definitely, exactly right, absolutely right, that's exactly right, correct, that's correct, that works, works for me, i like it, sure, sure thing, of course, sounds good, sounds good to me, looks good to me, fine by me, lgtm, approved",
     hy: 'ընդունել, ընդունում եմ, այո, հա, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, իհարկե, ok',
   },
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   'ep.goOn.said': {
-    ru: 'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, действуй, продолжай, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, да хочу, да надо, да нужно, пусть так, пусть будет так, давай уже, делай уже, сделай уже, начинай уже, пиши уже, записывай уже',
-    en: "go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, go, please do",
+    ru: 'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, приступать, действуй, продолжай, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, да хочу, да надо, да нужно, пусть так, пусть будет так',
+    en: "go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do",
     hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, go',
   },
   // The clear yes, behind which the orders below repeat what was proposed. "Ok, delete it" may be the next wish.
@@ -123,8 +123,8 @@ export const projectEvidenceStrings: Strings = {
   },
   // Without that yes they agree only to a plan that names them.
   'ep.change.said': {
-    ru: 'меняй, поменяй, замени, измени, правь, исправь, убери, убирай, удали, добавь, добавляй, вставь, вставляй, поставь, переименуй, скопируй, публикуй, изменяй, заменяй, исправляй, удаляй, переименовывай, копируй, опубликуй, озвучь, озвучивай, читай вслух, прочитай вслух, перенеси, переноси, перемести, перемещай, переведи, переводи, объедини, объединяй, раздели, разделяй, склей, склеивай, обрежь, обрезай, вырежь, вырезай, сокращай, переписывай, дополняй, обнови, обновляй, заполни, заполняй, оформи, оформляй, составь, составляй, собери, собирай, построй, строй, нарисуй, рисуй, сгенерируй, генерируй, скачай, скачивай, загрузи, загружай, установи, устанавливай, отправь, отправляй, запусти, запускай',
-    en: 'change it, replace it, fix it, remove it, delete it, add it, rename it, copy it, publish it, move it, read it aloud, read it out, read it out loud, voice it, translate it, merge them, update it, convert it, download it, upload it, install it, send it, change them, replace them, fix them, remove them, delete them, add them, rename them, copy them, move them, translate them',
+    ru: 'печатай, напечатай, набирай, набери, выкладывай, выложи, сочиняй, сочини, готовь, меняй, поменяй, замени, измени, правь, исправь, убери, убирай, удали, добавь, добавляй, вставь, вставляй, поставь, переименуй, скопируй, публикуй, изменяй, заменяй, исправляй, удаляй, переименовывай, копируй, опубликуй, озвучь, озвучивай, читай вслух, прочитай вслух, перенеси, переноси, перемести, перемещай, переведи, переводи, объедини, объединяй, раздели, разделяй, склей, склеивай, обрежь, обрезай, вырежь, вырезай, сокращай, переписывай, дополняй, обнови, обновляй, заполни, заполняй, оформи, оформляй, составь, составляй, собери, собирай, построй, строй, нарисуй, рисуй, сгенерируй, генерируй, скачай, скачивай, загрузи, загружай, установи, устанавливай, отправь, отправляй, запусти, запускай',
+    en: 'print it, change it, replace it, fix it, remove it, delete it, add it, rename it, copy it, publish it, move it, read it aloud, read it out, read it out loud, voice it, translate it, merge them, update it, convert it, download it, upload it, install it, send it, change them, replace them, fix them, remove them, delete them, add them, rename them, copy them, move them, translate them',
     hy: 'փոխիր, փոխեք, ավելացրու, ավելացրեք, հանիր, հանեք, ջնջիր, ջնջեք, տեղափոխիր, տեղափոխեք, թարգմանիր, թարգմանեք, հնչեցրու, հնչեցրեք, բարձրաձայն կարդա, բարձրաձայն կարդացեք',
   },
   // Where a yes takes back what was done: "Looks good" would mean the opposite.
@@ -135,7 +135,7 @@ export const projectEvidenceStrings: Strings = {
   },
   // These go along with an answer, and alone are none. Only a result is accepted by thanks.
   'ep.please.said': {
-    ru: 'пожалуйста, claude, клод, codex, милый, дорогой, голубчик, так, так и, вот, вот и, тогда, теперь, я, я же сказал, я же сказала, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, их, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
+    ru: 'пожалуйста, claude, клод, codex, милый, милая, дорогой, дорогая, голубчик, так, так и, вот, вот и, тогда, теперь, я, я же сказал, я же сказала, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, их, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
     en: 'please, claude, codex, then, just, now, very, really, so much, this file',
     hy: 'խնդրում եմ, այդպես, այդպես էլ, ուրեմն, այս ֆայլը',
   },
@@ -146,7 +146,7 @@ export const projectEvidenceStrings: Strings = {
   },
   // Like thanks, but "Да, всё работает" takes nothing back.
   'ep.praise.said': {
-    ru: 'молодец, умница, красава, красавчик, отличная работа, хорошая работа, работает, в порядке, на месте',
+    ru: 'молодец, молодцы, умница, красава, красавчик, отличная работа, хорошая работа, работает, в порядке, на месте',
     en: 'well done, good job',
     hy: 'ապրես, ապրեք',
   },
