@@ -12,6 +12,7 @@ import { accountOwner, mediaMarkup, sessionToken } from '../services/account/acc
 import { createAdmin } from '../services/account/admin.ts';
 import { createAccount } from '../services/account/varnolt-account.ts';
 import { createFeedback } from '../services/feedback/feedback.ts';
+import { paidWorkEnds } from '../services/media/media-account.ts';
 import { picturePng } from '../services/media/media-picture.ts';
 import { configureKeys } from '../services/providers/provider-keys.ts';
 import { publishUpdate, serverVersion } from '../services/updates/publish-update.ts';
@@ -31,6 +32,7 @@ export function wireAccount(workspace: Workspace) {
     openExternal: (address) => shell.openExternal(address),
     bringForward: () => bringForward(shell),
     tellPage,
+    paidWorkEnds,
   });
   account.register(registry);
   app.on('open-url', (event, link) => {

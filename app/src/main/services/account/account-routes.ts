@@ -42,11 +42,11 @@ export async function state(): Promise<AccountAnswer> {
   return signedOut();
 }
 
-/** The session ends here first, so that a service that hangs keeps nobody signed in. */
-export async function logout(): Promise<AccountAnswer> {
+/** The session ends here first: a service that hangs keeps nobody signed in. There it ends after the paid work. */
+export function logout(paidWorkEnds: () => Promise<unknown>): AccountAnswer {
   const token = sessionToken();
   dropSession();
-  if (token) await call(['POST', '/v1/logout'], { token });
+  if (token) void paidWorkEnds().then(() => call(['POST', '/v1/logout'], { token }));
   return signedOut();
 }
 

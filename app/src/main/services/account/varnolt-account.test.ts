@@ -19,7 +19,12 @@ async function openAccount() {
   onTestFinished(service.close);
   service.pointAt(data);
   const opened: string[] = [];
-  const shell = { takeLinks: vi.fn(), bringForward: vi.fn(), tellPage: vi.fn() };
+  const shell = {
+    takeLinks: vi.fn(),
+    bringForward: vi.fn(),
+    tellPage: vi.fn(),
+    paidWorkEnds: async () => {},
+  };
   const { register, openLink } = createAccount({
     ...shell,
     openExternal: async (page) => void opened.push(page),
@@ -125,7 +130,8 @@ test('a new session has nothing of the former one, even by an answer that comes 
     error: 'avatar',
     field: 'avatar',
   });
-  expect([await ask('logout'), who(), service.sessions.size]).toEqual([{ state: 'out' }, NOBODY, 1]);
+  expect([await ask('logout'), who()]).toEqual([{ state: 'out' }, NOBODY]);
+  await expect.poll(() => service.sessions.size).toBe(1);
 });
 
 test('a word outside the lists is denied, and without a service nothing is asked or opened', async () => {

@@ -18,6 +18,8 @@ export interface AccountDeps {
   openExternal(address: string): Promise<void>;
   bringForward(): void;
   tellPage(channel: string): void;
+  /** Settles when nothing that the account pays for is being made any more. */
+  paidWorkEnds(): Promise<unknown>;
 }
 
 export function createAccount(deps: AccountDeps) {
@@ -74,7 +76,7 @@ export function createAccount(deps: AccountDeps) {
     browser,
     owner,
     cabinet,
-    logout,
+    logout: async () => logout(deps.paidWorkEnds),
     who: async () => ({ ...who() }),
     profile: () => cabinet({ do: 'get' }).then(OPS.who),
   };

@@ -1,4 +1,5 @@
 // What the media services ask of the person's account, and whose key pays. One pasted key is enough without an account.
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ProviderSwitches } from '../../../shared/media/price-lists.ts';
 import type { BySection } from '../../../shared/media/runs.ts';
 import { recordOf } from '../../../shared/values.ts';
@@ -47,8 +48,21 @@ export const mediaSettings = (): Readonly<Record<string, unknown>> =>
 export const ownKey = (provider: string): string =>
   lookedUp(`key ${provider}`, () => loadOwnMediaKey(provider));
 
+const payer = new AsyncLocalStorage<RelayCredential | ''>();
+const paidWork = new Set<Promise<unknown>>();
+
+/** What was ordered stays with the account that pays for it, to its last step: the person may sign out meanwhile. */
+export async function paidByAccount<Result>(work: () => Promise<Result>): Promise<Result> {
+  const running = payer.run(viaAccount(''), work);
+  paidWork.add(running);
+  return running.finally(() => paidWork.delete(running));
+}
+
+/** Only then may the service end the session of a person who signed out: it gives no result without one. */
+export const paidWorkEnds = (): Promise<unknown> => Promise.allSettled(paidWork);
+
 export function relayKey(section = ''): MediaProviderKey {
-  const relay = lookedUp('relay', () => viaAccount(''));
+  const relay = payer.getStore() || lookedUp('relay', () => viaAccount(''));
   return relay && { ...relay, section };
 }
 

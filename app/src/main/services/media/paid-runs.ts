@@ -8,6 +8,7 @@ import { redactSecrets } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { counted } from './at-work.ts';
 import { keepTrying, type Nothing } from './keep-trying.ts';
+import { paidByAccount } from './media-account.ts';
 import { isProjectThere, okStudio } from './media-home.ts';
 import { isFailed, type JobFields, type JobFiles, type ReadyPlan } from './media-job-files.ts';
 import { failure } from './media-net.ts';
@@ -127,7 +128,7 @@ export function createRuns<
       if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now() }))
         return failure('main.mstudio.jobNotMarked');
       const broken = (error: unknown): RunFailure => ({ ok: false, error: redactSecrets(messageOf(error)) });
-      const result = await counted(() => work(started)).catch(broken);
+      const result = await counted(() => paidByAccount(() => work(started))).catch(broken);
       return finish(result, order.job, isNote);
     } finally {
       ordersUnderWay.delete(order);

@@ -1,10 +1,17 @@
 // What was paid for arrives, in all three sections, whatever happens to the disk and the project meanwhile.
 import { existsSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { makeMedia } from '../../../../../test/clips.ts';
+import { startAccountService } from '../../../../../test/doubles/account-service.ts';
+import { accountAddress } from '../../account/account-call.ts';
+import { mediaMarkup, sessionToken, storeToken } from '../../account/account-store.ts';
+import { createAccount } from '../../account/varnolt-account.ts';
 import { configurePlaces } from '../../files/index.ts';
+import { configureMediaAccount, paidWorkEnds } from '../../media/media-account.ts';
 import { bringPaidHome } from '../../media/paid-files.ts';
 import { jsonAt, okOf, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
+import { configureKeys } from '../../providers/provider-keys.ts';
 import { openVideoStudio } from '../testing/video-studio.ts';
 
 const service = useMediaService();
@@ -149,3 +156,46 @@ test.each(['while it is made', 'after the next start'])(
     expect([prompts, existsSync(s.project)]).toEqual([['a cat'], false]);
   },
 );
+
+test('whoever signs out while the account pays still gets everything, and is then signed out at the service', async () => {
+  const s = openVideoStudio(service);
+  await s.mediaLimits({ threshold: 5 });
+  const account = await startAccountService(service.url);
+  onTestFinished(account.close);
+  account.pointAt(s.data);
+  account.sessions.set('session', account.people.owner);
+  storeToken('session');
+  configureKeys({ sessionToken });
+  configureMediaAccount({ isOwner: () => true, address: accountAddress, mediaMarkup });
+  const shell = {
+    takeLinks: vi.fn(),
+    bringForward: vi.fn(),
+    tellPage: vi.fn(),
+    openExternal: vi.fn(),
+    paidWorkEnds,
+  };
+  createAccount(shell).register(s.registry);
+  makeMedia(join(s.d.media, 'face.png'), { picture: 'color=s=90x160' });
+  makeMedia(join(s.d.sound, 'Song.wav'), { sound: 'sine=1000', seconds: 3 });
+
+  const submits = service.hold('submit');
+  const talk = { kind: 'talk', image: 'face.png', audio: 'Song.wav', from: 1, to: 11 };
+  const running = [
+    // Enlarged by a second task, and the singer's voice is cut out before the clip is made.
+    s.mediaRun('photo', s.dir, { prompt: 'a cat', quality: '4k' }),
+    s.soundRun('song', s.dir, { style: 'jazz', model: 'minimax' } as never),
+    s.soundRun('voice', s.dir, { kind: 'voice', text: 'Good evening' } as never),
+    s.videoRun('video', s.dir, { prompt: 'Rain' }),
+    s.videoRun('talk', s.dir, talk),
+  ];
+  await expect.poll(() => service.submits.length).toBe(5);
+  expect([await s.varnoltAccount('logout'), await s.varnoltAccount('who')]).toMatchObject([
+    { state: 'out' },
+    { signed: false },
+  ]);
+  expect(await s.mediaRun('late', s.dir, { prompt: 'a dog' })).toMatchObject({ noKey: true });
+  submits.release();
+  expect(await Promise.all(running)).toMatchObject(running.map(() => ({ ok: true })));
+  expect(service.bill).toHaveLength(7);
+  await expect.poll(() => account.sessions.size).toBe(0);
+});
