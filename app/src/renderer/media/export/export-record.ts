@@ -5,7 +5,7 @@ import { t } from '../../base/i18n.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaRing, mediaRingSet } from '../../media-kit/ring.ts';
 import { projectBaseName } from '../../state/projects.ts';
-import type { StudioState } from '../../studio/studio-state.ts';
+import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 import type { ExportSource } from '../section-table.ts';
 import { type ExportPlan, exportMb } from './export-choices.ts';
@@ -51,7 +51,21 @@ export function exportStateText({ busy, stage, pct, done }: ExportRecord): strin
 export const exportButtonOf = (studio: StudioState) =>
   mediaState(studio).el?.head.querySelector<HTMLElement>('.media-export');
 
+/** What is being saved, and the studio that shows it. */
+export const exportsAtWork = new Map<ExportRecord, StudioState>();
+
+/** Whoever closes a studio and opens it again finds there what is still being saved. */
+function takeOver(studio: StudioState): void {
+  const media = mediaState(studio);
+  for (const [record, shown] of exportsAtWork)
+    if (!media.expRun && shown.folder === studio.folder && !studioLive(shown) && studioLive(studio)) {
+      exportsAtWork.set(record, studio);
+      media.expRun = record;
+    }
+}
+
 export function exportMark(studio: StudioState): void {
+  takeOver(studio);
   const { exp, expRun: run } = mediaState(studio);
   const text = run ? exportStateText(run) : '';
   if (run?.busy && run === exp) studio.sheet.querySelector('.export-summary')?.replaceChildren(text);

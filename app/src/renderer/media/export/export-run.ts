@@ -8,8 +8,9 @@ import { svgIcon } from '../../base/icons.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { mediaWarn } from '../../media-kit/warn.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
-import type { StudioState } from '../../studio/studio-state.ts';
+import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { loadedSections } from '../section-table.ts';
 import { exportSize } from './export-choices.ts';
@@ -19,6 +20,7 @@ import {
   exportClose,
   exportMark,
   exportStateText,
+  exportsAtWork,
 } from './export-record.ts';
 
 /** The share of the progress that assembling a film takes. */
@@ -97,6 +99,16 @@ export function exportStop({ busy, src }: ExportRecord): void {
   if (src.film) void sundrel().videoStop(busy);
 }
 
+/** Its studio was closed meanwhile. Opened again, that has read the film anew, so it saves by a record of its own. */
+function endElsewhere(shown: StudioState, record: ExportRecord): void {
+  const words = exportStateText(record) || record.error;
+  if (words) mediaWarn(shown, words);
+  const media = mediaState(shown);
+  if (media.exp === record) exportClose(shown);
+  media.expRun = null;
+  exportMark(shown);
+}
+
 /** Closes the window and runs. Settles when the record holds the outcome; a failure has then asked for the window again. */
 export async function exportRun(
   studio: StudioState,
@@ -108,10 +120,11 @@ export async function exportRun(
   const id = `mx-${Date.now().toString(36)}`;
   const montage = record.src.film?.key() ?? '';
   media.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0, montage });
+  exportsAtWork.set(record, studio);
   const unlisten = sundrel().onVideoProgress((event) => {
     if (event.id !== id || event.type !== 'pct') return;
     record.pct = shareOf(record, event.pct);
-    exportMark(studio);
+    exportMark(exportsAtWork.get(record) ?? studio);
   });
   flyToHead(studio, pressed);
   const written = write(studio, record, id).catch(
@@ -121,9 +134,12 @@ export async function exportRun(
   const answer = await written;
   unlisten();
   record.busy = null;
+  const shown = exportsAtWork.get(record) ?? studio;
+  exportsAtWork.delete(record);
   if (answer.ok) record.done = answer;
   else if (answer.stopped) media.expRun = null;
   else record.error = answer.error || t('mexport.fail');
+  if (!studioLive(studio)) return endElsewhere(shown, record);
   if (answer.ok) flashStatus(exportStateText(record), studio.sheet);
   else if (record.error && media.exp !== record) {
     flashStatus(record.error, studio.sheet);

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import type { ExportInfo } from '../../../shared/video/video-library.ts';
+import { closePlanWindow, planStages } from '../../plan/plan-stage.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { openStudio } from '../../studio/studio-window.ts';
 import { one, openStudioPage, press, textsOf } from '../../studio/testing/studio-page.ts';
@@ -79,19 +80,25 @@ test('stored choices outside the lists fall back, and the estimate follows from 
   ]);
 });
 
-test('a film goes in one pass as MP4; for another type it is assembled once, and a failure brings the window back', async () => {
-  let progress = (_event: object) => {};
-  let finish = (_answer: object) => {};
-  const exportRun = vi.fn((..._args: unknown[]) => new Promise((resolve) => (finish = resolve)));
-  const onVideoProgress = (listen: typeof progress) => {
-    progress = listen;
+/** A studio's page whose exports a test plays. */
+function openExports() {
+  const played = { progress: (_event: object) => {}, finish: (_answer: object) => {} };
+  const exportRun = vi.fn((..._args: unknown[]) => new Promise((resolve) => (played.finish = resolve)));
+  const onVideoProgress = (listen: typeof played.progress) => {
+    played.progress = listen;
     return () => {};
   };
+  HTMLElement.prototype.animate = () => ({}) as Animation;
   const { col } = openStudioPage({
     exportRun,
     onVideoProgress,
     exportInfo: async () => ({ ok: true, ...INFO }),
   });
+  return { col, exportRun, played };
+}
+
+test('a film goes in one pass as MP4; for another type it is assembled once, and a failure brings the window back', async () => {
+  const { col, exportRun, played } = openExports();
   const done = { ok: true, path: '/out/Film.mp4', size: 2e6 } as const;
   const render = vi.fn<ExportFilm['render']>(async (_id, exp) =>
     exp ? done : { ok: true, file: '/lib/film.mp4' },
@@ -103,7 +110,6 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   const studio = (await openStudio(col)) as StudioState;
   await mediaShow(studio, 'video');
   await vi.waitUntil(() => one('.media-export'));
-  HTMLElement.prototype.animate = () => ({}) as Animation;
   await mediaExportOpen(studio);
   press('Save');
   await expect.poll(() => one('.media-export').title).toBe('Saved: Film.mp4, 2.0 MB');
@@ -125,15 +131,53 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   press('WebM');
   press('Save');
   await vi.waitUntil(() => exportRun.mock.lastCall);
-  progress({ id: exportRun.mock.lastCall?.[0], type: 'pct', pct: 0.5 });
+  played.progress({ id: exportRun.mock.lastCall?.[0], type: 'pct', pct: 0.5 });
   expect([one('.export-layer'), one('.media-export').title]).toEqual([null, 'Saving… 80 %']);
-  finish({ ok: false, error: 'Disk full' });
+  played.finish({ ok: false, error: 'Disk full' });
   await expect.poll(() => textsOf('.export-summary')).toEqual(['Disk full']);
   press('Save');
-  finish({ ok: false, stopped: true });
+  played.finish({ ok: false, stopped: true });
   await expect.poll(() => studio.media?.expRun).toBeNull();
   expect([render.mock.calls.length, exportRun.mock.lastCall?.[2]]).toMatchObject([
     4,
     { src: '/lib/film.mp4', format: 'webm' },
   ]);
+});
+
+test('a studio closed during an export and opened again shows it, and whoever left it closed hears of the end', async () => {
+  const { col, exportRun, played } = openExports();
+  const exportSource = () => ({ path: '/lib/face.png', at: 0, name: 'Face' });
+  addMediaSection('photo', async () => ({ reload: async () => {}, paint() {}, exportSource }));
+  const open = async () => {
+    const studio = (await openStudio(col)) as StudioState;
+    await mediaShow(studio, 'photo');
+    await vi.waitUntil(() => one('.media-export'));
+    return studio;
+  };
+  const first = await open();
+  await mediaExportOpen(first);
+  press('Save');
+  await vi.waitUntil(() => exportRun.mock.lastCall);
+  closePlanWindow(first.stage);
+
+  const second = await open();
+  played.progress({ id: exportRun.mock.lastCall?.[0], type: 'pct', pct: 0.5 });
+  expect(one('.media-export').title).toBe('Saving… 50 %');
+  await mediaExportOpen(second);
+  expect(textsOf('.export-foot button')).toContain('Stop');
+
+  // As a separate window does when it is closed.
+  document.implementation.createHTMLDocument().body.append(second.stage);
+  closePlanWindow(second.stage);
+  played.finish({ ok: true, path: '/out/Face.png', size: 2e6 });
+  await expect.poll(() => textsOf('.toast')).toEqual([expect.stringContaining('Saved: Face.png, 2.0 MB')]);
+
+  await mediaExportOpen(await open());
+  press('Save');
+  await vi.waitUntil(() => exportRun.mock.calls.length === 2);
+  closePlanWindow(planStages()[0]);
+  await mediaExportOpen(await open());
+  played.finish({ ok: false, error: 'Disk full' });
+  await expect.poll(() => textsOf('.toast')).toContainEqual(expect.stringContaining('Disk full'));
+  expect([one('.export-layer'), one('.media-export.is-running')]).toEqual([null, null]);
 });
