@@ -183,7 +183,10 @@ test('the Properties and the Colour tab show the clip under the playhead and lea
   const state = { sel: { track: 't', id: 'x' }, prog: { T: 9 } };
   for (const view of [binFx, binColor, binMotion])
     expect([open(view, cut, {}, state).film.sel?.id, textsOf('.pane-title')]).toEqual(['x', ['Clip “b”']]);
-  expect(open(binColor, cut, {}, { ...state, sel: null }).film.sel?.id).toBe('b');
+  expect([open(binColor, cut, {}, { ...state, sel: null }).film.sel, textsOf('.pane-title')]).toEqual([
+    null,
+    ['Clip “b”'],
+  ]);
   open(binText, cut, {}, state);
   const places = [...one('.bin-places').querySelectorAll('button')];
   expect(places.find(({ ariaPressed }) => ariaPressed === 'true')?.title).toBe('Middle, left');

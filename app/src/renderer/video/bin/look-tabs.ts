@@ -1,14 +1,12 @@
-// The Motion and Colour tabs. Both act on one V1 clip, and select it where nothing is selected.
+// The Motion and Colour tabs. Both act on one V1 clip: the selected one, else the one in sight.
 import { kfSpan } from '../../../shared/montage/keyframes.ts';
 import { cutFind } from '../../../shared/montage/lanes.ts';
 import type { Clip, Selection } from '../../../shared/montage/record.ts';
-import { cutSelect } from '../../../shared/montage/selection.ts';
 import { CUT_LOOKS, colourFx } from '../../../shared/video/video-colour.ts';
 import { VIDEO_MOTION_AMTS, VIDEO_MOTIONS } from '../../../shared/video/video-motion.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { soundPick } from '../../media-kit/widgets.ts';
-import { videoPaintTimeline } from '../../timeline/index.ts';
 import { progEls } from '../monitor/elements.ts';
 import { progMove } from '../monitor/layer.ts';
 import { clipInSight, clipTitle } from '../properties/column.ts';
@@ -30,14 +28,10 @@ const lookSel = (film: VideoState): Selection | null =>
 export const isLookBehind = (film: VideoState): boolean =>
   (film.tab === 'motion' || film.tab === 'color') && shownClip.get(film) !== lookSel(film)?.id;
 
-/** Another selected piece stays selected: Delete must remove what the person pressed on the timeline. */
+/** Selects nothing: Delete must remove only what the person pressed on the timeline. */
 function lookClip(host: VideoHost): Clip | undefined {
   const { film } = host;
   const sel = lookSel(film);
-  if (sel && !cutFind(film, film.sel)) {
-    cutSelect(film, sel);
-    videoPaintTimeline(host);
-  }
   shownClip.set(film, sel?.id);
   return film.cut.clips.find(({ id }) => id === sel?.id);
 }
