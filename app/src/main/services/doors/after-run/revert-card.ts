@@ -1,15 +1,15 @@
-import { unlinkSync } from 'node:fs';
+import { mkdirSync, unlinkSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { crashHold } from '../../../core/crash-hold.ts';
 import { agent, t } from '../../../core/i18n.ts';
-import { readPlainFile } from '../../../core/safe/index.ts';
+import { isThere, isWithin, readPlainFile } from '../../../core/safe/index.ts';
 import type { RevertBackup } from '../../edits/backups.ts';
 import { newRevertBackup } from '../../edits/provider-edits.ts';
 import { noteWritten } from '../../evidence/project/project-snapshot.ts';
 import { fileState } from '../../evidence/runs/project-files.ts';
 import type { RunChange } from '../../evidence/runs/run-snapshot.ts';
 import type { RunRecord } from '../../evidence/runs/task-runs.ts';
-import { isWritablePath, makeFolders, writeFileAtomic } from '../../files/index.ts';
+import { isWritablePath, realRoots, writeFileAtomic } from '../../files/index.ts';
 import { acceptOrReject, request } from '../../permissions/permissions.ts';
 import { journalRun, tellAgent, type WatchedRun } from './watched-run.ts';
 
@@ -19,6 +19,8 @@ export async function askRevert(
   held: readonly RunChange[],
   record: RunRecord,
 ): Promise<void> {
+  // A project that the run itself removed comes back, but none that is renamed while the card stands.
+  const standing = realRoots().filter(isThere);
   const decision = await askPerson(run, held);
   if (decision !== 'REVERT') {
     record.state = 'KEPT';
@@ -31,7 +33,7 @@ export async function askRevert(
   const reverted: RunChange[] = [];
   const notes: ('CHANGED_AGAIN' | 'REVERT_FAILED')[] = [];
   for (const change of held) {
-    const outcome = await revertOne(change, backUp).catch(() => 'REVERT_FAILED' as const);
+    const outcome = await revertOne(change, backUp, standing).catch(() => 'REVERT_FAILED' as const);
     if (outcome === 'REVERTED') reverted.push(change);
     else notes.push(outcome);
   }
@@ -66,13 +68,15 @@ async function askPerson(
 async function revertOne(
   { real, relative, before, after }: RunChange,
   backUp: RevertBackup,
+  standing: readonly string[],
 ): Promise<'REVERTED' | 'CHANGED_AGAIN' | 'REVERT_FAILED'> {
   if ((await fileState(real))?.signature !== after?.signature) return 'CHANGED_AGAIN';
+  if (standing.some((root) => isWithin(real, root) && !isThere(root))) return 'REVERT_FAILED';
   if (!isWritablePath(real) || crashHold() || (before && !before.clone)) return 'REVERT_FAILED';
   // What was found may be the person's own work.
   if (after) backUp(relative, readPlainFile(real));
   if (before?.clone) {
-    makeFolders(dirname(real));
+    mkdirSync(dirname(real), { recursive: true });
     writeFileAtomic(real, readPlainFile(before.clone), { mode: before.mode, checkParent: true });
   } else unlinkSync(real);
   noteWritten(real);

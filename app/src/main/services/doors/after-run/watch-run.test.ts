@@ -8,6 +8,7 @@ import { readControlDeliverySummary } from '../../control/control-delivery-runti
 import { retention } from '../../edits/backups.ts';
 import { writeTree } from '../../evidence/project/testing/project-folder.ts';
 import { runChangesForReview } from '../../evidence/runs/native-run-check.ts';
+import { configurePlaces } from '../../files/index.ts';
 import { openTurn } from '../testing/turn.ts';
 import { watchRun } from './watch-run.ts';
 
@@ -140,6 +141,14 @@ test('a revert does not bring back the folder of a project that was renamed whil
   const lines = await run(() => rmSync(at('keep/c.txt')));
   expect(lines[1]).toMatchObject({ runCheckNotes: ['REVERT_FAILED'], runCheckCounts: { reverted: 0 } });
   expect(existsSync(root)).toBe(false);
+});
+
+test.each(['', 'keep'])('a revert brings back the project "%s" that the run itself removed', async (name) => {
+  const { run, at, root, person, text } = taskOverSrc();
+  person.answer = () => ACCEPT;
+  configurePlaces({ getEnabledRoots: () => [root, at('keep')] });
+  await run(() => rmSync(at(name), { recursive: true }));
+  expect(text('keep/c.txt')).toBe('mine\n');
 });
 
 test('a card that nobody decides reverts nothing, and a word names ten files', async () => {
