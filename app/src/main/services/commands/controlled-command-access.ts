@@ -120,7 +120,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   });
   /** By the identity object itself: only the one that the executor prepared finds its approval. */
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
-  /** The commands that the person themselves has agreed to. */
+  /** The commands that the person themselves has agreed to, and after which messages. */
   const agreed = new Set<string>();
   /** When each command last began. */
   const begunAt = new Map<string, number>();
@@ -169,15 +169,17 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     await noteHelp(command, history(input, identity));
     const facts = history(input, identity);
     const exact = !needsNoCard(input, identity);
-    // The person has agreed to a run that is over. Only an agent that turns in circles is shown to them again.
-    const isKnown = hasRun && agreed.has(hash(command)) && !loopCardNote(facts);
+    // The person has agreed to a run that is over, and written nothing since. Only an agent that turns in circles is
+    // shown to them again.
+    const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
+    const isKnown = hasRun && agreed.has(agreement) && !loopCardNote(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
       if (!(await askPerson(asked, facts))) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
       if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
         fail('TASK_COMMAND_HISTORY_CHANGED');
-      agreed.add(hash(command));
+      agreed.add(agreement);
     }
     approvals.set(identity, { hash: hash({ identity, facts: ownHistory(facts), command }), exact, isNew });
     return true;

@@ -9,7 +9,7 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { linksLeft } from '../../actions/moved-links.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
-import { extended, type Pending, pendingOf, publishChanges } from '../command-answer.ts';
+import { extended, type Pending, pendingOf, publishChanges, thrownAnswer } from '../command-answer.ts';
 import { answersByExit } from '../exit-answer.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import {
@@ -271,7 +271,10 @@ export async function prepareCopy(
         operation !== 'create_file' || movedFrom || !FIRST_LOCK.test(basename(path)) || isAskedFor(path),
     );
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
-    const published = await publishChanges(changes, publish, pending, alive);
+    // What is refused with an error, as when the person wrote meanwhile, is held like the rest.
+    const published = await publishChanges(changes, publish, pending, alive).catch((error) => ({
+      held: thrownAnswer(error, pending),
+    }));
     isHeld = published.held?.value?.publication === 'NOT_APPLIED';
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;

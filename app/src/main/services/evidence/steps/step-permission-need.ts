@@ -45,7 +45,7 @@ export function stepAttemptFacts(fields: AttemptFields, read = false): AttemptFa
 
   const cameBack = task.progressSinceLastFailure && turn.priorFailures === 0;
   const unseen = cameBack ? 0 : Math.max(0, task.priorFailures - turn.priorFailures);
-  // The task memory never hears what the person says into a running turn.
+  // The task memory doesn't hear all that the person says into a running turn.
   const heardPerson = turn.newFactSinceLastFailure === true && unseen === 0 && task.priorFailures > 0;
   return {
     ...task,

@@ -19,6 +19,8 @@ interface TaskHistory {
   readonly changers: Set<string>;
   changedFiles: number;
   lastSourceId?: string;
+  /** The messages that the task held when its latest action began. */
+  heardMessages: number;
 }
 
 export interface AttemptScope {
@@ -41,18 +43,27 @@ export function createActionHistory() {
       unknown: new Map(),
       changers: new Set(),
       changedFiles: 0,
+      heardMessages: 0,
     };
     histories.set(taskId, history);
     return history;
   }
 
+  /** A new message of the person is news for every failure before it, also one into the running turn. */
+  const isNews = (
+    { lastSourceId, heardMessages }: TaskHistory,
+    { sources }: TaskAggregate,
+    sourceId = lastSourceId,
+  ) => lastSourceId !== undefined && (lastSourceId !== sourceId || heardMessages < sources.length);
+
   function count(
     history: TaskHistory,
+    task: TaskAggregate,
     { sourceId, contractHash, kind, engineId, runClass }: ActionStart,
   ): void {
-    // A new message of the person is news for every failure before it.
-    if (history.lastSourceId !== undefined && history.lastSourceId !== sourceId) history.steps.noteFact();
+    if (isNews(history, task, sourceId)) history.steps.noteFact();
     history.lastSourceId = sourceId;
+    history.heardMessages = task.sources.length;
     countIn(history.used, contractHash);
     if (kind !== 'TOOL') history.changers.add(engineId);
     if (runClass) countIn(history.runs, contractHash);
@@ -72,14 +83,14 @@ export function createActionHistory() {
 
   return {
     install(
-      { taskId }: TaskAggregate,
+      task: TaskAggregate,
       start: ActionStart | null,
       result: ActionResult | null,
       hadStart = false,
     ): void {
-      const history = historyOf(taskId);
+      const history = historyOf(task.taskId);
       const origin = start ?? (hadStart ? null : result);
-      if (origin) count(history, origin);
+      if (origin) count(history, task, origin);
       if (start) history.steps.begin(start.actionRef, start.kind, start.inputHash, start.targetHashes);
       if (result) settle(history, result, hadStart);
     },
@@ -90,9 +101,7 @@ export function createActionHistory() {
       const facts = (history?.steps ?? createTurnSteps()).factsFor(kind, inputHash, {
         targets: scope.targets,
       });
-      const isNewMessage = Boolean(
-        scope.sourceId && history?.lastSourceId && scope.sourceId !== history.lastSourceId,
-      );
+      const isNewMessage = history !== undefined && isNews(history, task, scope.sourceId);
       return Object.freeze({
         ...facts,
         newFactSinceLastFailure:

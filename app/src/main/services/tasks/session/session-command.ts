@@ -57,9 +57,11 @@ export async function executeCommand(
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const isHarmless = !mayBeWritten && recordOf(summary).commandOutcome === 'SUCCEEDED';
+    // Words of the person that came meanwhile have held its changes up: it may run again as it is.
+    const unwritten = core.sourceConfirmed(core.selected()) ? 'FAILED' : 'INTERRUPTED';
     const isFinished = actions.finish(
       actionRef,
-      isHarmless && outcome === 'UNKNOWN' ? 'FAILED' : outcome,
+      isHarmless && outcome === 'UNKNOWN' ? unwritten : outcome,
       summary,
     );
     if (isHeld) attempt('[tasks] held change not noted', () => actions.noteSignal({ fact: true }));

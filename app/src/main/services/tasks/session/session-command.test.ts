@@ -1,0 +1,71 @@
+// What the person writes while a command runs, or after it has failed.
+import { execFileSync } from 'node:child_process';
+import { rmSync, writeFileSync } from 'node:fs';
+import { beforeAll, expect, test } from 'vitest';
+import type { PermMode } from '../../../../shared/channels/access.ts';
+import { recordOf } from '../../../../shared/values.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { openChat, PAGE } from '../testing/turn.ts';
+
+beforeAll(useRealWorker);
+
+const YES = { option: 0 };
+/** Git's own folder is open to a command as it is, so this one ends when the test says so. */
+const RENAME = 'sed -i s/Old/New/ index.html && until [ -e .git/go ]; do sleep 0.05; done; date +%N';
+
+function openCommands(mode: PermMode) {
+  const chat = openChat(mode);
+  execFileSync('git', ['init', '-q', chat.root]);
+  const turn = chat.startTurn(undefined, { commandTools: true });
+  turn.readMap.noteReadOutput(chat.at('index.html'), PAGE);
+  const run = (line: string) =>
+    turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  let runs = 0;
+
+  /** The agent hears of the words with the command's answer. To the task they may belong before. */
+  async function runWhile(words: string, joins: 'at once' | 'later' = 'later') {
+    const answer = run(RENAME);
+    runs += 1;
+    await expect.poll(() => chat.journal().match(/"ACTION_START"/g), { timeout: 120_000 }).toHaveLength(runs);
+    turn.tools.prepareSource(words, chat.message(words));
+    if (joins === 'at once') turn.tools.reconcileSources();
+    writeFileSync(chat.at('.git/go'), '');
+    const { code, value } = await answer;
+    turn.tools.reconcileSources();
+    expect([code, chat.page()]).toEqual(['TASK_COMMAND_CONTEXT_CHANGED', PAGE]);
+    return recordOf(value).stdout;
+  }
+  return { ...chat, ...turn, run, runWhile };
+}
+
+test.each(['at once', 'later'] as const)(
+  'a command that the person wrote into is no failure, and called again it lands without a second run (the words join %s)',
+  async (joins) => {
+    const { run, runWhile, at, page } = openCommands('auto');
+    await runWhile('How many pages are there?', joins);
+    // On another project it does run again.
+    writeFileSync(at('other.html'), '');
+    rmSync(at('.git/go'));
+    const stdout = await runWhile('ok', joins);
+    expect(await run(RENAME)).toMatchObject({ ok: true, value: { stdout, appliedFiles: 1 } });
+    expect(page()).toContain('New');
+  },
+);
+
+test('a yes from before the latest words of the person is none', async () => {
+  const { run, runWhile, person, page } = openCommands('edits');
+  person.reactions.push(YES, { option: 1 });
+  await runWhile('Stop, leave that page as it is.');
+  expect(await run(RENAME)).toMatchObject({ started: false });
+  expect([person.cards.length, page()]).toEqual([2, PAGE]);
+});
+
+test('what failed runs again once the person has written, and only then', async () => {
+  const { run, tools, message } = openCommands('auto');
+  const failed = { started: true, value: { exitCode: 3 } };
+  expect(await run('exit 3')).toMatchObject(failed);
+  expect(await run('exit 3')).toMatchObject({ started: false });
+  tools.prepareSource('attempt', message('The server runs now, try again.'));
+  tools.reconcileSources();
+  expect(await run('exit 3')).toMatchObject(failed);
+});
