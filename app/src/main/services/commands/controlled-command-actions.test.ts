@@ -105,8 +105,8 @@ test('what does more than look gets as much time as a test, whatever its name', 
   expect(limits).toEqual([600_000, 600_000, 120_000]);
 });
 
-test('tests that fail behind a pipe have failed', async () => {
-  const { run, at } = openCommands('edits');
+test('tests that fail behind a pipe have failed, and so has a build before a search', async () => {
+  const { run, read, at } = openCommands('edits');
   writeFileSync(at('a.test.js'), "require('node:test')('a', () => { throw new Error('no'); });\n");
   // Also beside many warnings.
   for (const line of ['node --test a.test.js 2>&1 | tail', 'node --test a.test.js | tail; seq 2000 >&2'])
@@ -117,6 +117,12 @@ test('tests that fail behind a pipe have failed', async () => {
     });
   // There are none. Newer versions of Python say so with their exit code.
   expect(await run('python3', '-m', 'unittest')).toMatchObject({ ok: false, outcome: 'FAILED' });
+  read('greet.txt');
+  writeFileSync(at('Makefile'), 'all:\n\techo built >> greet.txt\n\tfalse\n');
+  const argv = ['-c', 'make 2>&1; grep tested greet.txt'];
+  const answer = JSON.stringify(await run('sh', ...argv));
+  // The person isn't told that it went well.
+  expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({ changed: 1 });
 });
 
 test('what a linter could mend is kept though it leaves a fault, and what a broken line changed is not', async () => {

@@ -91,7 +91,7 @@ export function commandEnd(answer: string, call: unknown) {
   const isAnswer = lookSaidNo(line, value.exitCode, textOf(value.stdout) + textOf(value.stderr));
   // `sed -i s/a/b/ x && grep a x`: the change is made, and nothing is left to find.
   const isMade =
-    applied > 0 && value.exitCode === 1 && runClassOf(call) !== 'TEST' && !withoutQuoted(line).includes('|');
+    applied > 0 && value.exitCode === 1 && runClassOf(call) === 'NONE' && !withoutQuoted(line).includes('|');
   const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
   return {
     ...(changed > 0 && { changed }),
