@@ -2,6 +2,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip } from '../../shared/montage/edits.ts';
 import { cutUndo } from '../../shared/montage/history.ts';
+import { cutLayout } from '../../shared/montage/layout.ts';
 import { cutNormalize } from '../../shared/montage/normalize.ts';
 import type { Clip } from '../../shared/montage/record.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
@@ -176,6 +177,19 @@ test('with a voice selected, the Colour tab goes on to the clip at which the pla
   videoSideFollow(host);
   await expect.poll(() => textsOf('.pane-title')).toEqual(['Clip “b”']);
   expect(film.sel?.id).toBe('x');
+});
+
+test('with nothing selected a look goes to the clip that is playing, and after the end of the film to its last one', async () => {
+  const { host, film, clip } = open(binColor, TWO_CLIPS, {}, { tab: 'color' });
+  Object.assign(host.studio, { stage: document.createElement('div') });
+  Object.assign(film.prog, { T: 9, playing: true });
+  videoSideFollow(host);
+  await expect.poll(() => textsOf('.pane-title')).toEqual(['Clip “b”']);
+  Object.assign(film.prog, { T: cutLayout(film).total, playing: false });
+  host.videoPaintPanel();
+  press('As shot');
+  press('Warm');
+  expect([clip(0).fx.look, clip(1).fx.look]).toEqual(['', 'warm']);
 });
 
 test('the Properties and the Colour tab show the clip under the playhead and leave a selected caption selected', () => {

@@ -64,8 +64,9 @@ export function videoSideFollow(host: VideoHost): void {
   film.sideTimer = window.setTimeout(() => {
     // A control that is rebuilt under the hand loses its press or its menu.
     const isInUse = host.studio.mediaMenu || videoParts(host)?.side.matches(PRESSED);
+    // A look that is chosen while the film plays is meant for the clip that is seen.
+    if (!isInUse && isLookBehind(film)) host.videoPaintPanel();
     if (film.prog.playing || film.prog.shuttle || isInUse) videoSideFollow(host);
-    else if (isLookBehind(film)) host.videoPaintPanel();
     else if (film.sideAt !== film.prog.T) videoPaintSide(host);
   }, REST_MS);
 }

@@ -26,7 +26,9 @@ const lookSel = (film: VideoState): Selection | null =>
 
 /** Whether the open tab would change a clip that the playhead has left. */
 export const isLookBehind = (film: VideoState): boolean =>
-  (film.tab === 'motion' || film.tab === 'color') && shownClip.get(film) !== lookSel(film)?.id;
+  !film.libOff &&
+  (film.tab === 'motion' || film.tab === 'color') &&
+  shownClip.get(film) !== lookSel(film)?.id;
 
 /** Selects nothing: Delete must remove only what the person pressed on the timeline. */
 function lookClip(host: VideoHost): Clip | undefined {

@@ -2,7 +2,7 @@
 
 import { FADE_STEPS } from '../../../shared/montage/keyframes.ts';
 import { cutFind } from '../../../shared/montage/lanes.ts';
-import { fileNamed } from '../../../shared/montage/layout.ts';
+import { cutLayout, fileNamed } from '../../../shared/montage/layout.ts';
 import {
   type AudioPiece,
   type Clip,
@@ -50,10 +50,11 @@ const BIN_FADES = [0, 0.3, 0.5, 1, 1.5, 2, 3];
 /** The groups that start unfolded. */
 const FIRST_OPEN = ['mvideo.fx.gPos', 'mvideo.fx.gMove', 'mvideo.fx.gTime'];
 
-/** The V1 clip under the playhead, else the first one. */
+/** The V1 clip under the playhead. Over black, as at the end of the film, it is the one that was seen before. */
 export function clipInSight(film: VideoState): Selection | null {
-  const [first] = film.cut.clips;
-  return vtlUnderHead(film) ?? (first ? { track: 'v', id: first.id } : null);
+  const { clips } = cutLayout(film);
+  const before = clips.findLast(({ start }) => start <= film.prog.T) ?? clips[0];
+  return vtlUnderHead(film) ?? (before ? { track: 'v', id: before.c.id } : null);
 }
 
 export const clipTitle = (host: VideoHost, clip: Clip): HTMLElement =>
