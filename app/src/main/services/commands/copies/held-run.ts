@@ -4,10 +4,11 @@ import { execFile } from 'node:child_process';
 import { utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
+import { isThere } from '../../../core/safe/index.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import type { OpenProject, Places } from './open-project.ts';
 
-interface HeldRun {
+export interface HeldRun {
   /** Of the command, its arguments and its folder. */
   readonly key: string;
   readonly project: OpenProject;
@@ -28,17 +29,24 @@ export function heldRuns() {
     keep,
     async take(key: string, root: string, places: Places): Promise<HeldRun | undefined> {
       const run = held;
-      if (run?.key !== key || !(await isStillTrue(run, root, places))) return undefined;
+      if (run?.key !== key) return undefined;
+      // Before any wait: of two such calls at once only one has it.
       held = undefined;
-      return run;
+      if (await isStillTrue(run, root, places)) return run;
+      void run.dispose();
+      return undefined;
     },
   };
 }
 
+/** A commit or a tag may leave every file as it is. */
+const versionsOf = (root: string) =>
+  ['HEAD', 'refs', 'packed-refs'].map((name) => join(root, '.git', name)).filter(isThere);
+
 /** The command itself can't write the project, but it has left things in its /tmp and its home. */
 async function isStillTrue({ startedMs, endedMs }: HeldRun, root: string, { tmp, home }: Places) {
   const changes = await Promise.all([
-    changedSince(startedMs, [root], tmp),
+    changedSince(startedMs, [root, ...versionsOf(root)], tmp),
     changedSince(endedMs, [tmp, home], tmp),
   ]).catch(() => [true]);
   return !changes.includes(true);

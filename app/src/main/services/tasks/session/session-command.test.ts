@@ -22,23 +22,28 @@ function openCommands(mode: PermMode) {
     turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
   let runs = 0;
 
-  /** The agent hears of the words with the command's answer. To the task they may belong before. */
-  async function runWhile(words: string, joins: 'at once' | 'later' = 'later') {
+  /** The agent hears of the words with the command's answer. To the task they may belong before, and other work go on. */
+  async function runWhile(words: string, joins: 'at once' | 'later' | 'with other work' = 'later') {
     const answer = run(RENAME);
     runs += 1;
     await expect.poll(() => chat.journal().match(/"ACTION_START"/g), { timeout: 120_000 }).toHaveLength(runs);
     turn.tools.prepareSource(words, chat.message(words));
-    if (joins === 'at once') turn.tools.reconcileSources();
+    if (joins !== 'later') turn.tools.reconcileSources();
+    if (joins === 'with other work') {
+      expect(await run('echo')).toMatchObject({ ok: true });
+      runs += 1;
+    }
     writeFileSync(chat.at('.git/go'), '');
-    const { code, value } = await answer;
+    const { code, value, word } = await answer;
     turn.tools.reconcileSources();
+    expect(word).toMatch(/changed nothing.* if it is still wanted\.$/);
     expect([code, chat.page()]).toEqual(['TASK_COMMAND_CONTEXT_CHANGED', PAGE]);
     return recordOf(value).stdout;
   }
   return { ...chat, ...turn, run, runWhile };
 }
 
-test.each(['at once', 'later'] as const)(
+test.each(['at once', 'later', 'with other work'] as const)(
   'a command that the person wrote into is no failure, and called again it lands without a second run (the words join %s)',
   async (joins) => {
     const { run, runWhile, at, page } = openCommands('auto');
@@ -51,6 +56,15 @@ test.each(['at once', 'later'] as const)(
     expect(page()).toContain('New');
   },
 );
+
+test('after a commit of the person it runs again, even if no file has changed', async () => {
+  const { run, runWhile, root } = openCommands('auto');
+  const stdout = await runWhile('I have committed it now.');
+  const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@example.com'];
+  execFileSync('git', [...author, 'commit', '-q', '--allow-empty', '-m', 'Now'], { cwd: root });
+  const { ok, value } = await run(RENAME);
+  expect([ok, recordOf(value).stdout === stdout]).toEqual([true, false]);
+});
 
 test('a yes from before the latest words of the person is none', async () => {
   const { run, runWhile, person, page } = openCommands('edits');

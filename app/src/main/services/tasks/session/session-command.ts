@@ -49,6 +49,8 @@ export async function executeCommand(
   await files.ensureTaskAndFiles(call);
   const controller = files.fileController(call);
   const plan = () => core.selected()?.proposal?.plan;
+  const contract = () => core.selected()?.proposal?.hash;
+  const begunUnder = contract();
   // The new files of a test or a build, such as a report, are nobody's wish.
   const isRun = isTestOrBuild(input);
   let mayBeWritten = false;
@@ -57,8 +59,10 @@ export async function executeCommand(
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const isHarmless = !mayBeWritten && recordOf(summary).commandOutcome === 'SUCCEEDED';
-    // Words of the person that came meanwhile have held its changes up: it may run again as it is.
-    const unwritten = core.sourceConfirmed(core.selected()) ? 'FAILED' : 'INTERRUPTED';
+    // Words of the person that came meanwhile have held its changes up: it may run again as it is. Other work may have
+    // gone on under them since.
+    const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
+    const unwritten = isCurrent ? 'FAILED' : 'INTERRUPTED';
     const isFinished = actions.finish(
       actionRef,
       isHarmless && outcome === 'UNKNOWN' ? unwritten : outcome,
