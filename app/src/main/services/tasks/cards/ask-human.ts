@@ -36,14 +36,22 @@ const OUTCOMES: Readonly<Record<string, 'PASS' | 'FAIL'>> = { accept: 'PASS', re
 
 /** One card with two options. */
 export async function raiseChoice(
-  { agent, principal, instanceId, wc, signal }: TaskPresentation,
+  {
+    agent,
+    principal,
+    instanceId,
+    wc,
+    signal,
+    restsOnTask,
+  }: TaskPresentation & Pick<PermissionRequest, 'restsOnTask'>,
   label: string,
   { text: reviewText, parts }: Piece,
   qOptions: ReturnType<typeof acceptOrReject>,
   checklist?: Checklist,
 ): Promise<(PermissionAnswer & { readonly chosen: HumanAnswer['outcome'] }) | undefined> {
   const card = { kind: 'question', label, detail: '', reviewText, parts, checklist } as const;
-  const reply = await request({ agent, principal, instanceId, wc, signal, ...card, qOptions });
+  const reply = await request({ agent, principal, instanceId, wc, signal, restsOnTask, ...card, qOptions });
+  if (reply.closedReason === 'overtaken') fail('TASK_CONFIRMATION_STALE');
   if (reply.closedReason || reply.remote || !reply.allow) return undefined;
   return { ...reply, chosen: OUTCOMES[reply.choice ?? ''] ?? null };
 }

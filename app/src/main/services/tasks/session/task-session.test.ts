@@ -397,6 +397,27 @@ test.each(['an answer', 'a message'])(
   },
 );
 
+test.each(['an answer', 'a message'])(
+  'a plan that %s overtakes while its card waits is confirmed by no yes: the card goes, and the agent proposes again',
+  async (words) => {
+    const { startTurn, person, message } = openChat('ask');
+    const { call, propose, tools } = startTurn();
+    await call('task_question', { id: 'q', question: 'Which?', recommendation: 'A', options: [] });
+    const proposing = propose();
+    await vi.waitFor(() => expect(person.cards).toHaveLength(2));
+    if (words === 'an answer') person.react({ words: 'Blue' }, person.cards[0]);
+    else tools.prepareSource('attempt', message('Like on this picture.'));
+    expect(await proposing).toMatchObject({
+      ok: false,
+      word: expect.stringContaining('propose the plan again'),
+    });
+    tools.reconcileSources();
+    person.reactions.push(YES);
+    expect(await propose()).toMatchObject({ ok: true, next: 'CONFIRMED_CONTINUE_NOW' });
+    expect(tools.intentState()?.ready).toBe(true);
+  },
+);
+
 test('a stop closes the open card, and no later call does anything', async () => {
   const chat = openChat('ask');
   const turn = chat.startTurn();
