@@ -24,6 +24,8 @@ const plain = (text: string) =>
   text
     .toLowerCase()
     .replaceAll('ё', 'е')
+    .replaceAll('’', "'")
+    .replaceAll('that is', "that's")
     .replace(/(?<=[йиь])те(?![а-я])/g, '');
 
 const listed = (known: string) => plain(known).split(', ');
@@ -55,7 +57,8 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
     `(?:${order}|${change})${between}${praise}`,
     `(?:${order}|${change}),\\s+(?:как|пожалуйста,\\s+${praise})`,
     `(?!выполн|нач|сохран)${order}${between}план`,
-    `${change}${between}(?:(?:этот )?план|все[.!]*$)`,
+    `${change}${between}(?:(?:этот )?план|все(?=[.,!]|$))`,
+    `все${between}${change}`,
     // Disbelief, unlike "Да, ладно".
     '^да ладно[.!]*$',
   ].join('|');
@@ -85,13 +88,13 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(/(?<=(?:[аеу]й|[иь])) уже(?![а-я])/, '')
     // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
     .replace(/(?<=please )correct|correct(?= this)/, 'fix')
-    // "Разрешаю скопировать" names what the card asks for.
-    .replace(/(?<=разрешаю )[а-я]+(?:ть|ти)(?![а-я])/, 'это');
+    // "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" allows less.
+    .replace(/(?<=разрешаю )(?![а-я]*(?:смотр|чита|дума|жда))[а-я]+(?:ть|ти)(?![а-я])/, 'это');
   const [first = ''] = said.split(/[\s.,!։-]/);
   // "Хорошо, исправь" may be another wish, and so is "Да, исправь" where the work is done.
   const isAfterYes =
     listed(t('ep.goOn.said')).every((order) => phrases.includes(order)) &&
-    (listed(t('ep.yes.said')).includes(first) || /^(?:верно|правильно)[.,!]/.test(said));
+    (listed(t('ep.yes.said')).includes(first) || /^(?:все )?(?:верно|правильно)[.,!]/.test(said));
   const takesBack = listed(t('ep.undo.said')).every((order) => phrases.includes(order));
   const polite = [
     ...listed(`${t('ep.please.said')}, ${t('ep.thanks.said')}`),

@@ -136,7 +136,7 @@ export const projectEvidenceStrings: Strings = {
   // These go along with an answer, and alone are none. Only a result is accepted by thanks.
   'ep.please.said': {
     ru: 'пожалуйста, claude, клод, codex, милый, милая, дорогой, дорогая, голубчик, так, так и, вот, вот и, тогда, теперь, я, я же сказал, я же сказала, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, их, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
-    en: 'please, claude, codex, then, just, now, very, really, so much, this file',
+    en: "please, claude, codex, then, just, now, very, really, so much, that, that's, this file",
     hy: 'խնդրում եմ, այդպես, այդպես էլ, ուրեմն, այս ֆայլը',
   },
   'ep.thanks.said': {
