@@ -57,11 +57,22 @@ function valueProblem(o: Fields, ids: ReadonlySet<unknown>): string {
   return inFx ? tell(inFx, 'set') : '';
 }
 
+/** Whether the media library has a file. */
+export type HasFile = (kind: 'video' | 'photo' | 'sound', name: string) => boolean;
+
+/** An agent may take the name of a deleted file from the library's index, and the film would leave that piece out. */
+function fileProblem({ op, name, src, image, remove }: Fields, film: string, hasFile: HasFile): string {
+  if (typeof name !== 'string' || remove || film.includes(JSON.stringify(name))) return '';
+  const kind = op === 'audio' && src !== 'video' ? 'sound' : image === true ? 'photo' : 'video';
+  if (hasFile(kind, name)) return '';
+  return `The media library has no ${kind} ${JSON.stringify(name)}. List its folder: the index there also names deleted files.`;
+}
+
 export const inParts = (most: string): string =>
   `Not written: a job has at most ${most}. Write the first part, read timeline.json again once that is in the film, and then write the next.`;
 
 /** `film` is the text of timeline.json. */
-export function timelineJobProblem(text: string, film: string): string {
+export function timelineJobProblem(text: string, film: string, hasFile: HasFile = () => true): string {
   const job = parseRecord(text);
   if (!job) return /"kind"\s*:\s*"timeline"/.test(text) ? 'Not written: this job is no valid JSON.' : '';
   if (job.kind !== 'timeline') return '';
@@ -74,7 +85,9 @@ export function timelineJobProblem(text: string, film: string): string {
   if (ops.length === 0) return 'Not written: the job has no operations in "ops".';
   if (ops.length > TIMELINE_OPS_MAX) return inParts(`${TIMELINE_OPS_MAX} operations`);
   const ids = new Set([...film.matchAll(/"id":\s*"([^"]*)"/g)].map(([, id]) => id));
-  const problems = ops.map((o) => opProblem(o) || valueProblem(o, ids)).filter(Boolean);
+  const problems = ops
+    .map((o) => opProblem(o) || valueProblem(o, ids) || fileProblem(o, film, hasFile))
+    .filter(Boolean);
   if (problems.length === 0) return '';
   return [
     'Not written, as part of this film edit would be left undone.',

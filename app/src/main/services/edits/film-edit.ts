@@ -2,7 +2,7 @@
 import { basename, dirname, join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { JOB_MAX_BYTES } from '../../../shared/media/runs.ts';
-import { inParts, timelineJobProblem } from '../../../shared/montage/job-problem.ts';
+import { type HasFile, inParts, timelineJobProblem } from '../../../shared/montage/job-problem.ts';
 import { parseRecord } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
@@ -19,12 +19,19 @@ function waitingEdit(path: string, version: unknown): string | undefined {
   });
 }
 
+/** Looks into the project's library, which lies beside the studios of its chats. */
+function libraryOf(jobs: string): HasFile {
+  const photo = join(jobs, '../../../..', MEDIA_FOLDERS.shared, MEDIA_FOLDERS.media);
+  const folders = { photo, video: join(photo, MEDIA_FOLDERS.video), sound: join(photo, MEDIA_FOLDERS.sound) };
+  return (kind, name) => orElse(() => readdirSync(folders[kind]), [name]).includes(name);
+}
+
 /** Why the file at `path` must not get `text`, for the agent; the empty text for any other file. */
 export function filmEditProblem(path: string, text: string): string {
   const folder = dirname(path);
   if (basename(folder) !== MEDIA_FOLDERS.jobs) return '';
   const snapshot = join(folder, '..', MEDIA_FOLDERS.timeline, 'timeline.json');
-  const problem = timelineJobProblem(text, textAt(snapshot));
+  const problem = timelineJobProblem(text, textAt(snapshot), libraryOf(folder));
   const { kind, version } = parseRecord(text) ?? {};
   if (problem || kind !== 'timeline') return problem;
   if (Buffer.byteLength(text) > JOB_MAX_BYTES) return inParts(`${JOB_MAX_BYTES} bytes`);

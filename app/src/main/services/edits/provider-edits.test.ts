@@ -137,6 +137,34 @@ test('a film edit is not written once the person has changed the film since the 
   expect(edits.decide(idOf(propose('b')), true)).toMatchObject({ ok: true });
 });
 
+test('a film edit that names a file which the library no longer has is refused, with what is missing', () => {
+  const { edits, at } = project({});
+  const library = at('Студия/Медиатека проекта/Медиа');
+  for (const folder of ['Видео', 'Звук']) mkdirSync(join(library, folder), { recursive: true });
+  for (const name of ['Видео/new.mp4', 'Звук/song.mp3', 'us.jpg']) writeFileSync(join(library, name), '');
+  const chat = at('Студия/Claude/Медиа/Видео');
+  for (const folder of ['Задания', 'Шкала']) mkdirSync(join(chat, folder), { recursive: true });
+  writeFileSync(join(chat, 'Шкала/timeline.json'), JSON.stringify({ clips: [{ name: 'away.mp4' }] }));
+  const propose = (...ops: object[]) =>
+    edits.proposeCreate({
+      path: join(chat, 'Задания/dance.json'),
+      content: JSON.stringify({ kind: 'timeline', ops }),
+    });
+  const add = { op: 'add', name: 'new.mp4', from: 0, to: 4 };
+  const song = { op: 'audio', track: 'music', name: 'song.mp3' };
+  for (const [kind, op] of [
+    ['video', { ...add, name: 'deleted.mp4' }],
+    ['photo', { ...add, name: 'deleted.mp4', image: true }],
+    ['sound', { ...song, name: 'deleted.mp4' }],
+  ] as const) {
+    const text = expect.stringContaining(`has no ${kind} "deleted.mp4"`);
+    expect(propose(add, op)).toEqual({ ok: false, text });
+  }
+  // What the film already holds may be away for a while, such as on another disk.
+  const held = { op: 'over', name: 'away.mp4', at: 1 };
+  expect(propose(add, { ...add, name: 'us.jpg', image: true }, song, held)).toMatchObject({ ok: true });
+});
+
 test('captions that make a film edit too long to be read are refused, and asked for in parts', () => {
   const { edits, at } = project({});
   const write = (count: number) => {
