@@ -37,5 +37,6 @@ export function requestReview(
     words(withoutMarks(resultText), { look: 'prose' }),
   );
   const review = blocks(result, runs && words(runs, { look: 'prose' }));
-  return askHuman(presentation, t('main.control.acceptanceCard'), review, checklist);
+  const asking = { ...presentation, stale: 'TASK_ACCEPTANCE_STALE' };
+  return askHuman(asking, t('main.control.acceptanceCard'), review, checklist);
 }

@@ -10,6 +10,9 @@ import type { Piece } from './card-text.ts';
 
 type Checklist = NonNullable<PermissionRequest['checklist']>;
 
+/** `stale`: what the call fails with when new words of the person make the yes void. Without it the card stays open. */
+type Asking = TaskPresentation & { readonly stale?: string };
+
 export interface HumanAnswer {
   /** Null when the person wrote words in place of a choice. */
   readonly outcome: 'PASS' | 'FAIL' | null;
@@ -36,29 +39,23 @@ const OUTCOMES: Readonly<Record<string, 'PASS' | 'FAIL'>> = { accept: 'PASS', re
 
 /** One card with two options. */
 export async function raiseChoice(
-  {
-    agent,
-    principal,
-    instanceId,
-    wc,
-    signal,
-    restsOnTask,
-  }: TaskPresentation & Pick<PermissionRequest, 'restsOnTask'>,
+  { agent, principal, instanceId, wc, signal, stale }: Asking,
   label: string,
   { text: reviewText, parts }: Piece,
   qOptions: ReturnType<typeof acceptOrReject>,
   checklist?: Checklist,
 ): Promise<(PermissionAnswer & { readonly chosen: HumanAnswer['outcome'] }) | undefined> {
   const card = { kind: 'question', label, detail: '', reviewText, parts, checklist } as const;
+  const restsOnTask = stale !== undefined;
   const reply = await request({ agent, principal, instanceId, wc, signal, restsOnTask, ...card, qOptions });
-  if (reply.closedReason === 'overtaken') fail('TASK_CONFIRMATION_STALE');
+  if (stale && reply.closedReason === 'overtaken') fail(stale);
   if (reply.closedReason || reply.remote || !reply.allow) return undefined;
   return { ...reply, chosen: OUTCOMES[reply.choice ?? ''] ?? null };
 }
 
 /** The accept-or-decline card of the task memory. Nothing when the person gave no answer. */
 export async function askHuman(
-  presentation: TaskPresentation,
+  presentation: Asking,
   label: string,
   review: Piece,
   checklist?: Checklist,

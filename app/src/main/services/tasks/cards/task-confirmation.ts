@@ -46,7 +46,7 @@ export async function requestTaskConfirmation(
   if (autonomyActive(presentation.principal)) return { type: 'ALLOWED_BY_MODE' };
   const said = [t('ep.accept.said'), t('ep.goOn.said'), ...ordersIn(task.proposal.plan.objective)];
   const reply = await raiseChoice(
-    { ...presentation, restsOnTask: true },
+    { ...presentation, stale: 'TASK_CONFIRMATION_STALE' },
     t('guard.G01_INTENT_TASK_STATE.name'),
     taskCardText(task, facts),
     acceptOrReject(t('ep.accept'), said.join(', ')),

@@ -88,7 +88,7 @@ export function createTaskReviews({ read, append, changers, ask = askHuman }: Re
     if (reviewer === 'HUMAN') {
       const remarks = findings.map((finding) => finding.text);
       const answer = await ask(
-        presentation,
+        { ...presentation, stale: 'TASK_REVIEW_STALE' },
         t('guard.G08_VERIFICATION_COMPLETION.name'),
         reviewCardText(proposal.plan.objective, remarks, contractHash),
       );

@@ -418,6 +418,23 @@ test.each(['an answer', 'a message'])(
   },
 );
 
+test.each([
+  ['task_accept', { resultText: 'The title is Bakery' }],
+  ['task_review', { findings: [] }],
+])(
+  'the card of a %s goes with a message that makes its yes void, and the agent hears why',
+  async (tool, input) => {
+    const { call, edit, person, tools, message } = await confirmedTurn();
+    person.reactions.push(YES);
+    await edit('Old', 'Bakery');
+    const asking = call(tool, input);
+    await vi.waitFor(() => expect(person.cards).toHaveLength(3));
+    tools.prepareSource('attempt', message('Like on this picture.'));
+    person.react(YES, person.cards[2]);
+    expect(await asking).toMatchObject({ ok: false, word: expect.stringContaining('answered or wrote') });
+  },
+);
+
 test('a stop closes the open card, and no later call does anything', async () => {
   const chat = openChat('ask');
   const turn = chat.startTurn();

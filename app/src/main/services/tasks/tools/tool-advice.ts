@@ -10,12 +10,14 @@ type Value = Readonly<Record<string, unknown>>;
 const ADVICE: Readonly<Record<string, string>> = texts.advice;
 /** How a waiting action ends when new words of the person take the ground from under it. */
 const OVERTAKEN = [
+  'TASK_ACCEPTANCE_STALE',
   'TASK_ACTION_BINDING_STALE',
   'TASK_COMMAND_CONTEXT_CHANGED',
   'TASK_COMMAND_HISTORY_CHANGED',
   'TASK_COMMAND_HISTORY_UNAVAILABLE',
   'TASK_FILE_PERMISSION_STALE',
   'TASK_IMPACT_APPROVAL_STALE',
+  'TASK_REVIEW_STALE',
 ];
 
 /** The sentence of the code itself, or of the family that its first words name. */
