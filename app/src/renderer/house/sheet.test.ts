@@ -347,9 +347,13 @@ test('a new house that can not be made says why', async () => {
   await houseSheet.create?.(studio, studio.sheet);
   Object.assign(window.sundrel, { studioList: async () => ({ ok: false, error: 'projectOff' }) });
   await houseSheet.create?.(studio, studio.sheet);
+  const why = 'The folder was not found';
+  Object.assign(window.sundrel, { studioList: async () => ({ ok: false, error: 'gone', why }) });
+  await houseSheet.create?.(studio, studio.sheet);
   expect(textsOf('.toast')).toEqual([
     'Could not create the house file. The disk is full✕',
     expect.stringMatching(/^Access to the project is off/),
+    expect.stringMatching(why),
   ]);
 });
 

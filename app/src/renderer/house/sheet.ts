@@ -11,6 +11,7 @@ import { makeSwitch } from '../base/elements.ts';
 import { t, uiLang } from '../base/i18n.ts';
 import { menuRow } from '../base/menu-pop.ts';
 import { PRESSED, pressOver } from '../base/press-over.ts';
+import { answerOf } from '../base/setting-row.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -212,8 +213,8 @@ export function renderArchSheet(studio: StudioState, file: StudioFile): void {
 
 /** The folder is listed afresh: a file that an agent has just written is never written over. */
 async function archNew(studio: StudioState): Promise<void> {
-  const listing = await ask(() => sundrel().studioList(studio.folder));
-  if (!listing.ok) return flashStatus(t('studio.projectOff'), studio.sheet);
+  const listing = await answerOf(() => sundrel().studioList(studio.folder));
+  if (!listing?.ok) return flashStatus(listing?.why ?? t('studio.projectOff'), studio.sheet);
   const taken = new Set(listing.docs.map(({ name }) => name.toLowerCase()));
   let name = t('arch.newName');
   for (let n = 2; taken.has(`${name}.arch.json`.toLowerCase()); n++) name = `${t('arch.newName')} ${n}`;

@@ -46,6 +46,7 @@ export {
   isChatAttachment,
   isInUploads,
   isUploadedFile,
+  missingProject,
   realRootOf,
   realRoots,
   rememberProjects,

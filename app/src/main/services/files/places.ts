@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { isExistingFile } from '../../core/look-up.ts';
-import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 
 export interface Places {
@@ -28,6 +28,11 @@ export function configurePlaces(given: Places): void {
 export const enabledRoots = (): readonly string[] => places.getEnabledRoots();
 export const silentRoots = (): readonly string[] => places.getSilentRoots?.() ?? [];
 export const awayRoots = (): readonly string[] => places.getAwayRoots?.() ?? [];
+
+/** The project to which the path belongs, if its folder was moved or its disk pulled out: nobody has switched it off. */
+export const missingProject = (path: string): string | undefined =>
+  awayRoots().find((root) => isWithin(path, root)) ??
+  enabledRoots().find((root) => isWithin(path, root) && !isThere(root));
 
 /** No disk is asked: one of them may have ceased to answer a moment ago. */
 export const realRoots = (): string[] => enabledRoots().map(realRootOf);

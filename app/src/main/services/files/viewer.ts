@@ -6,11 +6,11 @@ import { messageOf } from '../../../shared/errors.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
-import { isThere, isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isThere, resolveSafe } from '../../core/safe/index.ts';
 import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from './atomic-write.ts';
 import { isAllowedPath, writeDenyReason } from './path-belt.ts';
-import { awayRoots, isChatAttachment, isDesignStore, isInUploads } from './places.ts';
+import { isChatAttachment, isDesignStore, isInUploads, missingProject } from './places.ts';
 import { imageMime, isStudioPage, openTextFile, PAGE_MAX_BYTES, readableText } from './text-file.ts';
 
 export const VIEW_IMG_MAX_BYTES = 20 * 1024 * 1024;
@@ -92,9 +92,8 @@ function holdsText(path: string, stat: Stats): boolean {
   return !stat.isFile() || stat.size > PAGE_MAX_BYTES || isUtf8(readFileSync(path));
 }
 
-/** Nobody has closed a project whose stick was pulled out. */
 function outOfAccess(path: string): { ok: false; error: string } {
-  const away = awayRoots().find((root) => isWithin(path, root));
+  const away = missingProject(path);
   return away
     ? { ok: false, error: t('files.pathMissing', { path: away }) }
     : refuse('main.files.fileOutOfAccess');

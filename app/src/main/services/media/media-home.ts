@@ -1,10 +1,13 @@
 // Every project has one media library, which all its chats share. A chat keeps only its own jobs and its montage.
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
+import type { RunFailure } from '../../../shared/media/runs.ts';
+import { textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { isThere } from '../../core/safe/index.ts';
-import { hasSkippedSegment, isAllowedPath } from '../files/index.ts';
+import { hasSkippedSegment, isAllowedPath, missingProject } from '../files/index.ts';
 import { moveIntoLibrary } from './library-move.ts';
+import { failure } from './media-net.ts';
 
 export const SHARED = MEDIA_FOLDERS.shared;
 
@@ -39,6 +42,12 @@ const isOpen = (path: unknown): path is string =>
 /** A chat's studio folder in an enabled project. */
 export const okStudio = (dir: unknown): dir is string =>
   isOpen(dir) && basename(dirname(dir)) === MEDIA_FOLDERS.studio;
+
+/** Why nothing can be done in this studio: its project is not there, or the person has switched it off. */
+export function closedStudio(dir: unknown): RunFailure {
+  const path = missingProject(textOf(dir));
+  return path ? failure('files.pathMissing', { path }) : failure('studio.projectOff');
+}
 
 /** Whether a studio's project is there. Else whatever is saved would bring a moved one back as an almost empty folder. */
 export const isProjectThere = (studio: string): boolean => isThere(dirname(dirname(studio)));

@@ -12,6 +12,8 @@ import {
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { t } from '../../core/i18n.ts';
+import { configurePlaces } from '../files/index.ts';
 import { siteFiles } from './site-files.ts';
 import { register, registerStarter, type StarterDeps } from './studio.ts';
 import { folderName, listDocs } from './studio-folder.ts';
@@ -91,6 +93,14 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
     why: expect.any(String),
   });
   renameSync(`${project}-moved`, project);
+  // After a restart it isn't among the open ones.
+  const away = join(tempFolder(), 'away');
+  configurePlaces({ getEnabledRoots: () => [], getAwayRoots: () => [away] });
+  const gone = { ok: false, error: 'gone', why: t('files.pathMissing', { path: away }) };
+  expect([await call('list', join(away, 'Студия', 'Кафе')), await call('create', away, 'Кафе')]).toEqual([
+    gone,
+    gone,
+  ]);
 });
 
 test('a document keeps its number when it is saved anew, and a link in place of the order is never written through', () => {

@@ -12,6 +12,7 @@ import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
+import { missingProject } from '../files/index.ts';
 import { docAt, freeTitle, listDocs } from './studio-folder.ts';
 import { zipStored } from './zip-stored.ts';
 
@@ -34,6 +35,7 @@ export interface StarterDeps extends StudioDeps {
 }
 
 const refuse = (error: string) => ({ ok: false, error }) as const;
+const notFound = (path: string) => ({ ...refuse('gone'), why: t('files.pathMissing', { path }) });
 
 export const okDir = (deps: Pick<StudioDeps, 'isAllowedPath' | 'hasSkippedSegment'>, dir: unknown): boolean =>
   textOf(dir) !== '' && deps.isAllowedPath(textOf(dir)) && !deps.hasSkippedSegment(textOf(dir));
@@ -46,7 +48,9 @@ const inFolder =
   ) =>
   async (_event: unknown, dir: string, ...args: Args): Promise<StudioAnswer<Done>> => {
     try {
-      return okDir(deps, dir) ? await work(dir, ...args) : refuse('projectOff');
+      if (okDir(deps, dir)) return await work(dir, ...args);
+      const away = missingProject(textOf(dir));
+      return away ? notFound(away) : refuse('projectOff');
     } catch (error) {
       return { ...refuse(messageOf(error)), why: whyNotSaved(error) };
     }
@@ -60,7 +64,7 @@ function create(
   instead?: string,
 ): StudioAnswer<{ dir: string }> {
   // Else a project that was moved away would come back as an empty folder.
-  if (!isThere(project)) return { ...refuse('gone'), why: t('files.pathMissing', { path: project }) };
+  if (!isThere(project)) return notFound(project);
   const pathOf = (title: string) => join(project, STUDIO_DIR, title);
   const title = freeTitle(chatName, pathOf);
   if (!title) return refuse('busy');

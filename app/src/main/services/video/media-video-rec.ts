@@ -16,7 +16,7 @@ import { writeDenyReason } from '../files/index.ts';
 import { keepTrying } from '../media/keep-trying.ts';
 import { has, input, whenComplete, write } from '../media/media-ffmpeg.ts';
 import { listFiles } from '../media/media-files.ts';
-import { okStudio } from '../media/media-home.ts';
+import { closedStudio, okStudio } from '../media/media-home.ts';
 import { failure } from '../media/media-net.ts';
 import { pictureJpeg } from '../media/media-picture.ts';
 import { AAC, FAST_START, libraryEncoding } from './encoding.ts';
@@ -116,7 +116,7 @@ export function registerRecording<Event extends RecorderEvent>(
     },
     videoRecOpen(_event, dir) {
       const d = studios.ensure(dir);
-      if (!d) return okStudio(dir) ? failure('studio.projectOff') : NO;
+      if (!d) return okStudio(dir) ? closedStudio(dir) : NO;
       const file = newName(d, 'webm');
       try {
         writeFileSync(file, '', { flag: 'wx' });

@@ -8,7 +8,7 @@ import type { Devices, MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { Desk } from '../media/media-desk.ts';
 import { has } from '../media/media-ffmpeg.ts';
-import { inDir, okStudio } from '../media/media-home.ts';
+import { closedStudio, inDir, okStudio } from '../media/media-home.ts';
 import { isFailed, jobFiles } from '../media/media-job-files.ts';
 import { failure } from '../media/media-net.ts';
 import { sellCatalog } from '../media/media-prices.ts';
@@ -131,7 +131,7 @@ export function registerVideo<Event extends RecorderEvent>(
   serve(registry, videoBridge, {
     videoList(_event, dir) {
       const d = studios.check(dir);
-      return d ? listing(dir, d) : failure('studio.projectOff');
+      return d ? listing(dir, d) : closedStudio(dir);
     },
     videoPoster: (_event, file) => cache.poster(file),
     videoStrip: (_event, file) => cache.strip(file),
@@ -153,8 +153,7 @@ export function registerVideo<Event extends RecorderEvent>(
       okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
     videoImport(_event, dir, paths, name, toFilm) {
       const d = studios.ensure(dir);
-      if (d) return imports.take(d, paths, name, toFilm === true ? basename(dir) : '');
-      return okStudio(dir) ? failure('studio.projectOff') : NO;
+      return d ? imports.take(d, paths, name, toFilm === true ? basename(dir) : '') : closedStudio(dir);
     },
     videoImportRest(_event, dir) {
       const d = studios.ensure(dir);

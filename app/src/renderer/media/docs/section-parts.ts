@@ -1,8 +1,8 @@
 // What the document sections and Development have in common.
 import './docs.css';
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
-import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
+import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { noteMediaChat } from '../../studio/media-chat.ts';
 import { studioBeginRequest } from '../../studio/own-chat.ts';
@@ -21,10 +21,10 @@ declare module '../media-state.ts' {
 export async function listStudio(studio: StudioState): Promise<boolean> {
   const media = mediaState(studio);
   const { section } = media;
-  const listing = await ask(() => sundrel().studioList(studio.folder));
+  const listing = await answerOf(() => sundrel().studioList(studio.folder));
   if (!mediaShows(studio, section)) return false;
-  media.docs = listing.ok ? listing.docs : [];
-  media.docsError = listing.ok ? '' : t('studio.projectOff');
+  media.docs = listing?.ok ? listing.docs : [];
+  media.docsError = listing?.ok ? '' : (listing?.why ?? t('studio.projectOff'));
   if (media.docs.length > 0) noteMediaChat(studio.col, true);
   return true;
 }

@@ -12,6 +12,7 @@ import { expect, test } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
+import { configurePlaces } from '../../files/index.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { clearCutOffCopies, copyInto } from '../copies-under-way.ts';
 import { setEntry } from '../media-index.ts';
@@ -65,9 +66,20 @@ test('an own photo does not make the folder of a project anew that was moved awa
   const own = picture(join(tempFolder(), 'own.png'));
   person.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [own] });
   renameSync(project, join(tempFolder(), 'away'));
-  const refused = { ok: false, error: t('studio.projectOff') };
+  const refused = { ok: false, error: t('files.pathMissing', { path: project }) };
   expect([await mediaImport(dir, [own]), await mediaAddRefs(dir)]).toEqual([refused, refused]);
   expect(existsSync(project)).toBe(false);
+});
+
+test('a studio whose project was renamed says where it was, and only one that is switched off names the switch', async () => {
+  const { dir, project, mediaImport, mediaList, soundImport, soundList } = openStudio(service);
+  const answers = () =>
+    Promise.all([mediaList(dir), mediaImport(dir, []), soundList(dir), soundImport(dir, [])]);
+  const refusals = (error: string) => Array(4).fill({ ok: false, error });
+  configurePlaces({ getEnabledRoots: () => [], getAwayRoots: () => [project] });
+  expect(await answers()).toEqual(refusals(t('files.pathMissing', { path: project })));
+  configurePlaces({ getEnabledRoots: () => [] });
+  expect(await answers()).toEqual(refusals(t('studio.projectOff')));
 });
 
 test('a project that is renamed while own photos are added does not come back, and the person hears where it was', async () => {

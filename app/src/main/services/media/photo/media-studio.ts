@@ -5,13 +5,12 @@ import { type MediaItemMeta, type PhotoListing, REFS_MAX } from '../../../../sha
 import type { MediaAnswer, MediaRefusal } from '../../../../shared/media/runs.ts';
 import { isRecord } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
-import { t } from '../../../core/i18n.ts';
 import { type Registry, serve } from '../../../core/serve.ts';
 import type { PageEvent } from '../../providers/provider-ports.ts';
 import * as apimart from '../apimart.ts';
 import { isOwner } from '../media-account.ts';
 import type { Desk } from '../media-desk.ts';
-import { inDir, okStudio, okStudioFile } from '../media-home.ts';
+import { closedStudio, inDir, okStudio, okStudioFile } from '../media-home.ts';
 import { entryOf, readIndex } from '../media-index.ts';
 import { isFailed, jobFiles } from '../media-job-files.ts';
 import { sellCatalog } from '../media-prices.ts';
@@ -49,7 +48,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     open = jobs.check,
   ): Answer | MediaRefusal {
     const d = okStudio(dir) && open(dir);
-    return d ? work(d) : { ok: false, error: t('studio.projectOff') };
+    return d ? work(d) : closedStudio(dir);
   }
 
   function listing(dir: string, d: PhotoDirs): MediaAnswer<PhotoListing> {
@@ -87,13 +86,12 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     mediaRun: runs.run,
     mediaStop: (_event, id) => runs.stop(id),
     mediaThumb: (_event, file, full) => (okImage(file) ? (full === true ? largeCopy : tile)(file) : null),
-    mediaAddRefs: (_event, dir) => (okStudio(dir) ? withDirs(dir, (d) => addRefs(desk, d), jobs.ensure) : NO),
+    mediaAddRefs: (_event, dir) => withDirs(dir, (d) => addRefs(desk, d), jobs.ensure),
     async mediaDropRef(_event, dir, file) {
       const trashed = await trashFrom(dir, 'refs', file);
       return trashed.ok ? { ok: true, refs: listImages(dirsOf(dir).refs, REFS_MAX) } : trashed;
     },
-    mediaImport: (_event, dir, paths) =>
-      okStudio(dir) ? withDirs(dir, (d) => importPhotos(desk, d, paths), jobs.ensure) : NO,
+    mediaImport: (_event, dir, paths) => withDirs(dir, (d) => importPhotos(desk, d, paths), jobs.ensure),
     mediaTrash: (_event, dir, file) => trashFrom(dir, 'media', file),
     mediaSaveAs: (_event, file) => (okImage(file) ? desk.saveCopy(file) : NO),
     mediaFollow(_event, from, to) {

@@ -8,7 +8,7 @@ import { isExistingFile } from '../../../core/look-up.ts';
 import { writeDenyReason } from '../../files/index.ts';
 import { CANCELED, type Desk } from '../media-desk.ts';
 import { has, info, input, inWorkFolder, run, whenComplete } from '../media-ffmpeg.ts';
-import { okStudio } from '../media-home.ts';
+import { closedStudio, okStudio } from '../media-home.ts';
 import { failure, MIB } from '../media-net.ts';
 import { dirsOf, ownVoicePath } from './sound-folder.ts';
 
@@ -24,7 +24,7 @@ const notAudio = () => failure('main.ws.notAudio');
 const secondsOf = async (file: string): Promise<number> => (await info(file))?.duration ?? 0;
 
 export async function ownVoiceState(dir: string): State {
-  if (!okStudio(dir)) return failure('studio.projectOff');
+  if (!okStudio(dir)) return closedStudio(dir);
   const file = ownVoicePath(dir);
   if (!existsSync(file)) return { ok: true, file: '', duration: 0 };
   return { ok: true, file, duration: Math.round((await secondsOf(file)) * 10) / 10 };
@@ -66,15 +66,15 @@ async function fromSource(desk: Desk, dir: string, source: unknown): State {
 }
 
 export async function saveOwnVoice(desk: Desk, dir: string, source: unknown): State {
-  if (!okStudio(dir)) return failure('studio.projectOff');
+  if (!okStudio(dir)) return closedStudio(dir);
   if (!has()) return failure('main.mvideo.noFfmpeg');
-  if (writeDenyReason(ownVoicePath(dir))) return failure('studio.projectOff');
+  if (writeDenyReason(ownVoicePath(dir))) return closedStudio(dir);
   return fromSource(desk, dir, source).catch(notAudio);
 }
 
 export async function dropOwnVoice(desk: Desk, dir: string): Promise<MediaAnswer> {
-  if (!okStudio(dir)) return failure('studio.projectOff');
+  if (!okStudio(dir)) return closedStudio(dir);
   const sample = ownVoicePath(dir);
   if (!existsSync(sample)) return { ok: true };
-  return writeDenyReason(sample) ? failure('studio.projectOff') : desk.trash(sample);
+  return writeDenyReason(sample) ? closedStudio(dir) : desk.trash(sample);
 }

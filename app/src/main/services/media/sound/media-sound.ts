@@ -9,9 +9,8 @@ import type { PageEvent } from '../../providers/provider-ports.ts';
 import { sniffAudio } from '../file-types.ts';
 import type { Desk } from '../media-desk.ts';
 import { readInput } from '../media-files.ts';
-import { inDir, okStudio, okStudioFile } from '../media-home.ts';
+import { closedStudio, inDir, okStudio, okStudioFile } from '../media-home.ts';
 import { isFailed, jobFiles } from '../media-job-files.ts';
-import { failure } from '../media-net.ts';
 import { sellCatalog } from '../media-prices.ts';
 import { amKey, wsKey } from '../media-route.ts';
 import { spendState } from '../media-spend.ts';
@@ -56,7 +55,7 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
 
   function listing(dir: string): MediaAnswer<SoundListing> {
     const d = okStudio(dir) && jobs.check(dir);
-    if (!d) return failure('studio.projectOff');
+    if (!d) return closedStudio(dir);
     showLeftPieces(d);
     const { edit, stems } = soundExtras();
     return {
@@ -72,9 +71,8 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
   }
 
   function withFolders<Answer>(dir: string, work: (d: SoundDirs) => Answer): Answer | MediaRefusal {
-    if (!okStudio(dir)) return NO;
-    const d = jobs.ensure(dir);
-    return d ? work(d) : failure('studio.projectOff');
+    const d = okStudio(dir) && jobs.ensure(dir);
+    return d ? work(d) : closedStudio(dir);
   }
 
   serve(registry, soundBridge, {
