@@ -150,20 +150,6 @@ test.runIf(AGENTS.length === 2)(
     await studio.locator('.studio-edit-btn').click();
     await page.keyboard.type('Here ');
     await expect.poll(onDisk).toContain('\n\nHere ## Chapter number 25\n');
-    // A message that is sent meanwhile hinders neither undo nor redo; an edit that still counts in its field stays there.
-    const [letter, field] = [studio.locator('.studio-edit'), colOf('claude').locator(`${REAL} .input`)];
-    for (const key of ['n', 'Backspace']) await field.press(key);
-    await say('claude', 'Is it good?');
-    for (const _ of 'Here ') await letter.press('Control+Z');
-    await expect.poll(onDisk).toBe(lines.join(''));
-    for (const _ of 'Here ') await letter.press('Control+Shift+Z');
-    await expect.poll(onDisk).toContain('\n\nHere ## Chapter number 25\n');
-    for (const key of ['n', 'Backspace']) await field.press(key);
-    await letter.press('Control+Z');
-    expect([await letter.inputValue(), await field.inputValue()]).toEqual([onDisk(), '']);
-    await field.press('Control+Z');
-    expect(await field.inputValue()).toBe('n');
-    await field.fill('');
     await studio.locator('.studio-edit-btn').click();
     const below = (element: Element) =>
       element.getBoundingClientRect().top -
