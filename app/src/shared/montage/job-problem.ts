@@ -68,6 +68,18 @@ function fileProblem({ op, name, src, image, remove }: Fields, film: string, has
   return `The media library has no ${kind} ${JSON.stringify(name)}. List its folder: the index there also names deleted files.`;
 }
 
+/** The pieces of a film that have a file and an id. */
+const piecesOf = ({ over, voice, music, tracks }: Fields): Fields[] =>
+  [over, voice, music, ...listOf(tracks).map((track) => recordOf(track).items)].flatMap(listOf).map(recordOf);
+
+/** A whole new film would leave out the same pieces. */
+function wholeFilmProblem({ clips, voice, music }: Fields, film: string, hasFile: HasFile): string {
+  const sounds = [voice, music].flatMap(listOf).map((sound) => ({ ...recordOf(sound), op: 'audio' }));
+  const problems = [...listOf(clips).map(recordOf), ...sounds].map((o) => fileProblem(o, film, hasFile));
+  const missing = [...new Set(problems.filter(Boolean))];
+  return missing.length > 0 ? ['Not written, as the film would lack a piece.', ...missing].join(' ') : '';
+}
+
 export const inParts = (most: string): string =>
   `Not written: a job has at most ${most}. Write the first part, read timeline.json again once that is in the film, and then write the next.`;
 
@@ -75,6 +87,7 @@ export const inParts = (most: string): string =>
 export function timelineJobProblem(text: string, film: string, hasFile: HasFile = () => true): string {
   const job = parseRecord(text);
   if (!job) return /"kind"\s*:\s*"timeline"/.test(text) ? 'Not written: this job is no valid JSON.' : '';
+  if (job.kind === 'montage') return wholeFilmProblem(job, film, hasFile);
   if (job.kind !== 'timeline') return '';
   if (job.status)
     return 'Not written: a job with a "status" has ended, and is never done again. Write a new job, in a new file and without "status".';
@@ -85,8 +98,11 @@ export function timelineJobProblem(text: string, film: string, hasFile: HasFile 
   if (ops.length === 0) return 'Not written: the job has no operations in "ops".';
   if (ops.length > TIMELINE_OPS_MAX) return inParts(`${TIMELINE_OPS_MAX} operations`);
   const ids = new Set([...film.matchAll(/"id":\s*"([^"]*)"/g)].map(([, id]) => id));
+  const pieces = piecesOf(now);
+  // A piece that is changed stays a photo, or the sound of a video.
+  const changed = (o: Fields) => ({ ...pieces.find(({ id }) => id && id === o.id), ...o });
   const problems = ops
-    .map((o) => opProblem(o) || valueProblem(o, ids) || fileProblem(o, film, hasFile))
+    .map((o) => opProblem(o) || valueProblem(o, ids) || fileProblem(changed(o), film, hasFile))
     .filter(Boolean);
   if (problems.length === 0) return '';
   return [

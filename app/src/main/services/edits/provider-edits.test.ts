@@ -144,7 +144,12 @@ test('a film edit that names a file which the library no longer has is refused, 
   for (const name of ['Видео/new.mp4', 'Звук/song.mp3', 'us.jpg']) writeFileSync(join(library, name), '');
   const chat = at('Студия/Claude/Медиа/Видео');
   for (const folder of ['Задания', 'Шкала']) mkdirSync(join(chat, folder), { recursive: true });
-  writeFileSync(join(chat, 'Шкала/timeline.json'), JSON.stringify({ clips: [{ name: 'away.mp4' }] }));
+  const film = {
+    clips: [{ name: 'away.mp4' }],
+    over: [{ id: 'face', name: 'old.jpg', image: true }],
+    tracks: [{ items: [{ id: 'sea', name: 'old.mp4', src: 'video' }] }],
+  };
+  writeFileSync(join(chat, 'Шкала/timeline.json'), JSON.stringify(film));
   const propose = (...ops: object[]) =>
     edits.proposeCreate({
       path: join(chat, 'Задания/dance.json'),
@@ -163,6 +168,18 @@ test('a film edit that names a file which the library no longer has is refused, 
   // What the film already holds may be away for a while, such as on another disk.
   const held = { op: 'over', name: 'away.mp4', at: 1 };
   expect(propose(add, { ...add, name: 'us.jpg', image: true }, song, held)).toMatchObject({ ok: true });
+  // A piece that gets another file stays a photo, or the sound of a video.
+  const photo = { op: 'over', id: 'face', name: 'us.jpg' };
+  const sound = { op: 'audio', track: 'a3', id: 'sea', name: 'new.mp4' };
+  expect(propose(photo, sound)).toMatchObject({ ok: true });
+  const whole = (clip: string, music: string) =>
+    edits.proposeCreate({
+      path: join(chat, 'Задания/whole.json'),
+      content: JSON.stringify({ kind: 'montage', clips: [{ name: clip }], music: [{ name: music }] }),
+    });
+  const text = expect.stringContaining('has no sound "deleted.mp3"');
+  expect(whole('new.mp4', 'deleted.mp3')).toEqual({ ok: false, text });
+  expect(whole('new.mp4', 'song.mp3')).toMatchObject({ ok: true });
 });
 
 test('captions that make a film edit too long to be read are refused, and asked for in parts', () => {
