@@ -105,7 +105,7 @@ test('what does more than look gets as much time as a test, whatever its name', 
   expect(limits).toEqual([600_000, 600_000, 120_000]);
 });
 
-test('tests that fail behind a pipe have failed, and so has a build before a search', async () => {
+test('tests that fail behind a pipe have failed, and so has a build or a script before a search', async () => {
   const { run, read, at } = openCommands('edits');
   writeFileSync(at('a.test.js'), "require('node:test')('a', () => { throw new Error('no'); });\n");
   // Also beside many warnings.
@@ -119,10 +119,14 @@ test('tests that fail behind a pipe have failed, and so has a build before a sea
   expect(await run('python3', '-m', 'unittest')).toMatchObject({ ok: false, outcome: 'FAILED' });
   read('greet.txt');
   writeFileSync(at('Makefile'), 'all:\n\techo built >> greet.txt\n\tfalse\n');
-  const argv = ['-c', 'make 2>&1; grep tested greet.txt'];
-  const answer = JSON.stringify(await run('sh', ...argv));
-  // The person isn't told that it went well.
-  expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({ changed: 1 });
+  writeFileSync(at('fill.py'), "open('greet.txt', 'a').write('x')\nraise SystemError\n");
+  for (const program of ['make', 'python3 fill.py']) {
+    const argv = ['-c', `${program} 2>&1; grep tested greet.txt`];
+    const answer = JSON.stringify(await run('sh', ...argv));
+    // The person isn't told that it went well.
+    expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({ changed: 1 });
+    read('greet.txt');
+  }
 });
 
 test('what a linter could mend is kept though it leaves a fault, and what a broken line changed is not', async () => {

@@ -76,6 +76,9 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   return ok ? 'SUCCEEDED' : 'FAILED';
 }
 
+/** A pipe, or as in `python3 fill.py 2>&1; grep a x` errors that don't end the line. */
+const HIDES_FAILURE = /\||(?:2>|&>|>&)[^;\n]*[;\n]/;
+
 /**
  * What the window is told beside the end of the workspace's own command: how many files it changed, and that it has
  * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
@@ -91,7 +94,10 @@ export function commandEnd(answer: string, call: unknown) {
   const isAnswer = lookSaidNo(line, value.exitCode, textOf(value.stdout) + textOf(value.stderr));
   // `sed -i s/a/b/ x && grep a x`: the change is made, and nothing is left to find.
   const isMade =
-    applied > 0 && value.exitCode === 1 && runClassOf(call) === 'NONE' && !withoutQuoted(line).includes('|');
+    applied > 0 &&
+    value.exitCode === 1 &&
+    runClassOf(call) === 'NONE' &&
+    !HIDES_FAILURE.test(withoutQuoted(line));
   const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
   return {
     ...(changed > 0 && { changed }),
