@@ -111,8 +111,8 @@ export const projectEvidenceStrings: Strings = {
   },
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   'ep.goOn.said': {
-    ru: 'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, приступать, действуй, продолжай, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, да хочу, да надо, да нужно, пусть так, пусть будет так',
-    en: "go on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do",
+    ru: 'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, приступать, действуй, продолжай, идём дальше, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, да хочу, да надо, да нужно, пусть так, пусть будет так',
+    en: "go on, carry on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do",
     hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, go',
   },
   // The clear yes, behind which the orders below repeat what was proposed. "Ok, delete it" may be the next wish.
@@ -135,7 +135,7 @@ export const projectEvidenceStrings: Strings = {
   },
   // These go along with an answer, and alone are none. Only a result is accepted by thanks.
   'ep.please.said': {
-    ru: 'пожалуйста, claude, клод, codex, милый, милая, дорогой, дорогая, голубчик, так, так и, вот, вот и, тогда, теперь, я, я же сказал, я же сказала, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, их, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
+    ru: 'пожалуйста, claude, клод, codex, милый, милая, дорогой, дорогая, голубчик, так, так и, вот, вот и, тогда, теперь, дальше, я, я же сказал, я же сказала, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, их, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
     en: "please, claude, codex, then, just, now, very, really, so much, that, that's, this file",
     hy: 'խնդրում եմ, այդպես, այդպես էլ, ուրեմն, այս ֆայլը',
   },
