@@ -72,7 +72,10 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
   const toggle = (mode: 'edit' | 'pick' | 'phone', off: string, on: string) => {
     const flip = () => {
       studio[mode] = !studio[mode];
-      studioRender(studio);
+      if (!studio.stale) return studioRender(studio);
+      // The disk has changed while the person typed: they stay with this document, in its newest form.
+      studio.at = studio.file?.path ?? studio.at;
+      void studioReload(studio, true);
     };
     return tool(mode, studio[mode] ? on : off, flip, studio[mode]);
   };

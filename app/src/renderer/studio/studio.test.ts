@@ -367,6 +367,18 @@ test('a new document shows at once, but not under the caret', async () => {
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
 });
 
+test('whoever stops editing stays with that document, in its newest form, also after others came', async () => {
+  const { write, listeners, studio } = await openPlan('old');
+  one('.studio-edit-btn').click();
+  await expect.poll(() => document.activeElement).toBe(one('.studio-edit'));
+  write('next.md', 'Next');
+  write('plan.md', 'by the agent');
+  listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  await expect.poll(() => studio.stale).toBe(true);
+  one('.studio-edit-btn').click();
+  await expect.poll(() => textsOf('.studio-pos, .studio-scroll p')).toEqual(['1 of 2', 'by the agent']);
+});
+
 test('what is done in a studio brings its own chat back, when the window shows another by now', async () => {
   const { studio, bridge, chat } = await openPlan('- [ ] a');
   const inst = cInst('claude-1');
