@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { openPage } from '../send/fixture.ts';
+import { offer } from '../state/calls/index.ts';
 import { type Chat, chatsOf, codexAccount } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
 import { type PendingClaude, pending } from '../state/turns.ts';
@@ -15,7 +16,7 @@ import { ensureClaudeChat } from './claude-chats.ts';
 import { createCodexAccount } from './codex-account.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { iconMark } from './icon-mark.ts';
-import { drawChatLists } from './project-chats.ts';
+import { applySearch, drawChatLists } from './project-chats.ts';
 import { chatsCutByRestart, clearRunning, markAsked, markRunning, noteSeen } from './running-turns.ts';
 import { noteFate } from './waiting-chats.ts';
 import { startNewChatInWindow } from './window-chat.ts';
@@ -72,6 +73,23 @@ test('five chats are shown, and a row that moves up keeps the focus', () => {
   expect([titles(), document.activeElement]).toEqual([['<b>', 'a', 'b', 'd', 'e', '2 more'], row]);
   document.querySelector<HTMLElement>('.chats-more')?.click();
   expect(titles().slice(-3)).toEqual(['f', 'g', 'Show fewer']);
+});
+
+test.each([
+  ['Walnut walk.', 'Walnut walk'],
+  [' Walnut? ', 'Walnut'],
+  ['main.ts', 'main.ts'],
+  ['...', '...'],
+])('a dictated search, which ends like a sentence, finds what it names: "%s"', (heard, wanted) => {
+  const places = ['projects-tree', 'found-chats', 'found-docs'].map((id) => `<div id="${id}"></div>`);
+  document.body.insertAdjacentHTML('beforeend', places.join(''));
+  setChats('claude', chat('found', { title: `On the ${wanted}s` }), chat('other'));
+  const asked: string[] = [];
+  offer({ fillDocSearch: (_box, query) => void asked.push(query) });
+  applySearch(heard);
+  const found = [...document.querySelectorAll('#found-chats .chat-title')].map((each) => each.textContent);
+  applySearch('');
+  expect([found, asked[0]]).toEqual([[`On the ${wanted}s`], wanted]);
 });
 
 test('a chat in which work was cut off is marked until the person has decided, whatever they do meanwhile', () => {

@@ -9,6 +9,8 @@ import { projectChatRow } from './chat-row.ts';
 
 const PROJECT_CHATS_SHOWN = 5;
 const CHAT_SEARCH_DEBOUNCE_MS = 150;
+/** Dictation ends what it writes like a sentence, also in a search. */
+const SENTENCE_END = /(?<=[\p{L}\p{N}])[.!?…]+$/u;
 
 /** The paths of the projects whose whole list is shown; the empty one stands for the chats without a project. */
 const expanded = new Set<string>();
@@ -93,7 +95,7 @@ function clearSearchResults(): void {
 }
 
 export function applySearch(text: string): void {
-  query = text.trim();
+  query = text.trim().replace(SENTENCE_END, '');
   byId('projects-tree')?.toggleAttribute('hidden', query !== '');
   byId('search-results')?.toggleAttribute('hidden', query === '');
   if (!query) clearSearchResults();
