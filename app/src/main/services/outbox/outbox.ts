@@ -51,7 +51,7 @@ export interface OutboxDeps {
   saveAnswer: turns.SaveAnswer;
   hasLiveTurn(agent: string, chatId: string): boolean;
   /** Keeps the shown text of running turns on disk. */
-  turnDraft: Pick<typeof turnDraft, 'init' | 'join' | 'saidIn' | 'clear' | 'resurrect'>;
+  turnDraft: Pick<typeof turnDraft, 'init' | 'update' | 'join' | 'saidIn' | 'clear' | 'resurrect'>;
   /** Shows a running turn again to a reloaded window. */
   turnReplay: Pick<typeof turnReplay, 'begin' | 'watch' | 'end' | 'reattach' | 'isLost' | 'takeEnded'>;
   engines: Readonly<Partial<Record<OutboxAgent, EnginePort>>>;
@@ -181,6 +181,7 @@ export function configure(given: OutboxDeps): void {
     saveAnswer,
     saidIn: turnDraft.saidIn,
     clearDraft: turnDraft.clear,
+    draftIds: (agent, chatId, id, native) => turnDraft.update(agent, chatId, id, undefined, { native }),
     isLost: turnReplay.isLost,
     isClosing: () => isClosing,
     moveAttsToVault: atts.moveAttsToVault,

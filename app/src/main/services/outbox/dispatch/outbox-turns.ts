@@ -64,6 +64,8 @@ export type SaveAnswer = (
 export interface TurnsConfig extends saveHold.SaveHoldConfig {
   sendEvt(event: OutboxEvent): void;
   clearDraft(agent: OutboxAgent, appTurnId: string): void;
+  /** Keeps the engine's ids with the turn's draft. */
+  draftIds(agent: OutboxAgent, chatId: string, appTurnId: string, native: NativeIds): void;
   /** The turn's earlier messages, where others joined it, and the agent's steps if they are wanted. */
   saidIn(agent: OutboxAgent, appTurnId: string, withSteps: boolean): Said | undefined;
   saveAnswer: SaveAnswer;
@@ -122,6 +124,8 @@ export function turnConfirmed(agent: OutboxAgent, appTurnId: string, native?: Na
   const turn = find(agent, appTurnId);
   if (!turn) return;
   turn.meta = { ...turn.meta, ...native };
+  // Killed before its first word, the work still goes on in the conversation that knows what was done.
+  cfg.draftIds(agent, turn.chatId, String(appTurnId), turn.meta);
   const origin = originOf(turn, appTurnId);
   if (origin?.state === 'dispatching' || origin?.state === 'sent') transition(origin, 'accepted');
 }
