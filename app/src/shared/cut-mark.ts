@@ -17,15 +17,18 @@ const DONE_SHOWN = 8;
 export const withCutMark = ({ text = '', cut }: ChatMessage, t: Say): string =>
   cut ? `${text}\n\n*${t(MARKS[cut])}*` : text;
 
-/** A cut answer's note for who is away and can't unfold its steps: also what had been changed by then. */
-function cutNote({ cut, done = [] }: ChatMessage, t: Say): string {
-  const mark = withCutMark({ role: 'bot', ...(cut && { cut }) }, t).trim();
-  if (!cut || done.length === 0) return mark;
+/** What a cut answer had changed by then; empty when there was nothing. */
+export function doneBefore({ cut, done = [] }: Pick<ChatMessage, 'cut' | 'done'>, t: Say): string {
+  if (!cut || done.length === 0) return '';
   const rows = done.slice(0, DONE_SHOWN).map((work) => `- ${work}`);
   const n = done.length - DONE_SHOWN;
   if (n > 0) rows.push(`- ${t('turnReport.more', { n })}`);
-  return `${mark}\n\n${t('chat.doneBefore')}\n${rows.join('\n')}`;
+  return `${t('chat.doneBefore')}\n${rows.join('\n')}`;
 }
+
+/** A cut answer's note for who is away and can't unfold its steps. */
+const cutNote = (message: ChatMessage, t: Say): string =>
+  [withCutMark({ ...message, text: '' }, t).trim(), doneBefore(message, t)].filter(Boolean).join('\n\n');
 
 /** What stands under an answer for who is away: the workspace's own words on it, as at the desk, and why it was cut. */
 export function noteUnder(message: ChatMessage, t: Say): string {

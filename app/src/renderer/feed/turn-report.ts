@@ -54,12 +54,16 @@ const stepOf = (row: StepRow): ReportStep => ({
     row._lastOutcome === 'DECLINED' || (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
 });
 
+const reportOf = ({ bubble, questions }: Pick<FeedTurn, 'bubble' | 'questions'>) =>
+  turnReportSections([...bubble.querySelectorAll<StepRow>('.step')].map(stepOf), questions);
+
+/** What the turn has changed so far. */
+export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
+  reportOf(turn).find(({ key }) => key === 'done')?.items ?? [];
+
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
-  const sections = turnReportSections(
-    [...turn.bubble.querySelectorAll<StepRow>('.step')].map(stepOf),
-    turn.questions,
-  );
+  const sections = reportOf(turn);
   if (sections.length === 0) return;
   const mode = await sundrel()
     ?.permGet?.(turn.agent ?? 'claude')

@@ -300,9 +300,31 @@ test('stopped before it has said a word, a model leaves what it had done, and is
   expect(rows()).toEqual(['one', expect.stringMatching(/Edits cart\.js.*Stopped/s)]);
   expect(col.querySelector('.cut-work')).toBeNull();
   await say('two');
-  // An answer without a word is none to the service: the questions go together.
-  expect(asked.at(-1)).toMatchObject({ prompt: 'one\n\ntwo', history: [] });
 });
+
+test.each(['stopped', 'failed', 'killed'])(
+  '%s after a change, a model hears what it had done, and does nothing twice',
+  async (end) => {
+    await say('one');
+    await events(
+      { type: 'tool', toolId: 't1', label: 'Edits cart.js', actKind: 'edit', actName: '' },
+      { type: 'tool_done', toolId: 't1', ok: true },
+    );
+    if (end === 'stopped') await events({ type: 'done', interrupted: true });
+    if (end === 'failed') await events({ type: 'error', text: 'Network' }, { type: 'done' });
+    if (end === 'killed') {
+      const [chat] = chatsOf(AGENT);
+      sessionStorage.clear();
+      loadPage();
+      openProviderChat(AGENT, ID, chat as never);
+    }
+    await say('two');
+    expect(asked.at(-1)).toMatchObject({
+      prompt: 'two',
+      history: [{ content: 'one' }, { role: 'assistant', content: 'Done before that:\n- Edits cart.js' }],
+    });
+  },
+);
 
 test('stopped while it is still prepared, a message never leaves', async () => {
   let ready = () => {};

@@ -5,6 +5,7 @@ import { recordProviderAnswer } from '../chats/provider-records.ts';
 import { clearRunning, keepWords } from '../chats/running-turns.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
+import { doneIn } from '../feed/turn-report.ts';
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
 import { setCodexBusy } from '../send/busy.ts';
@@ -53,7 +54,9 @@ export function noteThread(turn: FeedTurn, { threadId, acct }: { threadId: strin
 
 function noteProviderAnswer(agent: string, turn: FeedTurn, { text, extras }: Answer): ChatMessage | null {
   const { chat, instanceId } = turn;
-  const message = recordProviderAnswer(agent, turn, text, extras);
+  // The model has no other memory of its steps: asked to go on, it would take them again.
+  const done = extras.cut ? doneIn(turn) : [];
+  const message = recordProviderAnswer(agent, turn, text, { ...extras, ...(done.length > 0 && { done }) });
   if (message && chat) shareLine(agent, instanceId, chat);
   return message;
 }

@@ -1,4 +1,7 @@
+import { doneBefore } from '../../shared/cut-mark.ts';
+import { t } from '../base/i18n.ts';
 import { keepWords } from '../chats/running-turns.ts';
+import { doneIn } from '../feed/turn-report.ts';
 import { codexPending, isCompaction } from '../state/turns.ts';
 import type { LiveTurn } from './live-turn.ts';
 
@@ -14,7 +17,8 @@ export function keepShownSoon(id: string, turn: LiveTurn): void {
 }
 
 function keepShown(id: string, turn: LiveTurn): void {
-  const words = [...(turn.said ?? []), turn.raw].filter(Boolean).join('\n\n');
+  const done = doneBefore({ cut: 'died', done: doneIn(turn) }, t);
+  const words = [...(turn.said ?? []), turn.raw, done].filter(Boolean).join('\n\n');
   // After the end the chat has it.
   if (codexPending.get(id) === turn && !turn._afterType && words) keepWords(id, words);
 }

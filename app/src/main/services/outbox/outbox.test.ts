@@ -258,18 +258,21 @@ test('a quit cuts the turn off as a crash would, and nothing starts in its place
 test.each([
   ['claude', { claudeSessionId: 's1' }, { sessionId: 's1' }],
   ['codex', { codexThreadId: 't1' }, { threadId: 't1' }],
-] as const)('%s, killed in its steps before a first word, goes on in the same conversation', async (agent, native, meta) => {
-  const qid = run.submit('raise the prices', { agent });
-  await settled();
-  const appTurnId = run.engine.started[0]?.appTurnId ?? '';
-  run.outbox.turnConfirmed(agent, appTurnId, native);
-  const step = { type: 'tool', toolId: '1', label: 'Edits prices.csv', actKind: 'edit' };
-  run.turnDraft.noteStep({ agent, chatId: 'c1', appTurnId, qid }, step);
-  vi.resetModules();
-  run = await openRun(dir);
-  run.outbox.load();
-  expect(run.chatStore.getChatMeta(agent, 'c1')).toMatchObject(meta);
-});
+] as const)(
+  '%s, killed in its steps before a first word, goes on in the same conversation',
+  async (agent, native, meta) => {
+    const qid = run.submit('raise the prices', { agent });
+    await settled();
+    const appTurnId = run.engine.started[0]?.appTurnId ?? '';
+    run.outbox.turnConfirmed(agent, appTurnId, native);
+    const step = { type: 'tool', toolId: '1', label: 'Edits prices.csv', actKind: 'edit' };
+    run.turnDraft.noteStep({ agent, chatId: 'c1', appTurnId, qid }, step);
+    vi.resetModules();
+    run = await openRun(dir);
+    run.outbox.load();
+    expect(run.chatStore.getChatMeta(agent, 'c1')).toMatchObject(meta);
+  },
+);
 
 test('a message that the agent had heard goes on after a quit with the work it joined; one it had not is unsent', async () => {
   const { engine, outbox } = run;
