@@ -161,6 +161,8 @@ export function proposalRoad(core: SessionCore) {
     plan: TaskPlan,
     signal: AbortSignal | undefined,
   ): Promise<TaskAggregate> {
+    // A yes to the plan would be void as soon as the message joins the task.
+    if (task?.pendingSourceCount) fail('TASK_SOURCE_RECEIPTS_PENDING', MESSAGE_ON_ITS_WAY);
     deciding = writeAndAsk(task, plan, signal).finally(() => {
       deciding = undefined;
     });
@@ -195,7 +197,6 @@ export function proposalRoad(core: SessionCore) {
     const own = core.ownTask();
     // The person's no to this very message stands in every mode.
     if (own?.phase === 'DECLINED') return;
-    if (own?.pendingSourceCount) fail('TASK_SOURCE_RECEIPTS_PENDING', MESSAGE_ON_ITS_WAY);
     await decide(own, autonomyPlan({ source, projectRef: context.projectRef }), signal);
   }
 

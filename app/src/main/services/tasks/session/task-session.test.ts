@@ -418,6 +418,18 @@ test.each(['an answer', 'a message'])(
   },
 );
 
+test('no plan is shown while a message is on its way that would make its yes void', async () => {
+  const { startTurn, person, message } = openChat('ask');
+  const { propose, tools } = startTurn();
+  tools.prepareSource('attempt', message('The footer too.'));
+  person.reactions.push(YES);
+  expect(await propose()).toMatchObject({ ok: false, code: 'TASK_SOURCE_RECEIPTS_PENDING' });
+  expect(person.cards).toHaveLength(0);
+  tools.reconcileSources();
+  expect(await propose()).toMatchObject({ ok: true, next: 'CONFIRMED_CONTINUE_NOW' });
+  expect(tools.intentState()?.ready).toBe(true);
+});
+
 test.each([
   ['task_accept', { resultText: 'The title is Bakery' }],
   ['task_review', { findings: [] }],
