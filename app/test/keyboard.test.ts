@@ -69,6 +69,8 @@ test('by the keyboard alone no letter lands where it was not meant', async () =>
 
   await field.fill('An old message');
   await keyboard.press('Enter');
+  for (const keys of ['Control+Z', 'Control+Shift+Z']) await keyboard.press(keys);
+  expect(await field.inputValue()).toBe('');
   await field.fill('An unsent draft');
   const sent = page.locator('.agent-col[data-agent="deepseek"] .bubble-row.user .bubble').last();
   await sent.hover();

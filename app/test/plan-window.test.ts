@@ -135,8 +135,11 @@ test.runIf(AGENTS.length === 2)(
     expect([await remote.inputValue(), await task.innerText()]).toEqual(['Behind a tab', edited]);
     await task.press('Control+Z');
     expect(await task.innerText()).toBe(edited.replace('!', ''));
+    await task.press('!');
     await remote.fill('From a window of its own');
     await remote.press('Enter');
+    await task.press('Control+Z');
+    expect(await task.innerText()).toBe(edited.replace('!', ''));
     await answers(2);
     expect([told(), await remote.inputValue()]).toEqual([
       expect.stringContaining('From a window of its own'),

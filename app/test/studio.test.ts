@@ -150,6 +150,13 @@ test.runIf(AGENTS.length === 2)(
     await studio.locator('.studio-edit-btn').click();
     await page.keyboard.type('Here ');
     await expect.poll(onDisk).toContain('\n\nHere ## Chapter number 25\n');
+    // A message that is sent meanwhile hinders neither undo nor redo.
+    const letter = studio.locator('.studio-edit');
+    await say('claude', 'Is it good?');
+    await letter.press('Control+Z');
+    await expect.poll(onDisk).toBe(lines.join(''));
+    await letter.press('Control+Shift+Z');
+    await expect.poll(onDisk).toContain('\n\nHere ## Chapter number 25\n');
     await studio.locator('.studio-edit-btn').click();
     const below = (element: Element) =>
       element.getBoundingClientRect().top -

@@ -5,6 +5,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { emptySent } from '../base/undo-in-field.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
@@ -241,7 +242,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
     flashStatus(t('perm.card.sayAllow'), card);
     return true;
   }
-  input.value = '';
+  emptySent(input);
   input.dispatchEvent(new Event('input', { bubbles: true }));
   if (decision) {
     decidePerm(head, decision);

@@ -1,6 +1,7 @@
 // A copy of a part of the page that follows its source. It has no behaviour: what is done to it is done to the source.
 import { clickThroughCopy } from '../base/popup.ts';
 import { docOf } from '../base/size-watch.ts';
+import { emptySent } from '../base/undo-in-field.ts';
 
 export const PLAN_MIRROR_MS = 300;
 
@@ -94,7 +95,8 @@ function copyFieldValues(fields: Iterable<Field>): void {
   for (const copy of fields) {
     const source = sourceOf(copy);
     if (!source || source.type === 'file') continue;
-    if (copy.value !== source.value) copy.value = source.value;
+    if (copy.value && !source.value) emptySent(copy);
+    else if (copy.value !== source.value) copy.value = source.value;
     if ('checked' in copy && 'checked' in source) copy.checked = source.checked;
   }
 }

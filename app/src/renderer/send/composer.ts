@@ -1,6 +1,7 @@
 import { autoGrow } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
+import { emptySent } from '../base/undo-in-field.ts';
 import { noteSeen } from '../chats/running-turns.ts';
 import { forgetChoice } from '../frame/side-drawers.ts';
 import { calls } from '../state/calls/index.ts';
@@ -60,7 +61,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   const text = input.value.trim();
   const studioView = calls.studioCommand(text);
   if (studioView) {
-    input.value = '';
+    emptySent(input);
     refreshSendState(col);
     calls.openStudio(col, null, studioView);
     return;
@@ -70,7 +71,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
   if (!text && atts.length === 0 && quotes.length === 0) return;
   if (text && atts.length === 0 && calls.answerOpenQuestion(col, text, input)) return;
 
-  input.value = '';
+  emptySent(input);
   col.querySelector('.learn-chip')?.remove();
   inst.attachments = [];
   inst.quotes = [];
