@@ -30,8 +30,9 @@ export function shareLine(agent: string, drawnIn: string, chat: Chat): void {
 export function forgetRefused({ agent = '', chat }: PendingClaude, reason: string): void {
   if (!chat) return;
   const from = chat.messages.findLastIndex(({ role, text }) => role !== 'user' && text) + 1;
-  for (const question of chat.messages.slice(from).filter(({ role }) => role === 'user')) {
-    question.refused = question === chat.messages.at(-1) ? reason || true : true;
+  const questions = chat.messages.slice(from).filter(({ role }) => role === 'user');
+  for (const question of questions) {
+    question.refused = question === questions.at(-1) ? reason || true : true;
     persistMessagePatch(agent, chat, question);
   }
   for (const { dataset } of windowsOfChat(agent, chat.id)) {

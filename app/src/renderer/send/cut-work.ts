@@ -19,7 +19,8 @@ const QUESTION_CHARS = 4000;
 /** Only what the person has stopped is over. */
 function lastIsUnanswered({ messages }: Pick<Chat, 'messages'>): boolean {
   const last = messages.at(-1);
-  return last?.role === 'user' ? !last.refused : Boolean(last?.cut) && last?.cut !== 'stopped';
+  if (messages.findLast(({ role }) => role === 'user')?.refused) return false;
+  return last?.role === 'user' || (Boolean(last?.cut) && last?.cut !== 'stopped');
 }
 
 /** The last question was itself a try to go on. */

@@ -178,6 +178,19 @@ test('a question that the service refuses stays in the chat, and out of the memo
   expect(heard()).toEqual(['one', 'A1', 'two', 'A2', 'three']);
 });
 
+test('a question that is refused after a step keeps the reason, and is not to go on', async () => {
+  await say('one');
+  await events(
+    { type: 'tool', toolId: 't1', label: 'Edits cart.js', actKind: 'edit', actName: '' },
+    { type: 'tool_done', toolId: 't1', ok: true },
+    { type: 'error', text: 'Too long', refused: true },
+    { type: 'done' },
+  );
+  expect(notes()).toEqual([]);
+  await loadAgain(true);
+  expect([notes(), rows().join()]).toEqual([[], expect.stringContaining('Too long')]);
+});
+
 test.each([
   ['by its words', 'x'.repeat(262_145), []],
   ['by its quotes', 'Why?', [{ text: 'x'.repeat(262_144) }]],
