@@ -67,7 +67,7 @@ export function openProjectEditor({ project, folder = '', trigger }: EditorOptio
     folderPart.replaceChildren(shown);
     if (!project)
       folderPart.append(button('btn small', choose, t(path ? 'projEd.folderChange' : 'projEd.folderAdd')));
-    if (!path) folderPart.append(button('btn small', createFolder, t('projEd.folderNew')));
+    if (!path) folderPart.append(button('btn small', firstPress(createFolder), t('projEd.folderNew')));
     saveButton.disabled = !path;
   }
 
