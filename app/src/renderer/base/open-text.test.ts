@@ -71,6 +71,27 @@ test('who opened a letter by its card in the chat prints the letter', () => {
   window.dispatchEvent(new Event('afterprint'));
 });
 
+test.each([
+  ['a page beside the chat', '.input', true],
+  ['the chat, once it was pressed', '.answer', false],
+])('prints %s', (_what, pressed, isPage) => {
+  document.body.innerHTML =
+    '<div class="agent-history"><p class="answer" tabindex="0">Here is the page</p></div><input class="input">' +
+    '<div class="studio-page"><iframe sandbox="allow-same-origin" srcdoc="Walks"></iframe></div>';
+  document.querySelector<HTMLElement>(pressed)?.focus();
+  const frameWindow = { addEventListener() {}, print: vi.fn() };
+  vi.spyOn(HTMLIFrameElement.prototype, 'contentWindow', 'get').mockReturnValue(frameWindow as never);
+  const key = new KeyboardEvent('keydown', { key: 'p', code: 'KeyP', ctrlKey: true, cancelable: true });
+  Object.defineProperty(key, 'view', { value: window });
+  document.dispatchEvent(key);
+  const printed = document.querySelector('.printed-page');
+  printed?.dispatchEvent(new Event('load'));
+  expect([key.defaultPrevented, frameWindow.print.mock.calls.length > 0]).toEqual([isPage, isPage]);
+  expect(printed?.getAttribute('srcdoc')).toBe(isPage ? 'Walks' : undefined);
+  // With the window's own origin a script would have its rights.
+  expect(printed?.getAttribute('sandbox') ?? '').not.toContain('scripts');
+});
+
 test.each(['reading', 'editing'])(
   'who prints while %s gets the pictures, too, however late they come',
   async (way) => {

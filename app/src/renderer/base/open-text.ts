@@ -27,6 +27,9 @@ const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); fon
 
 const EDITOR = '.prints-as-read';
 const drawings = new WeakMap<Element, () => HTMLElement>();
+/** A web page in its frame, of which the browser would print only what fits into one sheet, or the chat beside it. */
+const PAGES = '.studio-page iframe, .dev-browser iframe, .viewer-body iframe';
+const newest = new WeakMap<Element, () => HTMLIFrameElement>();
 /** From a dead disk a picture never comes. */
 const PICTURES_WAIT_MS = 10_000;
 let isWaiting = false;
@@ -79,6 +82,43 @@ function editorToPrint(page: Document): Element | null | undefined {
   const focused = page.activeElement?.closest(EDITOR);
   if (focused || pressedText(page) || isInFront(shownText(page))) return focused;
   return [...page.querySelectorAll(EDITOR)].find((editor) => editor.checkVisibility());
+}
+
+/** Like an editor, a page that is open comes before the chat. */
+function pageToPrint(page: Document): HTMLIFrameElement | undefined {
+  const text = pressedText(page) ?? shownText(page);
+  if (page.activeElement?.matches(PAGES)) return page.activeElement as HTMLIFrameElement;
+  const place = isInFront(text ?? undefined) ? text : !pressedText(page) && page;
+  const frames = place ? [...place.querySelectorAll<HTMLIFrameElement>(PAGES)] : [];
+  return frames.find((frame) => frame.checkVisibility());
+}
+
+/** A frame prints itself sheet by sheet, if it may open a dialog. Its scripts stay forbidden. */
+function printPage(shown: HTMLIFrameElement): void {
+  const frame = newest.get(shown)?.() ?? (shown.cloneNode() as HTMLIFrameElement);
+  frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
+  frame.className = 'printed-page';
+  frame.addEventListener('load', () => {
+    const win = frame.contentWindow;
+    win?.addEventListener('afterprint', () => frame.remove());
+    win?.print();
+  });
+  const { body } = shown.ownerDocument;
+  body.querySelector('.printed-page')?.remove();
+  body.append(frame);
+}
+
+const isPrintKey = (event: KeyboardEvent): boolean =>
+  isShortcut(event, 'print') && (isMac() ? event.metaKey : event.ctrlKey);
+
+/** For a page that is edited in its frame: `draw` gives it as it is by now. Its keys reach no window. */
+export function printAsWritten(frame: HTMLIFrameElement, draw: () => HTMLIFrameElement): void {
+  newest.set(frame, draw);
+  frame.contentDocument?.addEventListener('keydown', (event) => {
+    if (!isPrintKey(event)) return;
+    event.preventDefault();
+    printPage(frame);
+  });
 }
 
 function without(extras: string, copy: HTMLElement): HTMLElement {
@@ -145,10 +185,15 @@ function putOnPaper(page: Document): void {
 /** Who prints a text that has just opened gets its pictures, too: the browser itself waits for none. */
 async function printWithPictures(event: KeyboardEvent, page: Document): Promise<void> {
   const win = page.defaultView;
-  const isMeant = isShortcut(event, 'print') && (isMac() ? event.metaKey : event.ctrlKey);
   // The keys of a separate window reach the main one, too.
-  if (!isMeant || event.defaultPrevented || event.view !== win) return;
+  if (!isPrintKey(event) || event.defaultPrevented || event.view !== win) return;
   const editor = editorToPrint(page);
+  const frame = editor ? undefined : pageToPrint(page);
+  if (frame) {
+    event.preventDefault();
+    printPage(frame);
+    return;
+  }
   const drawn = editor ? drawings.get(editor)?.() : undefined;
   const text = drawn ?? pressedText(page) ?? shownText(page);
   const pictures = text && comingPictures(text);

@@ -3,6 +3,7 @@ import { mergeText } from '../../shared/merge-text.ts';
 import { el } from '../base/el.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
+import { printAsWritten } from '../base/open-text.ts';
 import { pageFrame } from '../base/page-sandbox.ts';
 import { studioCommentField } from './own-chat.ts';
 import { pageText, parsePage, wordsOf } from './page-parts.ts';
@@ -27,6 +28,7 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   frame.addEventListener('load', () => {
     frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
     if (studio.pick) studioPickWire(studio, f, view, frame);
+    printAsWritten(frame, () => pageFrame(f.text, f.name));
   });
   studioPartsWire(studio, f, view, frame, file);
   return view;
