@@ -21,3 +21,17 @@ test('an agent that never heard a message is told its quotes and files with its 
     { role: 'bot', text: 'It is.' },
   ]);
 });
+
+test('an agent that lost its conversation is told what it had changed before it was cut off', () => {
+  const done = ['Edits prices.csv'];
+  const messages = [
+    { role: 'user', cid: 'q1', text: 'Raise the prices' },
+    { role: 'bot', cid: 'a1', text: '', cut: 'died', done },
+  ];
+  const chatStore = { getChatMeta: () => null, readJournalSync: () => ({ messages }) };
+  const { history } = chatBefore({ chatStore } as never, 'claude', {
+    qid: 'q2',
+    chatId: 'c1',
+  } as QueuedMessage);
+  expect(history.at(-1)).toEqual({ role: 'bot', text: expect.stringMatching(/^.+\n- Edits prices\.csv$/) });
+});

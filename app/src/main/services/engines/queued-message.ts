@@ -1,6 +1,8 @@
 import type { ChatFields, ChatMessage } from '../../../shared/chat-records.ts';
 import { fileBlocks } from '../../../shared/compose-core.ts';
+import { doneBefore } from '../../../shared/cut-mark.ts';
 import type { TurnSettings } from '../../../shared/outbox-events.ts';
+import { t } from '../../core/i18n.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { askTextOf } from '../outbox/turn-text/compose-ask.ts';
 import { CARRY_HISTORY_LIMIT } from '../outbox/turn-text/history-carry.ts';
@@ -55,13 +57,15 @@ export function chatBefore<Rec extends QueuedMessage>(
   { chatId, qid }: Rec,
 ): { readonly meta: Partial<ChatFields>; readonly history: CarriedMessage[] } {
   /** What the agent was told with a message, or would have been: a lost line or an early Stop may have kept it all. */
-  function toldIn({ text = '', quotes, attachments = [] }: ChatMessage): string {
+  function toldIn(message: ChatMessage): string {
+    const { text = '', quotes, attachments = [] } = message;
     const files = attachments.map((file) => {
       const { kind, name = '', att = '' } = file;
       const content = kind === 'image' && att && record.pictureNote(name, att, agent, chatId);
       return content ? { kind: 'text', name, content } : file;
     });
-    return [askTextOf({ text, quotes, atts: attachments }), ...fileBlocks(files)].join('\n\n');
+    const words = askTextOf({ text, quotes, atts: attachments });
+    return [words, ...fileBlocks(files), doneBefore(message, t)].filter(Boolean).join('\n\n');
   }
   const messages = attempt(() => chatStore.readJournalSync(agent, chatId))?.messages ?? [];
   return {
