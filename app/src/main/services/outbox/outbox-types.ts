@@ -71,6 +71,7 @@ export const RUNTIME_FLAGS = [
   'advanceRetryOn',
   'sweepOn',
   'restartResume',
+  'brokeOff',
   'overtaken',
   'wakeRetried',
 ] as const;

@@ -154,8 +154,28 @@ test('an old message that is sent again after later ones were answered is no new
     'go on, but by 5 %',
     expect.stringMatching(/^\[App: sent again\] .*the later one holds\.\n\nraise all prices by 10 %$/),
     'and the shipping',
-    'and the shipping',
+    expect.stringMatching(/^\[App: interrupted\] .*finished steps\.\n\nand the shipping$/),
   ]);
+});
+
+test.each([
+  ['after a step', true, /^\[App: interrupted\] An error .*\n\nraise the prices$/],
+  ['before anything was done', false, /^raise the prices$/],
+])('a message whose turn failed %s is sent again as what it is', async (_when, hasActed, heard) => {
+  const { engine, outbox, turnDraft } = run;
+  const qid = run.submit('raise the prices');
+  await settled();
+  const appTurnId = engine.started[0]?.appTurnId ?? '';
+  const step = { type: 'tool', toolId: '1', label: 'Edits prices.csv', actKind: 'edit' };
+  if (hasActed) turnDraft.noteStep({ agent: 'claude', chatId: 'c1', appTurnId, qid }, step);
+  run.end(engine.started[0], { clean: false });
+  // The next try does not get far, and still is none that begins anew.
+  for (const turn of [1, 2]) {
+    outbox.decide('claude', qid, 'resend');
+    await settled();
+    expect(engine.started[turn]?.text).toMatch(heard);
+    run.end(engine.started[turn], { clean: false });
+  }
 });
 
 test('it still is no new order after a restart, which found it waiting to be sent again', async () => {

@@ -222,7 +222,7 @@ function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnE
   const origin = originOf(turn, appTurnId);
   if (!info.stopped) {
     // It was delivered, so only the person may send it again. The close takes care of a line that fails here.
-    const reason = answer.trim() ? 'turnFailed' : 'noAnswer';
+    const reason = answer.trim() || hasActed ? 'turnFailed' : 'noAnswer';
     if (!origin || !isInFlight(origin)) return;
     noteFailure(origin, info.failure);
     transition(origin, 'failed', { reason });

@@ -92,6 +92,7 @@ function approve(r: OutboxRecord): boolean {
   setFlag(r, 'overtaken', isOvertaken(r));
   if (r.state === 'queued') return noteSeal(r, id);
   if (r.wakeRetried) setFlag(r, 'restartResume', true);
+  if (r.reason === 'turnFailed') setFlag(r, 'brokeOff', true);
   return transition(r, 'queued', { reason: null, resendSeal: id });
 }
 

@@ -8,6 +8,11 @@ const RESUME_NOTE =
   'Check what is already done (files, your previous steps) and continue from where you stopped. ' +
   'Do not redo finished steps.';
 
+const FAILED_NOTE =
+  '[App: interrupted] An error ended your work on this message. ' +
+  'Check what is already done (files, your previous steps) and continue from where you stopped. ' +
+  'Do not redo finished steps.';
+
 const LATE_NOTE =
   '[App: sent again] This message is an earlier one of this chat: later messages were answered since. ' +
   'Check what is already done and do not redo it. Where a later message changed this one, the later one holds.';
@@ -17,6 +22,7 @@ export interface AskRecord {
   readonly quotes?: unknown;
   readonly atts?: unknown;
   readonly restartResume?: unknown;
+  readonly brokeOff?: unknown;
   readonly overtaken?: unknown;
 }
 
@@ -29,8 +35,14 @@ export function askTextOf(rec: AskRecord): string {
     quotes.map((text) => ({ text })),
     hasAttachments ? ONLY_ATTACHMENTS : '',
   );
-  const notes = [rec.restartResume === true && RESUME_NOTE, rec.overtaken === true && LATE_NOTE];
-  return [...notes.filter(Boolean), message].join('\n\n');
+  return [...notesFor(rec), message].join('\n\n');
+}
+
+/** What an earlier attempt may have done already: the message alone would order it once more. */
+function notesFor({ restartResume, brokeOff, overtaken }: AskRecord): string[] {
+  const late = overtaken === true ? [LATE_NOTE] : [];
+  if (restartResume === true) return [RESUME_NOTE, ...late];
+  return brokeOff === true && late.length === 0 ? [FAILED_NOTE] : late;
 }
 
 /** A quotation comes as its text, or as a record that holds it. */
