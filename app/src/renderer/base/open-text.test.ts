@@ -77,10 +77,13 @@ test.each([
 ])('prints %s', (_what, pressed, isPage) => {
   document.body.innerHTML =
     '<div class="agent-history"><p class="answer" tabindex="0">Here is the page</p></div><input class="input">' +
+    '<div class="is-behind"><div class="viewer-body"><iframe srcdoc="Behind the studio"></iframe></div></div>' +
     '<div class="studio-page"><iframe sandbox="allow-same-origin" srcdoc="Walks"></iframe></div>';
   document.querySelector<HTMLElement>(pressed)?.focus();
   const frameWindow = { addEventListener() {}, print: vi.fn() };
   vi.spyOn(HTMLIFrameElement.prototype, 'contentWindow', 'get').mockReturnValue(frameWindow as never);
+  const sheets = document.implementation.createHTMLDocument();
+  vi.spyOn(HTMLIFrameElement.prototype, 'contentDocument', 'get').mockReturnValue(sheets);
   const key = new KeyboardEvent('keydown', { key: 'p', code: 'KeyP', ctrlKey: true, cancelable: true });
   Object.defineProperty(key, 'view', { value: window });
   document.dispatchEvent(key);
@@ -88,6 +91,8 @@ test.each([
   printed?.dispatchEvent(new Event('load'));
   expect([key.defaultPrevented, frameWindow.print.mock.calls.length > 0]).toEqual([isPage, isPage]);
   expect(printed?.getAttribute('srcdoc')).toBe(isPage ? 'Walks' : undefined);
+  // Without a foot of its own it would bear the window's address.
+  expect(sheets.head.innerHTML.includes('counter(page)')).toBe(isPage);
   // With the window's own origin a script would have its rights.
   expect(printed?.getAttribute('sandbox') ?? '').not.toContain('scripts');
 });

@@ -90,7 +90,8 @@ function pageToPrint(page: Document): HTMLIFrameElement | undefined {
   if (page.activeElement?.matches(PAGES)) return page.activeElement as HTMLIFrameElement;
   const place = isInFront(text ?? undefined) ? text : !pressedText(page) && page;
   const frames = place ? [...place.querySelectorAll<HTMLIFrameElement>(PAGES)] : [];
-  return frames.find((frame) => frame.checkVisibility());
+  const shown = frames.filter((frame) => frame.checkVisibility());
+  return shown.find((frame) => !frame.closest(BEHIND)) ?? shown[0];
 }
 
 /** A frame prints itself sheet by sheet, if it may open a dialog. Its scripts stay forbidden. */
@@ -100,6 +101,8 @@ function printPage(shown: HTMLIFrameElement): void {
   frame.className = 'printed-page';
   frame.addEventListener('load', () => {
     const win = frame.contentWindow;
+    // Before the page's own styles, which may want other sheets.
+    frame.contentDocument?.head.prepend(el('style', '', PAPER));
     win?.addEventListener('afterprint', () => frame.remove());
     win?.print();
   });

@@ -38,7 +38,11 @@ test('tags nested to need thousands of passes end as plain text', () => {
   expect(sanitizeHtmlDoc(`${'<fo'.repeat(20_000)}<form>${'rm>'.repeat(20_000)}`)).not.toContain('<');
 });
 
-test('a page with colours of its own looks as in a browser, any other one like the window', () => {
-  const schemeOf = (page: string) => /color-scheme:(\w+)/.exec(pageFrame(page, 'a.html').srcdoc)?.[1];
-  expect(['<style>a{color:red}</style>', '<p>a</p>'].map(schemeOf)).toEqual(['light', 'dark']);
+test('a page with colours of its own looks as in a browser, any other one like the window, but not on paper', () => {
+  const schemesOf = (page: string) =>
+    pageFrame(page, 'a.html').srcdoc.match(/@media print|(?<=color-scheme:)\w+/g);
+  expect(['<style>a{color:red}</style>', '<p>a</p>'].map(schemesOf)).toEqual([
+    ['light', '@media print', 'light'],
+    ['dark', '@media print', 'light'],
+  ]);
 });

@@ -69,7 +69,8 @@ export function buildHtmlDocSrcdoc(text: string, theme: Theme): string {
     '$& target=_blank ',
   );
   const look = `:where(html){color-scheme:${theme};color:${BASE_LOOK[theme].ink};font:14px/1.6 system-ui,sans-serif}`;
-  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${look}</style>${page}`;
+  const paper = `@media print{:where(html){color-scheme:light;color:${BASE_LOOK.light.ink}}}`;
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${look}${paper}</style>${page}`;
 }
 
 /** Such a page looks as in a browser. In the dark look its links would be too pale for its own light ground. */
