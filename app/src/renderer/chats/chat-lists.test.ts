@@ -78,6 +78,7 @@ test('five chats are shown, and a row that moves up keeps the focus', () => {
 test.each([
   ['Walnut walk.', 'Walnut walk'],
   [' Walnut? ', 'Walnut'],
+  ['Ընկուզենի։', 'Ընկուզենի'],
   ['main.ts', 'main.ts'],
   ['...', '...'],
 ])('a dictated search, which ends like a sentence, finds what it names: "%s"', (heard, wanted) => {

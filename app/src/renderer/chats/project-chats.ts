@@ -10,7 +10,7 @@ import { projectChatRow } from './chat-row.ts';
 const PROJECT_CHATS_SHOWN = 5;
 const CHAT_SEARCH_DEBOUNCE_MS = 150;
 /** Dictation ends what it writes like a sentence, also in a search. */
-const SENTENCE_END = /(?<=[\p{L}\p{N}])[.!?…]+$/u;
+const SENTENCE_END = /(?<=[\p{L}\p{N}])[.!?…։]+$/u;
 
 /** The paths of the projects whose whole list is shown; the empty one stands for the chats without a project. */
 const expanded = new Set<string>();
