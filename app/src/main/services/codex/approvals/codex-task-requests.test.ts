@@ -52,6 +52,18 @@ test('a call is answered only for its own running turn', async () => {
   expect(await call()).toContain('TASK_TOOL_UNBOUND');
 });
 
+test('a second message that the server turns away does not hold up the plan of the turn that goes on', async () => {
+  const { call, engine, server, turn, message } = await runningTurn();
+  const userSource = { ...message('And the footer.'), messageRef: 'turned-away' };
+  engine.steerFromOutbox(turn.id, { text: 'And the footer.', imagePaths: [], attemptId: 'a2', userSource });
+  await expect.poll(() => server.asked('turn/steer')).toHaveLength(1);
+  expect(await call()).toContain('"pendingSourceCount":1');
+  const error = { code: -32_600, message: 'cannot steer a compact turn' };
+  server.say({ id: server.asked('turn/steer')[0]?.id, error });
+  await expect.poll(() => turn.queue()).toContain('missed a2');
+  expect(await call()).toContain('"pendingSourceCount":0');
+});
+
 test("a new thread begins with all its tools, also for its sub-agents, and while the project's disk is away", async () => {
   onTestFinished(() => lookWith(NEAR_DISK));
   const { server } = await runningTurn((project) =>

@@ -99,7 +99,11 @@ function settle(core: CodexCore, turn: CodexTurn, steer: Steer, isAccepted: bool
   turn.steerInflight -= 1;
   // After a reload a new turn may carry the same id.
   if (turn.steerInflight === 0 && core.steerTurns.get(ourId) === turn) core.steerTurns.delete(ourId);
-  if (!isAccepted) core.ports.outbox.injectMiss('codex', ourId, steer.steerId, 'missed');
+  if (!isAccepted) {
+    core.ports.outbox.injectMiss('codex', ourId, steer.steerId, 'missed');
+    // The turn may go on without it: its plan must not wait for a message that is back in the queue.
+    turn.task?.reconcileSources();
+  }
   signal(turn, steer, isAccepted);
 }
 

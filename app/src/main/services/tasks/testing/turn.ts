@@ -16,7 +16,7 @@ import { personAt } from './person.ts';
 
 export const PAGE = '<title>Old</title>\n';
 
-/** A project with the real task memory, guards, cards and writer. Every message that is sent counts as delivered. */
+/** A project with the real task memory, guards, cards and writer. Every message made here counts as delivered, any other as turned away. */
 export function openChat(mode: PermMode) {
   const data = tempFolder();
   vi.stubEnv('VARNOLT_USER_DATA', data);
@@ -40,6 +40,7 @@ export function openChat(mode: PermMode) {
       text: sent.get(messageRef) ?? '',
       outcome: 'ACCEPTED',
     }),
+    isAttemptOver: (messageRef) => !sent.has(messageRef),
   });
 
   function message(text: string) {
