@@ -43,7 +43,7 @@ const NO_SECRETS = {
 };
 const MESSAGE_ON_ITS_WAY = {
   at: null,
-  rule: 'The user has just sent a further message. Read it first, then repeat this call if it is still wanted.',
+  rule: 'The user has just sent a further message. Read it first, then repeat this call if it is still wanted. A sub-agent never sees it: if your repeated call is refused too, end your work and report what is left to do, so that the agent that started you can read the message and go on.',
 };
 
 const isOpen = ({ phase }: TaskAggregate) => phase === 'DRAFT' || phase === 'PROPOSED';
