@@ -106,7 +106,7 @@ test('what does more than look gets as much time as a test, whatever its name', 
 });
 
 test('tests that fail behind a pipe have failed, and so has a build or a script before a search', async () => {
-  const { run, read, at } = openCommands('edits');
+  const { run, read, at, text } = openCommands('edits');
   writeFileSync(at('a.test.js'), "require('node:test')('a', () => { throw new Error('no'); });\n");
   // Also beside many warnings.
   for (const line of ['node --test a.test.js 2>&1 | tail', 'node --test a.test.js | tail; seq 2000 >&2'])
@@ -115,6 +115,17 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
       outcome: 'FAILED',
       value: { exitCode: 0, note: expect.stringContaining('The run failed') },
     });
+  // What the line edited is kept.
+  read('greet.txt');
+  const edits = 'sed -i s/helo/hello/ greet.txt; node --test a.test.js | tail';
+  expect(await run('sh', '-c', edits)).toMatchObject({
+    outcome: 'FAILED',
+    value: {
+      appliedFiles: 1,
+      note: expect.stringMatching(/^The run failed.* All changes are in the project\.$/),
+    },
+  });
+  expect(text('greet.txt')).toBe('hello\n');
   // There are none. Newer versions of Python say so with their exit code.
   expect(await run('python3', '-m', 'unittest')).toMatchObject({ ok: false, outcome: 'FAILED' });
   read('greet.txt');

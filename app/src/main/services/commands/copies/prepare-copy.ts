@@ -47,8 +47,8 @@ const RUN_SUCCEEDED =
 /** A script that was run only to see whether it works now writes its usual output, too. */
 const FILES_HELD =
   'The command itself ended well, and its output counts. Only the files that it wrote are held; where the task does not need them, go on without them.';
-const EXIT_IS_ANSWER =
-  "Exit code 1 is only the last program's answer, such as a search that found nothing. All changes are in the project.";
+const ALL_KEPT = 'All changes are in the project.';
+const EXIT_IS_ANSWER = `Exit code 1 is only the last program's answer, such as a search that found nothing. ${ALL_KEPT}`;
 const notKept = (files: readonly string[]) =>
   `Without a confirmed plan no file that a command writes is kept: ${files.slice(0, DROPPED_MAX).join(', ')}. What the next command needs, write into /tmp.`;
 const DROPPED_MAX = 30;
@@ -231,7 +231,10 @@ export async function prepareCopy(
     const loss = lost.length > 0 ? { isChangeLost: true } : {};
     const left = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
-    if (result.outcome !== 'SUCCEEDED' && !answersByExit(input, result, readScript)) {
+    // `sed -i s/a/b/ x; npm test | tail`: the tests failed, and the edit is made all the same.
+    const hasEdited =
+      !onlyRuns && result.value?.exitCode === 0 && !('code' in found) && found.changes.length > 0;
+    if (result.outcome !== 'SUCCEEDED' && !hasEdited && !answersByExit(input, result, readScript)) {
       const failed = left('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', changedNames(found));
       const cageLimit = !failed.value?.refusal && limitWord(result);
       return extended(failed, cageLimit ? { cageLimit } : {});
@@ -290,7 +293,7 @@ export async function prepareCopy(
     );
     const word = [
       textOf(note),
-      result.outcome === 'FAILED' && EXIT_IS_ANSWER,
+      result.outcome === 'FAILED' && (hasEdited ? ALL_KEPT : EXIT_IS_ANSWER),
       clearFolders(root, found.goneFolders),
       linksLeft(moved),
     ]

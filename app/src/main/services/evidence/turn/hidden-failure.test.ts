@@ -87,6 +87,79 @@ test.each([
   expect(hidesFailedRun(line, output)).toBe(hides),
 );
 
+const GO_ERROR = './a.go:2:23: cannot use "a" as int value in return statement\n';
+const VET = 'gofmt -l .; go vet ./... && go test ./... 2>&1 | tail -5; git status --short';
+const GO = 'go build ./... && go test ./... | grep -v "^ok"; git status --short';
+const TYPES = 'cd /p && npx tsc --noEmit && npm test --silent 2>&1 | tail -3; git status --short';
+const NODE = 'npm run build && npm test --silent | tail -2; ls';
+const PYTHON = 'python3 -m py_compile *.py && python3 -m pytest -q | tail -1; git status --short';
+const SYNTAX = '  File "a.py", line 1\n    def (\n        ^\nSyntaxError: invalid syntax\n';
+const RUST = 'cargo check -q && cargo test -q 2>&1 | tail -3; git status --short';
+const MAKE = 'make && make test | tail -3; ls';
+
+// What is to wait for a good end of the run before it never ran, and the line's code is that of its last command.
+test.each([
+  [VET, `# ex.com/a\nvet: ${GO_ERROR} M a.go\n`, ' M a.go\nok  \tex.com/a\t(cached)\n'],
+  [VET, '# ex.com/a\n./a.go:3:12: fmt.Printf format %d has arg "a"\n', '?   \tex.com/a\t[no test files]\n'],
+  [VET, 'pattern ./...: directory prefix . does not contain main module\n', 'a.go\n'],
+  [`/bin/bash -lc '${VET}'`, `# ex.com/a\nvet: ${GO_ERROR}`, ' M a.go\n'],
+  [GO, `# ex.com/a\n${GO_ERROR} M a.go\n`, '# ex.com/a\n./a.go:5:10: warning: unused x\n M a.go\n'],
+  [
+    'go build ./... | tail && go vet ./... | tail; ls',
+    `# a\n${GO_ERROR}# a\nvet: ${GO_ERROR}a.go\n`,
+    'a.go\n',
+  ],
+  ['gofmt -l .; go build ./... 2>&1 | tail; ls', `# ex.com/a\n${GO_ERROR}a.go\n`, 'a.go\n'],
+  [TYPES, "a.ts(1,7): error TS2322: Type 'string' is not\n M a.ts\n", ' M a.ts\n'],
+  [TYPES, 'Found 2 errors in the same file, starting at: a.ts:1\n', 'error: unknown key `x`\n M a.ts\n'],
+  [
+    NODE,
+    "  code: 'MODULE_NOT_FOUND',\n}\n\nNode.js v20.20.2\na.js\n",
+    'SyntaxError: a.txt has no end\na.js\n',
+  ],
+  [
+    NODE,
+    'src/a.ts(1,7): error TS2322: Type\na.js\n',
+    'old.ts(1,7): error TS2322: Type\n   Duration  381ms\na.js\n',
+  ],
+  [
+    'npm run lint && npm test | tail; ls',
+    '✖ 3 problems (1 error, 2 warnings)\n',
+    '✖ 2 problems (0 errors, 2 warnings)\n',
+  ],
+  [PYTHON, `${SYNTAX} M a.py\n`, `${SYNTAX} M a.py\n28 passed in 0.2s\n`],
+  [PYTHON, "ImportError while loading conftest '/p/conftest.py'.\n M a.py\n", '3 passed in 0.2s\n M a.py\n'],
+  [RUST, 'error: could not compile `hub` (lib) due to 1 previous error\n M a.rs\n', ' M a.rs\n'],
+  [
+    'cargo test 2>&1 | tail',
+    "error: rustup could not choose a version of cargo to run, because one wasn't\n",
+    '',
+  ],
+  [
+    MAKE,
+    'a.c:1:20: error: x\nmake: *** [Makefile:2: a] Error 1\na.c\n',
+    'b.txt:1:3: error: no number\na.c\n',
+  ],
+  // A look also names what was wrong before, and of several runs nobody knows whose error it is.
+  [
+    'go build ./... && npm run lint | tail; ls',
+    '# a\nvet: a.go:1:1: x\n',
+    './a.go:3:12: exported X has no comment\n',
+  ],
+])('%s: %j is a failure, and %j is none', (line, failed, passed) =>
+  expect([failed, passed].map((output) => hidesFailedRun(line, output))).toEqual([true, false]),
+);
+
+test.each([
+  ['go build ./... && npx tsc --noEmit | head -5; ls', 'old.ts(1,7): error TS2322: Type\n'],
+  ['go build ./... | head; go mod tidy; go build ./... && go test ./... | grep FAIL', `# a\n${GO_ERROR}`],
+  ['go vet ./... | head; sed -i s/a/1/ a.go; go vet ./...; ls', `# a\nvet: ${GO_ERROR}`],
+  ['go vet ./... | tail', '# a\n./a.go:3:12: fmt.Printf format %d has arg "a"\n'],
+  ['npx tsc --noEmit | tail -3; npm test --silent; ls', 'old.ts(1,7): error TS2322: Type\n'],
+])('%s that prints %j may have gone well', (line, output) =>
+  expect(hidesFailedRun(line, output)).toBe(false),
+);
+
 const PASSED = ' Test Files  1 passed (1)\n      Tests  4 passed (4)\n';
 
 test.each([

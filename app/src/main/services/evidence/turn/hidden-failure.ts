@@ -8,6 +8,7 @@ import {
 } from '../../../../control-core/commands/verification-run-signals.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
 
 const SUMMARY_MAX_CHARS = 4096;
 /** After these the line's code is that of a later command. */
@@ -32,17 +33,29 @@ const FAILED_SUMMARIES = [
 ];
 
 /** What runs say that can't begin, or that break off. A test may print the like, so one that passed outweighs it. */
-const CARGO_STOPPED = /^error: .*`|^Caused by:$/m;
+const CARGO_STOPPED = /^error: (?:.*`|rustup |toolchain )|^Caused by:$/m;
 const GO_OR_PYTEST_STOPPED =
-  /^(?:go: go\.mod file not found|pattern \S+: directory prefix|\S+\.go:\d+:\d+: .*(?:module provid|: Get ")|ImportError while loading conftest|ERROR: usage: )/m;
+  /^(?:go: go\.mod file not found|vet: \S+\.go:\d|pattern \S+: directory prefix|\S+\.go:\d+:\d+: .*(?:module provid|: Get ")|ImportError while loading conftest|ERROR: usage: )/m;
 /** The last line, by npm, Node, Python or the shell. */
 const STOPPED_AT_LAST =
   /^(?:npm (?:ERR!|error) |Node\.js v\d|Could not find '|\S*python[\d.]*: No module named |(?:\S*\/)?(?:ba|da|z)?sh:.* not found(?:$|: ))/;
 /** `a.c:3:1: error: …`, `a.ts(3,1): error TS2322: …`, `error TS5057: …`, `./a.go:3:1: …` */
 const COMPILE_ERROR = /^\S+\d\)?: (?:fatal )?error\b|^error TS\d|^\S+\.go:\d+:\d+: (?!warning|note)/m;
+/** What a check or a build names before it ends badly. A test may print an `a.txt:1: error: …` of its own. */
+const NAMED_ERRORS = [
+  GO_OR_PYTEST_STOPPED,
+  /^\S+\.go:\d+:\d+: (?!warning|note)/m,
+  /\berror TS\d+: /, // TypeScript
+  /^ *[\^~]+\n+(?:\w+: )?(?:Syntax|Indentation|Tab)Error: |^Node\.js v[\d.]+$/m, // Python, Node
+  /^Found [1-9]\d* errors?\b|^✖ \d+ problems? \([1-9]/m, // mypy, Ruff, Biome, ESLint
+];
+/** Of Node's runner, Vitest and Go, which may be all that is left of a good run. */
+const HAS_RUN = /^(?:[#ℹ] duration_ms| +Duration|\? {3}\t)/m;
+/** These also name what was wrong in the project before. */
+const LOOKS = /\b(?:tsc|vet|clippy)\b|lint|check|types/;
 /** These print what the run has said, and next to nothing of their own. */
 const REPEATS =
-  /^(?:cd|tail|head|e?grep|rg|sed|awk|cat|tee|wc|sort|uniq|cut|tr|echo|printf|true|set|export|test|\[|fi|for|done|sudo|env|time|timeout|nice|ls|find|date|mkdir|rm|git|diff)$/;
+  /^(?:cd|tail|head|e?grep|rg|sed|awk|cat|tee|wc|sort|uniq|cut|tr|echo|printf|true|set|export|test|\[|fi|for|done|sudo|env|time|timeout|nice|ls|find|date|mkdir|rm|git|diff|gofmt)$/;
 const ONE_PASSED = /^ *[✓✔]|^ok[ \t]+\S|\.\.\. ok$/m;
 
 /** Some runners call it a success that they found nothing to run. */
@@ -61,10 +74,23 @@ const endOf = (output: unknown) => stripVTControlCharacters(textOf(output).slice
 const namesFailure = (end: string) => FAILED_SUMMARIES.some((summary) => summary.test(end));
 const signalsOf = (line: string) => orElse(() => readStepRunSignals(line), null);
 const runsTests = (line: string) => signalsOf(line)?.runClass === 'TEST';
+const isRun = (part: string) => Boolean(signalsOf(part)?.verificationSigns);
+
+/** In `go vet ./... && go test | tail; git status` an error of the first run has kept the second from starting. */
+function hasHeldUpNext(line: string, end: string): boolean {
+  const body = line.replace(/^\S+ -l?c (['"])(.*)\1$/s, '$2');
+  const [chain = '', ...others] = body.split(HIDES_CODE).filter(isRun);
+  const runs = chain.split('&&').filter(isRun);
+  // With a run elsewhere, or a look at the end, nobody can tell whose error it is.
+  const isClear = others.length === 0 && runs.length > 1 && !LOOKS.test(runs.at(-1) ?? '');
+  return isClear && !HAS_RUN.test(end) && NAMED_ERRORS.some((error) => error.test(end));
+}
 
 function hasStoppedEarly(line: string, end: string, { runClass, verificationSigns }: RunSignals): boolean {
   if ([ONE_PASSED, SOME_TESTS, claimPatterns().passedSummary].some((passed) => passed.test(end)))
     return false;
+  // What `go vet` can't even compile, nothing else in the line can have mended.
+  if (hasHeldUpNext(line, end) || (/^vet: /m.test(end) && lineOnlyRuns(line))) return true;
   const programs = programCallsOf(line)?.flatMap(({ program }) => (REPEATS.test(program) ? [] : [program]));
   // `make | tail; ./calc a.txt`: the error may be that of the program that was built.
   if (new Set(programs).size !== 1) return false;
