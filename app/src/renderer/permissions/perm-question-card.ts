@@ -59,6 +59,8 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
     `(?!выполн|нач|сохран)${order}${between}план`,
     `${change}${between}(?:(?:этот )?план|все(?=[.,!]|$))`,
     `все${between}${change}`,
+    // The person takes over.
+    '(?:теперь|тогда|дальше) я[.!]*$',
     // Disbelief, unlike "Да, ладно".
     '^да ладно[.!]*$',
   ].join('|');
