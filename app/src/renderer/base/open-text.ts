@@ -27,7 +27,7 @@ const PAPER = '@page { margin: 18mm; @bottom-right { content: counter(page); fon
 
 const EDITOR = '.prints-as-read';
 const drawings = new WeakMap<Element, () => HTMLElement>();
-/** A web page in its frame, of which the browser would print only what fits into one sheet, or the chat beside it. */
+/** Frames that show a web page. The browser itself would print only their first sheet, or the chat beside them. */
 const PAGES = '.studio-page iframe, .dev-browser iframe, .viewer-body iframe';
 const newest = new WeakMap<Element, () => HTMLIFrameElement>();
 /** From a dead disk a picture never comes. */

@@ -154,7 +154,7 @@ export function onPermClosed(closed: CardClosed): void {
   if (phrase && /^review-|^question-answer-too-long$/.test(reason))
     flashDismiss(t('perm.toast.replyRejected', { what: shortened(phrase) }), undefined, t('common.close'));
   const card = [...permQueues.values()].flat().find((waiting) => waiting.permId === permId);
-  // A press that came too late.
+  // The person answered the card when their message had already closed it.
   if (phrase && reason === 'overtaken') flashStatus(t('perm.toast.overtaken', { what: shortened(phrase) }));
   if (!card) return;
   takeOut(card);

@@ -99,7 +99,7 @@ export function timelineJobProblem(text: string, film: string, hasFile: HasFile 
   if (ops.length > TIMELINE_OPS_MAX) return inParts(`${TIMELINE_OPS_MAX} operations`);
   const ids = new Set([...film.matchAll(/"id":\s*"([^"]*)"/g)].map(([, id]) => id));
   const pieces = piecesOf(now);
-  // A piece that is changed stays a photo, or the sound of a video.
+  // An operation on a piece need not repeat that this is a photo, or the sound of a video.
   const changed = (o: Fields) => ({ ...pieces.find(({ id }) => id && id === o.id), ...o });
   const problems = ops
     .map((o) => opProblem(o) || valueProblem(o, ids) || fileProblem(changed(o), film, hasFile))

@@ -42,7 +42,7 @@ export async function state(): Promise<AccountAnswer> {
   return signedOut();
 }
 
-/** The session ends here first: a service that hangs keeps nobody signed in. There it ends after the paid work. */
+/** On this computer the session ends at once, even if the service hangs. The service is told after the paid work. */
 export function logout(paidWorkEnds: () => Promise<unknown>): AccountAnswer {
   const token = sessionToken();
   dropSession();

@@ -58,7 +58,7 @@ export async function paidByAccount<Result>(work: () => Promise<Result>): Promis
   return running.finally(() => paidWork.delete(running));
 }
 
-/** Only then may the service end the session of a person who signed out: it gives no result without one. */
+/** The service gives out results only while the session lasts, so it hears of a sign-out after this. */
 export const paidWorkEnds = (): Promise<unknown> => Promise.allSettled(paidWork);
 
 export function relayKey(section = ''): MediaProviderKey {

@@ -169,7 +169,7 @@ test.each([
   const step = { type: 'tool', toolId: '1', label: 'Edits prices.csv', actKind: 'edit' };
   if (hasActed) turnDraft.noteStep({ agent: 'claude', chatId: 'c1', appTurnId, qid }, step);
   run.end(engine.started[0], { clean: false });
-  // The next try does not get far, and still is none that begins anew.
+  // The second try fails before its first step, and the third one hears the same.
   for (const turn of [1, 2]) {
     outbox.decide('claude', qid, 'resend');
     await settled();

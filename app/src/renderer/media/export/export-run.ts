@@ -99,7 +99,7 @@ export function exportStop({ busy, src }: ExportRecord): void {
   if (src.film) void sundrel().videoStop(busy);
 }
 
-/** Its studio was closed meanwhile. Opened again, that has read the film anew, so it saves by a record of its own. */
+/** For a studio that was closed meanwhile. The record knows only its closed film, so the next export makes a new one. */
 function endElsewhere(shown: StudioState, record: ExportRecord): void {
   const words = exportStateText(record) || record.error;
   if (words) mediaWarn(shown, words);

@@ -30,7 +30,7 @@ export function heldRuns() {
     async take(key: string, root: string, places: Places): Promise<HeldRun | undefined> {
       const run = held;
       if (run?.key !== key) return undefined;
-      // Before any wait: of two such calls at once only one has it.
+      // Before the first wait, so that of two same calls at once only one gets the run.
       held = undefined;
       if (await isStillTrue(run, root, places)) return run;
       void run.dispose();
@@ -39,7 +39,7 @@ export function heldRuns() {
   };
 }
 
-/** A commit or a tag may leave every file as it is. */
+/** What a commit or a tag changes, even if every file of the project stays as it is. */
 const versionsOf = (root: string) =>
   ['HEAD', 'refs', 'packed-refs'].map((name) => join(root, '.git', name)).filter(isThere);
 

@@ -76,7 +76,7 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   return ok ? 'SUCCEEDED' : 'FAILED';
 }
 
-/** A pipe, or as in `python3 fill.py 2>&1; grep a x` errors that don't end the line. */
+/** With these in a line its exit code may hide that an earlier command failed: `python3 fill.py 2>&1; grep a x`. */
 const HIDES_FAILURE = /\||(?:2>|&>|>&)[^;\n]*[;\n]/;
 
 /**

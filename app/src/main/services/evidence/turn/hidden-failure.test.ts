@@ -97,7 +97,7 @@ const SYNTAX = '  File "a.py", line 1\n    def (\n        ^\nSyntaxError: invali
 const RUST = 'cargo check -q && cargo test -q 2>&1 | tail -3; git status --short';
 const MAKE = 'make && make test | tail -3; ls';
 
-// What is to wait for a good end of the run before it never ran, and the line's code is that of its last command.
+// In `a && b; c` a failed `a` keeps `b` from running, and the exit code is that of `c`.
 test.each([
   [VET, `# ex.com/a\nvet: ${GO_ERROR} M a.go\n`, ' M a.go\nok  \tex.com/a\t(cached)\n'],
   [VET, '# ex.com/a\n./a.go:3:12: fmt.Printf format %d has arg "a"\n', '?   \tex.com/a\t[no test files]\n'],

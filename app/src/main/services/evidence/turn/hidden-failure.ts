@@ -41,7 +41,7 @@ const STOPPED_AT_LAST =
   /^(?:npm (?:ERR!|error) |Node\.js v\d|Could not find '|\S*python[\d.]*: No module named |(?:\S*\/)?(?:ba|da|z)?sh:.* not found(?:$|: ))/;
 /** `a.c:3:1: error: …`, `a.ts(3,1): error TS2322: …`, `error TS5057: …`, `./a.go:3:1: …` */
 const COMPILE_ERROR = /^\S+\d\)?: (?:fatal )?error\b|^error TS\d|^\S+\.go:\d+:\d+: (?!warning|note)/m;
-/** What a check or a build names before it ends badly. A test may print an `a.txt:1: error: …` of its own. */
+/** Errors that only a check or a build prints. A plain `a.txt:1: error: …` may come from a test that passed. */
 const NAMED_ERRORS = [
   GO_OR_PYTEST_STOPPED,
   /^\S+\.go:\d+:\d+: (?!warning|note)/m,
@@ -49,9 +49,9 @@ const NAMED_ERRORS = [
   /^ *[\^~]+\n+(?:\w+: )?(?:Syntax|Indentation|Tab)Error: |^Node\.js v[\d.]+$/m, // Python, Node
   /^Found [1-9]\d* errors?\b|^✖ \d+ problems? \([1-9]/m, // mypy, Ruff, Biome, ESLint
 ];
-/** Of Node's runner, Vitest and Go, which may be all that is left of a good run. */
+/** These lines of Node's runner, Vitest and Go show that the run has reached the tests. `tail` may leave no others. */
 const HAS_RUN = /^(?:[#ℹ] duration_ms| +Duration|\? {3}\t)/m;
-/** These also name what was wrong in the project before. */
+/** Checks of the whole project, which also name errors that were there before. */
 const LOOKS = /\b(?:tsc|vet|clippy)\b|lint|check|types/;
 /** These print what the run has said, and next to nothing of their own. */
 const REPEATS =
@@ -81,7 +81,7 @@ function hasHeldUpNext(line: string, end: string): boolean {
   const body = line.replace(/^\S+ -l?c (['"])(.*)\1$/s, '$2');
   const [chain = '', ...others] = body.split(HIDES_CODE).filter(isRun);
   const runs = chain.split('&&').filter(isRun);
-  // With a run elsewhere, or a look at the end, nobody can tell whose error it is.
+  // With a run in another part of the line, or such a check as the last one, the error may be theirs.
   const isClear = others.length === 0 && runs.length > 1 && !LOOKS.test(runs.at(-1) ?? '');
   return isClear && !HAS_RUN.test(end) && NAMED_ERRORS.some((error) => error.test(end));
 }
@@ -89,7 +89,7 @@ function hasHeldUpNext(line: string, end: string): boolean {
 function hasStoppedEarly(line: string, end: string, { runClass, verificationSigns }: RunSignals): boolean {
   if ([ONE_PASSED, SOME_TESTS, claimPatterns().passedSummary].some((passed) => passed.test(end)))
     return false;
-  // What `go vet` can't even compile, nothing else in the line can have mended.
+  // `go vet` could not compile the code, and a line that only runs things has not mended it since.
   if (hasHeldUpNext(line, end) || (/^vet: /m.test(end) && lineOnlyRuns(line))) return true;
   const programs = programCallsOf(line)?.flatMap(({ program }) => (REPEATS.test(program) ? [] : [program]));
   // `make | tail; ./calc a.txt`: the error may be that of the program that was built.

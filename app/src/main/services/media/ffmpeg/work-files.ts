@@ -67,7 +67,7 @@ export async function whenComplete(
   const partial = join(dirname(out), name);
   inUse.add(partial);
   try {
-    // Any other folder is there already, and a project that was found in another place has left this one.
+    // Outside the open projects no folder is made: one that is missing there belongs to a project that has moved.
     if (isAllowedPath(out)) makeFolders(dirname(out));
     const result = await make(partial);
     if (!result.ok) return result.stopped || isThere(dirname(out)) ? result : folderGone();

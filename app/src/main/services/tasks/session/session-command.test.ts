@@ -22,7 +22,7 @@ function openCommands(mode: PermMode) {
     turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
   let runs = 0;
 
-  /** The agent hears of the words with the command's answer. To the task they may belong before, and other work go on. */
+  /** The person writes while a command runs. `joins`: when the message becomes part of the task. */
   async function runWhile(words: string, joins: 'at once' | 'later' | 'with other work' = 'later') {
     const answer = run(RENAME);
     runs += 1;

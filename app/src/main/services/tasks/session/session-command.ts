@@ -59,8 +59,8 @@ export async function executeCommand(
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const isHarmless = !mayBeWritten && recordOf(summary).commandOutcome === 'SUCCEEDED';
-    // Words of the person that came meanwhile have held its changes up: it may run again as it is. Other work may have
-    // gone on under them since.
+    // If the person wrote meanwhile, or the plan changed, that alone has held its changes up. So it counts as
+    // interrupted, and the same call is no repeat of a failure.
     const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
     const unwritten = isCurrent ? 'FAILED' : 'INTERRUPTED';
     const isFinished = actions.finish(

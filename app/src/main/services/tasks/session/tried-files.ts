@@ -45,7 +45,7 @@ export function triedFiles(root: string) {
         // A file that was made in this turn may still be there against the agent's will.
         if (deed === 'deleted') settled.delete(path);
         else if (tried.has(path)) return;
-        // A helper in the system's temporary folder is nobody's loss.
+        // Nobody misses a script that was meant for the system's temporary folder.
         if (!isAllowedPath(path) && !isWithin(path, resolveSafe(homedir()))) return;
         const stamp = stampOf(path);
         if (stamp || deed === 'created')
