@@ -96,6 +96,7 @@ export async function startWorkspace({
   page.on('console', (message) => {
     if (message.text().startsWith('[i18n]')) missingTexts.push(message.text());
   });
+  await page.waitForFunction(hasStarted);
   if (!firstRun) await page.evaluate(skipFirstRun);
   const slowStart = Object.values(codexStrings['main.codex.appSrvNoInit'] ?? {});
   await page.evaluate(sendAgain, slowStart);
@@ -125,7 +126,7 @@ export async function startWorkspace({
         Object.assign(window, { isOldPage: true });
         location.reload();
       });
-      await page.waitForFunction(() => !('isOldPage' in window));
+      await page.waitForFunction(hasStarted);
       await page.evaluate(sendAgain, slowStart);
     },
     async shot(name) {
@@ -152,6 +153,9 @@ export function skipFirstRun(): void {
   localStorage.setItem('varnolt.intro.seen3', '["docs","design","arch","photo","video","sound","dev"]');
   document.querySelector<HTMLElement>('.onb .modal-x')?.click();
 }
+
+/** As it starts, the page opens the projects of its own list: whatever a test had opened before would be closed again. */
+const hasStarted = () => !('isOldPage' in window) && document.body?.inert === false;
 
 /** On a very busy machine Codex answers its start too late. The person is told so, and presses Send once more. */
 function sendAgain(slowStart: string[]): void {
