@@ -232,8 +232,8 @@ export async function prepareCopy(
     const left = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x; npm test | tail`: the tests failed, and the edit is made all the same.
-    const hasEdited =
-      !onlyRuns && result.value?.exitCode === 0 && !('code' in found) && found.changes.length > 0;
+    const endedItself = result.outcome === 'FAILED' && result.value?.exitCode === 0;
+    const hasEdited = !onlyRuns && endedItself && !('code' in found) && found.changes.length > 0;
     if (result.outcome !== 'SUCCEEDED' && !hasEdited && !answersByExit(input, result, readScript)) {
       const failed = left('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', changedNames(found));
       const cageLimit = !failed.value?.refusal && limitWord(result);

@@ -5,6 +5,7 @@ import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { gitProject, writeTree } from '../../evidence/project/testing/project-folder.ts';
+import type { CommandRunResult } from '../sandbox/job-types.ts';
 import { createSandboxCommandRunner } from '../sandbox-command-runner.ts';
 import { useRealWorker } from '../testing/real-worker.ts';
 import { openCopiedProject } from './copied-project.ts';
@@ -70,6 +71,7 @@ async function runIn(
   cwd = root,
   named: readonly string[] = [],
   onlyRuns = false,
+  ending: Partial<CommandRunResult> = {},
 ) {
   const places = turnPlaces(root);
   onTestFinished(places.close);
@@ -101,7 +103,7 @@ async function runIn(
     new AbortController().signal,
   );
   copy.begin();
-  const { outcome, value, summary } = await copy.finish(await lease.dispatch());
+  const { outcome, value, summary } = await copy.finish({ ...(await lease.dispatch()), ...ending });
   await copy.dispose();
   const changed = published.map(({ path }) => path.slice(root.length + 1));
   return { outcome, ...value, code: summary.code, changed } as Record<string, unknown>;
@@ -233,6 +235,13 @@ test('what the plan names reaches the project though git ignores it, and nothing
     changed: ['dist/chart.svg'],
     droppedFiles: ['dist/sales.pkl'],
   });
+});
+
+// Its shell may have ended well before what it had left running was stopped.
+test('what a command wrote that was cut off is held, whatever its exit code', async () => {
+  const edit = 'echo half > src/a.js';
+  const cutOff = await runIn(project(), edit, undefined, [], false, { outcome: 'INTERRUPTED' });
+  expect(cutOff).toMatchObject({ exitCode: 0, publication: 'NOT_APPLIED', changed: [] });
 });
 
 test('the lock file that cargo writes unasked holds nothing up, and comes only if the plan names it', async () => {

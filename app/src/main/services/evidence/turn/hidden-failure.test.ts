@@ -156,6 +156,7 @@ test.each([
   ['go vet ./... | head; sed -i s/a/1/ a.go; go vet ./...; ls', `# a\nvet: ${GO_ERROR}`],
   ['go vet ./... | tail', '# a\n./a.go:3:12: fmt.Printf format %d has arg "a"\n'],
   ['npx tsc --noEmit | tail -3; npm test --silent; ls', 'old.ts(1,7): error TS2322: Type\n'],
+  ['npm run lint && npm run build; git log --oneline', '05f97ff Fix error TS2322: wrong type in cart\n'],
 ])('%s that prints %j may have gone well', (line, output) =>
   expect(hidesFailedRun(line, output)).toBe(false),
 );

@@ -45,7 +45,7 @@ const COMPILE_ERROR = /^\S+\d\)?: (?:fatal )?error\b|^error TS\d|^\S+\.go:\d+:\d
 const NAMED_ERRORS = [
   GO_OR_PYTEST_STOPPED,
   /^\S+\.go:\d+:\d+: (?!warning|note)/m,
-  /\berror TS\d+: /, // TypeScript
+  /^(?:\S+(?:\):| -) )?error TS\d+: /m, // TypeScript
   /^ *[\^~]+\n+(?:\w+: )?(?:Syntax|Indentation|Tab)Error: |^Node\.js v[\d.]+$/m, // Python, Node
   /^Found [1-9]\d* errors?\b|^✖ \d+ problems? \([1-9]/m, // mypy, Ruff, Biome, ESLint
 ];
