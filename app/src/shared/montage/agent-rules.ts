@@ -14,7 +14,10 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   ],
   [{ op: 'split', at: 4.5 }, 'splits the clip under that second, at least 0.2 s from its edges.'],
   [{ op: 'remove', clip: 'clip-id', ripple: true }, 'removes a clip; without "ripple" its time stays black.'],
-  [{ op: 'move', clip: 'clip-id', at: 30 }, 'lets a clip start at that second; clips in its way move right.'],
+  [
+    { op: 'move', clip: 'clip-id', at: 30 },
+    'lets a clip start at that second; clips in its way move right. Its old place stays black, as a "gap" before the next clip.',
+  ],
   [
     { op: 'trim', clip: 'clip-id', from: 1.5, to: 8 },
     'chooses the source seconds that a clip shows; either may be left out. Later clips follow.',

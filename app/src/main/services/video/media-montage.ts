@@ -97,15 +97,21 @@ export async function renderTimeline(
     const rest = await premixed(job, enc.audio ? soundings.rest : []);
     if ('ok' in rest) return rest;
 
-    const graph = createGraph(folder);
-    const picture = inOneRun
-      ? pictureOf(graph, film, film.wanted)
-      : graph.input(['-f', 'concat', '-i', graph.file('txt', list)], 'v');
-    const mix = { ...soundings, rest, loud: !!spec.loud };
-    const sound = enc.audio ? [soundOf(graph, mix, samplesOf(film.wanted, film.fps))] : [];
-    const codecs = [...(inOneRun ? video : ['-c:v', 'copy']), ...(enc.audio ?? [])];
-    // Else the film would take the place and the time of filming from its first clip.
-    const output = [...codecs, '-map_metadata', '-1', '-map_chapters', '-1', ...FAST_START, out];
-    return job.encode(graph, [picture, ...sound], output, progress(inOneRun ? 0 : PICTURE_SHARE, 1));
+    const encodeWith = (heard: readonly Sounding[]) => {
+      const graph = createGraph(folder);
+      const picture = inOneRun
+        ? pictureOf(graph, film, film.wanted)
+        : graph.input(['-f', 'concat', '-i', graph.file('txt', list)], 'v');
+      const mix = { ...soundings, rest: heard, loud: !!spec.loud };
+      const sound = enc.audio ? [soundOf(graph, mix, samplesOf(film.wanted, film.fps))] : [];
+      const codecs = [...(inOneRun ? video : ['-c:v', 'copy']), ...(enc.audio ?? [])];
+      // Else the film would take the place and the time of filming from its first clip.
+      const output = [...codecs, '-map_metadata', '-1', '-map_chapters', '-1', ...FAST_START, out];
+      return job.encode(graph, [picture, ...sound], output, progress(inOneRun ? 0 : PICTURE_SHARE, 1));
+    };
+    const made = await encodeWith(rest);
+    if (!made.error?.includes('filter network')) return made;
+    // A damaged packet claims other channels, and ffmpeg can't rebuild its filters for them. It needn't.
+    return encodeWith(rest.map((heard) => ({ ...heard, input: ['-reinit_filter', '0', ...heard.input] })));
   });
 }
