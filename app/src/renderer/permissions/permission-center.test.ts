@@ -43,6 +43,13 @@ function ask(detail: string, more?: Partial<PermissionCard>): string {
   return `p${raised}`;
 }
 
+/** Whether the words agree to a plan whose card takes what is `said` for a yes. */
+function isYesToPlan(said: string, words: string): boolean {
+  const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
+  const card = { permId: 'p', instanceId: 'claude-1', kind: 'question', label: '', detail: '' } as const;
+  return placeOfNamed({ ...card, qOptions }, words) === 0;
+}
+
 function type(text: string): void {
   const field = one<HTMLInputElement>('.perm-card .field input');
   field.value = text;
@@ -422,16 +429,7 @@ test.each([
   speak(lang);
   // The plan is to move something.
   const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}, переноси, move it, տեղափոխեք`;
-  const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
-  const card = {
-    permId: 'p',
-    instanceId: 'claude-1',
-    kind: 'question',
-    label: '',
-    detail: '',
-    qOptions,
-  } as const;
-  expect(answers.filter((words) => placeOfNamed(card, words) === 0)).toEqual(isYes ? answers : []);
+  expect(answers.filter((words) => isYesToPlan(said, words))).toEqual(isYes ? answers : []);
 });
 
 /** What people say to a plan, each beside what sounds nearly the same and is none. */
@@ -499,16 +497,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
 test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (lang, yes, not) => {
   speak(lang);
   const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}`;
-  const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
-  const card = {
-    permId: 'p',
-    instanceId: 'claude-1',
-    kind: 'question',
-    label: '',
-    detail: '',
-    qOptions,
-  } as const;
-  expect([yes, not].map((words) => placeOfNamed(card, words))).toEqual([0, -1]);
+  expect([yes, not].map((words) => isYesToPlan(said, words))).toEqual([true, false]);
 });
 
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
