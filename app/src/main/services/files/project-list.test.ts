@@ -53,16 +53,22 @@ test('a message sent right after a project was added has it', async () => {
   expect(on()).toEqual(['shop']);
 });
 
-test('a folder that was away when the list came is open for the next work once it is back', async () => {
-  const { at, list, heard, on } = open();
-  const all = ['shop', 'stick', 'swapped', 'site'].map(at);
-  await list.set(all, all);
-  expect(on()).toEqual(['shop', 'site']);
-  mkdirSync(at('stick'));
-  symlinkSync('other', at('swapped'));
-  await list.settle();
-  expect([on(), heard]).toEqual([['shop', 'stick', 'site'], ['stick', 'swapped'].map(at)]);
-});
+test.each([
+  ['the next work', (list: ReturnType<typeof createProjectList>) => list.settle()],
+  ['the same list', (list: ReturnType<typeof createProjectList>, all: string[]) => list.set(all, all)],
+])(
+  'a folder that was away when the list came is open for %s once it is back, and the window hears of it',
+  async (_what, next) => {
+    const { at, list, heard, on } = open();
+    const all = ['shop', 'stick', 'swapped', 'site'].map(at);
+    await list.set(all, all);
+    expect(on()).toEqual(['shop', 'site']);
+    mkdirSync(at('stick'));
+    symlinkSync('other', at('swapped'));
+    await next(list, all);
+    expect([on(), heard]).toEqual([['shop', 'stick', 'site'], ['stick', 'swapped'].map(at)]);
+  },
+);
 
 test.runIf(canKillDisks())(
   'disks that never answer hold nothing up, and are back by themselves',

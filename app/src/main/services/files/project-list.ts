@@ -82,10 +82,12 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
       if (newest !== mine) return newest;
       if (givenAll) rememberProjects(all, realOf);
       const admitted = gate(paths, all, realOf);
+      const returned = away.filter((path) => there.has(path));
       away = admitted.filter((path) => !there.has(path));
       const open = admitted.filter((path) => there.has(path));
       setRoots(open.map((root) => ({ root, real: realOf(root) })));
       deps.onLooked();
+      returned.forEach(deps.onSilence);
     });
     newest = mine;
     return mine;
@@ -94,12 +96,8 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
   /** Opens what is there again, if it is still the folder that the person chose. */
   async function openReturned(): Promise<void> {
     const list = newest;
-    const gone = away;
-    const found = await Promise.all(gone.map(lookAtFolder));
-    const returned = gone.filter((_path, at) => found[at]);
-    if (returned.length === 0 || newest !== list) return;
-    await set(wanted, undefined);
-    returned.forEach(deps.onSilence);
+    const found = await Promise.all(away.map(lookAtFolder));
+    if (found.some(Boolean) && newest === list) await set(wanted, undefined);
   }
 
   return {
