@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { ExportRequest } from '../../../shared/channels/chats.ts';
+import { t } from '../../core/i18n.ts';
 import { register } from './chat-export.ts';
 
 const dir = tempFolder();
@@ -70,8 +71,5 @@ test('a text is not written under the name of a Word file', async () => {
 test('nothing to save, a closed dialog and a failed write are told apart', async () => {
   expect(await save({ doc: ' \n' }, 'c.md')).toMatchObject({ answer: { ok: false }, suggested: undefined });
   expect((await save(chat, undefined)).answer).toEqual({ ok: false, canceled: true });
-  expect((await save(chat, 'none/c.md')).answer).toEqual({
-    ok: false,
-    error: expect.stringContaining('ENOENT'),
-  });
+  expect((await save(chat, 'none/c.md')).answer).toEqual({ ok: false, error: t('main.files.folderGone') });
 });
