@@ -137,6 +137,17 @@ test('a new document stands among the others while its agent still works', async
   await expect.poll(() => textsOf('.doc-tile b')).toEqual(['report']);
 });
 
+test('the word of a publishing that failed goes when the person publishes again', async () => {
+  const { write, col } = openStudioPage({ ownServerPublish: async () => ({ ok: false, error: 'reach' }) });
+  write('fair.html', '<h1>Fair</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  press('Publish');
+  await expect.poll(() => textsOf('.toast')).toEqual([expect.stringContaining("server doesn't answer")]);
+  press('Publish');
+  expect(textsOf('.toast')).toEqual([]);
+});
+
 test('a request that is begun for the agent unfolds the chat in whose field it stands', async () => {
   const { col } = openStudioPage();
   const studio = (await openStudio(col, null, 'media')) as StudioState;

@@ -18,6 +18,8 @@ declare module '../media-state.ts' {
       readonly site: HTMLButtonElement;
       readonly unfinished: HTMLElement;
     };
+    /** What the person was told of the last publishing, if it failed. */
+    devFailure?: HTMLElement;
     /** Published beside another start page. */
     devPage?: string;
   }
@@ -49,8 +51,10 @@ export async function devPublishReload(studio: StudioState): Promise<void> {
 }
 
 async function devPublish(studio: StudioState, mayReplace = false): Promise<void> {
-  const { devAt: page } = mediaState(studio);
+  const media = mediaState(studio);
+  const { devAt: page } = media;
   if (!page) return;
+  media.devFailure?.remove();
   const { publish, site, unfinished } = publishParts(studio);
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   unfinished.hidden = true;
@@ -60,7 +64,7 @@ async function devPublish(studio: StudioState, mayReplace = false): Promise<void
   void devPublishReload(studio);
   if (answer?.ok) {
     flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
-    mediaState(studio).devPage = answer.page;
+    media.devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none')
     await openOwnServerModal(publish, (isSaved) => isSaved && devPublish(studio));
@@ -71,5 +75,5 @@ async function devPublish(studio: StudioState, mayReplace = false): Promise<void
       yes: t('dev.replaceGo'),
     };
     if (await confirmDialog({ ...question, trigger: publish })) await devPublish(studio, true);
-  } else flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
+  } else media.devFailure = flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
 }
