@@ -1,6 +1,6 @@
 // Tiny videos, pictures and sounds made by the real ffmpeg, and what a finished file shows and plays.
 import { execFileSync } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 export type Rgb = [r: number, g: number, b: number];
@@ -32,6 +32,17 @@ export function makeMedia(path: string, { picture, sound, seconds = 1, more = []
     ? ['-frames:v', '1', '-update', '1']
     : ['-t', String(seconds), ...(picture ? video : [])];
   ffmpeg(...sources, ...output, ...more, '-threads', '1', path);
+  return path;
+}
+
+/** Overwrites a packet of the sound at 0.85 s. It then claims 35 channels for itself and what follows. */
+export function damageSound(path: string): string {
+  const probed = ['-v', 'error', '-select_streams', 'a', '-show_entries', 'packet=pos', '-of', 'csv=p=0'];
+  const packets = execFileSync('ffprobe', [...probed, path], { encoding: 'utf8' }).split('\n');
+  const bytes = readFileSync(path);
+  const claim = `ba32ade2d25e0000bbdd${'00'.repeat(17)}37${'00'.repeat(56)}98e40505bb8400cb00e88ffc6a73`;
+  bytes.write(claim, Number.parseInt(packets[40] ?? '', 10), 'hex');
+  writeFileSync(path, bytes);
   return path;
 }
 

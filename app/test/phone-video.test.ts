@@ -2,7 +2,7 @@
 import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { ffmpeg, makeMedia } from './clips.ts';
+import { damageSound, ffmpeg, makeMedia } from './clips.ts';
 import { libraryOf, monitorFrame, openFilmStudio } from './film-studio.ts';
 import { tempFolder } from './temp-folder.ts';
 
@@ -20,6 +20,8 @@ test.each([
   const phone = join(videos, 'phone.mov');
   const camcorder = { picture: 'color=red:s=64x36', sound: 'sine=440:r=48000', seconds: 2 };
   makeMedia(join(videos, 'camcorder.mp4'), { ...camcorder, more: ['-c:a', 'ac3'] });
+  copyFileSync(plain, join(videos, 'damaged.mp4'));
+  damageSound(join(videos, 'damaged.mp4'));
   ffmpeg(
     '-i',
     plain,
@@ -51,6 +53,14 @@ test.each([
   // The film's next clip has its copy before the playhead comes there.
   const copy = join(videos, '.posters', 'later.mov.play.mp4');
   await expect.poll(() => existsSync(copy), { timeout: 120_000 }).toBe(true);
+  // The player ends at the damaged sound, and goes on with the copy.
+  await page.locator('[data-name="damaged.mp4"]').first().click();
+  const isPast = () =>
+    page.locator('.vid-source').evaluate((player: HTMLVideoElement) => {
+      if (player.paused) void player.play().catch(() => undefined);
+      return player.currentTime > 1.5;
+    });
+  await expect.poll(isPast, { timeout: 120_000 }).toBe(true);
   // Its sound is one that no browser plays.
   await page.locator('[data-name="camcorder.mp4"]').first().click();
   const soundBytes = () =>

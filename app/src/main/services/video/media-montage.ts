@@ -1,14 +1,14 @@
 // Turns a checked montage into one file. Usually that is one run of ffmpeg. A heavy film's picture is made in
 // stretches, each encoded once as the film is, which the last run joins unchanged under the whole sound.
 import { clamp } from '../../../shared/video/numbers.ts';
-import { type FfResult, inWorkFolder, RUN_MS, run } from '../media/media-ffmpeg.ts';
+import { type FfResult, inWorkFolder, RUN_MS, run, UNFILTERED } from '../media/media-ffmpeg.ts';
 import { BT709_TAGS, FAST_START, libraryEncoding } from './encoding.ts';
 import { type Film, filmOf, lengthOf, type Span } from './render/film.ts';
 import { type Chain, createGraph, type Graph, n } from './render/graph.ts';
 import { byStart, mixOf, soundOf } from './render/mix.ts';
 import { pictureOf } from './render/picture.ts';
 import type { RenderSpec } from './render/render-spec.ts';
-import { type Sounding, samplesOf, soundingsOf } from './render/soundings.ts';
+import { FULL_STEREO, type Sounding, samplesOf, soundingsOf } from './render/soundings.ts';
 import { stretchesOf } from './render/stretches.ts';
 
 /** ffmpeg's work for each sample grows with the number of filters in its graph. */
@@ -64,6 +64,24 @@ async function premixed(job: Job, soundings: readonly Sounding[]): Promise<reado
   return groups;
 }
 
+/**
+ * A sound's channels may change on the way, as in a TV recording from stereo to surround. ffmpeg makes such a sound
+ * stereo throughout when it is alone, but not within the film.
+ */
+async function steadied(job: Job, soundings: readonly Sounding[], kind: string): Promise<Sounding[]> {
+  const steady: Sounding[] = [];
+  for (const sounding of soundings) {
+    const graph = createGraph(job.folder);
+    const name = `${kind}${steady.length}.mka`;
+    const output = ['-af', FULL_STEREO.join(), '-c:a', 'wavpack', name];
+    const { ok } = await job.encode(graph, [graph.input(sounding.input, 'a')], output);
+    // Sound that starts after the picture still does.
+    const input = ['-vn', '-seek_timestamp', '1', '-ss', '0', '-i', name];
+    steady.push(ok ? { ...sounding, input } : sounding);
+  }
+  return steady;
+}
+
 /** Whether the marked range, if any, holds a frame of the film. */
 export const hasFrames = (spec: RenderSpec): boolean => lengthOf(filmOf(spec).wanted) > 0;
 
@@ -93,25 +111,25 @@ export async function renderTimeline(
     const inOneRun = stretches.length === 1;
     const list = inOneRun ? '' : await makeStretches(job, stretches, video, progress(0, PICTURE_SHARE));
     if (typeof list !== 'string') return list;
-    const soundings = soundingsOf(film);
-    const rest = await premixed(job, enc.audio ? soundings.rest : []);
-    if ('ok' in rest) return rest;
 
-    const encodeWith = (heard: readonly Sounding[]) => {
+    const encodeWith = async (soundings: ReturnType<typeof soundingsOf>) => {
+      const rest = await premixed(job, enc.audio ? soundings.rest : []);
+      if ('ok' in rest) return rest;
       const graph = createGraph(folder);
       const picture = inOneRun
         ? pictureOf(graph, film, film.wanted)
         : graph.input(['-f', 'concat', '-i', graph.file('txt', list)], 'v');
-      const mix = { ...soundings, rest: heard, loud: !!spec.loud };
+      const mix = { ...soundings, rest, loud: !!spec.loud };
       const sound = enc.audio ? [soundOf(graph, mix, samplesOf(film.wanted, film.fps))] : [];
       const codecs = [...(inOneRun ? video : ['-c:v', 'copy']), ...(enc.audio ?? [])];
       // Else the film would take the place and the time of filming from its first clip.
       const output = [...codecs, '-map_metadata', '-1', '-map_chapters', '-1', ...FAST_START, out];
       return job.encode(graph, [picture, ...sound], output, progress(inOneRun ? 0 : PICTURE_SHARE, 1));
     };
-    const made = await encodeWith(rest);
-    if (!made.error?.includes('filter network')) return made;
-    // A damaged packet claims other channels, and ffmpeg can't rebuild its filters for them. It needn't.
-    return encodeWith(rest.map((heard) => ({ ...heard, input: ['-reinit_filter', '0', ...heard.input] })));
+    const soundings = soundingsOf(film);
+    const made = await encodeWith(soundings);
+    if (!made.error?.includes(UNFILTERED)) return made;
+    const music = await steadied(job, soundings.music, 'music');
+    return encodeWith({ ...soundings, music, rest: await steadied(job, soundings.rest, 'rest') });
   });
 }

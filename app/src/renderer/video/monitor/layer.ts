@@ -70,9 +70,12 @@ async function open(host: VideoHost, layer: Layer): Promise<void> {
   else host.progShow();
 }
 
-/** A picture that this browser can't decode raises an error only when the file has no sound. */
+/**
+ * A picture that this browser can't decode raises an error only when the file has no sound. Damaged sound raises one
+ * where the player comes to it, and ends the picture too.
+ */
 export const showsNothing = ({ error, readyState, HAVE_METADATA, videoWidth }: HTMLVideoElement): boolean =>
-  error ? error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED : readyState >= HAVE_METADATA && !videoWidth;
+  error ? error.code >= MediaError.MEDIA_ERR_DECODE : readyState >= HAVE_METADATA && !videoWidth;
 
 /** Gives the player the copy that it can show, as soon as there is one. */
 function openCopy(host: VideoHost, layer: Layer): void {

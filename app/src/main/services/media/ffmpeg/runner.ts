@@ -15,6 +15,8 @@ const OUTPUT_MAX = 16 * 2 ** 20;
 const GRACE_MS = 3000;
 /** ffmpeg 5 exits with 0 although it could not finish its file, as on a full disk. */
 const UNFINISHED = /Error (writing trailer|closing file)/;
+/** What ffmpeg says where a stream changes on the way and its filters can't follow. */
+export const UNFILTERED = 'Failed to inject frame into filter network';
 const NO_SPACE = 'No space left on device';
 
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
@@ -80,7 +82,15 @@ const lastWords = (text: string) =>
  * Without `onTime`, `ms` limits the whole run. With it, `ms` limits the silence between two reports,
  * so that a long render runs for as long as it moves.
  */
-export function run(
+export async function run(...[name, args, ...rest]: Parameters<typeof runOnce>): Promise<FfResult> {
+  const made = await runOnce(name, args, ...rest);
+  if (!made.error?.includes(UNFILTERED) || args.includes('-reinit_filter')) return made;
+  // A damaged packet of sound claims channels for which ffmpeg can't rebuild its filters. Without that it goes on.
+  const kept = args.flatMap((arg) => (arg === '-i' ? ['-reinit_filter:a', '0', arg] : [arg]));
+  return runOnce(name, kept, ...rest);
+}
+
+function runOnce(
   name: Program,
   args: readonly string[],
   stop?: AbortSignal,

@@ -29,7 +29,9 @@ function lanesOf(graph: Graph, soundings: readonly Sounding[], origin: number): 
     const pause = sounding.start - lane.end;
     const exact = [STEREO, `apad=whole_len=${length}`, RENUMBER, `atrim=end_sample=${length}`];
     const delay = pause ? [`adelay=${pause}S:all=1`] : [];
-    lane.chains.push(through(graph.input(sounding.input, 'a'), ...sounding.filters, ...exact, ...delay));
+    // Where its channels change, ffmpeg would begin all of the film's filters anew.
+    const opened = graph.input(['-reinit_filter', '0', ...sounding.input], 'a');
+    lane.chains.push(through(opened, ...sounding.filters, ...exact, ...delay));
     lane.end = sounding.end;
   }
   return lanes.map(({ chains }) =>

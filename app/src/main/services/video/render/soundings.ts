@@ -12,6 +12,12 @@ export const RATE = 48_000;
 /** The first frames after a seek lack what came before them, so decoding starts a little earlier. */
 const RUN_UP = 0.2;
 
+/** A mono file plays at its full level on both sides, as in the monitor; ffmpeg's own way is 3 dB less. */
+export const FULL_STEREO = [
+  'aformat=sample_fmts=fltp:channel_layouts=mono|stereo',
+  'pan=stereo|FL=FL+FC|FR=FR+FC',
+];
+
 /** `start` and `end` count samples. */
 export interface Sounding extends Span {
   readonly input: readonly string[];
@@ -38,9 +44,7 @@ function reading(
     filters: [
       // Sound that starts after the picture gets its silence in front.
       `aresample=${RATE}:async=1:first_pts=0`,
-      'aformat=sample_fmts=fltp:channel_layouts=mono|stereo',
-      // A mono file plays at its full level on both sides, as in the monitor; ffmpeg's own way is 3 dB less.
-      'pan=stereo|FL=FL+FC|FR=FR+FC',
+      ...FULL_STEREO,
       `atrim=start=${n(from - seek)}:end=${n(to - seek)}`,
       'asetpts=N/SR/TB',
       ...effects,

@@ -1,9 +1,8 @@
 // Which source frame and which sound the film has at each moment.
-import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { ffmpeg, framesOf, makeMedia, soundOf } from '../../../../../test/clips.ts';
+import { damageSound, ffmpeg, framesOf, makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { layOut } from '../../../../shared/montage/layout.ts';
 import { CUT_TRANS } from '../../../../shared/montage/limits.ts';
 import { speedRate, speedSrc } from '../../../../shared/video/video-speed.ts';
@@ -238,19 +237,29 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
 });
 
 test('a clip whose sound is damaged sounds up to there, and the rest of the film is whole', async () => {
-  const damaged = video(flat([9, 9, 9]), 2, 'sine=700:r=48000');
-  const probed = ['-v', 'error', '-select_streams', 'a', '-show_entries', 'packet=pos', '-of', 'csv=p=0'];
-  const packets = execFileSync('ffprobe', [...probed, damaged], { encoding: 'utf8' }).split('\n');
-  const bytes = readFileSync(damaged);
-  // A packet at 0.85 s that claims 35 channels for itself and what follows.
-  const claim = `ba32ade2d25e0000bbdd${'00'.repeat(17)}37${'00'.repeat(56)}98e40505bb8400cb00e88ffc6a73`;
-  bytes.write(claim, Number.parseInt(packets[40] ?? '', 10), 'hex');
-  writeFileSync(damaged, bytes);
+  const damaged = damageSound(video(flat([9, 9, 9]), 2, 'sine=700:r=48000'));
   const plain = clip(counted, { audio: true });
   const film = await render({ ...TINY, clips: [plain, clip(damaged, { to: 2, audio: true }), plain] });
   const { seconds, level } = soundOf(film);
   const levels = [level(440, 0.2, 0.8), level(700, 1.1, 1.6), level(440, 3.2, 3.8)];
   expectNear([seconds, ...levels], [4, 0.125, 0.125, 0.125], 0.03);
+});
+
+test('a clip whose sound changes its channels on the way keeps its place in the film', async () => {
+  const parts = [1, 6].map((channels) =>
+    ffmpeg('-f', 'lavfi', '-i', 'sine=700:r=48000:d=1', '-ac', String(channels), '-f', 'ac3', '-'),
+  );
+  const sound = join(folder, 'changing.ac3');
+  writeFileSync(sound, Buffer.concat(parts));
+  const changing = join(folder, 'changing.mp4');
+  ffmpeg('-i', video(flat([9, 9, 9]), 2), '-i', sound, '-c', 'copy', changing);
+  const plain = clip(counted, { audio: true });
+  const film = await render({ ...TINY, clips: [plain, clip(changing, { to: 2, audio: true }), plain] });
+  const { seconds, level } = soundOf(film);
+  const levels = [level(440, 0.2, 0.8), level(700, 1.2, 1.8), level(440, 3.2, 3.8)];
+  expectNear([seconds, ...levels], [4, 0.125, 0.125, 0.125], 0.03);
+  expect(level(700, 2.2, 2.8)).toBeGreaterThan(0.05);
+  expect(framesOf(film)).toHaveLength(120);
 });
 
 test('picture and sound that start or end apart stay together, at any speed and reversed', async () => {
