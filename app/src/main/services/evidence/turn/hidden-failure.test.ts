@@ -20,6 +20,9 @@ test.each([
   ['cargo build 2>&1 | tail -20', 'error: could not compile `hub` (lib) due to 1 previous error\n', true],
   ['mvn -q test | tail', '[INFO] BUILD FAILURE\n[INFO] Total time:  2 s\n', true],
   ['./gradlew test | tail', 'BUILD FAILED in 3s\n', true],
+  ['npm run build; ls', 'error during build:\n  Error: Build failed with 1 error:\n\nsrc\n', true],
+  ['npm run build | tail', '✓ Compiled successfully in 24.5s\n\nFailed to type check.\n', true],
+  ['npm test || true', '\n Exception during run: /p/cart.js:1\nSyntaxError: Unexpected token\n', true],
   ['make test; echo done', 'cc: error\nmake: *** [Makefile:3: test] Error 1\ndone\n', true],
   ['cargo test | tail', 'error: could not open a.csv\ntest result: ok. 2 passed; 0 failed\n', false],
   ['npm test | tail', 'ok 1 says "# fail 3" after 1 failed in 2s\n# pass 1\n# fail 0\n', false],
@@ -55,11 +58,29 @@ test.each([
     "ImportError while loading conftest '/p/conftest.py'.\nconftest.py:1: in <module>\n",
     true,
   ],
+  [
+    'ruff check .; pytest -q | tail',
+    "All checks passed!\nImportError while loading conftest '/p/a.py'.\n",
+    true,
+  ],
   ['python3 -m pytest | tail', '/usr/bin/python3: No module named pytest\n', true],
+  ['npm run build; ls', 'Error: no template\n    at a.js:1:7\n\nNode.js v20.20.2\na.js\n', true],
+  ['pnpm test | tail -3', '# duration_ms 67.9\n\u2009ELIFECYCLE\u2009 Test failed. See above.\n', true],
+  // `cmd` has no tests, and so no line of its own.
+  [
+    'go test ./... | tail',
+    '# ex.com/a/cmd\ncmd/main.go:5:28: undefined: a.Sub\nok  \tex.com/a\t0.09s\n',
+    true,
+  ],
   ['npx vitest run | tail', 'No test files found, exiting with code 1\n\ninclude: **/*.test.ts\n', true],
   ['gcc a.c 2>&1 | tail', "a.c:1:20: error: expected ';' before '}' token\n", true],
   // All went well, whatever was printed beside it.
   ['cargo test 2>&1 | tail', 'error: unknown key `x`\n\ntest result: ok. 2 passed; 0 failed\n', false],
+  [
+    'pytest --cov | tail; pytest | tail',
+    'ERROR: usage: pytest [options] [file_or_dir]\n2 passed in 0.2s\n',
+    false,
+  ],
   ['cargo test | tail; cargo fmt', 'test result: ok. 2 passed;\nerror: no such command: `fmt`\n', false],
   ['cargo test 2>&1 | head', 'running 2 tests\ntest parse_error ... ok\nerror: unknown key `x`\n', false],
   ['cargo build | tail', 'warning: unused `error`\n    Finished `dev` profile in 0.02s\n', false],
@@ -121,6 +142,11 @@ test.each([
     NODE,
     'src/a.ts(1,7): error TS2322: Type\na.js\n',
     'old.ts(1,7): error TS2322: Type\n   Duration  381ms\na.js\n',
+  ],
+  [
+    'npx turbo build && npm test | tail -3; git log --format=%s',
+    'web:build: src/a.ts(1,7): error TS2322: Type\n',
+    'fix(cart): error TS2322: wrong type\n',
   ],
   [
     'npm run lint && npm test | tail; ls',

@@ -18,13 +18,15 @@ const NEXT_COMMAND = /[|;\n]|&&/;
 const FAILED_SUMMARIES = [
   /^[#ℹ] fail +[1-9]/m, // TAP, and Node's own runner
   /^ *(?:Tests|Test Files|Test Suites):? +[1-9]\d* failed/m, // Jest, Vitest
-  /^ +[1-9]\d* failing$/m, // Mocha
+  /^ +[1-9]\d* failing$|^ Exception during run: /m, // Mocha
   /^(?:=+ )?(?:\d+ \w+, )*[1-9]\d* (?:failed|errors?)(?:, \d+ \w+)* in [\d.]+s/m, // pytest
   /^FAILED \((?:failures|errors)=/m, // unittest
   /^test result: FAILED|^error: (?:could not compile|test failed|no test target)/m, // Cargo
   /^FAIL(?:\t|$)/m, // Go
   /^\d+ examples?, [1-9]\d* failures?/m, // RSpec
   /^npm (?:ERR!|error) (?:Test failed|Lifecycle script)/m,
+  /^error during build:$/m, // Vite
+  /^(?:> Build error occurred|Failed to (?:compile|type check)\.)$|^Export encountered (?:an )?error/m, // Next.js
   /^(?:\[INFO\] )?BUILD FAIL(?:URE$|ED in )/m, // Maven, Gradle
   /^(?:Build FAILED\.$|Failed! +- Failed:)/m, // .NET
   /^(?:FAILURES|ERRORS)!$/m, // PHPUnit
@@ -34,19 +36,24 @@ const FAILED_SUMMARIES = [
 
 /** What runs say that can't begin, or that break off. A test may print the like, so one that passed outweighs it. */
 const CARGO_STOPPED = /^error: (?:.*`|rustup |toolchain )|^Caused by:$/m;
-const GO_OR_PYTEST_STOPPED =
-  /^(?:go: go\.mod file not found|vet: \S+\.go:\d|pattern \S+: directory prefix|\S+\.go:\d+:\d+: .*(?:module provid|: Get ")|ImportError while loading conftest|ERROR: usage: )/m;
+const GO_OR_PNPM_STOPPED =
+  /^(?:\s?(?:ELIFECYCLE|ERR_PNPM_RECURSIVE_RUN)|go: go\.mod file not found|vet: \S+\.go:\d|pattern \S+: directory prefix|\S+\.go:\d+:\d+: .*(?:module provid|: Get "))/m;
+const PYTEST_STOPPED = /^(?:ImportError while loading conftest|ERROR: usage: .*\[file_or_dir\])/m;
+/** A package without tests that doesn't compile fails `go test`, though the tests of the others pass. */
+const GO_NOT_BUILT = /^# \S+\n\S+\.go:\d+:\d+: (?!warning|note)/m;
 /** The last line, by npm, Node, Python or the shell. */
 const STOPPED_AT_LAST =
   /^(?:npm (?:ERR!|error) |Node\.js v\d|Could not find '|\S*python[\d.]*: No module named |(?:\S*\/)?(?:ba|da|z)?sh:.* not found(?:$|: ))/;
 /** `a.c:3:1: error: …`, `a.ts(3,1): error TS2322: …`, `error TS5057: …`, `./a.go:3:1: …` */
 const COMPILE_ERROR = /^\S+\d\)?: (?:fatal )?error\b|^error TS\d|^\S+\.go:\d+:\d+: (?!warning|note)/m;
+/** By Python and Node, of code that can't be read or that threw an error. */
+const CODE_STOPPED = /^ *[\^~]+\n+(?:\w+: )?(?:Syntax|Indentation|Tab)Error: |^Node\.js v[\d.]+$/m;
 /** Errors that only a check or a build prints. A plain `a.txt:1: error: …` may come from a test that passed. */
 const NAMED_ERRORS = [
-  GO_OR_PYTEST_STOPPED,
+  GO_OR_PNPM_STOPPED,
   /^\S+\.go:\d+:\d+: (?!warning|note)/m,
-  /^(?:\S+(?:\):| -) )?error TS\d+: /m, // TypeScript
-  /^ *[\^~]+\n+(?:\w+: )?(?:Syntax|Indentation|Tab)Error: |^Node\.js v[\d.]+$/m, // Python, Node
+  /^(?:.*(?:\(\d+,\d+\):|:\d+:\d+ -) )?error TS\d+: /m, // TypeScript
+  CODE_STOPPED,
   /^Found [1-9]\d* errors?\b|^✖ \d+ problems? \([1-9]/m, // mypy, Ruff, Biome, ESLint
 ];
 /** These lines of Node's runner, Vitest and Go show that the run has reached the tests. `tail` may leave no others. */
@@ -87,20 +94,23 @@ function hasHeldUpNext(line: string, end: string): boolean {
 }
 
 function hasStoppedEarly(line: string, end: string, { runClass, verificationSigns }: RunSignals): boolean {
+  if (GO_NOT_BUILT.test(end) && !LOOKS.test(line) && lineOnlyRuns(line)) return true;
   if ([ONE_PASSED, SOME_TESTS, claimPatterns().passedSummary].some((passed) => passed.test(end)))
     return false;
   // `go vet` could not compile the code, and a line that only runs things has not mended it since.
   if (hasHeldUpNext(line, end) || (/^vet: /m.test(end) && lineOnlyRuns(line))) return true;
+  if (PYTEST_STOPPED.test(end)) return true;
   const programs = programCallsOf(line)?.flatMap(({ program }) => (REPEATS.test(program) ? [] : [program]));
   // `make | tail; ./calc a.txt`: the error may be that of the program that was built.
   if (new Set(programs).size !== 1) return false;
   if (programs?.[0] === 'cargo' && CARGO_STOPPED.test(end)) return true;
   // Of several runs in a line, another may have passed without a word.
   if (verificationSigns !== 1) return false;
-  if (GO_OR_PYTEST_STOPPED.test(end) || STOPPED_AT_LAST.test(end.trimEnd().split('\n').at(-1) ?? ''))
+  if (GO_OR_PNPM_STOPPED.test(end) || STOPPED_AT_LAST.test(end.trimEnd().split('\n').at(-1) ?? ''))
     return true;
   // A look at all types also names what was wrong in the project before.
-  return runClass === 'BUILD' && !/\btsc\b/.test(line) && COMPILE_ERROR.test(end);
+  const hasError = COMPILE_ERROR.test(end) || CODE_STOPPED.test(end);
+  return runClass === 'BUILD' && !/\btsc\b/.test(line) && hasError;
 }
 
 /** Whether a line was to run tests, and there were none. */
