@@ -30,9 +30,12 @@ export const silentRoots = (): readonly string[] => places.getSilentRoots?.() ??
 export const awayRoots = (): readonly string[] => places.getAwayRoots?.() ?? [];
 
 /** The project to which the path belongs, if its folder was moved or its disk pulled out: nobody has switched it off. */
-export const missingProject = (path: string): string | undefined =>
-  awayRoots().find((root) => isWithin(path, root)) ??
-  enabledRoots().find((root) => isWithin(path, root) && !isThere(root));
+export function missingProject(path: string): string | undefined {
+  const away = awayRoots().find((root) => isWithin(path, root));
+  // A disk that is plugged in again tells nobody. If it's back, the window hears of it and shows what is there.
+  if (away) void settleProjects();
+  return away ?? enabledRoots().find((root) => isWithin(path, root) && !isThere(root));
+}
 
 /** No disk is asked: one of them may have ceased to answer a moment ago. */
 export const realRoots = (): string[] => enabledRoots().map(realRootOf);

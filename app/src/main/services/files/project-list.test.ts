@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { canKillDisks, killDisk } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { isSilent, resolveSafe } from '../../core/safe/index.ts';
-import { closedFolders, configurePlaces, isAllowedPath } from './index.ts';
+import { closedFolders, configurePlaces, isAllowedPath, missingProject } from './index.ts';
 import { createProjectList, type OpenRoot } from './project-list.ts';
 
 function open() {
@@ -22,7 +22,7 @@ function open() {
     onSilence: (root) => heard.push(root),
   });
   const realRootOf = (path: string) => roots.find(({ root }) => root === path)?.real ?? path;
-  configurePlaces({ getEnabledRoots, realRootOf });
+  configurePlaces({ getEnabledRoots, realRootOf, getAwayRoots: list.getAway, settleProjects: list.settle });
   const on = () => getEnabledRoots().map((root) => root.slice(folder.length + 1));
   return { at, list, heard, on };
 }
@@ -69,6 +69,16 @@ test.each([
     expect([on(), heard]).toEqual([['shop', 'stick', 'site'], ['stick', 'swapped'].map(at)]);
   },
 );
+
+test('a folder that somebody is told is missing is looked for again', async () => {
+  const { at, list, heard, on } = open();
+  const stick = at('stick');
+  await list.set([stick], [stick]);
+  mkdirSync(stick);
+  expect(missingProject(join(stick, 'a file'))).toBe(stick);
+  await expect.poll(() => heard).toEqual([stick]);
+  expect([on(), missingProject(stick)]).toEqual([['stick'], undefined]);
+});
 
 test.runIf(canKillDisks())(
   'disks that never answer hold nothing up, and are back by themselves',
