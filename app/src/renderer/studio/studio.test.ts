@@ -391,8 +391,8 @@ test('what is done in a studio brings its own chat back, when the window shows a
   await expect.poll(() => bridge.submitted).toMatchObject([{ chatId: chat.id, text: 'Twice' }]);
   showAnother();
   one('[data-section="design"]').click();
-  await expect.poll(() => studio.view).toBe('media');
-  expect(inst.chat).toBe(chat);
+  await expect.poll(() => one('[data-section="design"]').ariaSelected).toBe('true');
+  expect([studio.view, inst.chat]).toEqual(['media', chat]);
 });
 
 test('a new chat of a project has a studio before its first message; one without a project is told why not', async () => {
