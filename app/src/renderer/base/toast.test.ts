@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { flashDismiss, flashFailure, flashStatus, markSaved, toastWhile } from './toast.ts';
+import { flashDismiss, flashFailure, flashStatus, flashUnsaved, markSaved, toastWhile } from './toast.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -39,6 +39,18 @@ test('what takes long is told until it is done', async () => {
 test('a failure whose reason is known stands there once, however often it is told', () => {
   for (const _ of [1, 2]) flashFailure('Not saved', 'The disk is full');
   expect(shown()).toEqual(['Not saved. The disk is full✕']);
+});
+
+test('the word of a file that was not saved stays when the next try is cancelled, and goes when it is saved', () => {
+  const save = (answer: Parameters<typeof flashUnsaved>[0]) => {
+    flashUnsaved(answer, 'Not saved');
+    return shown();
+  };
+  const word = 'Not saved. The disk is full✕';
+  flashDismiss('read this');
+  expect(save({ ok: false, error: 'The disk is full' })).toEqual(['read this✕', word]);
+  expect(save({ ok: false, canceled: true })).toEqual(['read this✕', word]);
+  expect(save({ ok: true })).toEqual(['read this✕']);
 });
 
 test.each([

@@ -57,6 +57,21 @@ export function flashFailure(text: string, why: string | undefined, near?: Node)
   else flashStatus(text, near);
 }
 
+interface Saved {
+  readonly ok: boolean;
+  readonly canceled?: boolean;
+  readonly error?: string;
+}
+
+/** Tells why a file was not saved. Once it is, the word of the try before goes. */
+export function flashUnsaved(answer: Saved | undefined, text: string, near?: Node): void {
+  const page = near?.ownerDocument ?? document;
+  if (answer?.ok) {
+    for (const old of page.querySelectorAll('.toast-warn'))
+      if (old.textContent?.startsWith(text)) old.remove();
+  } else if (!answer?.canceled) flashFailure(text, answer?.error, near);
+}
+
 /** The button says for a moment that its work is saved. */
 export function markSaved(button: HTMLElement | null | undefined, text?: string): void {
   if (!button || button.dataset.savedLabel !== undefined) return;

@@ -3,7 +3,7 @@ import { textOf } from '../../shared/values.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure, flashStatus } from '../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { dropUnsent } from '../send/unsent-text.ts';
 import { applyChatRename, chatDisplayTitle } from '../state/chat-record.ts';
@@ -47,7 +47,7 @@ export async function exportChatFile(agent: string, chat: Chat): Promise<void> {
     .exportChat({ title: chatDisplayTitle(chat), messages, labels })
     .catch(() => undefined);
   if (answer?.ok) flashStatus(t('export.done'));
-  else if (!answer?.canceled) flashFailure(t('export.fail'), answer?.error);
+  flashUnsaved(answer, t('export.fail'));
 }
 
 /** Says no while the chat is being answered: the answer would have nowhere to go. */

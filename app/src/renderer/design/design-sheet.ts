@@ -9,7 +9,7 @@ import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure, flashStatus } from '../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
 import { showDesignPage } from './design-page.ts';
@@ -40,7 +40,7 @@ async function download({ sheet, file }: SheetHost): Promise<void> {
   if (file.truncated) return flashStatus(t('studio.cut'), sheet);
   const title = file.name.replace(DS_SUFFIX, '');
   const answer = await answerOf(() => sundrel().exportChat({ title, doc: file.text, ext: 'design.json' }));
-  if (!answer?.ok && !answer?.canceled) flashFailure(t('chat.planDownloadFail'), answer?.error, sheet);
+  flashUnsaved(answer, t('chat.planDownloadFail'), sheet);
 }
 
 /** The tick follows the main process, never the press. */

@@ -9,7 +9,7 @@ import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { PRESSED, pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure, flashStatus } from '../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
 import { calls } from '../state/calls/index.ts';
 import { agentLabel } from '../windows/agents.ts';
@@ -114,8 +114,7 @@ function headOf(sheet: Sheet, back: PlanStage['_back']): HTMLElement {
     const answer = await sundrel()
       .exportChat({ title: planSubject(doc), doc: planDocText(doc) })
       .catch(() => undefined);
-    if (!answer?.ok && !answer?.canceled)
-      flashFailure(t('chat.planDownloadFail'), answer?.error, sheet.element);
+    flashUnsaved(answer, t('chat.planDownloadFail'), sheet.element);
   };
   const copyLink = () => void copy(sheet, planDocLink(doc), t('chat.planLinkCopied'));
   const more: HTMLElement = tool('plan-more', icon('more'), t('chat.planMore'), () =>

@@ -9,7 +9,7 @@ import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { redrawMd } from '../base/redraw-md.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure, flashStatus } from '../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
@@ -26,7 +26,7 @@ type Sign = keyof typeof STUDIO_ICON;
 interface SaveAnswer {
   readonly ok: boolean;
   readonly canceled?: true;
-  readonly why?: string;
+  readonly error?: string;
 }
 
 const EXPORT_EXT = {
@@ -103,12 +103,15 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const tell = (key: string) => flashStatus(t(key), studio.sheet);
   const saveAs = async (asked: Promise<SaveAnswer>, failKey: string) => {
     const answer = await asked.catch(() => undefined);
-    if (!answer?.ok && !answer?.canceled) flashFailure(t(failKey), answer?.why, studio.sheet);
+    flashUnsaved(answer, t(failKey), studio.sheet);
   };
   const zip = menuRow(null, t('studio.zip'), async () => {
     await studio.file?.flush?.();
-    const zipped = async () =>
-      sundrel().studioZip(studio.folder, await textsWithPictures(studio.docs, studio.folder));
+    const zipped = async () => {
+      const texts = await textsWithPictures(studio.docs, studio.folder);
+      const answer = await sundrel().studioZip(studio.folder, texts);
+      return answer.ok || answer.canceled ? answer : { ok: false, error: answer.why ?? '' };
+    };
     await saveAs(zipped(), 'studio.zipFail');
   });
   const f = studio.file;
@@ -118,8 +121,7 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const exported = async () => {
     const doc = f.kind === 'doc' ? await withPictures(f.text, studio.folder) : f.text;
     const title = studioDocTitle(f.name);
-    const answer = await sundrel().exportChat({ title, doc, plain: f.text, ...EXPORT_EXT[f.kind] });
-    return answer.ok || answer.canceled ? answer : { ok: false, why: answer.error };
+    return sundrel().exportChat({ title, doc, plain: f.text, ...EXPORT_EXT[f.kind] });
   };
   const download = wholeRow(f.kind === 'arch' ? 'studio.dl.arch' : 'studio.dl.file', () =>
     saveAs(exported(), 'chat.planDownloadFail'),

@@ -6,7 +6,7 @@ import { uiDate } from '../../base/dates.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { flashFailure } from '../../base/toast.ts';
+import { flashUnsaved } from '../../base/toast.ts';
 import { NO_FIGURE } from '../names.ts';
 import type { ArchSheetState } from '../sheet-state.ts';
 import { archColorsApply } from '../show.ts';
@@ -74,6 +74,5 @@ export async function archPdf(sheet: ArchSheetState): Promise<void> {
     .exportChat({ title, doc: 'pdf', ext: 'pdf' })
     .catch(() => undefined);
   remove();
-  if (!answer?.ok && !answer?.canceled)
-    flashFailure(t('chat.planDownloadFail'), answer?.error, sheet.studio.sheet);
+  flashUnsaved(answer, t('chat.planDownloadFail'), sheet.studio.sheet);
 }
