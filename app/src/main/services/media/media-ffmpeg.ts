@@ -12,5 +12,5 @@ export {
   mp4Shape,
 } from './ffmpeg/file-heads.ts';
 export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
-export { type FfResult, has, PROBE_MS, RUN_MS, run, UNFILTERED } from './ffmpeg/runner.ts';
+export { type FfResult, has, PROBE_MS, RUN_MS, run } from './ffmpeg/runner.ts';
 export { copyWhole, endAll, inWorkFolder, sweepLeftovers, whenComplete } from './ffmpeg/work-files.ts';

@@ -227,6 +227,8 @@ test('a video is streamed by ranges under a key, and no link leads a player else
     ]);
   }
   expect((await s.stream('made-up')).status).toBe(404);
+  // Under the same address the browser would mix a video that was saved anew with the old one.
+  expect((await okOf(s.videoUrl(aged(file)))).url).not.toBe(url);
   for (const target of [join(outside, 'Holiday.mov'), put(join(s.project, '.env'), 'KEY=1')]) {
     rmSync(file);
     symlinkSync(target, file);

@@ -1,7 +1,7 @@
 // Turns a checked montage into one file. Usually that is one run of ffmpeg. A heavy film's picture is made in
 // stretches, each encoded once as the film is, which the last run joins unchanged under the whole sound.
 import { clamp } from '../../../shared/video/numbers.ts';
-import { type FfResult, inWorkFolder, RUN_MS, run, UNFILTERED } from '../media/media-ffmpeg.ts';
+import { type FfResult, inWorkFolder, RUN_MS, run } from '../media/media-ffmpeg.ts';
 import { BT709_TAGS, FAST_START, libraryEncoding } from './encoding.ts';
 import { type Film, filmOf, lengthOf, type Span } from './render/film.ts';
 import { type Chain, createGraph, type Graph, n } from './render/graph.ts';
@@ -128,7 +128,7 @@ export async function renderTimeline(
     };
     const soundings = soundingsOf(film);
     const made = await encodeWith(soundings);
-    if (!made.error?.includes(UNFILTERED)) return made;
+    if (!made.changed) return made;
     const music = await steadied(job, soundings.music, 'music');
     return encodeWith({ ...soundings, music, rest: await steadied(job, soundings.rest, 'rest') });
   });

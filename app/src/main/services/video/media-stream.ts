@@ -61,8 +61,10 @@ export function registerStream<Event>(
   const keys = new Map<string, string>();
   media.handle((key, range) => answer(files.get(key), range));
   const addressOf = (file: string) => {
-    const key = keys.get(file) ?? randomBytes(16).toString('hex');
-    keys.set(file, key);
+    // A file that was saved anew gets a new address: the browser would mix it with what it has read of the old one.
+    const version = `${orElse(() => statSync(file).mtimeMs, 0)} ${file}`;
+    const key = keys.get(version) ?? randomBytes(16).toString('hex');
+    keys.set(version, key);
     files.set(key, file);
     return media.address(key);
   };

@@ -11,7 +11,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
+import { damageSound, ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
 import { configurePlaces } from '../../files/index.ts';
@@ -153,6 +153,13 @@ test('the ready-made commands work on any name', async () => {
   expect([sound.level(1000, 0.2, 1) > 0.05, sound.level(440, 0.2, 1) < 0.01]).toEqual([true, true]);
   expect(sound.seconds).toBeCloseTo(1.5, 0);
   expect([await ff.hasFilter('scale'), await ff.hasFilter('sca')]).toEqual([true, false]);
+});
+
+test('of a damaged sound every job takes what comes before the damage, however little that is', async () => {
+  const damaged = damageSound(makeClip(join(folder, 'damaged.mp4'), 6));
+  const out = join(folder, 'before.mp3');
+  expect(await ff.cutAudio(damaged, 0, 6, out)).toMatchObject({ ok: true });
+  expect(soundOf(out).level(440, 0.1, 0.7)).toBeGreaterThan(0.05);
 });
 
 test.each([

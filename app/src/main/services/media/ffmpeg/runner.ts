@@ -15,8 +15,8 @@ const OUTPUT_MAX = 16 * 2 ** 20;
 const GRACE_MS = 3000;
 /** ffmpeg 5 exits with 0 although it could not finish its file, as on a full disk. */
 const UNFINISHED = /Error (writing trailer|closing file)/;
-/** What ffmpeg says where a stream changes on the way and its filters can't follow. */
-export const UNFILTERED = 'Failed to inject frame into filter network';
+/** Every ffmpeg says one of these where a stream changes on the way and its filters can't follow. */
+const CHANGED = /Error reinitializing filters|Changing audio frame properties/;
 const NO_SPACE = 'No space left on device';
 
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
@@ -33,6 +33,8 @@ export interface FfResult {
   readonly stopped?: boolean;
   /** There was no room for the file. */
   readonly unwritten?: boolean;
+  /** A stream changed on the way, and the filters couldn't follow. */
+  readonly changed?: boolean;
   /** The program's last words, or that the disk is full. */
   readonly error?: string;
 }
@@ -84,10 +86,10 @@ const lastWords = (text: string) =>
  */
 export async function run(...[name, args, ...rest]: Parameters<typeof runOnce>): Promise<FfResult> {
   const made = await runOnce(name, args, ...rest);
-  if (!made.error?.includes(UNFILTERED) || args.includes('-reinit_filter')) return made;
-  // A damaged packet of sound claims channels for which ffmpeg can't rebuild its filters. Without that it goes on.
-  const kept = args.flatMap((arg) => (arg === '-i' ? ['-reinit_filter:a', '0', arg] : [arg]));
-  return runOnce(name, kept, ...rest);
+  if (!made.changed || args.includes('-reinit_filter')) return made;
+  // A damaged packet of sound claims channels that no filter takes. Such sound is left out, however much it is.
+  const kept = args.flatMap((arg) => (arg === '-i' ? ['-flags:a', 'drop_changed', arg] : [arg]));
+  return runOnce(name, ['-max_error_rate', '1', ...kept], ...rest);
 }
 
 function runOnce(
@@ -136,7 +138,8 @@ function runOnce(
       if (code === 0 && !failure && !UNFINISHED.test(said)) resolve(succeeded(Buffer.concat(output)));
       else {
         const unwritten = UNFINISHED.test(said) || said.includes(NO_SPACE);
-        resolve({ ok: false, stopped: !!stop?.aborted, unwritten, error: lastWords(said || failure) });
+        const error = lastWords(said || failure);
+        resolve({ ok: false, stopped: !!stop?.aborted, unwritten, changed: CHANGED.test(said), error });
       }
     }
 
