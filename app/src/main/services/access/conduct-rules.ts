@@ -87,10 +87,11 @@ export const FILE_NAMES =
   'Name each file you create or change once, as its full path in backticks (the workspace shows a file card for it), ' +
   'and only files that exist.';
 
-/** Only for those who change files. How a house is written or a page published they learn once the chat has a studio. */
+/** Only for those who change files. How each of these is made they learn once the chat has a studio. */
 export const STUDIO_NEEDED =
-  'A house or flat that the person wants planned is no diagram, and a page that they want on the internet can be ' +
-  'published from the Studio: if this chat has no Studio yet, have them open "Media" above the chat, then ask you again.';
+  'A house or flat that the person wants planned is no diagram, a film of their clips is cut in the Studio and not by ' +
+  'commands, and a page that they want on the internet can be published from there: if this chat has no Studio yet, ' +
+  'have them open "Media" above the chat, then ask you again.';
 
 export const NO_PROJECT =
   'The person has switched on no project, so there is no folder to work in. That is a setting and no reason to refuse: ' +

@@ -26,10 +26,10 @@ test('the delivery rules are five, without numbers', () => {
   expect(
     [true, false].map((changes) => /Before you create a file/.test(deliveryRules('en', changes))),
   ).toEqual([true, false]);
-  // Only they can write a house or a page, too.
+  // Only they can write a house, a film or a page, too.
   expect(
     [true, false].map((changes) =>
-      /house.*page.*internet.*open "Media" above the chat/.test(deliveryRules('en', changes)),
+      /house.*film.*page.*internet.*open "Media" above the chat/.test(deliveryRules('en', changes)),
     ),
   ).toEqual([true, false]);
 });
