@@ -13,6 +13,7 @@ import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { timelineRules } from '../../../shared/montage/agent-rules.ts';
 import { FIX_MODES } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import type { Registry } from '../../core/serve.ts';
@@ -256,6 +257,9 @@ test('poster, strip and waveform are made once for each version of a video', asy
     again,
     { url: expect.stringMatching(/^data:image\/jpeg/), n: 24, w: 160, h: 90 },
   ]);
+  // Agents are told where to find the frames.
+  const [, told = 'nowhere'] = /`(\.posters\/[^`]+)`/.exec(timelineRules('').join()) ?? [];
+  expect(existsSync(join(s.d.video, told.replace('NAME', basename(file))))).toBe(true);
   const bytes = Buffer.from(peaks?.data ?? '', 'base64');
   expect([bytes.length / 200, (bytes[50] ?? 0) / (bytes[250] ?? 0)]).toEqual([
     expect.closeTo(2, 1),

@@ -68,6 +68,9 @@ test('a word names the files that it is about, and how the command ended', () =>
   expect(withAdvice({ ok: true, value: { droppedFiles: ['dist/'] } }, null, true).word).toMatch(
     /ignores it, .*: dist\/\. .* in the same line/,
   );
+  expect(withAdvice({ ok: true, value: { temporaryFiles: ['/tmp/frames/'] } }, null, true).word).toMatch(
+    /\/tmp\/frames\/\. Your next commands find it there, your other tools do not/,
+  );
   expect(answer(failed, { doorWord: 'Read a.rs first.', droppedFiles: ['target/'] })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { code: 'TASK_RECOVERY_NOT_REQUIRED' } }, null, true).word).toContain(
     'nothing to restore',
