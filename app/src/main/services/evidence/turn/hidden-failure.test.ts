@@ -86,6 +86,17 @@ test.each([
   ['cargo build | tail', 'warning: unused `error`\n    Finished `dev` profile in 0.02s\n', false],
   ['go test -v ./... | tail', 'error: x\n    a_test.go:3: Error: b\nPASS\nok  \tex.com/a\t0.04s\n', false],
   ['npx vitest run 2>&1 | tail -3', 'Error: x\n   Start at  00:28:17\n   Duration  381ms\n', false],
+  [
+    'npm test | tail',
+    '  build\nerror during build:\nFailed to compile.\n    ✔ says why\n\n  1 passing (9ms)\n',
+    false,
+  ],
+  [
+    'go test -v . | tail',
+    '=== RUN   TestLint\n# ex.com/b\nb.go:3:4: undefined: x\n--- PASS: TestLint\nPASS\nok  \tex.com/a\t0.1s\n',
+    false,
+  ],
+  ['npm run build | tail', '\n> a@1.0.0 build\n> node build.js\n\nNode.js v20.20.2\nCopied 3 files\n', false],
   ['npm test 2>&1 | grep -i error', 'Error: x\nerror: no connection\n', false],
   [
     'python3 -m unittest | tail',
@@ -99,6 +110,11 @@ test.each([
   ['cd hub && cargo test 2>&1 | tail; echo $?', 'error: no package `x`\n0\n', true],
   ['make | tail', 'sh: 1: git: not found\ncc -Werror -c error.c\n', false],
   ['npm run build | tail', 'a.ts(1,7): error TS2322: Type\n✓ built in 107ms\n', false],
+  [
+    'pnpm format; pnpm build | tail',
+    ' ELIFECYCLE  Command failed with exit code 1.\n> a@1.0.0 build /p\n> tsc\n\n',
+    false,
+  ],
   ['npm run lint | tail; npm run build | tail', 'npm error Missing script: "lint"\n> tsc\n', false],
   ['npx tsc -b | head', "old.ts(1,7): error TS2322: Type 'string' is not\n", false],
   // The code is the runner's own, or no test ran.
@@ -182,6 +198,10 @@ test.each([
   ['go vet ./... | head; sed -i s/a/1/ a.go; go vet ./...; ls', `# a\nvet: ${GO_ERROR}`],
   ['go vet ./... | tail', '# a\n./a.go:3:12: fmt.Printf format %d has arg "a"\n'],
   ['npx tsc --noEmit | tail -3; npm test --silent; ls', 'old.ts(1,7): error TS2322: Type\n'],
+  [
+    'npm run build && npx jest | tail -2; grep -rn "error TS" src',
+    `Time: 1 s\nsrc/a.test.ts:3:  expect(said).toBe('a.ts(1,7): error TS2322: Type');\n`,
+  ],
   ['npm run lint && npm run build; git log --oneline', '05f97ff Fix error TS2322: wrong type in cart\n'],
 ])('%s that prints %j may have gone well', (line, output) =>
   expect(hidesFailedRun(line, output)).toBe(false),

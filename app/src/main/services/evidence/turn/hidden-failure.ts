@@ -25,8 +25,6 @@ const FAILED_SUMMARIES = [
   /^FAIL(?:\t|$)/m, // Go
   /^\d+ examples?, [1-9]\d* failures?/m, // RSpec
   /^npm (?:ERR!|error) (?:Test failed|Lifecycle script)/m,
-  /^error during build:$/m, // Vite
-  /^(?:> Build error occurred|Failed to (?:compile|type check)\.)$|^Export encountered (?:an )?error/m, // Next.js
   /^(?:\[INFO\] )?BUILD FAIL(?:URE$|ED in )/m, // Maven, Gradle
   /^(?:Build FAILED\.$|Failed! +- Failed:)/m, // .NET
   /^(?:FAILURES|ERRORS)!$/m, // PHPUnit
@@ -34,25 +32,30 @@ const FAILED_SUMMARIES = [
   /^(?:make(?:\[\d+\])?|\S*[Mm]akefile:\d+): \*\*\* /m,
 ];
 
+/** By Vite and Next.js. Tests of such a build may print the like and pass, so it counts only where a line builds. */
+const BUILD_FAILED =
+  /^(?:error during build:|> Build error occurred|Failed to (?:compile|type check)\.)$|^Export encountered (?:an )?error/m;
+
 /** What runs say that can't begin, or that break off. A test may print the like, so one that passed outweighs it. */
 const CARGO_STOPPED = /^error: (?:.*`|rustup |toolchain )|^Caused by:$/m;
 const GO_OR_PNPM_STOPPED =
-  /^(?:\s?(?:ELIFECYCLE|ERR_PNPM_RECURSIVE_RUN)|go: go\.mod file not found|vet: \S+\.go:\d|pattern \S+: directory prefix|\S+\.go:\d+:\d+: .*(?:module provid|: Get "))/m;
+  /^(?:\s?(?:ELIFECYCLE|ERR_PNPM_RECURSIVE_RUN)(?![\s\S]*^> )|go: go\.mod file not found|vet: \S+\.go:\d|pattern \S+: directory prefix|\S+\.go:\d+:\d+: .*(?:module provid|: Get "))/m;
 const PYTEST_STOPPED = /^(?:ImportError while loading conftest|ERROR: usage: .*\[file_or_dir\])/m;
-/** A package without tests that doesn't compile fails `go test`, though the tests of the others pass. */
-const GO_NOT_BUILT = /^# \S+\n\S+\.go:\d+:\d+: (?!warning|note)/m;
+/** A package without tests that doesn't compile fails `go test`, though others pass. A test in `-v` may print the like. */
+const GO_NOT_BUILT = /^# \S+\n\S+\.go:\d+:\d+: (?!warning|note)(?<!^=== RUN[\s\S]*)/m;
 /** The last line, by npm, Node, Python or the shell. */
 const STOPPED_AT_LAST =
   /^(?:npm (?:ERR!|error) |Node\.js v\d|Could not find '|\S*python[\d.]*: No module named |(?:\S*\/)?(?:ba|da|z)?sh:.* not found(?:$|: ))/;
 /** `a.c:3:1: error: …`, `a.ts(3,1): error TS2322: …`, `error TS5057: …`, `./a.go:3:1: …` */
 const COMPILE_ERROR = /^\S+\d\)?: (?:fatal )?error\b|^error TS\d|^\S+\.go:\d+:\d+: (?!warning|note)/m;
-/** By Python and Node, of code that can't be read or that threw an error. */
-const CODE_STOPPED = /^ *[\^~]+\n+(?:\w+: )?(?:Syntax|Indentation|Tab)Error: |^Node\.js v[\d.]+$/m;
+/** By Python and Node, of code that can't be read or that threw an error. A build may also just print Node's version. */
+const CODE_STOPPED =
+  /^ *[\^~]+\n+(?:\w+: )?(?:Syntax|Indentation|Tab)Error: |^(?: +at |\}).*\n\nNode\.js v[\d.]+$/m;
 /** Errors that only a check or a build prints. A plain `a.txt:1: error: …` may come from a test that passed. */
 const NAMED_ERRORS = [
   GO_OR_PNPM_STOPPED,
   /^\S+\.go:\d+:\d+: (?!warning|note)/m,
-  /^(?:.*(?:\(\d+,\d+\):|:\d+:\d+ -) )?error TS\d+: /m, // TypeScript
+  /^(?:[^\n"'`]*(?:\(\d+,\d+\):|:\d+:\d+ -) )?error TS\d+: /m, // TypeScript
   CODE_STOPPED,
   /^Found [1-9]\d* errors?\b|^✖ \d+ problems? \([1-9]/m, // mypy, Ruff, Biome, ESLint
 ];
@@ -94,6 +97,7 @@ function hasHeldUpNext(line: string, end: string): boolean {
 }
 
 function hasStoppedEarly(line: string, end: string, { runClass, verificationSigns }: RunSignals): boolean {
+  if (runClass === 'BUILD' && BUILD_FAILED.test(end)) return true;
   if (GO_NOT_BUILT.test(end) && !LOOKS.test(line) && lineOnlyRuns(line)) return true;
   if ([ONE_PASSED, SOME_TESTS, claimPatterns().passedSummary].some((passed) => passed.test(end)))
     return false;
