@@ -310,6 +310,42 @@ test('a refused safety version or a merge on the way leaves the files as they we
   expect([read('a.md'), git('status', '--porcelain')]).toEqual(['unsaved\n', '']);
 });
 
+test('a way back that ends half-way, as on a full disk, takes back what it wrote, and works the next time', async () => {
+  const { root, git, read, save } = repository({ '.gitattributes': '*.mp4 filter=disk', 'plan.md': 'old\n' });
+  const film = save('film', { 'a.md': 'new\n', 'film/1.mp4': '1', 'film/2.mp4': '2' });
+  git('rm', '-qr', 'film');
+  save('without the film', { 'a.md': 'old\n' });
+  // The person saves another file meanwhile.
+  git('config', 'filter.disk.smudge', 'echo mine > plan.md; test %f != film/2.mp4 && cat');
+  git('config', 'filter.disk.clean', 'cat');
+  git('config', 'filter.disk.required', 'true');
+  const page = gitWindow([root]);
+
+  expect(await page.gitRestoreVersion(film)).toEqual(refuse('main.git.revertConflict'));
+  expect([git('status', '--porcelain'), read('a.md'), read('plan.md')]).toEqual([
+    'M plan.md',
+    'old\n',
+    'mine\n',
+  ]);
+
+  git('config', 'filter.disk.smudge', 'cat');
+  expect(await page.gitRestoreVersion(film)).toEqual({ ok: true });
+  expect([git('status'), read('film/2.mp4')]).toEqual([
+    expect.stringMatching(/^On branch main\nnothing to/),
+    '2',
+  ]);
+});
+
+test('a way back that a full disk left unfinished hinders no other one', async () => {
+  const { root, git, read, save, first } = repository();
+  save('second', { 'a.md': 'two\n' });
+  git('revert', '--no-commit', `${first}..HEAD`);
+  // Taken back, but for git's index.
+  git('restore', '--source=HEAD', '--worktree', '.');
+  expect(await gitWindow([root]).gitRestoreVersion(first)).toEqual({ ok: true });
+  expect([read('a.md'), git('rev-list', '--count', 'HEAD')]).toEqual(['one\n', '3']);
+});
+
 test('a merge is recorded only when its files are mended', async () => {
   const { root, git, write, read, save, first } = repository({ 'a.md': 'one\n', 'site/b.md': 'one\n' });
   git('checkout', '-qb', 'side');

@@ -240,6 +240,7 @@ test("what a server says while it takes a version removes no lock file of the pr
 test.each([
   'fatal: unable to write loose object file: No space left on device',
   "fatal: sha1 file '/disk/.git/index.lock' write error. Out of diskspace",
+  'error: unable to write file film/1.mp4\nfatal: revert failed',
 ])('%s is told in plain words', (stderr) => {
   expect(failed({ code: 128, stdout: '', stderr }, 'main.git.addFail')).toEqual(refuse('main.git.diskFull'));
 });

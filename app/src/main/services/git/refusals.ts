@@ -13,7 +13,10 @@ export const lockIn = (stderr: string): string | undefined =>
 function known({ stderr }: GitRunResult): Refusal | undefined {
   const lock = lockIn(stderr);
   if (lock) return refuse('main.git.locked', { lock });
-  return /No space left on device|Out of diskspace/.test(stderr) ? refuse('main.git.diskFull') : undefined;
+  // The last is all that git says of a file of the work tree.
+  return /No space left on device|Out of diskspace|error: unable to write file /.test(stderr)
+    ? refuse('main.git.diskFull')
+    : undefined;
 }
 
 /** Git's own words, or ours when it said nothing. */

@@ -31,9 +31,11 @@ export async function restoreVersion(project: string, version: string): Promise<
   const unsafe = await makeSafetyPoint(dir, head);
   if (unsafe) return unsafe;
 
+  // Of an earlier way back that a full disk ended: git begins no other one before it has forgotten that.
+  await runGit(['revert', '--quit'], dir);
   const reverted = await runGit(['revert', '--no-commit', `${hash}..HEAD`], dir);
   if (reverted.code !== 0) {
-    await runGit(['revert', '--abort'], dir);
+    await takeBack(reverted, hash, dir);
     return failedWithin(reverted, 'main.git.revertConflict');
   }
   // All of it stands in the history already, and nobody could word this one as a hook wants it.
@@ -44,6 +46,31 @@ export async function restoreVersion(project: string, version: string): Promise<
   return { ok: true, note: t('main.git.alreadyThere') };
 }
 
+const NAMES = ['-z', '--name-only', '--no-renames'];
+const namesIn = ({ stdout }: GitRunResult): string[] => stdout.split('\0').filter(Boolean);
+
+/** The files that any later version changed. */
+const changedSince = (hash: string, root: string): Promise<GitRunResult> =>
+  runGit(['log', '--format=', ...NAMES, `${hash}..HEAD`, '--'], root);
+
+/**
+ * Takes back what a failed way back has written: on a full disk git ends in the middle and leaves it. All had been saved,
+ * so in the files of these versions each difference is of its making. In others the person may have saved something since.
+ */
+async function takeBack({ stderr }: GitRunResult, hash: string, root: string): Promise<void> {
+  // Git writes nothing over what somebody has saved in the meantime, and neither do we.
+  const isTheirs = stderr.includes('would be overwritten');
+  const touched = new Set(isTheirs ? [] : namesIn(await changedSince(hash, root)));
+  const ofThese = async (...args: string[]) =>
+    namesIn(await runGit(args, root)).filter((name) => touched.has(name));
+  // The new ones first: git's index needs room, too.
+  for (const name of await ofThese('ls-files', '-z', '--others')) rmSync(join(root, name), { force: true });
+  const changed = await ofThese('diff', ...NAMES, '--diff-filter=DMT', 'HEAD');
+  for (let at = 0; at < changed.length; at += 200)
+    await runGit(['--literal-pathspecs', 'checkout', 'HEAD', '--', ...changed.slice(at, at + 200)], root);
+  await runGit(['revert', '--abort'], root);
+}
+
 /** Gives why there is none. */
 async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {
   const before = await runGit(['status', '--porcelain'], dir);
@@ -51,13 +78,15 @@ async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | und
   const staged = before.code === 0 ? await stageAll(dir) : before;
   if (staged.code !== 0) return failedWithin(staged, 'main.git.pointFail');
   const saved = await saveInOwnWords(t('main.git.pointBeforeRollback'), dir);
-  if (saved.code !== 0)
+  // Only git's index differed: the last version holds all.
+  const isSaved = saved.code !== 0 && hadNothingToCommit(saved);
+  if (saved.code !== 0 && !isSaved)
     return failed(
       { ...saved, stderr: `${t('main.git.pointRefused')}\n${said(saved)}` },
       'main.git.pointFail',
     );
   const after = await runGit(['status', '--porcelain'], dir);
-  const isMade = after.code === 0 && !after.stdout && (await headOf(dir)) !== head;
+  const isMade = after.code === 0 && !after.stdout && (isSaved || (await headOf(dir)) !== head);
   return isMade ? undefined : refuse('main.git.pointFail');
 }
 
@@ -80,8 +109,7 @@ const withFolders = (path: string): string[] =>
  * The way back passes through every version between, so their files count too.
  */
 async function refuseForIgnored(root: string, hash: string): Promise<Refusal | undefined> {
-  const NAMES = ['-z', '--name-only', '--no-renames'];
-  const saved = await runGit(['log', '--format=', ...NAMES, `${hash}..HEAD`, '--'], root);
+  const saved = await changedSince(hash, root);
   if (saved.code > 0) return refuse('main.git.badVersion');
   const staged = await runGit(['diff', '--cached', ...NAMES], root);
   const others = await runGit(
