@@ -1,6 +1,6 @@
 // The left panel: a rail of tabs, and the pane of the open one.
 import './panels.css';
-import { button } from '../base/buttons.ts';
+import { button, firstPress } from '../base/buttons.ts';
 import { el, icon } from '../base/el.ts';
 import { focusableIn } from '../base/focus-order.ts';
 import { t } from '../base/i18n.ts';
@@ -50,7 +50,7 @@ function videoRail(host: VideoHost): HTMLElement {
       videoPaintPanel(host);
     };
     const made = focusKey(
-      button('', open, svgIcon(VIDEO_RAIL_ICON[tab]), t(`mvideo.rail.${tab}`)),
+      button('', firstPress(open), svgIcon(VIDEO_RAIL_ICON[tab]), t(`mvideo.rail.${tab}`)),
       `tab-${tab}`,
     );
     const hint =
