@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
+import { openFileViewer } from '../files/viewer/file-viewer.ts';
 import { onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
 import { bringUnsentBack, putUnsentAway, writeUnsent } from '../send/unsent-text.ts';
 import { calls, offer } from '../state/calls/index.ts';
@@ -108,6 +109,27 @@ test('what was said so far is kept for the case that the workspace ends, until E
   expect([own.input.value, kept()]).toEqual(['Typed.', 'Typed. hello, world']);
   own.key('Escape');
   expect(kept()).toBe('Typed.');
+});
+
+test.each([
+  { file: 'that was opened before', closes: 'file' },
+  { file: 'that was opened meanwhile', closes: 'file' },
+  { file: 'beside the chat', closes: 'dictation' },
+])('with a file $file, Escape ends only the $closes', async ({ file, closes }) => {
+  const readFile = async () => ({ ok: true, kind: 'text', name: 'plan.md', content: 'plan', mtimeMs: 1 });
+  Object.assign(window, { sundrel: { ...sundrel, readFile } });
+  const own = openWindow();
+  const open = () => openFileViewer({ path: '/p/plan.md', name: 'plan.md', dir: false });
+  if (!file.endsWith('meanwhile')) await open();
+  if (file === 'beside the chat')
+    [...document.querySelectorAll('button')].find((each) => each.textContent === t('files.dock'))?.click();
+  await own.press('.mic');
+  if (file.endsWith('meanwhile')) await open();
+  const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(escape);
+  await pass();
+  const left = { file: document.querySelector('.file-viewer'), dictation: own.find('.rec') };
+  expect(Object.entries(left).flatMap(([name, shown]) => (shown ? [] : [name]))).toEqual([closes]);
 });
 
 test('a question that comes while the person speaks waits with its hint until they are done', async () => {

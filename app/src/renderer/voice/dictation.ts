@@ -89,11 +89,12 @@ export function createDictation() {
   /** From the press on: the microphone may take a while to open. */
   function listenForEscape(mic: Mic): AbortController {
     const keys = new AbortController();
-    const onKey = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') cancel(mic);
+    const onKey = ({ key, defaultPrevented }: KeyboardEvent) => {
+      if (key === 'Escape' && !defaultPrevented) cancel(mic);
     };
-    // A separate window passes its keys on to this page. A menu or a dialog takes its own Escape first.
-    document.addEventListener('keydown', onKey, { signal: keys.signal });
+    // A separate window passes its keys on to this page. On the window, since a menu, a dialog or an open file takes its
+    // own Escape first.
+    window.addEventListener('keydown', onKey, { signal: keys.signal });
     mic.work.signal.addEventListener('abort', () => keys.abort());
     return keys;
   }

@@ -35,7 +35,11 @@ function onEscape(event: KeyboardEvent): void {
   if (document.activeElement?.closest('.term-panel, .modal-overlay')) return;
   const shown = [...viewers].filter(({ win }) => !win.matches(OUT_OF_SIGHT));
   const lastTouched = shown.sort((a, b) => Number(a.win.style.zIndex) - Number(b.win.style.zIndex)).at(-1);
-  void lastTouched?.close();
+  if (!lastTouched) return;
+  // A file beside the chat is in nobody's way: there Escape cancels the dictation, as its field says.
+  if (lastTouched.win.matches('.viewer-docked') && document.activeElement?.closest('.awaits-words')) return;
+  event.preventDefault();
+  void lastTouched.close();
 }
 
 /** The layout makes room for a docked window. */
