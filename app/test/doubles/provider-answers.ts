@@ -142,10 +142,10 @@ export function wholeChat(body: Body, usual: string): object {
   const annotations = body.web_search_options
     ? SOURCES.map((url_citation) => ({ type: 'url_citation', url_citation }))
     : [];
+  const { text } = questionOf(body);
+  const finish_reason = ENDS.find(([mark]) => text.includes(`@@${mark}`))?.[1] ?? 'stop';
   return {
-    choices: [
-      { index: 0, finish_reason: 'stop', message: { role: 'assistant', content: words, annotations } },
-    ],
+    choices: [{ index: 0, finish_reason, message: { role: 'assistant', content: words, annotations } }],
     usage: { prompt_tokens: input, completion_tokens: output },
   };
 }

@@ -157,7 +157,11 @@ export const mediaDocsStrings: Strings = {
     hy: 'Օգտագործիր «{name}» դիզայն-համակարգը։ ',
   },
   'dev.pages': { ru: 'Страницы', en: 'Pages', hy: 'Էջեր' },
-  'dev.pagesEmpty': { ru: 'Страниц пока нет', en: 'No pages yet', hy: 'Էջեր դեռ չկան' },
+  'dev.pagesEmpty': {
+    ru: 'В этом чате страниц пока нет',
+    en: 'This chat has no pages yet',
+    hy: 'Այս զրույցում դեռ էջեր չկան',
+  },
   'dev.team': { ru: 'Специалист', en: 'Specialist', hy: 'Մասնագետ' },
   'dev.ds': { ru: 'Дизайн-система', en: 'Design system', hy: 'Դիզայն-համակարգ' },
   'dev.dsEmpty': {

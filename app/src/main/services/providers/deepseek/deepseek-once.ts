@@ -24,8 +24,10 @@ export async function deepseekOnce(
     const request = postJson(key, { model, messages: [{ role: 'user', content: prompt }], stream: false });
     const response = await fetchWithTimeout(apiUrl, request, DEEPSEEK_ONCE_TIMEOUT_MS, fetchImpl);
     if (!response.ok) return { ok: false, error: providerHttpError(name, response.status) };
-    const [choice] = listOf(recordOf(await readJsonCapped(response)).choices);
-    return { ok: true, text: masked(textOf(recordOf(recordOf(choice).message).content), key).trim() };
+    const [choice] = listOf(recordOf(await readJsonCapped(response)).choices).map(recordOf);
+    // Half a text would take the place of the whole one.
+    if (choice?.finish_reason === 'length') return { ok: false, error: t('main.prov.deepseekTooLong') };
+    return { ok: true, text: masked(textOf(recordOf(choice?.message).content), key).trim() };
   } catch (error) {
     if (isTimeoutError(error)) return { ok: false, error: t('main.prov.deepseekTimeout') };
     const said = masked(messageOf(error), key);

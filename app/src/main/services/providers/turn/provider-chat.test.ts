@@ -337,6 +337,11 @@ test('Perplexity takes a question after one that got no answer', async () => {
 test('one question for the text buttons', async () => {
   await openProviderWindow();
   expect(await runDeepseekOnce(say(` Better ${DOUBLE_KEY} `))).toEqual({ ok: true, text: 'Better [key]***' });
+  // Else the half would take the place of a long dictation.
+  expect(await runDeepseekOnce(`@@length ${say('The first half')}`)).toEqual({
+    ok: false,
+    error: expect.stringMatching('too long'),
+  });
   expect(await runDeepseekOnce('@@fail 401')).toEqual({
     ok: false,
     error: expect.stringMatching('code 401'),
