@@ -125,8 +125,8 @@ test.each([
     [...document.querySelectorAll('button')].find((each) => each.textContent === t('files.dock'))?.click();
   await own.press('.mic');
   if (file.endsWith('meanwhile')) await open();
-  const escape = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
-  document.activeElement?.dispatchEvent(escape);
+  const press = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(press);
   await pass();
   const left = { file: document.querySelector('.file-viewer'), dictation: own.find('.rec') };
   expect(Object.entries(left).flatMap(([name, shown]) => (shown ? [] : [name]))).toEqual([closes]);
