@@ -449,6 +449,17 @@ test('a repair is made once, and is as long as its source', async () => {
   expect([await s.videoFix(s.dir, name, 'x' as never), s.videoFiles().length]).toEqual([NO, 8]);
 });
 
+test("a camcorder's video with surround sound can be repaired", async () => {
+  const s = openVideoStudio(service);
+  const camcorder = join(outside, '00012.MTS');
+  const sound = 'aevalsrc=0.2*sin(2*PI*440*t):c=5.1:s=48000';
+  const sources = ['testsrc2=s=64x36', sound].flatMap((source) => ['-f', 'lavfi', '-i', source]);
+  ffmpeg(...sources, '-t', '1', '-c:a', 'ac3', '-f', 'mpegts', camcorder);
+  const { files } = await okOf(s.videoImport(s.dir, [camcorder]));
+  const { name } = await okOf(s.videoFix(s.dir, basename(files[0] ?? ''), 'denoise'));
+  expect(soundOf(join(s.d.video, name)).level(440, 0.2, 0.8)).toBeCloseTo(0.2, 1);
+});
+
 test('pauses are found in the seconds of the file, and a cleaned sound takes over its entry', async () => {
   const s = openVideoStudio(service);
   makeMedia(join(s.d.sound, 'take.wav'), {

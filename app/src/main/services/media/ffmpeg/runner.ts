@@ -17,6 +17,8 @@ const GRACE_MS = 3000;
 const UNFINISHED = /Error (writing trailer|closing file)/;
 /** Every ffmpeg says one of these where a stream changes on the way and its filters can't follow. */
 const CHANGED = /Error reinitializing filters|Changing audio frame properties/;
+/** What it says of sound whose channels have no places, as in the copy of a camcorder's surround sound. */
+const UNPLACED = /Unsupported channel layout "(\d+) channels"/;
 const NO_SPACE = 'No space left on device';
 
 /** Else one of the program's libraries starts a thread for every core at each run, for work that never comes. */
@@ -86,6 +88,9 @@ const lastWords = (text: string) =>
  */
 export async function run(...[name, args, ...rest]: Parameters<typeof runOnce>): Promise<FfResult> {
   const made = await runOnce(name, args, ...rest);
+  const [, channels] = UNPLACED.exec(made.error ?? '') ?? [];
+  // Asked for as many channels, it gives each its usual place.
+  if (channels) return runOnce(name, [...args.slice(0, -1), '-ac', channels, ...args.slice(-1)], ...rest);
   if (!made.changed || args.includes('-reinit_filter')) return made;
   // A damaged packet of sound claims channels that no filter takes. Such sound is left out, however much it is.
   const kept = args.flatMap((arg) => (arg === '-i' ? ['-flags:a', 'drop_changed', arg] : [arg]));
