@@ -713,6 +713,14 @@ test('a free job that its agent mends or writes anew is applied; a paid one neve
   expect([film.cut.marks.map(({ at }) => at), film.jobs, run.mock.calls.length]).toEqual([[1, 2], [], 1]);
 });
 
+test('a film that an agent orders while another is being built is not built, and the person is told so', async () => {
+  const build = vi.fn(async () => ({ ok: false }));
+  const { host, film } = open(() => [], TWO_CLIPS, { videoMontage: build });
+  film.running.set('film', { job: { kind: 'montage' }, stage: 'montage', sec: 0 } as never);
+  await videoMontage(host);
+  expect([toasts().join(), build.mock.calls]).toEqual([expect.stringContaining('Press “Build”'), []]);
+});
+
 test.each([
   [900, 'The model takes 10 minutes at most'],
   [0, 'so the clip will be 30 s'],

@@ -20,6 +20,11 @@ export const videoRunsStrings: Strings = {
     en: 'The film is built, and lies among the clips',
     hy: 'Ֆիլմը հավաքված է և գտնվում է հոլովակների մեջ',
   },
+  'mvideo.cut.later': {
+    ru: 'Фильм с последними правками ещё не собирается: сейчас делается другое. Когда оно будет готово, нажмите «Собрать»',
+    en: "The film isn't being built with the latest edits yet: something else is being made. Press “Build” once that is done",
+    hy: 'Վերջին փոփոխություններով ֆիլմը դեռ չի հավաքվում․ հիմա այլ բան է պատրաստվում։ Երբ այն պատրաստ լինի, սեղմեք «Հավաքել»',
+  },
   'mvideo.cut.missing': {
     ru: 'На месте этих файлов в фильме чёрный кадр и тишина, потому что их сейчас нет в папке: {names}',
     en: 'These files are away, and the film is black and silent in their place: {names}',

@@ -65,10 +65,15 @@ async function make(
   await host.videoReload();
 }
 
-/** One at a time, and none during a generation. */
+/**
+ * One at a time, and none during a generation. The person's buttons are off then, but an agent may ask for a film
+ * with its edits, which the one that is being built lacks.
+ */
 export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<void> {
-  const { film } = host;
-  if (film.cut.clips.length > 0 && film.running.size === 0) await make(host, (id) => render(host, id, range));
+  const { film, studio } = host;
+  if (film.cut.clips.length === 0) return;
+  if (film.running.size > 0) mediaWarn(studio, t('mvideo.cut.later'));
+  else await make(host, (id) => render(host, id, range));
 }
 
 /** What was being made when the workspace ended: a word, and a button that makes it. */
