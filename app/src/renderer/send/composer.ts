@@ -18,7 +18,10 @@ export function wireComposer(col: HTMLElement): void {
   const input = inputOf(col);
   autoGrow(input);
   refreshSendState(col);
-  col.querySelector('.composer .send')?.addEventListener('click', (event) => {
+  const button = col.querySelector<HTMLButtonElement>('.composer .send');
+  // A button that is off hears no click, but takes the cursor away: at a double click on Stop, whose first half puts it off.
+  button?.addEventListener('pointerup', () => button.disabled && input?.focus({ preventScroll: true }));
+  button?.addEventListener('click', (event) => {
     if (calls.micSendWhenDone(col)) return;
     const isStop = isBusy(col) && !hasSomethingToSend(col);
     if (!isStop) send(col);
