@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import type { Translation } from '../../shared/channels/translate.ts';
+import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { closeTrPop, showTranslatePopup } from './translate-popup.ts';
 
@@ -37,6 +38,21 @@ test('the popup shows only the newest translation, and goes with a press outside
   expect(popups()).toHaveLength(1);
   press(document.body);
   expect(popups()).toEqual([]);
+});
+
+test('Escape closes the popup alone, and then what it stands over', () => {
+  const dialog = openDialog({ title: 'A text', body: ['one'] });
+  void showTranslatePopup(0, 10, 'one');
+  const left = [1, 2].map(() => {
+    dialog.body.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+    );
+    return [popups().length, dialog.body.isConnected];
+  });
+  expect(left).toEqual([
+    [0, true],
+    [0, false],
+  ]);
 });
 
 test('the popup stands beside the pointer, also in an enlarged page', () => {

@@ -16,6 +16,7 @@ export async function showTranslatePopup(x: number, y: number, text: string): Pr
   popup = mine;
   document.body.append(mine);
   placeTrPop(x, y);
+  document.addEventListener('keydown', closeOnEscape, true);
   // The press that chose the menu's line is not one outside.
   setTimeout(() => popup === mine && document.addEventListener('mousedown', closeOutside, true));
   const shown = await translated(text);
@@ -38,6 +39,14 @@ export function closeTrPop(): void {
   popup?.remove();
   popup = undefined;
   document.removeEventListener('mousedown', closeOutside, true);
+  document.removeEventListener('keydown', closeOnEscape, true);
+}
+
+/** The file or the dialog that holds the text stays open, and a dictation goes on. */
+function closeOnEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape') return;
+  event.preventDefault();
+  closeTrPop();
 }
 
 function closeOutside({ target }: MouseEvent): void {
@@ -56,5 +65,4 @@ function placeTrPop(x: number, y: number): void {
 
 export function wireTranslate(): void {
   sundrel()?.onMenuTranslate(({ text, x, y }) => void showTranslatePopup(x, y, text));
-  document.addEventListener('keydown', ({ key }) => void (key === 'Escape' && closeTrPop()));
 }

@@ -115,6 +115,7 @@ test.each([
   { file: 'that was opened before', closes: 'file' },
   { file: 'that was opened meanwhile', closes: 'file' },
   { file: 'beside the chat', closes: 'dictation' },
+  { file: 'in another window', closes: 'dictation' },
 ])('with a file $file, Escape ends only the $closes', async ({ file, closes }) => {
   const readFile = async () => ({ ok: true, kind: 'text', name: 'plan.md', content: 'plan', mtimeMs: 1 });
   Object.assign(window, { sundrel: { ...sundrel, readFile } });
@@ -125,7 +126,9 @@ test.each([
     [...document.querySelectorAll('button')].find((each) => each.textContent === t('files.dock'))?.click();
   await own.press('.mic');
   if (file.endsWith('meanwhile')) await open();
-  const press = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+  const separate = { document: document.implementation.createHTMLDocument() } as typeof window;
+  const view = file === 'in another window' ? separate : window;
+  const press = new KeyboardEvent('keydown', { view, key: 'Escape', bubbles: true, cancelable: true });
   document.activeElement?.dispatchEvent(press);
   await pass();
   const left = { file: document.querySelector('.file-viewer'), dictation: own.find('.rec') };

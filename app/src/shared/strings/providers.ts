@@ -260,10 +260,10 @@ export const providersStrings: Strings = {
     en: 'The pictures could not be prepared ({name}): a request holds at most 8 of them and 10 MB, the earlier ones included. Attach fewer or start a new chat.',
     hy: 'Չհաջողվեց պատրաստել նկարները ({name}). հարցումը տեղավորում է առավելագույնը 8 նկար և 10 ՄԲ՝ նախորդների հետ միասին։ Կցեք ավելի քիչ կամ սկսեք նոր զրույց։',
   },
-  'main.prov.deepseekTooLong': {
-    ru: 'Текст слишком длинный. Улучшайте его по частям.',
-    en: 'The text is too long. Improve it in parts.',
-    hy: 'Տեքստը չափազանց երկար է։ Բարելավեք այն մաս-մաս։',
+  'main.prov.deepseekCut': {
+    ru: 'DeepSeek вернул только часть текста. Возьмите текст короче или попробуйте ещё раз.',
+    en: 'DeepSeek returned only part of the text. Take a shorter one, or try again.',
+    hy: 'DeepSeek-ը վերադարձրեց տեքստի միայն մի մասը։ Վերցրեք ավելի կարճ տեքստ կամ փորձեք նորից։',
   },
   'main.prov.deepseekTimeout': {
     ru: 'DeepSeek не ответил вовремя. Попробуйте ещё раз.',

@@ -33,7 +33,9 @@ const OUT_OF_SIGHT = '.is-win-min, body:has(.plan-window:not(.is-win-min)) .is-b
 function onEscape(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
   if (document.activeElement?.closest('.term-panel, .modal-overlay')) return;
-  const shown = [...viewers].filter(({ win }) => !win.matches(OUT_OF_SIGHT));
+  // A separate window passes its keys on. They are for the files in that window alone.
+  const page = event.view?.document ?? document;
+  const shown = [...viewers].filter(({ win }) => win.ownerDocument === page && !win.matches(OUT_OF_SIGHT));
   const lastTouched = shown.sort((a, b) => Number(a.win.style.zIndex) - Number(b.win.style.zIndex)).at(-1);
   if (!lastTouched) return;
   // A file beside the chat is in nobody's way: there Escape cancels the dictation, as its field says.

@@ -25,8 +25,8 @@ export async function deepseekOnce(
     const response = await fetchWithTimeout(apiUrl, request, DEEPSEEK_ONCE_TIMEOUT_MS, fetchImpl);
     if (!response.ok) return { ok: false, error: providerHttpError(name, response.status) };
     const [choice] = listOf(recordOf(await readJsonCapped(response)).choices).map(recordOf);
-    // Half a text would take the place of the whole one.
-    if (choice?.finish_reason === 'length') return { ok: false, error: t('main.prov.deepseekTooLong') };
+    // Half a text would take the place of the whole one. It is cut at a limit, by the filter or on a busy server.
+    if ((choice?.finish_reason ?? 'stop') !== 'stop') return { ok: false, error: t('main.prov.deepseekCut') };
     return { ok: true, text: masked(textOf(recordOf(choice?.message).content), key).trim() };
   } catch (error) {
     if (isTimeoutError(error)) return { ok: false, error: t('main.prov.deepseekTimeout') };

@@ -338,10 +338,11 @@ test('one question for the text buttons', async () => {
   await openProviderWindow();
   expect(await runDeepseekOnce(say(` Better ${DOUBLE_KEY} `))).toEqual({ ok: true, text: 'Better [key]***' });
   // Else the half would take the place of a long dictation.
-  expect(await runDeepseekOnce(`@@length ${say('The first half')}`)).toEqual({
-    ok: false,
-    error: expect.stringMatching('too long'),
-  });
+  for (const end of ['length', 'filter'])
+    expect(await runDeepseekOnce(`@@${end} ${say('The first half')}`)).toEqual({
+      ok: false,
+      error: expect.stringMatching('only part'),
+    });
   expect(await runDeepseekOnce('@@fail 401')).toEqual({
     ok: false,
     error: expect.stringMatching('code 401'),
