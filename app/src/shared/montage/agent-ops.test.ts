@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { videoBinStrings } from '../strings/video-bin.ts';
 import { cutAiApply } from './agent-ops.ts';
 import { TIMELINE_JOB_EXAMPLE, TIMELINE_OPS, timelineRules } from './agent-rules.ts';
 import { cutText, cutUndo } from './history.ts';
@@ -166,6 +167,10 @@ test.each([...TIMELINE_OPS.map(([example]) => [[example]]), [TIMELINE_JOB_EXAMPL
     expect(timelineRules('/s').join('\n')).toContain(JSON.stringify(ops[0]));
   },
 );
+
+test('agents know the button with which the person brings their clips in', () => {
+  expect(timelineRules('/s').join()).toContain(`the button "${videoBinStrings['mvideo.ownVideo']?.en}"`);
+});
 
 test('the film has another version once its seconds or words change, and not for a look or a click', () => {
   const { version } = cutAiSnapshot(start());
