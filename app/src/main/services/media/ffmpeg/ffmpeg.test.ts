@@ -155,6 +155,16 @@ test('the ready-made commands work on any name', async () => {
   expect([await ff.hasFilter('scale'), await ff.hasFilter('sca')]).toEqual([true, false]);
 });
 
+test('surround sound whose channels have no places gets them, however much else ffmpeg says', async () => {
+  const files = ['camcorder.mp4', 'placed.mp4', 'centre.wav'].map((name) => join(folder, name));
+  const [camcorder = '', placed = '', centre = ''] = files;
+  const voice = 'aevalsrc=0|0|0.2*sin(2*PI*700*t)|0|0|0:c=5.1(side):s=48000';
+  ffmpeg('-f', 'lavfi', '-i', voice, '-t', '1', '-c:a', 'aac', camcorder);
+  expect(await ff.run('ffmpeg', ['-y', '-v', 'info', '-i', camcorder, placed])).toMatchObject({ ok: true });
+  ffmpeg('-i', placed, '-af', 'pan=mono|c0=FC', centre);
+  expect(soundOf(centre).level(700, 0.2, 0.8)).toBeCloseTo(0.2, 1);
+});
+
 test('of a damaged sound every job takes what comes before the damage, however little that is', async () => {
   const damaged = damageSound(makeClip(join(folder, 'damaged.mp4'), 6));
   const out = join(folder, 'before.mp3');

@@ -37,6 +37,8 @@ export interface FfResult {
   readonly unwritten?: boolean;
   /** A stream changed on the way, and the filters couldn't follow. */
   readonly changed?: boolean;
+  /** How many channels its sound has, when they have no places. */
+  readonly unplaced?: string | undefined;
   /** The program's last words, or that the disk is full. */
   readonly error?: string;
 }
@@ -88,9 +90,9 @@ const lastWords = (text: string) =>
  */
 export async function run(...[name, args, ...rest]: Parameters<typeof runOnce>): Promise<FfResult> {
   const made = await runOnce(name, args, ...rest);
-  const [, channels] = UNPLACED.exec(made.error ?? '') ?? [];
   // Asked for as many channels, it gives each its usual place.
-  if (channels) return runOnce(name, [...args.slice(0, -1), '-ac', channels, ...args.slice(-1)], ...rest);
+  if (made.unplaced)
+    return runOnce(name, [...args.slice(0, -1), '-ac', made.unplaced, ...args.slice(-1)], ...rest);
   if (!made.changed || args.includes('-reinit_filter')) return made;
   // A damaged packet of sound claims channels that no filter takes. Such sound is left out, however much it is.
   const kept = args.flatMap((arg) => (arg === '-i' ? ['-flags:a', 'drop_changed', arg] : [arg]));
@@ -144,7 +146,9 @@ function runOnce(
       else {
         const unwritten = UNFINISHED.test(said) || said.includes(NO_SPACE);
         const error = lastWords(said || failure);
-        resolve({ ok: false, stopped: !!stop?.aborted, unwritten, changed: CHANGED.test(said), error });
+        const [, unplaced] = UNPLACED.exec(said) ?? [];
+        const changed = CHANGED.test(said);
+        resolve({ ok: false, stopped: !!stop?.aborted, unwritten, changed, unplaced, error });
       }
     }
 
