@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync, utimesSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -297,6 +297,8 @@ test('a refused safety version or a merge on the way leaves the files as they we
   git('checkout', '-q', 'main');
   git('merge', '-q', '--no-ff', 'side');
   write({ 'a.md': 'unsaved\n' });
+  const changed = () => statSync(join(root, 'a.md')).ctimeMs;
+  const last = changed();
   const page = gitWindow([root]);
   hook('pre-commit', 'echo "No semicolon"; exit 1');
   expect(await page.gitRestoreVersion(first)).toEqual({
@@ -307,7 +309,8 @@ test('a refused safety version or a merge on the way leaves the files as they we
   expect(await page.gitCommit('x')).toEqual({ ok: false, error: '95\n96\n97\n98\n99\nBegin it like feat:' });
   hook('pre-commit', 'exit 0');
   expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.revertConflict'));
-  expect([read('a.md'), git('status', '--porcelain')]).toEqual(['unsaved\n', '']);
+  // Not even for a moment: an agent may be at work in them.
+  expect([read('a.md'), git('status', '--porcelain'), changed()]).toEqual(['unsaved\n', '', last]);
 });
 
 test('a way back that ends half-way, as on a full disk, takes back what it wrote, and works the next time', async () => {

@@ -30,6 +30,9 @@ export async function restoreVersion(project: string, version: string): Promise<
   if (endangered) return endangered;
   const unsafe = await makeSafetyPoint(dir, head);
   if (unsafe) return unsafe;
+  // Git takes no merge back, and would find it half-way. Putting the files right then loses what an agent saves meanwhile.
+  if ((await runGit(['rev-list', '--merges', '-n1', `${hash}..HEAD`], dir)).stdout)
+    return refuse('main.git.revertConflict');
 
   // Of an earlier way back that a full disk ended: git begins no other one before it has forgotten that.
   await runGit(['revert', '--quit'], dir);
