@@ -663,6 +663,7 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
   const listed = [
     entry('idle', { kind: 'timeline', render: true, ops: [{ op: 'remove', clip: 9 }] }),
     entry('whole', { kind: 'montage', cut: { clips: [{ name: 'new.mp4' }] } }),
+    entry('marked', { kind: 'timeline', render: true, ops: [{ op: 'mark', at: 0 }] }),
     entry('form', {
       kind: 'talk',
       draft: true,
@@ -677,14 +678,16 @@ test('each job of an agent is taken up once: it edits, fills the form, runs by i
   film.edit = newEdit('restyle');
   for (const prompt of ['Sea', 'Storm']) {
     videoCheckJobs(host, [...listed, entry('dear', { kind: 'video', prompt })]);
-    await vi.waitFor(() => expect([videoJobMark.mock.calls.length, film.cut.jobs]).toEqual([3, []]));
+    await vi.waitFor(() => expect([videoJobMark.mock.calls.length, film.cut.jobs]).toEqual([4, []]));
   }
   expect(seen, 'what agents read of the film, before a job of it is called applied').toContain('new.mp4');
   expect(videoJobMark.mock.calls.map((sent) => sent.slice(1).join()).toSorted()).toEqual([
     'form,applied',
     'idle,failed',
+    'marked,applied',
     'whole,applied',
   ]);
+  // One film of both edits.
   expect([host.videoMontage, run].map((call) => vi.mocked(call).mock.calls.length)).toEqual([1, 1]);
   expect([film.tab, film.draft, film.cut.clips.length]).toMatchObject([
     'create',

@@ -51,7 +51,8 @@ const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } 
   (job?.kind === 'video' || job?.kind === 'talk') && job.draft;
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
-function editFilm(host: VideoHost, entry: Entry): void {
+/** Says whether the film is to be built with it. */
+function editFilm(host: VideoHost, entry: Entry): boolean {
   const { film } = host;
   const { job } = entry;
   if (job.kind === 'montage') {
@@ -68,7 +69,7 @@ function editFilm(host: VideoHost, entry: Entry): void {
   const changed = job.kind !== 'timeline' || videoAiApply(host, job);
   void (changed ? markApplied(host, entry) : mark(host, entry, 'failed'));
   host.videoCutChanged();
-  if (changed && film.ffmpeg && (job.kind !== 'timeline' || job.render)) host.videoMontage();
+  return changed && film.ffmpeg && (job.kind !== 'timeline' || !!job.render);
 }
 
 function takeUp(host: VideoHost, entry: Entry): void {
@@ -81,8 +82,7 @@ function takeUp(host: VideoHost, entry: Entry): void {
     void mark(host, entry, 'applied');
     host.videoPaintPanel();
     say(host, t('mvideo.draftApplied'));
-  } else if (editsFilm(entry)) editFilm(host, entry);
-  else void videoRun(host, job, { jobPath: entry.path });
+  } else void videoRun(host, job, { jobPath: entry.path });
 }
 
 export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void {
@@ -93,7 +93,10 @@ export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void 
   // An edit of a film that wasn't read yet would be written over it.
   const ready = listed.filter((entry) => !applied.includes(entry) && (film.cutRead || !editsFilm(entry)));
   const isFree = (entry: Entry) => fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
-  for (const entry of mediaTakeJobs(film, ready, isFree)) takeUp(host, entry);
+  const taken = mediaTakeJobs(film, ready, isFree);
+  // One film of all the edits that came together.
+  if (taken.filter((entry) => editsFilm(entry) && editFilm(host, entry)).length > 0) host.videoMontage();
+  for (const entry of taken) if (!editsFilm(entry)) takeUp(host, entry);
   if (film.jobs.length !== before.length || film.jobs.some((entry, at) => entry !== before[at]))
     paintCards(host);
 }
