@@ -5,14 +5,22 @@ import { join } from 'node:path';
 import { codeOf, isMissing } from '../../shared/errors.ts';
 import { isFolder, namesIn } from './look-up.ts';
 
-const KINDS = ['run-check', 'run-copy', 'command-copy', 'command-tmp', 'secrets', 'git-index'] as const;
+const KINDS = [
+  'run-check',
+  'run-copy',
+  'command-copy',
+  'command-tmp',
+  'command-shown',
+  'secrets',
+  'git-index',
+] as const;
 type Kind = (typeof KINDS)[number];
 
 const nameOf = (kinds: readonly Kind[]) =>
   new RegExp(`^varnolt-(?:${kinds.join('|')})-(\\d+)-[A-Za-z0-9]{6}$`);
 
 /** These take whole builds. Many systems keep their temporary folder in memory, and this one on the disk. */
-const BULKY: readonly Kind[] = ['run-copy', 'command-copy', 'command-tmp'];
+const BULKY: readonly Kind[] = ['run-copy', 'command-copy', 'command-tmp', 'command-shown'];
 const ON_DISK = '/var/tmp';
 const TMPFS = 0x01021994;
 

@@ -10,6 +10,7 @@ import { join } from 'node:path';
 import { hasDiskDied, noticingDeadDisks } from '../../core/patient-looks.ts';
 import { buildEnv, isWithin } from '../../core/safe/index.ts';
 import { secretTemp } from '../../core/secret-temp.ts';
+import { shownTemp } from '../../core/shown-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { closedFolders, enabledRoots } from '../files/index.ts';
 import { cageError } from './cage-error.ts';
@@ -111,7 +112,7 @@ export function engineLaunch(
   const projectRoots = enabledRoots();
   const readRules = engineReadRules(projectRoots, options.chatReadRoots, options.readAnywhere === true);
   readRules.deny.push(...projectSecrets(projectRoots), ...closedFolders(), secretTemp());
-  readRules.allow.push(...(options.secretFiles ?? []));
+  readRules.allow.push(shownTemp(), ...(options.secretFiles ?? []));
   const env = { ...options.env, ...workEnv(work, engine) };
   const launch = prepareLaunch(
     executable,

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { shownIn } from '../../core/shown-temp.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { isAllowedPath, isChatAttachment, isInUploads } from '../files/index.ts';
 import { chatFiles } from './chat-files.ts';
@@ -8,8 +9,9 @@ import { personalDirs } from './closed-places.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
 /**
- * Where a turn is at home: the enabled folders, the agent's own work folder, what the person attached in this chat, and
- * the folders opened for it. Reading here raises no card; it says nothing about writing.
+ * Where a turn is at home: the enabled folders, the agent's own work folder, what the person attached in this chat, the
+ * folders opened for it, and the copies of what its commands left in /tmp. Reading here raises no card; it says nothing
+ * about writing.
  */
 export const turnBelt =
   (agent: string, chatId: string) =>
@@ -18,7 +20,13 @@ export const turnBelt =
     const own = agent === 'claude' ? [] : [join(codexHomeDir(), 'tmp')];
     // The chat is only read for a file that may be one of its own.
     const attached = isInUploads(path) ? chatFiles(agent, chatId) : [];
-    const folders = [join(userDataDir(), 'claude-work'), ...own, ...attached, ...chatRoots(chatId)];
+    const folders = [
+      join(userDataDir(), 'claude-work'),
+      ...own,
+      ...attached,
+      ...chatRoots(chatId),
+      shownIn(chatId),
+    ];
     return (
       isAllowedPath(path) ||
       folders.some((folder) => isWithin(real, resolveSafe(folder))) ||

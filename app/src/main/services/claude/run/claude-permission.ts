@@ -9,7 +9,7 @@ import type { Frame } from '../claude-types.ts';
 import { PERM_SAFE_TOOLS } from '../launch/claude-launch-args.ts';
 import { shellFolder } from '../launch/claude-settings-file.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
-import { beginCall, inProject } from '../stream/claude-evidence.ts';
+import { beginCall, inProject, inTemporary } from '../stream/claude-evidence.ts';
 import { rememberSubPermission, subAgentLabel } from '../stream/claude-sub-agents.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { wordsOf } from './claude-retry.ts';
@@ -29,15 +29,16 @@ export function answerToolQuestion(run: ClaudeRun, frame: Frame): void {
   const { tool_name, tool_use_id, input, decision_reason } = recordOf(frame.request);
   const withdrawn = new AbortController();
   run.questions.set(requestId, withdrawn);
+  const tool = String(tool_name);
   const toolUseId = String(tool_use_id ?? '');
-  beginCall(run, toolUseId, String(tool_name), input);
+  beginCall(run, toolUseId, tool, input);
   const cwd = shellFolder(decision_reason);
   const given = recordOf(input);
-  const onDisk = inputOnDisk(inProject(run, String(tool_name), given), cwd);
+  const onDisk = inputOnDisk(inTemporary(run, tool, inProject(run, tool, given)), cwd);
   const question: ToolQuestion = {
     requestId,
     toolUseId,
-    tool: String(tool_name),
+    tool,
     input: onDisk,
     cwd,
     callArgs: run.steps.callById(toolUseId)?.callArgs ?? JSON.stringify(given),

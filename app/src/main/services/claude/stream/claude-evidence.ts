@@ -2,6 +2,7 @@
 import { resolve } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { wasShown } from '../../../core/shown-temp.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { allTextOf } from '../../evidence/reads/claude-blocks.ts';
@@ -23,8 +24,10 @@ export function watchTurn(
   { opts }: ClaudeTurnPayload,
   prompt: TurnPrompt,
 ): void {
+  const { chatId = '' } = opts;
+  const belt = turnBelt('claude', chatId);
   watchNewTurn(win, {
-    belt: turnBelt('claude', opts.chatId ?? ''),
+    belt: (path) => belt(path) || wasShown(chatId, path),
     readAnywhere: prompt.level === 'full' && prompt.policy.perm === 'auto' ? outsideReadable : undefined,
     onPastDoor(id, name) {
       if (mustPassStepDoor(name))
@@ -74,6 +77,16 @@ export function inProject({ payload }: ClaudeRun, tool: string, input: Frame): F
   return folder && ['Glob', 'Grep'].includes(tool) && !isWhole
     ? { ...input, path: resolve(folder, textOf(path)) }
     : input;
+}
+
+const READ_FIELDS: Readonly<Record<string, string>> = { Read: 'file_path', Grep: 'path' };
+
+/** A file that the turn's commands have left in their /tmp is read as the copy that is shown to the program. */
+export function inTemporary({ task, payload }: ClaudeRun, tool: string, input: Frame): Frame {
+  const field = READ_FIELDS[tool];
+  const copy =
+    field && task?.showTemporary(textOf(input[field]), turnBelt('claude', payload.opts.chatId ?? ''));
+  return copy ? { ...input, [field]: copy } : input;
 }
 
 /** The program's own words for a call of a tool that it doesn't offer, such as one from an earlier mode of the chat. */

@@ -13,7 +13,7 @@ export const PICTURE_TOOL = {
   type: 'function',
   name: 'view_image',
   description:
-    'Look at a picture file (PNG, JPEG, GIF or WebP): one of the open folders, or one that was attached in this chat.',
+    'Look at a picture file (PNG, JPEG, GIF or WebP): one of the open folders, one that was attached in this chat, or one that a command of this turn left in /tmp.',
   inputSchema: {
     type: 'object',
     properties: { path: { type: 'string', description: 'The full path of the file' } },
@@ -37,9 +37,10 @@ type Look = { readonly type: string; readonly base64: string } | { readonly text
 
 async function lookAt(turn: CodexTurn, input: unknown): Promise<Look> {
   await settleProjects();
-  const path = resolveSafe(textOf(recordOf(input).path));
-  const isOpen = (file: string) =>
-    turnBelt(turn.ag, turn.rec.chatId)(file) || readAnywhereOf(turn)?.(file) === true;
+  const asked = textOf(recordOf(input).path);
+  const belt = turnBelt(turn.ag, turn.rec.chatId);
+  const isOpen = (file: string) => belt(file) || readAnywhereOf(turn)?.(file) === true;
+  const path = turn.task?.showTemporary(asked, belt) ?? resolveSafe(asked);
   if (!isOpen(path)) return { text: WORDS.closed };
   const picture = readPicture(path, { types: TYPES, maxSide: MAX_SIDE, isOurs: isOpen });
   return 'error' in picture ? { text: WORDS[picture.error] } : picture;

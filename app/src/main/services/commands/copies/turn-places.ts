@@ -14,6 +14,8 @@ const NPM_SETTINGS = 'fetch-retries=0\n';
 export interface TurnPlaces {
   /** A command with the network gets a home of its own: a `.curlrc` of an earlier one could send the project along. */
   open(withNetwork?: boolean): Promise<Places>;
+  /** Where their /tmp lies, once a command has run. */
+  tmp(): string | undefined;
   readonly held: ReturnType<typeof heldRuns>;
   close(): void;
   /** For a command that has filled the disk: what outlives the turn goes too. */
@@ -61,20 +63,25 @@ async function makePlaces(root: string): Promise<Places> {
 /** A command in another project of the same turn finds in /tmp what one in the `first` has left there. */
 export function turnPlaces(root: string, first?: TurnPlaces): TurnPlaces {
   let places: Promise<Places> | undefined;
+  let tmpAt: string | undefined;
   const held = heldRuns();
   async function ownOrFirst(): Promise<Places> {
     if (first) return { ...(await first.open()), ...buildsOf(root) };
     places ??= makePlaces(root);
-    return places;
+    const made = await places;
+    tmpAt = made.tmp;
+    return made;
   }
   function close(): void {
     held.keep();
     const made = places;
     places = undefined;
+    tmpAt = undefined;
     void made?.then(({ tmp }) => removeFolder(dirname(tmp))).catch(() => undefined);
   }
   return {
     held,
+    tmp: () => (first ? first.tmp() : tmpAt),
     async open(withNetwork = false) {
       const shared = await ownOrFirst();
       if (!withNetwork) return shared;

@@ -1,9 +1,10 @@
 // Binds a provider's turn to the task memory and the doors, as the turns of the two agent programs are bound.
 import { randomUUID } from 'node:crypto';
-import { parseRecord } from '../../../../shared/values.ts';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { shownIn } from '../../../core/shown-temp.ts';
 import { skillsDir } from '../../engines/customizations.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -42,16 +43,20 @@ function bindTask({ createTurnTools }: ProviderPorts, turn: ProviderTurn): TurnT
   });
 }
 
-/** The enabled folders, and the agent's own skills, whose instructions name their files. */
-const beltOf = (agent: string) => (path: string) =>
-  isAllowedPath(path) || isWithin(resolveSafe(path), resolveSafe(skillsDir(agent)));
+/**
+ * The enabled folders, the agent's own skills, whose instructions name their files, and the copies of what the chat's
+ * commands left in /tmp.
+ */
+const beltOf = (agent: string, chatId: string) => (path: string) =>
+  isAllowedPath(path) ||
+  [skillsDir(agent), shownIn(chatId)].some((folder) => isWithin(resolveSafe(path), resolveSafe(folder)));
 
 /** The turn's runner and its task tools. They share one read map, so the change door knows what was read. */
 export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling: number) {
   const { providerId, signal, idle, readAnywhere } = turn;
   hearPerson(turn.instanceId);
   const readMap = createReadMap();
-  const belt = beltOf(turn.agent);
+  const belt = beltOf(turn.agent, turn.userSource?.conversationRef ?? '');
   const steps = createTurnSteps({ belt, readAnywhere, readMap, reachOf });
   const tools = bindTask(ports, turn);
   const actionPrefix = `provider:${randomUUID()}:`;
@@ -138,7 +143,8 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     },
     async run(name: string, given: string): Promise<ToolResult> {
       const input = parseRecord(given) ?? {};
-      const onDisk = inputOnDisk(input);
+      const shown = name === 'read_file' && tools?.showTemporary(textOf(input.path).trim(), belt);
+      const onDisk = shown ? { ...input, path: shown } : inputOnDisk(input);
       const argsJson = onDisk === input ? given : JSON.stringify(onDisk);
       const execute = () => runner.run(name, argsJson);
       if (READ_TOOL_SPECS.some((spec) => spec.function.name === name))

@@ -145,6 +145,20 @@ test('the window hears whether a command was refused or has run and failed', asy
   ]);
 });
 
+test('what a command has left in /tmp is read there, and no link leads out of it', async () => {
+  useRealWorker();
+  const { ask, root, person, service } = await openProviderWindow({ tree, mode: 'edits' });
+  const line = 'echo marigold > /tmp/out.txt; ln -s /etc/passwd /tmp/link.txt';
+  const make = { name: 'varnolt_command', input: { executable: 'bash', argv: ['-c', line], cwd: root } };
+  person.reactions.push({ option: 0 });
+  const { answer } = await ask('deepseek', script(make, read('/tmp/out.txt'), read('/tmp/link.txt')));
+  expect(service.results().slice(1)).toEqual([
+    expect.stringMatching(/^\[out\.txt: .*\nmarigold\n/),
+    expect.not.stringContaining('root:'),
+  ]);
+  expect(answer).toBe('Hello from the double.');
+});
+
 test('a file counts as read only when the output of the command that printed it fits', async () => {
   useRealWorker();
   const long = { 'long.txt': `Old ${'word '.repeat(2000)}` };

@@ -69,7 +69,7 @@ test('a word names the files that it is about, and how the command ended', () =>
     /ignores it, .*: dist\/\. .* in the same line/,
   );
   expect(withAdvice({ ok: true, value: { temporaryFiles: ['/tmp/frames/'] } }, null, true).word).toMatch(
-    /\/tmp\/frames\/\. Your next commands find it there, your other tools do not/,
+    /kept only until your turn ends: \/tmp\/frames\//,
   );
   expect(answer(failed, { doorWord: 'Read a.rs first.', droppedFiles: ['target/'] })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { code: 'TASK_RECOVERY_NOT_REQUIRED' } }, null, true).word).toContain(

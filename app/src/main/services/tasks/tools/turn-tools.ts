@@ -4,6 +4,7 @@ import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
 import { isSilent, isThere } from '../../../core/safe/index.ts';
+import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -259,6 +260,14 @@ export function createTurnTools(
       attempt('[tasks] try not noted', () => live()?.noteTry(deed, path));
     },
     isOrdered: () => live()?.isOrdered() === true,
+    /**
+     * For the agent's own reading tools: a copy of what the turn's commands have left at this path of their /tmp. What is
+     * open to the chat by itself, such as a project there, left only an empty place for its mount.
+     */
+    showTemporary(path: string, isOpen: (path: string) => boolean): string | undefined {
+      const tmp = isAlive() && !isOpen(path) ? commandAccess.get(projectRef)?.places.tmp() : undefined;
+      return tmp && showTemporary(userSource.conversationRef, tmp, path);
+    },
     /** A sub-agent knows only what its prompt says. */
     childInput(input: Readonly<Record<string, unknown>>) {
       const child = live()?.childInput(input) ?? null;
@@ -318,6 +327,7 @@ export function createTurnTools(
       isEnded = true;
       opened?.close();
       for (const { places } of commandAccess.values()) places.close();
+      removeShown(userSource.conversationRef);
     },
   };
 }
