@@ -1,12 +1,14 @@
 // Amber for what is changed and not saved: the project, its files, and the folders above them.
 import type { ProjectGitState } from '../../shared/channels/git.ts';
 import { t, tp } from '../base/i18n.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { isAtOrBelow, normalPath, paintTreeRows } from '../files/file-tree.ts';
 import { projectItems } from '../files/project-availability.ts';
 import { projectBaseName } from '../state/projects.ts';
 import { openGitChangesModal } from './changes-window.ts';
 import { versionsProjectName } from './git-state.ts';
+
+const DAY_MS = 86_400_000;
 
 function badgeOf(entry?: ProjectGitState): [state: string, text: string, hint: string] {
   if (entry?.exists === false) return ['gone', '', t('files.projGone')];
@@ -28,6 +30,8 @@ function changedUnder(root: string, paths: readonly string[]): Set<string> {
 
 export function createGitColouring() {
   let scanned: readonly ProjectGitState[] = [];
+  /** The warnings of projects that stand half-way between two versions. */
+  const halfBack = new Map<string, HTMLElement>();
   /** The longest root first: a project inside another has its own state. */
   let changes: { root: string; paths: Set<string> }[] = [];
 
@@ -52,9 +56,15 @@ export function createGitColouring() {
   /** After a scan that failed the marks stay as they were. */
   function apply(fresh: readonly ProjectGitState[] | undefined): void {
     if (!fresh) return;
-    for (const { dir, exists } of fresh) {
-      const wasGone = scanned.some((entry) => entry.dir === dir && !entry.exists);
-      if (!exists && !wasGone) flashStatus(t('files.projUnavailable', { name: projectBaseName(dir) }));
+    for (const { dir, exists, isHalfBack } of fresh) {
+      const before = scanned.find((entry) => entry.dir === dir);
+      if (!exists && before?.exists !== false)
+        flashStatus(t('files.projUnavailable', { name: projectBaseName(dir) }));
+      if (!isHalfBack) halfBack.get(dir)?.remove();
+      else if (!before?.isHalfBack) {
+        const text = t('versions.halfBack', { name: versionsProjectName(dir) });
+        halfBack.set(dir, flashDismiss(text, DAY_MS, t('common.close')));
+      }
     }
     scanned = fresh;
     changes = fresh

@@ -16,7 +16,7 @@ const repo = (dir: string, more: Partial<ProjectGitState> = {}): ProjectGitState
   ...more,
 });
 
-test('changes colour their rows and folders, a failure is never clean, and a lost folder is told once', () => {
+test('changes colour their rows and folders, a failure is never clean, and a lost folder or a cut way back is told once', () => {
   const items = ['/a', '/b', '/c'].map(
     (path) => `<div class="proj" data-path="${path}"><i class="proj-git"></i></div>`,
   );
@@ -29,14 +29,19 @@ test('changes colour their rows and folders, a failure is never clean, and a los
     repo('/a', { count: 1, paths: ['src/x.ts'] }),
     repo('/b', { error: 'bad' }),
     repo('/c', { exists: false }),
+    repo('/d', { isHalfBack: true }),
   ];
   for (const each of [scan, undefined, scan]) apply(each);
   expect(texts('.tree-row.changed')).toEqual(['/a/src', '/a/src/x.ts']);
-  expect([texts('.proj-git'), all('.gone').length, all('.toast').length]).toEqual([['1', '!', ''], 1, 1]);
+  expect([texts('.proj-git'), all('.gone').length]).toEqual([['1', '!', ''], 1]);
+  expect(texts('.toast')).toEqual([
+    t('files.projUnavailable', { name: 'c' }),
+    `${t('versions.halfBack', { name: 'd' })}✕`,
+  ]);
   all('.proj-git')[0]?.click();
   expect(texts('.modal-title')).toEqual([`${t('changes.title')} — a`]);
-  apply([repo('/a')]);
-  expect(all('.changed, .error, .gone')).toEqual([]);
+  apply([repo('/a'), repo('/d')]);
+  expect([all('.changed, .error, .gone'), all('.toast-warn')]).toEqual([[], []]);
 });
 
 test('the row shows the open project while it is under git, and its menu follows a scan', async () => {

@@ -24,6 +24,8 @@ export interface ProjectGitState {
   readonly paths?: readonly string[];
   /** In place of `paths`, when there are too many. */
   readonly capped?: true;
+  /** A power cut ended the way back to an earlier version: some files are old, others are not. */
+  readonly isHalfBack?: boolean;
   /** "owner/repo" of `origin`, or null when that is not on GitHub. Only when asked for. */
   readonly github?: string | null;
 }

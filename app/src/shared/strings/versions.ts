@@ -64,6 +64,11 @@ export const versionsStrings: Strings = {
   'versions.showChanges': { ru: 'Показать изменения', en: 'Show changes', hy: 'Ցույց տալ փոփոխությունները' },
   'versions.saveVersion': { ru: 'Сохранить версию', en: 'Save version', hy: 'Պահպանել տարբերակը' },
   'versions.rollback': { ru: 'Откатить…', en: 'Roll back…', hy: 'Հետ գնալ…' },
+  'versions.halfBack': {
+    ru: 'Возврат проекта «{name}» к прежней версии прервался: часть файлов уже старая, остальные нет. Вернитесь к той версии ещё раз: «Версии», «Откатить…»',
+    en: 'Going back to an earlier version of “{name}” was cut off: some files are already old, the others are not. Go back to that version once more: “Versions”, “Roll back…”',
+    hy: '«{name}» նախագծի վերադարձը նախկին տարբերակին ընդհատվել է․ ֆայլերի մի մասն արդեն հին է, մյուսները՝ ոչ։ Նորից վերադարձեք այդ տարբերակին՝ «Տարբերակներ», «Հետ գնալ…»',
+  },
   'versions.notRepo': {
     ru: 'Проект не под git',
     en: 'The project is not under git',

@@ -349,6 +349,31 @@ test('a way back that a full disk left unfinished hinders no other one', async (
   expect([read('a.md'), git('rev-list', '--count', 'HEAD')]).toEqual(['one\n', '3']);
 });
 
+test('a way back whose git was killed among the files says what is in the way, and after a power cut that it is half done', async () => {
+  const { root, git, read, save, first } = repository({
+    '.gitattributes': '*.md filter=cut',
+    'a.md': 'old\n',
+    'b.md': 'old\n',
+  });
+  save('second', { 'a.md': 'new\n', 'b.md': 'new\n' });
+  git('config', 'filter.cut.smudge', 'test %f = a.md || kill -9 $PPID; cat');
+  const page = gitWindow([root]);
+  const lock = join(root, '.git/index.lock');
+  expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.locked', { lock }));
+  expect(read('a.md')).toBe('old\n');
+  const halfBack = async () => {
+    const answer = await page.gitStatusAll();
+    return answer.ok && answer.projects[0]?.isHalfBack;
+  };
+  expect(await halfBack()).toBeUndefined();
+
+  utimesSync(lock, 0, 0);
+  expect(await halfBack()).toBe(true);
+  git('config', 'filter.cut.smudge', 'cat');
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  expect([read('a.md'), read('b.md'), await halfBack()]).toEqual(['old\n', 'old\n', undefined]);
+});
+
 test('a merge is recorded only when its files are mended', async () => {
   const { root, git, write, read, save, first } = repository({ 'a.md': 'one\n', 'site/b.md': 'one\n' });
   git('checkout', '-qb', 'side');

@@ -17,6 +17,7 @@ import { withNewFiles } from './new-files.ts';
 import { failed } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
 import { isGitRepo, type RepoStatus, statusOf } from './repo-status.ts';
+import { isHalfBack } from './restore-version.ts';
 import { runGit } from './run-git.ts';
 
 const LOG_MAX = 60;
@@ -114,6 +115,7 @@ export async function readProjectState(
     exists: true,
     ...status,
     ...projectPaths(relative(repository ?? real, real), changes),
+    ...(repository && isHalfBack(repository) && { isHalfBack: true }),
   };
   if (!withRemote || !status.isRepo) return state;
   const { code, stdout } = await runGit(['remote', 'get-url', 'origin'], dir);

@@ -6,10 +6,10 @@ import type { Done } from '../../../shared/channels/git.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
-import { failed, failedWithin, refuse, said } from './refusals.ts';
+import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
-import { runGit } from './run-git.ts';
+import { isDeadLock, runGit } from './run-git.ts';
 import { commit, hadNothingToCommit, stageAll } from './save-version.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
@@ -38,8 +38,9 @@ export async function restoreVersion(project: string, version: string): Promise<
   await runGit(['revert', '--quit'], dir);
   const reverted = await runGit(['revert', '--no-commit', `${hash}..HEAD`], dir);
   if (reverted.code !== 0) {
-    await takeBack(reverted, hash, dir);
-    return failedWithin(reverted, 'main.git.revertConflict');
+    const forgotten = await takeBack(reverted, hash, dir);
+    // Git was killed: before the lock that it left, nothing could be taken back.
+    return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
   // All of it stands in the history already, and nobody could word this one as a hook wants it.
   const saved = await commit(t('main.git.rollbackTo', { hash: hash.slice(0, 8) }), dir, '--no-verify');
@@ -60,7 +61,7 @@ const changedSince = (hash: string, root: string): Promise<GitRunResult> =>
  * Takes back what a failed way back has written: on a full disk git ends in the middle and leaves it. All had been saved,
  * so in the files of these versions each difference is of its making. In others the person may have saved something since.
  */
-async function takeBack({ stderr }: GitRunResult, hash: string, root: string): Promise<void> {
+async function takeBack({ stderr }: GitRunResult, hash: string, root: string): Promise<GitRunResult> {
   // Git writes nothing over what somebody has saved in the meantime, and neither do we.
   const isTheirs = stderr.includes('would be overwritten');
   const touched = new Set(isTheirs ? [] : namesIn(await changedSince(hash, root)));
@@ -71,8 +72,12 @@ async function takeBack({ stderr }: GitRunResult, hash: string, root: string): P
   const changed = await ofThese('diff', ...NAMES, '--diff-filter=DMT', 'HEAD');
   for (let at = 0; at < changed.length; at += 200)
     await runGit(['--literal-pathspecs', 'checkout', 'HEAD', '--', ...changed.slice(at, at + 200)], root);
-  await runGit(['revert', '--abort'], root);
+  return runGit(['revert', '--abort'], root);
 }
+
+/** A power cut ended a way back among the files. The lock goes with the next change that git makes here. */
+export const isHalfBack = (root: string): boolean =>
+  existsSync(join(root, '.git/sequencer')) && isDeadLock(join(root, '.git/index.lock'));
 
 /** Gives why there is none. */
 async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {

@@ -84,12 +84,14 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
 const computerStarted = () => Date.now() - uptime() * 1000;
 
 /** A power cut in the middle of a save leaves git's lock, which would refuse every later one. Its owner can't run any more. */
+export const isDeadLock = (lock: string): boolean =>
+  !isFar(lock) && orElse(() => statSync(lock).mtimeMs < computerStarted(), false);
+
 function removeDeadLock({ code, stderr }: GitRunResult): boolean {
   const lock = code === 0 ? undefined : lockIn(stderr);
   // A hook or the server of a push may name any file.
-  if (!lock?.includes('/.git/') || isFar(lock)) return false;
+  if (!lock?.includes('/.git/') || !isDeadLock(lock)) return false;
   return orElse(() => {
-    if (statSync(lock).mtimeMs >= computerStarted()) return false;
     rmSync(lock);
     return true;
   }, false);
