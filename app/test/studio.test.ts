@@ -95,6 +95,11 @@ test.runIf(AGENTS.length === 2)(
       false,
       2,
     ]);
+    // Who edits the page's texts no longer points at places of it.
+    await studio.locator('.parts-text').click();
+    await studio.frameLocator('iframe').locator('h1').click();
+    await page.keyboard.type('!');
+    await expect.poll(() => readFileSync(site, 'utf8')).toMatch(/<h1>.*!.*<.h1>/);
 
     await studio.locator('.studio-prev-btn').click();
     // The pencil stays in its place when "undo" comes in, which the rest of a double click would press.

@@ -20,7 +20,7 @@ const EDGE = 8;
 function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   const file = parsePage(f.text);
   // A comment quotes the frame's own markup, which must then hold nothing of the rail's.
-  const isPlain = studio.partsOff || (studio.pick && !studio.partText);
+  const isPlain = studio.partsOff || studio.pick;
   const frame = pageFrame(isPlain ? f.text : shownText(file), f.name, { isOpenToWindow: true });
   const view = el('div', `studio-page${studio.phone ? ' is-phone' : ''}`, frame);
   const before = studio.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');

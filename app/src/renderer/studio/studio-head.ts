@@ -72,6 +72,7 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
   const toggle = (mode: 'edit' | 'pick' | 'phone', off: string, on: string) => {
     const flip = () => {
       studio[mode] = !studio[mode];
+      if (studio.pick) studio.partText = false;
       if (!studio.stale) return studioRender(studio);
       // The disk has changed while the person typed: they stay with this document, in its newest form.
       studio.at = studio.file?.path ?? studio.at;

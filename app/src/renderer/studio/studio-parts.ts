@@ -140,6 +140,8 @@ function designSystems(studio: StudioState, f: StudioFile): HTMLElement[] {
 
 const flip = (studio: StudioState, mode: 'partsOff' | 'partText') => () => {
   studio[mode] = !studio[mode];
+  // A press in the page either points at a place or puts the cursor there.
+  if (studio.partText) studio.pick = false;
   studioRender(studio);
 };
 
