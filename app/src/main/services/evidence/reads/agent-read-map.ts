@@ -334,11 +334,11 @@ export function createReadMap() {
       compareWithFile(target, (file) => contentPortion(file, result)),
     noteReadOutput: (target: unknown, content: string): void =>
       compareWithFile(target, (file) => outputPortion(file, content)),
-    noteListingOutput(dir: unknown, content: unknown): boolean {
+    noteListingOutput(dir: unknown, content: unknown, isFileSearch = false): boolean {
       const real = realPathOf(dir);
       const names = real && folderNames(real);
-      if (!real || !names || typeof content !== 'string' || !outputListsFolder(real, names, content))
-        return false;
+      if (!real || !names || typeof content !== 'string') return false;
+      if (!outputListsFolder(real, names, content, isFileSearch)) return false;
       listed.set(real, names);
       return true;
     },

@@ -11,7 +11,7 @@ import { namedFolders, printedPath, shownPieces } from './printed-files.ts';
 
 export interface OutputReader {
   noteReadOutput(target: string, content: string): void;
-  noteListingOutput(dir: string, content: string): unknown;
+  noteListingOutput(dir: string, content: string, isFileSearch?: boolean): unknown;
   partIsEnough?(target: string): void;
 }
 
@@ -53,7 +53,7 @@ export function noteListedPaths(reader: OutputReader, output: string, cwd: strin
       path = folder;
     }
   for (const [folder, names] of [...namesOf].slice(0, LISTED_FOLDERS_MAX))
-    reader.noteListingOutput(folder, [...names].join('\n'));
+    reader.noteListingOutput(folder, [...names].join('\n'), true);
 }
 
 /** Never raises: what can't be proven is not counted. */

@@ -1,7 +1,7 @@
 // A listing counts only when every name of the folder reached the model as a line of its own.
 import { basename, dirname, isAbsolute, join } from 'node:path';
-import { resolveSafe } from '../../../core/safe/index.ts';
-import { bareName, isUncounted } from './disk-snapshots.ts';
+import { isSurelySecret, resolveSafe } from '../../../core/safe/index.ts';
+import { bareName, entriesOf, isUncounted } from './disk-snapshots.ts';
 
 const LS_LONG_LINE =
   /^[-bcdlps][-rwxsStT]{9}[@+.]?\s+\d+\s+\S+\s+\S+\s+[\d,]+\s+\S+\s+\d{1,2}\s+[\d:]{4,5}\s(.+)$/;
@@ -18,7 +18,21 @@ function underRealParent(line: string, parents: Map<string, string>): string {
   return join(real, basename(line));
 }
 
-export function outputListsFolder(dir: string, names: readonly string[], output: string): boolean {
+/** A search for files can't name a folder without any, and Claude's leaves out files of secrets. */
+const isFindable = (dir: string, name: string, isFolder: boolean): boolean =>
+  isFolder
+    ? (entriesOf(join(dir, name)) ?? []).some(
+        (entry) => !entry.isSymbolicLink() && isFindable(join(dir, name), entry.name, entry.isDirectory()),
+      )
+    : !isSurelySecret(name);
+
+/** Of a search for files only the names count that it can find. */
+export function outputListsFolder(
+  dir: string,
+  names: readonly string[],
+  output: string,
+  isFileSearch = false,
+): boolean {
   const lines = linesOf(output);
   // The text of an error must not pass for the listing of an empty folder.
   if (names.length === 0)
@@ -30,9 +44,11 @@ export function outputListsFolder(dir: string, names: readonly string[], output:
     lines.flatMap((line) => [line, isAbsolute(line) ? underRealParent(line, parents) : longFormName(line)]),
   );
   // A name may hold a line end: macOS keeps a folder's own icon in "Icon\r".
-  return names.every((name) =>
-    [name, bareName(name), join(dir, bareName(name))].some((form) =>
-      linesOf(form).every((line) => shown.has(line)),
-    ),
+  return names.every(
+    (name) =>
+      [name, bareName(name), join(dir, bareName(name))].some((form) =>
+        linesOf(form).every((line) => shown.has(line)),
+      ) ||
+      (isFileSearch && !isFindable(dir, name, name.endsWith('/'))),
   );
 }

@@ -68,6 +68,7 @@ test.each([
   ['find . -type f', ['.']],
   ['find . -name "*.txt"', []],
   ['cd src; cd ..; find * -type f', ['.']],
+  ['mkdir -p empty/too; find . -type f', ['.']],
   ['cd src; find .. -type f', ['.']],
 ])('the real output of `%s` proves %j', (line, reads) => {
   const root = projectFolder(TREE);
@@ -260,11 +261,17 @@ test.each([
   ['*.md', 'No files found', 'src', false],
   ['src/**/*.ts', 'c.ts\nd.ts\n(shop)', 'src', false],
   ['**/*', 'src/c.ts\nsrc/d.ts\nsrc/(shop)/[id]/page.ts', 'src', true],
+  ['*', 'a.txt\nb  b.txt\nsrc/c.ts', '.', true],
+  ['*', 'b  b.txt\nsrc/c.ts\n(Results are truncated.)', '.', false],
+  ['*.txt', 'a.txt\nb  b.txt', '.', false],
+  ['*', 'No files found', 'bare', true],
+  ['bare/*', 'No files found', 'bare', true],
   // It holds nothing but a folder, so no path that came stands right in it.
   ['**/*.ts', 'src/c.ts\nsrc/(shop)/[id]/$e.ts', 'src/(shop)', true],
 ])('a search for %j that gives %j has listed the folder %s: %s', (pattern, content, folder, isListed) => {
-  const root = projectFolder(TREE);
+  const root = projectFolder({ ...TREE, 'bare/.env': '' });
   mkdirSync(join(root, 'empty'));
+  mkdirSync(join(root, 'bare/media/jobs'), { recursive: true });
   const map = createReadMap();
   const tracker = createClaudeReadTracker(map, root);
   const path = pattern.includes('/') ? root : join(root, folder);

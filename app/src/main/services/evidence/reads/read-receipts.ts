@@ -89,7 +89,7 @@ function noteRead(reader: Reader, real: string, delivered: string, output: unkno
 
 /** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
 const forTrimmedOutput = (reader: Reader): OutputReader => ({
-  noteListingOutput: (dir, content) => reader.noteListingOutput(dir, content),
+  noteListingOutput: reader.noteListingOutput,
   partIsEnough: reader.partIsEnough,
   noteReadOutput(target, content) {
     const text = fileSnapshot(target)?.text;
@@ -146,7 +146,7 @@ export function createClaudeReadTracker(reader: Reader, cwd: string) {
     } else if (delivered !== undefined) {
       const dir = claudeReadPath(textOf(input.path).trim() ? input.path : cwd, cwd);
       const folder = claudeReadPath(folderIn(input.pattern), dir) ?? dir;
-      if (folder) reader.noteListingOutput(folder, delivered === NOTHING_FOUND ? '' : delivered);
+      if (folder) reader.noteListingOutput(folder, delivered === NOTHING_FOUND ? '' : delivered, true);
       if (dir) noteListedPaths(reader, delivered, dir);
     }
   }
