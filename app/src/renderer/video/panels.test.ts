@@ -530,6 +530,18 @@ test('who closed the studio while a film was built, a clip ordered or videos cop
   );
 });
 
+test.each([
+  ['behind the film', {}, true, ['Videos added: 1✕']],
+  ['after the studio was closed', {}, false, ['Videos added: 1✕']],
+  ['and shows', { source: true }, true, []],
+])('a clip gets ready %s, and nobody pays for it twice', async (_, state, live, said) => {
+  const made = async () => ({ ok: true, file: '/v/new.mp4' });
+  const { host } = open(() => [], TWO_CLIPS, { videoRun: made }, state);
+  Object.assign(host, { live: () => live });
+  await videoRun(host, { kind: 'video' });
+  expect(toasts()).toEqual(said);
+});
+
 test('a clip that is turned can be made smaller, so that it is whole in the frame', () => {
   const zooms = [0, 90].map((rot) => {
     open(binFx, { clips: [{ name: 'a.mp4', fx: { rot } }] });

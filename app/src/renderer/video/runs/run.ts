@@ -58,6 +58,19 @@ export function sayFailure(host: VideoHost, { stopped, error }: WorkFailure): vo
   if (!stopped) mediaWarn(host.studio, error || t('improve.failed'));
 }
 
+/** A new clip lies among the others, while the middle may go on showing the film: who isn't told orders it again. */
+function sayMade(
+  host: VideoHost,
+  job: VideoOrder,
+  { isKept }: RunOptions,
+  { subs }: VideoRunResult & { ok: true },
+) {
+  const { film, studio } = host;
+  const isShown = host.live() && !film.edit && (film.source || film.cut.clips.length === 0);
+  const isForFilm = isKept || job.clip || subs;
+  if (!isShown && !isForFilm) mediaWarn(studio, t('mvideo.imported', { n: 1 }));
+}
+
 /** What was ordered for the film itself goes into it. */
 async function toFilm(asked: VideoHost, job: VideoOrder, answer: VideoRunResult & { ok: true }) {
   const host = openHost(asked);
@@ -84,7 +97,8 @@ export async function videoRun(
     sundrel().videoRun(id, film.studio, job, opts),
   );
   mediaJobNote(studio, opts, answer);
-  if (!answer.ok) mediaAwaitKey(film, opts, answer);
+  if (answer.ok) sayMade(host, job, opts, answer);
+  else mediaAwaitKey(film, opts, answer);
   if (!host.live()) {
     if (answer.ok) await toFilm(host, job, answer);
     else if (!answer.needConfirm && !answer.taken) sayFailure(host, answer);
