@@ -6,6 +6,8 @@ import { timelineInWords } from './in-words.ts';
 const FILM = JSON.stringify({
   clips: [{ n: 1, id: 'clip-id', name: '2026-07-01.mp4', title: 'Beach' }],
   texts: [{ id: 'caption-id', text: 'Day two' }],
+  music: [{ id: 'sound-id', name: 'song.wav', title: 'Sea song' }],
+  over: [{ id: 'over-id', name: 'photo.png', title: 'Map' }],
 });
 const titles = () => new Map([['20261205-1.mp4', 'The cake']]);
 const told = (...ops: object[]) =>
@@ -30,6 +32,21 @@ test('clips and captions have their names, and times are minutes and seconds', (
     'New: Later, starts at 0:12, lasts 2 s',
     'New: The cake, from 0:00, to 0:04',
   ]);
+});
+
+test.each([
+  [{ op: 'text', id: 'caption-id', text: 'Day three' }, 'Day two: → Day three'],
+  [{ op: 'text', id: 'caption-id', text: 'Day three', dur: 2 }, 'Day two: → Day three, lasts 2 s'],
+  [{ op: 'text', id: 'caption-id', text: '' }, 'Day two: → —'],
+  [{ op: 'text', id: 'caption-id', dur: 2 }, 'Day two: lasts 2 s'],
+  [{ op: 'audio', track: 'music', id: 'sound-id', name: '20261205-1.mp4' }, 'Sea song: → The cake'],
+  [{ op: 'audio', track: 'music', id: 'sound-id', off: true }, 'Sea song: disable'],
+  [{ op: 'over', id: 'over-id', name: 'new.png', off: false }, 'Map: → new.png, enable'],
+  [{ op: 'over', id: 'over-id', ln: 2 }, 'Map: lane V4'],
+  [{ op: 'replace', clip: 'clip-id', name: '20261205-1.mp4' }, 'Scene 1 · Beach: → The cake'],
+  [{ op: 'transition', clip: 'clip-id' }, 'Scene 1 · Beach: No transition'],
+])('a change is told with what the thing becomes: %j', (op, line) => {
+  expect(told(op)).toEqual([line]);
 });
 
 test('every operation has words, and none shows an id', () => {

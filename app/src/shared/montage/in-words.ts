@@ -4,10 +4,11 @@ import { STRINGS } from '../strings-dict.ts';
 import { t } from '../t.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import type { TimelineOp } from './agent-ops.ts';
+import { cutOverKey } from './lanes.ts';
 
 const TIMES = ['at', 'from', 'to'];
 /** What the line says already, and what only the file needs. */
-const UNTOLD = ['op', 'clip', 'id', 'name', 'text', 'image', 'src', 'track', 'ln', 'add', 'ripple'];
+const UNTOLD = ['op', 'clip', 'id', 'name', 'text', 'image', 'src', 'track', 'add', 'ripple'];
 
 /** 0:12, 1:05.5 */
 function clock(value: unknown): string {
@@ -18,6 +19,7 @@ function clock(value: unknown): string {
 
 function shownValue(key: string, value: unknown): string {
   if (TIMES.includes(key)) return clock(value);
+  if (key === 'ln') return cutOverKey({ ln: Number(value) }).toUpperCase();
   if (key === 'dur') return t('mvideo.sec', { n: value });
   if (typeof value === 'boolean') return t(value ? 'msound.on' : 'msound.off');
   const choice = `mvideo.${key === 'type' ? 'tr' : key}.${value || 'none'}`;
@@ -35,6 +37,7 @@ const detailsOf = ({ fx, x, y, ...fields }: TimelineOp): string =>
   Object.entries({ ...fields, ...recordOf(fx), ...placeOf(x, y) })
     .filter(([key]) => !UNTOLD.includes(key))
     .map(([key, value]) => {
+      if (key === 'off') return lower(t(value ? 'mvideo.tk.off' : 'mvideo.tk.on'));
       const label = ['fx', 'text', 'proj', 'job'].map((part) => `mvideo.${part}.${key}`);
       const name = label.find((known) => known in STRINGS);
       return `${name ? lower(t(name)) : key} ${shownValue(key, value)}`;
@@ -65,6 +68,11 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
       const there = others.find(({ id }) => o.id !== undefined && id === o.id);
       return there ? titleOf(there) : textOf(o.text) || files.get(o.name) || textOf(o.name) || String(o.id);
     },
+    /** The other text or file that something gets, if any. */
+    becomes({ text, name }: TimelineOp): string {
+      const other = text ?? name;
+      return typeof other === 'string' ? `→ ${files.get(other) || other || '—'}` : '';
+    },
   };
 }
 
@@ -84,7 +92,7 @@ function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
     case 'removeText':
       return t('change.gone', { what: names.item(o) });
     case 'replace':
-      return differs(names.clip(o.clip), `→ ${names.item({ name: o.name })}`);
+      return differs(names.clip(o.clip), names.becomes(o));
     case 'enable':
       return differs(names.clip(o.clip), t(o.on === false ? 'mvideo.tk.off' : 'mvideo.tk.on'));
     case 'unlink':
@@ -96,7 +104,11 @@ function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
     case 'audio':
     case 'over':
       if (o.remove) return t('change.gone', { what: names.item(o) });
-      return o.id === undefined ? added(names.item(o)) : differs(names.item(o), detailsOf(o));
+      return o.id === undefined
+        ? added(names.item(o))
+        : differs(names.item(o), [names.becomes(o), detailsOf(o)].filter(Boolean).join(', '));
+    case 'transition':
+      return differs(names.clip(o.clip), o.type ? detailsOf(o) : t('mvideo.tr.none'));
     case 'track':
       return o.add
         ? added(t('mvideo.tl.track'))

@@ -46,6 +46,7 @@ export const changesStrings: Strings = {
   'mvideo.job.split': { ru: 'Разрез на {at}', en: 'Splits the clip at {at}', hy: 'Կտրվածք {at}-ին' },
   'mvideo.job.from': { ru: 'Из файла с', en: 'From', hy: 'Ֆայլից՝ սկսած' },
   'mvideo.job.to': { ru: 'По', en: 'To', hy: 'Մինչև' },
+  'mvideo.job.ln': { ru: 'Дорожка', en: 'Lane', hy: 'Շերտ' },
   'mvideo.job.type': { ru: 'Переход', en: 'Transition', hy: 'Անցում' },
   'arch.change.moves': { ru: 'сдвиг на {by}', en: 'moves {by}', hy: 'տեղաշարժ {by}' },
   'arch.change.north': { ru: '{by} к северу', en: '{by} north', hy: '{by} դեպի հյուսիս' },
