@@ -124,10 +124,13 @@ export function vtlPlace(
   group: readonly Selection[] = [],
 ): number {
   const mates = movable(film, group);
+  // What lies in a transition belongs to the scene that begins there.
+  const next = cutSpans(film).find((span) => span.start > start + 0.01);
+  const end = Math.min(start + len, next?.start ?? Infinity) - 0.01;
   const moves = movesOf(film, [item, ...mates.filter(isClip)], target - start);
   const shift = cutPlaceMany(film, moves, true)[moves.findIndex((move) => move.item === item)] ?? 0;
   if (Math.abs(shift) < 1e-9) return 0;
-  const follows = (x: Caption) => x.at >= start - 0.01 && x.at < start + len && !mates.includes(x);
+  const follows = (x: Caption) => x.at >= start - 0.01 && x.at < end && !mates.includes(x);
   const captions = film.link && !cutLocked(film.cut, 't') ? film.cut.texts.filter(follows) : [];
   shiftTimed([...captions, ...mates], shift);
   return shift;

@@ -157,6 +157,13 @@ describe('placing', () => {
     expect([lane(film), lane(film, 't')]).toEqual(['A 7-12, B 12-17', 'in 13-14, sel 14-15, out 2-3']);
   });
 
+  test("the next scene's title stays with it when the one that dissolves into it is dragged away", () => {
+    const texts = [caption('own', 1, 1), caption('to', 4.2, 1)];
+    const film = filmOf({ clips: [clip('A', 5, DISSOLVE), clip('B', 5)], texts });
+    cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 9, 0, 5));
+    expect([lane(film), lane(film, 't')]).toEqual(['B 4-9, A 9-14', 'own 10-11, to 4.2-5.2']);
+  });
+
   test.each([
     ['B', 0, 'C'],
     ['C', 1, 'B'],
