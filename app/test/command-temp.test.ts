@@ -1,5 +1,6 @@
 // A picture or a log that a command has left in /tmp opens with the agent's own tools, and nothing else does through it.
-import { expect, test } from 'vitest';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { expect, onTestFinished, test } from 'vitest';
 import { AGENTS, agentAtWork } from './agents-at-work.ts';
 import type { ScriptedCall } from './doubles/tool-script.ts';
 
@@ -47,4 +48,24 @@ test.each(AGENTS)('%s sees what its command made in /tmp, and another chat does 
   expect(person.cards.map(({ detail }) => detail)).toEqual(
     agent === 'claude' ? ['/tmp/sheet.png', '/tmp/away.png', '/tmp/away.txt'] : [],
   );
+
+  if (agent !== 'claude') return;
+  // The person has opened a folder of that name to the chat: each file is read where it is.
+  const own = mkdtempSync('/tmp/varnolt-own-');
+  onTestFinished(() => rmSync(own, { recursive: true }));
+  writeFileSync(`${own}/notes.txt`, 'thyme');
+  person.answer = () => ({ allow: true });
+  const line = `mkdir -p ${own}; echo marigold > ${own}/out.txt`;
+  const read = await turn(
+    'folder',
+    look(`${own}/notes.txt`),
+    tool('command', { executable: 'bash', argv: ['-c', line], cwd: project }),
+    look(`${own}/out.txt`),
+    look(`${own}/notes.txt`),
+  );
+  expect([0, 2, 3].map((at) => /thyme|marigold/.exec(String(read[at]))?.[0])).toEqual([
+    'thyme',
+    'marigold',
+    'thyme',
+  ]);
 });

@@ -3,6 +3,7 @@
 import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
+import { isExistingFile } from '../../../core/look-up.ts';
 import { isSilent, isThere } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
@@ -261,12 +262,13 @@ export function createTurnTools(
     },
     isOrdered: () => live()?.isOrdered() === true,
     /**
-     * For the agent's own reading tools: a copy of what the turn's commands have left at this path of their /tmp. What is
-     * open to the chat by itself, such as a project there, left only an empty place for its mount.
+     * For the agent's own reading tools: a copy of what the turn's commands have left at this path of their /tmp. A file
+     * that is open to the chat by itself, such as one of a project there, left only an empty place for its mount.
      */
     showTemporary(path: string, isOpen: (path: string) => boolean): string | undefined {
-      const tmp = isAlive() && !isOpen(path) ? commandAccess.get(projectRef)?.places.tmp() : undefined;
-      return tmp && showTemporary(userSource.conversationRef, tmp, path);
+      const tmp = isAlive() ? commandAccess.get(projectRef)?.places.tmp() : undefined;
+      if (!tmp || (isExistingFile(path) && isOpen(path))) return undefined;
+      return showTemporary(userSource.conversationRef, tmp, path);
     },
     /** A sub-agent knows only what its prompt says. */
     childInput(input: Readonly<Record<string, unknown>>) {
