@@ -531,14 +531,16 @@ test('who closed the studio while a film was built, a clip ordered or videos cop
 });
 
 test.each([
-  ['behind the film', {}, true, ['Videos added: 1✕']],
-  ['after the studio was closed', {}, false, ['Videos added: 1✕']],
-  ['and shows', { source: true }, true, []],
-])('a clip gets ready %s, and nobody pays for it twice', async (_, state, live, said) => {
+  ['behind the film', {}, {}, true, ['Videos added: 1✕']],
+  ['after the studio was closed', {}, {}, false, ['Videos added: 1✕']],
+  ['for the film', { clip: { track: 'v', id: 'a' } }, {}, true, []],
+  ['for a film that was closed', { clip: { track: 'v', id: 'a' } }, {}, false, ['Videos added: 1✕']],
+  ['and shows', {}, { source: true }, true, []],
+])('a clip gets ready %s, and nobody pays for it twice', async (_, order, state, live, said) => {
   const made = async () => ({ ok: true, file: '/v/new.mp4' });
   const { host } = open(() => [], TWO_CLIPS, { videoRun: made }, state);
   Object.assign(host, { live: () => live });
-  await videoRun(host, { kind: 'video' });
+  await videoRun(host, { kind: 'video', ...order });
   expect(toasts()).toEqual(said);
 });
 

@@ -77,7 +77,7 @@ async function takeBack({ stderr }: GitRunResult, hash: string, root: string): P
 
 /** A power cut ended a way back among the files. The lock goes with the next change that git makes here. */
 export const isHalfBack = (root: string): boolean =>
-  existsSync(join(root, '.git/sequencer')) && isDeadLock(join(root, '.git/index.lock'));
+  isDeadLock(join(root, '.git/index.lock')) && existsSync(join(root, '.git/sequencer'));
 
 /** Gives why there is none. */
 async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {

@@ -67,7 +67,8 @@ function sayMade(
 ) {
   const { film, studio } = host;
   const isShown = host.live() && !film.edit && (film.source || film.cut.clips.length === 0);
-  const isForFilm = isKept || job.clip || subs;
+  // What was ordered for a film that is closed by now stays outside it.
+  const isForFilm = isKept || (job.clip && openHost(host)) || subs;
   if (!isShown && !isForFilm) mediaWarn(studio, t('mvideo.imported', { n: 1 }));
 }
 
