@@ -5,6 +5,7 @@ import { setUiLang, t } from '../core/i18n.ts';
 import { warn } from '../core/log.ts';
 import { findProgram } from './chromium/browser.ts';
 import { inAllLetters } from './chromium/file-dialogs.ts';
+import { OpenElsewhere } from './chromium/former-browser.ts';
 import { systemLanguages } from './linux/languages.ts';
 
 const NO_WRITING = new Set(['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'ENOTDIR', 'EEXIST']);
@@ -34,6 +35,7 @@ export function tellStartFailure(error: unknown, env: NodeJS.ProcessEnv): void {
 
 function reasonOf(error: unknown, env: NodeJS.ProcessEnv): string {
   if (error instanceof BrowserEnded) return t('main.shell.browserEnded');
+  if (error instanceof OpenElsewhere) return t('main.shell.openElsewhere');
   if (error instanceof NoScreen) return t('main.shell.noScreen', { display: env.DISPLAY ?? '' });
   const { path } = Object(error) as { path?: unknown };
   return NO_WRITING.has(codeOf(error)) && typeof path === 'string'

@@ -73,6 +73,11 @@ export const shellStrings: Strings = {
     en: 'Chromium, which shows its window, ended by itself. Your chats are saved. Run chromium in a terminal to read why, then start VARNOLT again.',
     hy: 'Պատուհանը ցուցադրող Chromium-ն ինքնուրույն փակվեց։ Զրույցները պահպանված են։ Գործարկեք chromium-ը տերմինալում՝ պատճառը կարդալու համար, ապա նորից VARNOLT-ը։',
   },
+  'main.shell.openElsewhere': {
+    ru: 'Он уже открыт от имени другого пользователя или в другой сети (например, через sudo или VPN), и отсюда до его окна не достучаться. Продолжайте в том окне или закройте его и запустите VARNOLT снова.',
+    en: 'It is already open as another user or in another network (through sudo or a VPN, for example), and its window can’t be reached from here. Go on in that window, or close it and start VARNOLT again.',
+    hy: 'Այն արդեն բաց է այլ օգտատիրոջ անունից կամ այլ ցանցում (օրինակ՝ sudo-ի կամ VPN-ի միջոցով), և նրա պատուհանն այստեղից հասանելի չէ։ Շարունակեք այդ պատուհանում կամ փակեք այն և նորից գործարկեք VARNOLT-ը։',
+  },
   'main.shell.noScreen': {
     ru: 'Экран не найден (DISPLAY="{display}"). Запустите VARNOLT в сеансе рабочего стола, а по ssh — с ключом -X.',
     en: 'No screen was found (DISPLAY="{display}"). Start VARNOLT in a desktop session, or over ssh with the option -X.',
