@@ -136,6 +136,7 @@ test.runIf(AGENTS.length === 2)(
     writeFileSync(plan, '# From outside\n');
     await studio.locator('.studio-edit').fill('# Typed meanwhile\n');
     await expect.poll(() => studio.locator('.studio-edit').inputValue()).toBe('# From outside\n');
+    await page.keyboard.type('on the old text');
     await studio.locator('.studio-undo-btn').click();
     await expect.poll(onDisk).toBe('# Typed meanwhile\n');
     await studio.locator('.studio-edit-btn').click();

@@ -350,6 +350,30 @@ test('what an agent changes while the person types elsewhere in the text is kept
   expect(document.activeElement).toBe(one('.input'));
 });
 
+test('keys that were meant for the old text change nothing in the one that an agent has put in its place', async () => {
+  const { write, listeners, studio } = await openPlan('Happy New Year!');
+  one('.studio-edit-btn').click();
+  const field = () => one<HTMLTextAreaElement>('.studio-edit');
+  await expect.poll(() => document.activeElement).toBe(field());
+  write('plan.md', 'Thank you!');
+  Object.assign(field(), { value: 'Happy New' }).dispatchEvent(new Event('input'));
+  await studio.file?.flush?.();
+  await expect.poll(() => field().value).toBe('Thank you!');
+  expect(document.activeElement).toBe(document.body);
+  // Nor does the agent's next change bring the caret there.
+  write('plan.md', 'Thank you, Anna!');
+  listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  await expect.poll(() => field().value).toBe('Thank you, Anna!');
+  expect(document.activeElement).toBe(document.body);
+  // Whoever takes the step back goes on typing in their own words.
+  for (const text of ['Thank you!', 'Happy New']) {
+    one('.studio-undo-btn').focus();
+    one('.studio-undo-btn').click();
+    await expect.poll(() => field().value).toBe(text);
+    await expect.poll(() => document.activeElement).toBe(field());
+  }
+});
+
 test('a new document shows at once, but not under the caret', async () => {
   const { write, read, listeners, studio } = await openPlan('old');
   const changed = (dir: string) => listeners.forEach((listen) => void listen({ root: '/shop', dirs: [dir] }));
