@@ -6,11 +6,11 @@ import { expect, onTestFinished, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { formerBrowserGone, OpenElsewhere } from './former-browser.ts';
 
-test.skipIf(process.platform !== 'linux')(
-  'a start ends the browser that a dead workspace left over, and never that of a living one',
-  async () => {
+test.skipIf(process.platform !== 'linux').each(['main.mjs', 'start.mjs'])(
+  'a start ends the browser that a dead workspace (%s) left over, and never that of a living one',
+  async (script) => {
     const profile = tempFolder();
-    const program = join(profile, 'main.mjs');
+    const program = join(profile, script);
     const browser = `console.log('open ' + process.pid); setTimeout(() => {}, 60_000)`;
     const args = JSON.stringify(['-e', browser, '--', `--user-data-dir=${profile}`]);
     writeFileSync(

@@ -5,6 +5,8 @@ import { orElse } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
 
 const LOOK_MS = 50;
+/** `npm start` keeps the name of its own script. */
+const STARTED_BY = ['main.mjs', 'start.mjs'];
 
 /** Another copy has the data folder, out of this one's reach. */
 export class OpenElsewhere extends Error {}
@@ -35,7 +37,7 @@ function isInUse(browser: number): boolean {
   const parent = /^PPid:\t(\d+)$/m.exec(
     orElse(() => readFileSync(`/proc/${browser}/status`, 'utf8'), ''),
   )?.[1];
-  return parent !== undefined && commandOf(parent).some((word) => basename(word) === 'main.mjs');
+  return parent !== undefined && commandOf(parent).some((word) => STARTED_BY.includes(basename(word)));
 }
 
 const OPTION = '--user-data-dir=';
