@@ -55,8 +55,9 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
   const titleOf = ({ title, name, text }: TimelineOp) => textOf(title) || textOf(text) || textOf(name);
   const files = new Map<unknown, string>([
     ...library,
-    ...[...clips, ...others].map((item) => [item.name, titleOf(item)] as const),
+    ...[...clips, ...others].filter(({ name }) => name).map((item) => [item.name, titleOf(item)] as const),
   ]);
+  const there = ({ id }: TimelineOp) => others.find((item) => id !== undefined && id === item.id);
   return {
     clip(ref: unknown): string {
       const clip = clips.find(({ id, n }) => ref === id || ref === n);
@@ -65,13 +66,15 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
     },
     /** One that is there, or a new one by its text or file. */
     item(o: TimelineOp): string {
-      const there = others.find(({ id }) => o.id !== undefined && id === o.id);
-      return there ? titleOf(there) : textOf(o.text) || files.get(o.name) || textOf(o.name) || String(o.id);
+      const old = there(o);
+      return old ? titleOf(old) : textOf(o.text) || files.get(o.name) || textOf(o.name) || String(o.id);
     },
+    /** An agent may name a new one by an id of its own. */
+    isNew: (o: TimelineOp): boolean => !there(o) && (o.text ?? o.name) !== undefined,
     /** The other text or file that something gets, if any. */
     becomes({ text, name }: TimelineOp): string {
-      const other = text ?? name;
-      return typeof other === 'string' ? `→ ${files.get(other) || other || '—'}` : '';
+      const other = text ?? (files.get(name) || name);
+      return typeof other === 'string' ? `→ ${other || '—'}` : '';
     },
   };
 }
@@ -104,7 +107,7 @@ function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
     case 'audio':
     case 'over':
       if (o.remove) return t('change.gone', { what: names.item(o) });
-      return o.id === undefined
+      return names.isNew(o)
         ? added(names.item(o))
         : differs(names.item(o), [names.becomes(o), detailsOf(o)].filter(Boolean).join(', '));
     case 'transition':
@@ -132,8 +135,10 @@ export function timelineInWords(
   const { kind, ops, render } = parseRecord(job) ?? {};
   if (kind !== 'timeline') return [];
   const names = namesIn(readFilm(), readTitles());
+  // The film takes null for a field that isn't given.
+  const given = (o: unknown) => Object.entries(recordOf(o)).filter(([, value]) => value !== null);
   const edits = listOf(ops)
-    .map(recordOf)
+    .map((o): TimelineOp => Object.fromEntries(given(o)))
     .filter(({ op }) => op !== 'playhead');
   return [...edits.map((o) => lineOf(o, names)), ...(render ? [t('mvideo.cut.go')] : [])];
 }
