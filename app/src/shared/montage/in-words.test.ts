@@ -48,6 +48,7 @@ test.each([
   [{ op: 'over', id: 'over-id', ln: 2 }, 'Map: lane V4'],
   [{ op: 'replace', clip: 'clip-id', name: '20261205-1.mp4' }, 'Scene 1 · Beach: → The cake'],
   [{ op: 'transition', clip: 'clip-id' }, 'Scene 1 · Beach: No transition'],
+  [{ op: 'transition', clip: 'clip-id', type: 'none', dur: 0.5 }, 'Scene 1 · Beach: No transition'],
 ])('a change is told with what the thing becomes: %j', (op, line) => {
   expect(told(op)).toEqual([line]);
 });

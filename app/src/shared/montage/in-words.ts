@@ -111,7 +111,7 @@ function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
         ? added(names.item(o))
         : differs(names.item(o), [names.becomes(o), detailsOf(o)].filter(Boolean).join(', '));
     case 'transition':
-      return differs(names.clip(o.clip), o.type ? detailsOf(o) : t('mvideo.tr.none'));
+      return differs(names.clip(o.clip), o.type && o.type !== 'none' ? detailsOf(o) : t('mvideo.tr.none'));
     case 'track':
       return o.add
         ? added(t('mvideo.tl.track'))
