@@ -53,6 +53,27 @@ test.each([
   expect(told(op)).toEqual([line]);
 });
 
+test('a number names the clip that has it by then, such as the half that the same job cut off', () => {
+  const clip = (n: number, title: string) => ({ n, id: title, name: `${title}.mp4`, title, from: 0, to: 10 });
+  const film = JSON.stringify({ clips: [clip(1, 'Beach'), clip(2, 'Sunset'), clip(3, 'Town')] });
+  const ops = [
+    { op: 'split', at: 4 },
+    { op: 'set', clip: 3, vol: 0 },
+    { op: 'remove', clip: 2, ripple: true },
+    { op: 'add', name: '20261205-1.mp4', from: 0, to: 4 },
+    { op: 'transition', clip: 4 },
+    { op: 'enable', clip: 'Town', on: false },
+  ];
+  expect(timelineInWords(JSON.stringify({ kind: 'timeline', ops }), () => film, titles)).toEqual([
+    'Splits the clip at 0:04',
+    'Scene 2 · Sunset: volume 0',
+    'Removed: Scene 2 · Beach',
+    'New: The cake, from 0:00, to 0:04',
+    'Scene 4 · The cake: No transition',
+    'Scene 3 · Town: Disable',
+  ]);
+});
+
 test('every operation has words, and none shows an id', () => {
   const examples = TIMELINE_OPS.map(([example]) => example);
   const lines = told(...examples);

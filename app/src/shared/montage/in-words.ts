@@ -3,8 +3,10 @@ import { lower } from '../change-words.ts';
 import { STRINGS } from '../strings-dict.ts';
 import { t } from '../t.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
-import type { TimelineOp } from './agent-ops.ts';
+import { cutAiClip, cutAiOp, type TimelineOp } from './agent-ops.ts';
 import { cutOverKey } from './lanes.ts';
+import { cutNormalize } from './normalize.ts';
+import type { CutState } from './record.ts';
 
 const TIMES = ['at', 'from', 'to'];
 /** What the line says already, and what only the file needs. */
@@ -44,6 +46,13 @@ const detailsOf = ({ fx, x, y, ...fields }: TimelineOp): string =>
     })
     .join(', ');
 
+/** The clips of that snapshot, on which the job can be tried: a number names the clip that has it by then. */
+function filmOf(clips: readonly TimelineOp[]): CutState {
+  const cut = cutNormalize({ clips: clips.map((clip) => ({ ...clip, tr: clip.transitionToNext })) });
+  const files = { items: [], music: [], photos: [] };
+  return { ...files, cut, hist: [], redo: [], prog: { T: 0 }, magnet: false, link: false, pps: 1 };
+}
+
 /** What the person calls the things of the film, by the snapshot that the agent read. */
 function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
   const film = recordOf(parseRecord(snapshot));
@@ -58,11 +67,21 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
     ...[...clips, ...others].filter(({ name }) => name).map((item) => [item.name, titleOf(item)] as const),
   ]);
   const there = ({ id }: TimelineOp) => others.find((item) => id !== undefined && id === item.id);
+  const tried = filmOf(clips);
   return {
     clip(ref: unknown): string {
-      const clip = clips.find(({ id, n }) => ref === id || ref === n);
-      const scene = t('mvideo.tl.scene', { n: clip?.n ?? ref });
-      return clip ? `${scene} · ${titleOf(clip)}` : scene;
+      const now = cutAiClip(tried, ref);
+      const clip = clips.find(({ id }) => id === (now?.id ?? ref));
+      const title = clip ? titleOf(clip) : files.get(now?.name) || now?.name;
+      return [t('mvideo.tl.scene', { n: clip?.n ?? ref }), title].filter(Boolean).join(' · ');
+    },
+    /** What comes after it counts on what it leaves. */
+    passed(o: TimelineOp): void {
+      try {
+        cutAiOp(tried, o);
+      } catch {
+        // The film skips it too.
+      }
     },
     /** One that is there, or a new one by its text or file. */
     item(o: TimelineOp): string {
@@ -140,5 +159,11 @@ export function timelineInWords(
   const edits = listOf(ops)
     .map((o): TimelineOp => Object.fromEntries(given(o)))
     .filter(({ op }) => op !== 'playhead');
-  return [...edits.map((o) => lineOf(o, names)), ...(render ? [t('mvideo.cut.go')] : [])];
+  const isNumbered = edits.some(({ clip }) => typeof clip === 'number');
+  const lines = edits.map((o) => {
+    const line = lineOf(o, names);
+    if (isNumbered) names.passed(o);
+    return line;
+  });
+  return [...lines, ...(render ? [t('mvideo.cut.go')] : [])];
 }
