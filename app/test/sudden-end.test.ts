@@ -16,7 +16,9 @@ test('a new project, a new task and unsent words outlive the death of every proc
   /** The browser lets up to a minute pass between two writes, and after a full disk makes none. */
   const stored = join(data, 'window-storage');
   const isStored = (text: string) =>
-    readdirSync(stored).some((name) => readFileSync(join(stored, name)).includes(text));
+    readdirSync(stored).some(
+      (name) => !name.endsWith('.tmp') && readFileSync(join(stored, name)).includes(text),
+    );
 
   await addProject(workspace.page);
   await expect.poll(() => isStored(project)).toBe(true);

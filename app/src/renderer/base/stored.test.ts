@@ -46,7 +46,10 @@ test('what could never fit takes no plan with it', () => {
 function keepCopy(): Map<string, string | null> {
   const kept = new Map<string, string | null>();
   vi.stubGlobal('sundrel', {
-    keepStored: (key: string, value: string | null) => kept.set(key, value),
+    keepStored(key: string, value: string | null, writes?: string) {
+      kept.set(key, value);
+      if (writes) kept.set('sundrel.storageWhole', writes);
+    },
     keptStored: async (writes: number) =>
       writes > 0 && Number(kept.get('sundrel.storageWhole') ?? 0) <= writes ? {} : Object.fromEntries(kept),
   });

@@ -28,13 +28,11 @@ export function writeStored(key: string, value: string | null | undefined): void
   try {
     if (value === null || value === undefined) localStorage.removeItem(key);
     else writeWithRoom(key, value);
-    sundrel()?.keepStored?.(key, value ?? null);
     const known = localStorage.getItem(COUNT);
-    // The browser has just lost all the rest: a new count would call what is left whole.
-    if (!known) return;
-    const count = String(Number(known) + 1);
-    localStorage.setItem(COUNT, count);
-    sundrel()?.keepStored?.(COUNT, count);
+    // Without one the browser has just lost all the rest: a new count would call what is left whole.
+    const count = known ? String(Number(known) + 1) : undefined;
+    sundrel()?.keepStored?.(key, value ?? null, count);
+    if (count) localStorage.setItem(COUNT, count);
   } catch {}
 }
 

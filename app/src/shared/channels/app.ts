@@ -29,8 +29,8 @@ export const appBridge = {
   measureDir: invoke<[], MeasureState | Refusal>('measure:get'),
   resetMeasureDir: invoke<[], MeasureState | Refusal>('measure:reset'),
   chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),
-  /** One entry of the page's storage, or null for one that is gone. */
-  keepStored: send<[key: string, value: string | null]>('stored:keep'),
+  /** One entry of the page's storage, or null for one that is gone, and how often the page has written with it. */
+  keepStored: send<[key: string, value: string | null, writes?: string]>('stored:keep'),
   /** All that was kept, for a page whose own storage was lost or holds fewer writes; null for words that are gone. */
   keptStored: invoke<[writes: number], Readonly<Record<string, string | null>>>('stored:kept', {
     foreign: {},

@@ -1,5 +1,6 @@
-import { readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { appBridge } from '../../../shared/channels/app.ts';
@@ -18,7 +19,8 @@ function open(folder: string, pageStorage = tempFolder()) {
   return {
     save,
     hasLooseWords,
-    keep: (key: string, value: string | null) => call(appBridge.keepStored.channel, key, value),
+    keep: (key: string, value: string | null, writes?: string) =>
+      call(appBridge.keepStored.channel, key, value, writes),
     kept: (writes = 0) => call(appBridge.keptStored.channel, writes),
   };
 }
@@ -46,14 +48,15 @@ test('what the disk does not take is kept in memory, and written once it can be'
   expect(await open(folder).kept()).toEqual({ projects: 'new', look: null, 'composer:unsent': null });
 });
 
-test('an answer that has ended leaves no file behind', async () => {
+test('an answer that has ended leaves no file of its own behind', async () => {
   const folder = join(tempFolder(), 'window-storage');
   const storage = open(folder);
   for (const words of ['Dear', null]) {
     storage.keep('sundrel.providerWords.turn-1', words);
     await storage.save();
   }
-  expect(readdirSync(folder)).toEqual([]);
+  expect(readdirSync(folder)).toEqual(['next']);
+  expect(await open(folder).kept()).toEqual({ 'sundrel.providerWords.turn-1': null });
 });
 
 test('a film that no disk takes is asked about before the window closes', async () => {
@@ -72,7 +75,7 @@ test('a page whose own storage holds as many writes is given nothing', async () 
   const folder = join(tempFolder(), 'window-storage');
   const first = open(folder);
   const entries = { projects: 'new', 'sundrel.storageWhole': '10' };
-  for (const [key, value] of Object.entries(entries)) first.keep(key, value);
+  first.keep('projects', 'new', '10');
   await first.save();
   const next = open(folder);
   expect([await next.kept(9), await next.kept(10), await next.kept()]).toEqual([entries, {}, entries]);
@@ -82,10 +85,33 @@ test('a page whose storage has lost writes from its middle is given all, unless 
   const [folder, pageStorage] = [join(tempFolder(), 'window-storage'), tempFolder()];
   const first = open(folder, pageStorage);
   const entries = { projects: 'new', 'sundrel.storageWhole': '10' };
-  for (const [key, value] of Object.entries(entries)) first.keep(key, value);
+  first.keep('projects', 'new', '10');
   await first.save();
   const line = '(ignoring error) /leveldb/000006.log: dropping 30028 bytes; Corruption: checksum mismatch\n';
   writeFileSync(join(pageStorage, 'LOG'), `Recovering log #6\n${line}`);
   const next = open(folder, pageStorage);
   expect([await next.kept(10), await next.kept(11)]).toEqual([entries, {}]);
+});
+
+test('once a new task is in a file, a crash at any moment leaves it there for the next start', async () => {
+  const folder = join(tempFolder(), 'window-storage');
+  const first = open(folder);
+  first.keep('projects', 'shop', '9');
+  await first.save();
+  first.keep('tasks', 'Check the tests', '10');
+  let isSaved = false;
+  void first.save().then(() => {
+    isSaved = true;
+  });
+  const copies: string[] = [];
+  while (!isSaved) {
+    const copy = tempFolder();
+    // An unfinished file may get its name during the copy.
+    cpSync(folder, copy, { recursive: true, filter: (path) => !path.endsWith('.tmp') });
+    const isThere = (name: string) => readFileSync(join(copy, name), 'utf8').includes('Check the tests');
+    if (readdirSync(copy).some(isThere)) copies.push(copy);
+    await nextTurn();
+  }
+  expect(copies.length).toBeGreaterThan(1);
+  for (const copy of copies) expect(await open(copy).kept(9)).toMatchObject({ tasks: 'Check the tests' });
 });

@@ -17,6 +17,8 @@ const COUNT = 'sundrel.storageWhole';
 /** Each answer has its own: its plan, and its words until it ends. */
 const OF_ANSWERS = ['vnt.planDoc.', 'sundrel.providerWords.'];
 const UNFINISHED = '.tmp';
+/** Takes all new entries and their count at once: a crash before the count's own file would make them pass for old. */
+const NEXT = 'next';
 
 /** Each entry has a file of its own. `save` is the step of the quit that writes what still waits. */
 export function registerKeptStorage<Event>(registry: Registry<Event>, folder: string, pageStorage: string) {
@@ -26,17 +28,24 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
 
   const fileOf = (key: string) => join(folder, createHash('sha256').update(key).digest('hex'));
 
+  async function replace(file: string, content: unknown): Promise<void> {
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    await writeFile(file + UNFINISHED, JSON.stringify(content), { mode: 0o600 });
+    await rename(file + UNFINISHED, file);
+  }
+
   async function write(key: string, value: string | null): Promise<void> {
     const file = fileOf(key);
     // What was removed must not come back from an older storage; answers are too many to remember.
     if (value === null && OF_ANSWERS.some((start) => key.startsWith(start))) return rm(file, { force: true });
-    await mkdir(folder, { recursive: true, mode: 0o700 });
-    await writeFile(file + UNFINISHED, JSON.stringify([key, value]), { mode: 0o600 });
-    await rename(file + UNFINISHED, file);
+    await replace(file, [key, value]);
   }
 
   const writeAll = oneAtATime(async () => {
-    for (const [key, value] of waiting) {
+    const next = [...waiting];
+    if (next.length === 0) return;
+    await replace(join(folder, NEXT), next);
+    for (const [key, value] of next) {
       await write(key, value);
       if (waiting.get(key) === value) waiting.delete(key);
     }
@@ -53,16 +62,17 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     }
   }
 
-  async function read(): Promise<Readonly<Record<string, string | null>>> {
-    const names = await readdir(folder).catch(() => []);
-    const files = names.filter((name) => !name.endsWith(UNFINISHED)).map((name) => join(folder, name));
-    const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(() => '')));
-    return Object.fromEntries([...texts.flatMap(entryIn), ...waiting]);
+  /** What stands in these files, and what was to be written into them. */
+  async function read(files: readonly string[]): Promise<Readonly<Record<string, string | null>>> {
+    const paths = [...files, join(folder, NEXT)];
+    const texts = await Promise.all(paths.map((path) => readFile(path, 'utf8').catch(() => '')));
+    return Object.fromEntries([...texts.flatMap(entriesIn), ...waiting]);
   }
 
-  async function countOfWrites(): Promise<number> {
-    const [entry] = entryIn(await readFile(fileOf(COUNT), 'utf8').catch(() => ''));
-    return Number(waiting.get(COUNT) ?? entry?.[1] ?? 0);
+  async function readAll(): Promise<Readonly<Record<string, string | null>>> {
+    const names = await readdir(folder).catch(() => []);
+    const own = names.filter((name) => name !== NEXT && !name.endsWith(UNFINISHED));
+    return read(own.map((name) => join(folder, name)));
   }
 
   /** A full disk spoils the browser's log in the middle: it drops what stood there, and keeps the later count. */
@@ -72,18 +82,17 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
   }
 
   async function isWhole(writes: number): Promise<boolean> {
-    const count = await countOfWrites();
+    const count = Number((await read([fileOf(COUNT)]))[COUNT] ?? 0);
     return writes > 0 && (writes > count || (writes === count && !(await hasDropped())));
   }
 
   serve(registry, appBridge, {
-    keepStored(_event, key, value) {
-      // The last one is written last: the count comes after what it counts.
-      waiting.delete(key);
+    keepStored(_event, key, value, writes) {
       waiting.set(key, value);
+      if (writes) waiting.set(COUNT, writes);
       void save();
     },
-    keptStored: async (_event, writes) => ((await isWhole(writes)) ? {} : read()),
+    keptStored: async (_event, writes) => ((await isWhole(writes)) ? {} : readAll()),
   });
   return {
     save,
@@ -93,9 +102,10 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
 }
 
 /** A power loss may leave a file empty. */
-function entryIn(text: string): [string, string | null][] {
+function entriesIn(text: string): [string, string | null][] {
   try {
-    return [JSON.parse(text)];
+    const content = JSON.parse(text);
+    return Array.isArray(content[0]) ? content : [content];
   } catch {
     return [];
   }
