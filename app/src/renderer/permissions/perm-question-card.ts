@@ -1,4 +1,5 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { ANY_ORDER, ORDER_TO_GO_ON, wordsFor } from '../../shared/said-words.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -25,44 +26,57 @@ const plain = (text: string) =>
     .toLowerCase()
     .replaceAll('ё', 'е')
     .replaceAll('’', "'")
-    .replaceAll('that is', "that's")
+    .replace(/(?<=^|[.,!] |i (?:like|love) |with )(?:the|this|that|your) plan/g, 'that')
+    .replace(/th(?:at|is) is|thats/g, "that's")
+    .replace(/(?<![a-z])lets/g, "let's")
+    .replace(/(?:(?:it|this|that|all) )?(?:looks|seems|sounds) (?=good|great|fine|ok)/g, '')
     .replace(/(?<=[йиь])те(?![а-я])/g, '');
 
 const listed = (known: string) => plain(known).split(', ');
 
+/** In words. */
+const LONGEST_PHRASE = 6;
+
 // An engine may set a comma in a phrase: "То, что нужно".
 const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})`;
 
-const isMadeOf = (text: string, phrases: readonly string[]): boolean =>
-  new RegExp(`^(?:${anyOf(phrases)}(?:[\\s.,!։:)–—-]+|$))+$`).test(text);
+/** Phrase by phrase: one pattern for a long text would try out its readings for minutes. */
+function isMadeOf(text: string, phrases: readonly string[]): boolean {
+  const phrase = new RegExp(`^${anyOf(phrases)}$`);
+  const words = text.split(/[\s.,!։:)–—-]+/).filter(Boolean);
+  const ends = new Set([0]);
+  for (const start of ends)
+    for (let end = start + 1; end <= Math.min(start + LONGEST_PHRASE, words.length); end++)
+      if (phrase.test(words.slice(start, end).join(' '))) ends.add(end);
+  return words.length > 0 && ends.has(words.length);
+}
 
 /** "Хорошо, теперь эту страницу" is the next wish, "Да, теперь это то, что нужно" is a yes. */
 const NEXT_WISH =
-  /(?:^|[.,!]\s+)(?:теперь|тогда|now|then) (?:план|файл|это|его|их|эт(?:от|у) [а-я]+|this file)[.!]*$/;
+  /(?:^|[.,!]\s+)(?:теперь|тогда|now|then) (?:план|файлы?|везде|это|его|их|эт(?:от|у|и) [а-я]+|th(?:is|at)(?: file)?|the plan)[.!]*$/;
 
 /**
  * "Сделай красиво", "Сделай, как я хотел" and "Да, озвучь красиво" ask for something better, "Сделай план" and "Да,
  * меняй этот план" for another plan. "Делай, хорошо" and "Выполняй план" are a yes.
  */
 function wantsOther(said: string, besides: readonly string[]): boolean {
-  const [order, change] = [t('ep.goOn.said'), `${t('ep.change.said')}, ${t('perm.card.change.said')}`].map(
-    (known) => anyOf(listed(known)),
-  );
+  const order = anyOf(listed(wordsFor('goOn')));
+  const change = anyOf([ANY_ORDER, ORDER_TO_GO_ON, ...listed(wordsFor('change'))]);
   // "Да меняй конечно" is a yes.
-  const praise = anyOf(
-    listed(t('ep.accept.said')).filter((word) => !listed(t('ep.yes.said')).includes(word)),
-  );
+  const praise = anyOf(listed(wordsFor('accept')).filter((word) => !listed(wordsFor('yes')).includes(word)));
   const between = `\\s+(?:${anyOf(besides)}\\s+)*`;
   const wishes = [
     `(?:${order}|${change})${between}${praise}`,
     `(?:${order}|${change}),\\s+(?:как|пожалуйста,\\s+${praise})`,
     `(?!выполн|нач|сохран)${order}${between}план`,
-    `${change}${between}(?:(?:этот )?план|все(?=[.,!]|$))`,
-    `все${between}${change}`,
+    `${change}${between}(?:(?:этот план|план|the plan)|все(?=[.,!]|$))`,
+    `(?:все|(?<!хороший |отличный )план)${between}${change}`,
     // The person takes over.
     '(?:теперь|тогда|дальше) я[.!]*$',
     // Disbelief, unlike "Да, ладно".
-    '^да ладно[.!]*$',
+    '^(?:да ладно|yeah,? right)[.!]*$',
+    // "Верно переведите" and "Красиво сделай" say how.
+    `^(?:верно|правильно|точно|нормально|красиво|классно|круто|здорово|идеально) (?:${order}|${change})`,
   ].join('|');
   return NEXT_WISH.test(said) || new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
 }
@@ -76,7 +90,7 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(new RegExp(`(?:,|(?<=[.!]))\\s+ну\\s+(?=${anyOf(phrases)}(?![а-я]))`, 'g'), ' ')
     // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну", "Давай короче" and "Как это сделать" are none.
     .replace(
-      /^(?:(?:ну|ой|вау|блин|господи|короче(?=,)|как(?= (?!правильно|можно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
+      /^(?:(?:well(?! done)|right|ну|ой|вау|блин|господи|короче(?=,)|как(?= (?!правильно|можно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
       '',
     )
     .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
@@ -88,27 +102,29 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(/(?<![а-я])(?:ты|вы) (?=(?:[а-я]+ ){0,2}понял)/, '')
     // "Создавайте уже" hurries the agent, "Уже хорошо" needs no work.
     .replace(/(?<=(?:[аеу]й|[иь])) уже(?![а-я])/, '')
+    .replace(/(?<=(?:good|great|nice|excellent|perfect|fine)) (?:plan|idea)/, '')
     // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
     .replace(/(?<=please )correct|correct(?= this)/, 'fix')
     // "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" allows less.
     .replace(/(?<=разрешаю )(?![а-я]*(?:смотр|чита|дума|жда))[а-я]+(?:ть|ти)(?![а-я])/, 'это');
-  const [first = ''] = said.split(/[\s.,!։-]/);
-  // "Хорошо, исправь" may be another wish, and so is "Да, исправь" where the work is done.
-  const isAfterYes =
-    listed(t('ep.goOn.said')).every((order) => phrases.includes(order)) &&
-    (listed(t('ep.yes.said')).includes(first) || /^(?:все )?(?:верно|правильно)[.,!]/.test(said));
-  const takesBack = listed(t('ep.undo.said')).every((order) => phrases.includes(order));
+  const isOffer = listed(wordsFor('goOn')).every((order) => phrases.includes(order));
+  const takesBack = listed(wordsFor('undo')).every((order) => phrases.includes(order));
   const polite = [
-    ...listed(`${t('ep.please.said')}, ${t('ep.thanks.said')}`),
-    ...(takesBack ? [] : listed(t('ep.praise.said'))),
-    ...(isAfterYes ? listed(t('ep.change.said')) : []),
-  ];
-  const besides = polite.filter((phrase) => !phrases.includes(phrase));
+    ...listed(wordsFor('please', 'thanks')),
+    ...(takesBack ? [] : listed(wordsFor('praise'))),
+  ].filter((phrase) => !phrases.includes(phrase));
   return (
-    isMadeOf(said, [...phrases, ...besides]) &&
-    (isMadeOf(said, phrases) || !isMadeOf(said, besides)) &&
-    !wantsOther(said, besides)
+    isMadeOf(said, [...phrases, ...polite, ...(isOffer ? ordersAfter(said, phrases) : [])]) &&
+    (isMadeOf(said, phrases) || !isMadeOf(said, polite)) &&
+    !wantsOther(said, polite)
   );
+}
+
+/** What may follow a yes to an offer and repeats it: behind "Да" any order, behind "Хорошо" one to go on. */
+function ordersAfter(said: string, phrases: readonly string[]): readonly string[] {
+  const clear = [...listed(wordsFor('yes')), '(?:все )?(?:верно|правильно)'];
+  if (new RegExp(`^${anyOf(clear)}[\\s.,!։-]`).test(said)) return [ANY_ORDER, ORDER_TO_GO_ON];
+  return new RegExp(`^${anyOf(phrases)}[\\s.,!։]`).test(said) ? [ORDER_TO_GO_ON] : [];
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
+import { wordsFor } from '../../shared/said-words.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { t } from '../base/i18n.ts';
 import { permReply } from '../bridge/perm-reply.ts';
@@ -397,7 +399,7 @@ test.each([
   ['Всё хорошо?', false],
 ])('to a plan «%s» is a yes: %s', (words, isYes) => {
   speak('ru');
-  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}`;
+  const said = wordsFor('accept', 'goOn');
   ask('План', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
   answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect(replies).toMatchObject([isYes ? { choice: '0' } : { message: words }]);
@@ -428,7 +430,7 @@ test.each([
 ])('what was offered is agreed to in the words of the offer, in %s: %s %j', (lang, isYes, answers) => {
   speak(lang);
   // The plan is to move something.
-  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}, переноси, move it, տեղափոխեք`;
+  const said = `${wordsFor('accept')}, ${wordsFor('goOn')}, переноси, move it, տեղափոխեք`;
   expect(answers.filter((words) => isYesToPlan(said, words))).toEqual(isYes ? answers : []);
 });
 
@@ -492,11 +494,31 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['en', "Yes, let's do that.", "Let's do that later."],
   ['en', 'Do it.', 'Do it without pictures.'],
   ['en', 'Yes, delete it.', 'Yes, and also delete the old file.'],
+  ['ru', 'Давай, переноси.', 'Давай завтра.'],
+  ['ru', 'Да, дописывайте.', 'Да, дописывайте, только без картинок.'],
+  ['ru', 'Да, меняйте везде.', 'Нет, везде.'],
+  ['ru', 'да допиши', 'да план допиши'],
+  ['ru', 'хорошо выкладывай', 'хорошо останавливай'],
+  ['ru', 'Ладно, можете публиковать.', 'Да, можно поменять.'],
+  ['ru', 'Отличный план, поехали.', 'Красиво сделай.'],
+  ['ru', 'Да, переложи.', 'Да, отложи.'],
+  ['en', 'Good plan.', 'Good plan?'],
+  ['en', 'The plan looks good, go ahead.', 'The plan needs work.'],
+  ['en', 'Yes, rename the files.', 'Yes, change the plan.'],
+  ['en', 'yes thats right', 'Yeah, right.'],
+  ['en', 'Right, carry on.', 'Do it right.'],
+  ['en', 'Sounds good, thanks.', 'Sounds good, just not the last step.'],
+  ['hy', 'Այո, տպիր։', 'Այո, չեղարկիր։'],
+  // The workspace is in another language than the person's words.
+  ['en', 'Да, переносите.', 'Да, но сначала сделайте копию.'],
+  ['hy', 'Yes, move them.', 'Yes, move them to the archive.'],
+  // An answer of any length is judged at once.
+  ['ru', 'Да, так и делай! '.repeat(100), `${'Да, так и делай! '.repeat(100)}Но позже.`],
 ];
 
 test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (lang, yes, not) => {
   speak(lang);
-  const said = `${t('ep.accept.said')}, ${t('ep.goOn.said')}`;
+  const said = wordsFor('accept', 'goOn');
   expect([yes, not].map((words) => isYesToPlan(said, words))).toEqual([true, false]);
 });
 
@@ -507,8 +529,8 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
     return replies.pop()?.choice;
   };
-  const [accept, undo] = [t('ep.accept.said'), t('ep.undo.said')];
-  const thanks = `${t('ep.thanks.said')}, ${t('ep.praise.said')}`;
+  const [accept, undo] = [wordsFor('accept'), wordsFor('undo')];
+  const thanks = wordsFor('thanks', 'praise');
   expect(choice(accept, 'Спасибо большое!')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
   expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');

@@ -1,6 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
+import { wordsFor } from '../../shared/said-words.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -207,16 +208,16 @@ export function nameAskingChat(instanceId: string): void {
 function decidedInWords({ kind, creates }: PermissionCard, text: string): Decision | 'unclear' | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
   const isChange = kind === 'edit' && creates !== 'order';
-  const allow = [
-    t('perm.card.allow.said'),
-    ...(kind === 'command' ? [t('perm.card.run.said')] : []),
-    ...(isChange ? [t('perm.card.change.said')] : []),
-  ].join(', ');
-  if (saysOnly(text, `${allow}, ${t('ep.accept.said')}, ${t('ep.goOn.said')}`)) {
+  const allow = wordsFor(
+    'allow',
+    ...(kind === 'command' ? (['run'] as const) : []),
+    ...(isChange ? (['change'] as const) : []),
+  );
+  if (saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`)) {
     const isClear = isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word));
     return isClear ? { allow: true } : 'unclear';
   }
-  const deny = `${t('perm.card.deny.said')}, ${t('ep.reject.said')}`;
+  const deny = wordsFor('deny', 'reject');
   if (saysOnly(text, deny)) return { allow: false };
   // "No, wait. First I read it through."
   const [start = ''] = text.split(/[,.!։]/);

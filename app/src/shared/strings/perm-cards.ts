@@ -5,32 +5,10 @@ export const permCardsStrings: Strings = {
   'perm.card.title': { ru: 'Нужно ваше решение', en: 'Your decision is needed', hy: 'Պետք է ձեր որոշումը' },
   'perm.card.allow': { ru: 'Разрешить', en: 'Allow', hy: 'Թույլատրել' },
   'perm.card.deny': { ru: 'Отклонить', en: 'Deny', hy: 'Մերժել' },
-  // What people say in place of the buttons' names.
-  'perm.card.allow.said': {
-    ru: 'разрешить, разрешаю',
-    en: 'allow, i allow, allow it, i allow it',
-    hy: 'թույլատրել, թույլատրում եմ',
-  },
-  // To a command's card, and to a change's, these say as much.
-  'perm.card.run.said': {
-    ru: 'выполнить, выполняй, выполни, запустить, запускай, запусти',
-    en: 'run it, execute it',
-    hy: 'կատարիր, կատարեք, գործարկիր, գործարկեք',
-  },
-  'perm.card.change.said': {
-    ru: 'изменить, меняй, правь',
-    en: 'apply it, make the change',
-    hy: 'փոխիր, փոխեք',
-  },
   'perm.card.sayAllow': {
     ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку',
     en: 'To allow this, say “Allow” or press the button',
     hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը',
-  },
-  'perm.card.deny.said': {
-    ru: 'не разрешаю, нельзя, не надо, не нужно, отмена, отмени, не выполняй, не создавай, не сохраняй, не меняй',
-    en: "deny, i deny, deny it, don't, cancel, cancel it",
-    hy: 'չեմ թույլատրում, պետք չէ',
   },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
   'perm.card.replyPlaceholder': {

@@ -103,58 +103,6 @@ export const projectEvidenceStrings: Strings = {
   },
   'ep.accept': { ru: 'Принять', en: 'Accept', hy: 'Ընդունել' },
   'ep.reject': { ru: 'Отклонить', en: 'Reject', hy: 'Մերժել' },
-  // What people say in place of the buttons' names, one after the other or alone.
-  'ep.accept.said': {
-    ru: 'принять, принимаю, принимаю работу, принято, да, пожалуй, ага, угу, ок, окей, ok, ладно, согласен, согласна, подтверждаю, утверждаю, одобряю, разрешаю, верно, правильно, точно, именно, конечно, разумеется, естественно, безусловно, само собой, принимается, поддерживаю, я за, добро, с богом, славно, ладненько, хорошо, хороший, отлично, отличный, замечательно, прекрасно, чудесно, идеально, здорово, нормально, норм, супер, класс, классно, круто, огонь, шикарно, зачёт, без проблем, красиво, красота, какая красота, красота какая, доволен, довольна, нравится, понравилось, годится, пойдёт, подходит, устраивает, всё так, то что нужно, то что надо, как надо, как я хотел, как я хотела, так я и хотел, так я и хотела, не возражаю, не против',
-    en: "accept, i accept, yes, yeah, yep, yup, alright, agreed, i agree, that's right, all right, good, very good, looks good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, definitely, exactly right, absolutely right, that's exactly right, correct, that's correct, that works, works for me, i like it, sure, sure thing, of course, sounds good, sounds good to me, looks good to me, fine by me, lgtm, approved",
-    hy: 'ընդունել, ընդունում եմ, այո, հա, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, իհարկե, ok',
-  },
-  // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
-  'ep.goOn.said': {
-    ru: 'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, приступать, действуй, продолжай, идём дальше, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, да хочу, да надо, да нужно, пусть так, пусть будет так',
-    en: "go on, carry on, go ahead, do it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do",
-    hy: 'շարունակիր, շարունակեք, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, go',
-  },
-  // The clear yes, behind which the orders below repeat what was proposed. "Ok, delete it" may be the next wish.
-  'ep.yes.said': {
-    ru: 'да, ага, угу, конечно, принимаю, согласен, согласна',
-    en: 'yes, yeah, yep, yup, sure, agreed, accept',
-    hy: 'այո, հա, իհարկե',
-  },
-  // Without that yes they agree only to a plan that names them.
-  'ep.change.said': {
-    ru: 'печатай, напечатай, набирай, набери, выкладывай, выложи, сочиняй, сочини, готовь, меняй, поменяй, замени, измени, правь, исправь, убери, убирай, удали, добавь, добавляй, вставь, вставляй, поставь, переименуй, скопируй, публикуй, изменяй, заменяй, исправляй, удаляй, переименовывай, копируй, опубликуй, озвучь, озвучивай, читай вслух, прочитай вслух, перенеси, переноси, перемести, перемещай, переведи, переводи, объедини, объединяй, раздели, разделяй, склей, склеивай, обрежь, обрезай, вырежь, вырезай, сокращай, переписывай, дополняй, обнови, обновляй, заполни, заполняй, оформи, оформляй, составь, составляй, собери, собирай, построй, строй, нарисуй, рисуй, сгенерируй, генерируй, скачай, скачивай, загрузи, загружай, установи, устанавливай, отправь, отправляй, запусти, запускай',
-    en: 'print it, change it, replace it, fix it, remove it, delete it, add it, rename it, copy it, publish it, move it, read it aloud, read it out, read it out loud, voice it, translate it, merge them, update it, convert it, download it, upload it, install it, send it, change them, replace them, fix them, remove them, delete them, add them, rename them, copy them, move them, translate them',
-    hy: 'փոխիր, փոխեք, ավելացրու, ավելացրեք, հանիր, հանեք, ջնջիր, ջնջեք, տեղափոխիր, տեղափոխեք, թարգմանիր, թարգմանեք, հնչեցրու, հնչեցրեք, բարձրաձայն կարդա, բարձրաձայն կարդացեք',
-  },
-  // Where a yes takes back what was done: "Looks good" would mean the opposite.
-  'ep.undo.said': {
-    ru: 'принять, принимаю, да, ага, откатить, откати, откатывай, верни',
-    en: 'accept, i accept, yes, yeah, yep, revert, revert it, revert them, undo, undo it, restore, restore it',
-    hy: 'ընդունել, ընդունում եմ, այո, հետ բեր, հետ բերեք',
-  },
-  // These go along with an answer, and alone are none. Only a result is accepted by thanks.
-  'ep.please.said': {
-    ru: 'пожалуйста, claude, клод, codex, милый, милая, дорогой, дорогая, голубчик, так, так и, вот, вот и, тогда, теперь, дальше, я, я же сказал, я же сказала, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, их, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду',
-    en: "please, claude, codex, then, just, now, very, really, so much, that, that's, this file",
-    hy: 'խնդրում եմ, այդպես, այդպես էլ, ուրեմն, այս ֆայլը',
-  },
-  'ep.thanks.said': {
-    ru: 'спасибо, большое спасибо, огромное спасибо, спасибо большое, спасибо огромное, спасибо тебе большое, спасибо вам большое, спасибо вам огромное, благодарю',
-    en: 'thanks, thanks a lot, many thanks, thank you, thank you very much',
-    hy: 'շնորհակալություն, շատ շնորհակալություն, շնորհակալ եմ',
-  },
-  // Like thanks, but "Да, всё работает" takes nothing back.
-  'ep.praise.said': {
-    ru: 'молодец, молодцы, умница, красава, красавчик, отличная работа, хорошая работа, работает, в порядке, на месте',
-    en: 'well done, good job',
-    hy: 'ապրես, ապրեք',
-  },
-  'ep.reject.said': {
-    ru: 'отклонить, отклоняю, нет, не принимаю, не согласен, не согласна',
-    en: "reject, i reject, no, i don't accept, i don't agree",
-    hy: 'մերժել, մերժում եմ, ոչ, չեմ ընդունում, համաձայն չեմ',
-  },
   'main.perm.runChanged': {
     ru: 'Во время запуска изменились файлы. Откатить?',
     en: 'Files changed during a run. Revert them?',

@@ -1,6 +1,8 @@
 // Whether a turn may write at all, and whether a change passes in silence or needs the person's card.
+
 import { basename } from 'node:path';
 import { permissionsBridge } from '../../../shared/channels/permissions.ts';
+import { wordsFor } from '../../../shared/said-words.ts';
 import { t } from '../../core/i18n.ts';
 import { fail, text } from '../../core/task-values.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
@@ -104,7 +106,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           kind: 'question',
           label: t('main.perm.restoreFile'),
           reviewText: `${names}\n\n${t(together ? 'main.perm.restoreMany' : restored)}`,
-          qOptions: acceptOrReject(t('ep.accept'), t('ep.undo.said')),
+          qOptions: acceptOrReject(t('ep.accept'), wordsFor('undo')),
         } as const)
       : ({
           kind: 'edit',

@@ -1,4 +1,5 @@
 // The one place that asks the person. It judges nothing: its callers do, before the card and after the answer.
+
 import { createHash } from 'node:crypto';
 import {
   type CardClosed,
@@ -6,6 +7,7 @@ import {
   type PermissionCard,
   permissionsBridge,
 } from '../../../shared/channels/permissions.ts';
+import { wordsFor } from '../../../shared/said-words.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { awakeLimit } from '../../core/awake-limit.ts';
@@ -260,9 +262,9 @@ export const {
 } = createPermissions();
 
 /** The two options of a question that the workspace itself asks; the answer names one by its id. */
-export const acceptOrReject = (accept = t('ep.accept'), said = t('ep.accept.said')) => [
+export const acceptOrReject = (accept = t('ep.accept'), said = wordsFor('accept')) => [
   { id: 'accept', label: accept, said },
-  { id: 'reject', label: t('ep.reject'), said: t('ep.reject.said') },
+  { id: 'reject', label: t('ep.reject'), said: wordsFor('reject') },
 ];
 
 /** What the agent hears of a card that nobody answered, so that it never says that the person refused. */

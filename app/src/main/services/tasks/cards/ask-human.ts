@@ -1,3 +1,4 @@
+import { wordsFor } from '../../../../shared/said-words.ts';
 import { t } from '../../../core/i18n.ts';
 import {
   acceptOrReject,
@@ -61,10 +62,7 @@ export async function askHuman(
   checklist?: Checklist,
 ): Promise<HumanAnswer | undefined> {
   const options = checklist
-    ? acceptOrReject(
-        t('ep.acceptMarked'),
-        `${t('ep.accept.said')}, ${t('ep.thanks.said')}, ${t('ep.praise.said')}`,
-      )
+    ? acceptOrReject(t('ep.acceptMarked'), wordsFor('accept', 'thanks', 'praise'))
     : acceptOrReject();
   const reply = await raiseChoice(presentation, label, review, options, checklist);
   if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };

@@ -1,4 +1,5 @@
 import { providerAgent } from '../../../../shared/provider-agent.ts';
+import { ordersIn, wordsFor } from '../../../../shared/said-words.ts';
 import { t } from '../../../core/i18n.ts';
 import { editsAllowed, getPolicy } from '../../access/perm-policy.ts';
 import { acceptOrReject } from '../../permissions/permissions.ts';
@@ -20,19 +21,6 @@ const CANCELLED = { type: 'CANCELLED' } as const;
 export const autonomyActive = (engineId: string): boolean => editsAllowed(providerAgent(engineId));
 export const isAutoMode = (engineId: string): boolean => getPolicy(providerAgent(engineId)) === 'auto';
 
-/** The orders that repeat the plan: "Переносите" agrees to "Перенести отчёты", and to any other plan it is a new wish. */
-function ordersIn(objective: string): string[] {
-  const words = objective.toLowerCase().split(/[^\p{L}]+/u);
-  return t('ep.change.said')
-    .split(', ')
-    .filter((order) => {
-      const [verb = ''] = order.split(' ');
-      // What the forms of a verb share.
-      const stem = verb.replace(/(?:[ая]?й|[иь]|իր|եք)$/, '').slice(0, 5);
-      return words.some((word) => word.startsWith(stem));
-    });
-}
-
 /** Asks the person to confirm or decline exactly this version of the plan. */
 export async function requestTaskConfirmation(
   task: TaskAggregate,
@@ -44,7 +32,7 @@ export async function requestTaskConfirmation(
   if (!presentation.isAlive()) return CANCELLED;
   if (task.phase !== 'PROPOSED' || !task.proposal) fail('TASK_PLAN_REQUIRED');
   if (autonomyActive(presentation.principal)) return { type: 'ALLOWED_BY_MODE' };
-  const said = [t('ep.accept.said'), t('ep.goOn.said'), ...ordersIn(task.proposal.plan.objective)];
+  const said = [wordsFor('accept', 'goOn'), ...ordersIn(task.proposal.plan.objective)];
   const reply = await raiseChoice(
     { ...presentation, stale: 'TASK_CONFIRMATION_STALE' },
     t('guard.G01_INTENT_TASK_STATE.name'),

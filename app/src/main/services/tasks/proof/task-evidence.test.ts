@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { setUiLang, t } from '../../../core/i18n.ts';
+import { t } from '../../../core/i18n.ts';
 import { configurePlaces } from '../../files/places.ts';
 import { requestTaskConfirmation } from '../cards/task-confirmation.ts';
 import type { TaskPlan, VerifierDefinition } from '../contract/task-contract.ts';
@@ -224,20 +224,21 @@ test('the plan card keeps the words of the person, of the agent and its own apar
 });
 
 test.each([
-  ['ru', 'Перенести отчёты в архив', ['перенеси', 'переноси']],
-  ['ru', 'Озвучка рассказа', ['озвучь', 'озвучивай']],
-  ['ru', 'Удаление старых блюд', ['удали', 'удаляй']],
-  ['en', 'Fix the links', ['fix it', 'fix them']],
-  ['hy', 'Թարգմանել նամակը', ['թարգմանիր', 'թարգմանեք']],
-])('who repeats what the plan is about agrees to it, in %s: %s', async (lang, objective, orders) => {
-  setUiLang(lang);
+  ['Перенести отчёты в архив', ['перенеси', 'переноси']],
+  ['Озвучка рассказа', ['озвучь', 'озвучивай']],
+  ['Удаление старых блюд', ['удали', 'удаляй']],
+  ['Добавить меню, правила и места', ['добавь']],
+  ['Fix the links', ['fix it', 'fix them']],
+  ['Թարգմանել նամակը', ['թարգմանիր', 'թարգմանեք']],
+])('who repeats what the plan is about agrees to it: %s', async (objective, orders) => {
   const { store, context, presentation } = openStore();
   const person = personAt();
   person.reactions.push('skip');
   const task = store.propose(store.create(context, FIRST).taskId, 1, planOf({ objective }));
   await requestTaskConfirmation(task, { ...presentation, wc: person.wc });
   const said = person.cards[0]?.qOptions?.[0]?.said?.split(', ') ?? [];
-  const known = t('ep.change.said').split(', ');
-  setUiLang('en');
-  expect(known.filter((order) => said.includes(order))).toEqual(orders);
+  const known =
+    'перенеси, переноси, озвучь, озвучивай, удали, удаляй, добавь, меняй, исправь, перемести, fix it, fix them, թարգմանիր, թարգմանեք';
+  const isSaid = new RegExp(`^(?:${said.join('|')})$`);
+  expect(known.split(', ').filter((order) => isSaid.test(order))).toEqual(orders);
 });
