@@ -66,6 +66,51 @@ test('an unread file is held without a card; once read it is edited, and may be 
   ]);
 });
 
+const PAGES = ['greet.txt', 'Студия/greet.md'];
+test.each([
+  ...PAGES.map((name) => ({ name, by: 'its tool' })),
+  ...PAGES.map((name) => ({ name, by: 'a command' })),
+])(
+  'an agent whose change of $name by $by was taken back hears of it at its next one',
+  async ({ name, by }) => {
+    const before = 'helo\n\nbye\n';
+    const { files, at, read, text } = openTurn({ [name]: before });
+    const path = at(name);
+    const edit = (old_text: string, new_text: string) => files.edit({ path, old_text, new_text });
+    read(name);
+    if (by === 'its tool') expect(await edit('helo', 'hello')).toMatchObject({ ok: true });
+    else {
+      const beforeRevision = sha256Hex(before);
+      const change = { path, operation: 'edit_file', beforeRevision, content: 'hello\n\nbye\n' };
+      const command = { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} } as const;
+      expect(await files.publish([change], command)).toBe(true);
+    }
+    writeFileSync(path, before);
+    const word = expect.stringContaining('taken it back');
+    expect(await edit('hello', 'hi')).toMatchObject({ code: 'TASK_FILE_PREFLIGHT_FAILED', text: word });
+    expect(await edit('bye', 'Farewell')).toMatchObject({ code: 'TASK_EXECUTION_HELD', text: word });
+    read(name);
+    expect(await edit('bye', 'Farewell')).toMatchObject({ ok: true });
+    expect(await edit('hello', 'hi')).toMatchObject({ text: expect.not.stringContaining('taken it back') });
+    expect(text(name)).toBe('helo\n\nFarewell\n');
+  },
+);
+
+test('an agent whose change is taken back while the card of its next one is open hears of it at once', async () => {
+  const turn = openTurn({ 'greet.txt': 'helo\nbye\n' }, 'ask');
+  const path = turn.at('greet.txt');
+  turn.read('greet.txt');
+  expect(await fix(turn)).toMatchObject({ ok: true });
+  turn.person.answer = () => {
+    writeFileSync(path, 'helo\nbye\n');
+    return YES;
+  };
+  expect(await turn.files.edit({ path, old_text: 'bye', new_text: 'Farewell' })).toMatchObject({
+    code: 'TASK_FILE_REVISION_CHANGED',
+    text: expect.stringMatching(/nothing was written.*taken it back/s),
+  });
+});
+
 test.each<[string, (turn: Turn) => unknown, object]>([
   [
     'a No',

@@ -1,5 +1,6 @@
 // The workspace's own file tools. They hold no writer of their own: the edit service writes, inside the executor's order.
 import { randomUUID } from 'node:crypto';
+import { recordOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { log } from '../../core/log.ts';
 import { disk } from '../../core/safe/index.ts';
@@ -15,7 +16,7 @@ import {
   createControlledExecutor,
   type Dispatched,
 } from './controlled-executor.ts';
-import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
+import { type FileChange, followFileChange, KIND_OF, OPERATION_OF, takenBackWord } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type Publication, publish } from './publication.ts';
@@ -32,7 +33,7 @@ export type FileActionResult = Partial<ControlledActionResult> & {
 
 export function createControlledFileActions(turn: FileTurn) {
   return Object.freeze({
-    edit: (args: unknown) => act(turn, () => edits.proposeEdit(args)),
+    edit: (args: unknown) => act(turn, () => proposeEdit(turn, args)),
     create: (args: unknown, movedFrom?: string) => act(turn, () => edits.proposeCreate(args), movedFrom),
     directory: (args: unknown) => makeFolder(turn, args),
     publish: (changes: unknown, publication: Publication) => publish(turn, changes, publication),
@@ -40,6 +41,12 @@ export function createControlledFileActions(turn: FileTurn) {
 }
 
 export type FileActions = ReturnType<typeof createControlledFileActions>;
+
+function proposeEdit({ readMap }: FileTurn, args: unknown): edits.Registration {
+  const registered = edits.proposeEdit(args);
+  if (registered.ok) return registered;
+  return { ...registered, text: (registered.text ?? '') + takenBackWord(readMap, recordOf(args).path) };
+}
 
 async function makeFolder(turn: FileTurn, args: unknown): Promise<FileActionResult> {
   const mode = 0o777 & ~process.umask();
@@ -92,7 +99,11 @@ async function act(
     });
     await walked(proposal.path);
     const result = await executor.execute(actionRef, operation, {});
-    const text = result.started ? writerWord : change.word();
+    const gone = result.code === 'TASK_FILE_REVISION_CHANGED' && takenBackWord(turn.readMap, proposal.path);
+    const held = gone
+      ? `The file changed while this call waited, and nothing was written.${gone}`
+      : change.word();
+    const text = result.started ? writerWord : held;
     return { ...result, ...(text && { text }), ...(result.started && houseCheck && { houseCheck }) };
   } finally {
     // No proposal outlives its call; one that was written is no longer pending.

@@ -10,6 +10,7 @@ import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
+import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isWritablePath, shortPictures } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
@@ -42,8 +43,8 @@ export interface Staging {
 export interface Hold {
   readonly verdict: throat.ThroatVerdict;
   readonly word: string;
-  /** The names in the folder of something new, where the agent has not seen them. */
-  readonly listing: string;
+  /** What the agent has not seen: the names in the folder of something new, or that its own change may be gone. */
+  readonly unseen: string;
 }
 
 export type FileChange = ReturnType<typeof followFileChange>;
@@ -56,6 +57,12 @@ function cardOf(path: string, change: TextChange): unknown {
   const { lines } = changeInWords(path, [change]);
   return lines.length > 0 && !/\.svg$/i.test(path) ? lines : change;
 }
+
+/** Without it the agent would make its change once more, or call it done. */
+export const takenBackWord = (readMap: ReadMap, path: unknown): string =>
+  readMap.mayBeTakenBack(path)
+    ? `\nLook also whether your own earlier change of ${path} still stands. If it is gone, somebody has taken it back: don't make it again unless the user asks for it, and don't call it done.`
+    : '';
 
 export function followFileChange(
   turn: FileTurn,
@@ -184,7 +191,7 @@ export function followFileChange(
       hold = {
         verdict,
         word: throat.wordForVerdict(verdict) ?? '',
-        listing: namesOfUnlistedFolder(readMap, path, verdict),
+        unseen: namesOfUnlistedFolder(readMap, path, verdict) + takenBackWord(readMap, path),
       };
       return false;
     }
@@ -213,7 +220,7 @@ export function followFileChange(
     actionRef,
     check,
     authorize,
-    word: () => (hold ? hold.word + hold.listing : null),
+    word: () => (hold ? hold.word + hold.unseen : null),
     hold: () => hold,
     knownAfter: () => knownAfterCommand(readMap, path, kind, newText),
     needsImpactProof: () => expectedImpact !== undefined,

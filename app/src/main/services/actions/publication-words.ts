@@ -35,7 +35,7 @@ export function wordForHolds(holds: readonly Hold[], outsidePlan: string): strin
   const parts = [
     judged.length > 0 || outsidePlan ? doorWordForAll(judged) : '',
     outsidePlan,
-    ...new Set([...unjudged, ...holds.map(({ listing }) => listing.trim())]),
+    ...new Set([...unjudged, ...holds.map(({ unseen }) => unseen.trim())]),
   ];
   return parts.filter(Boolean).join('\n');
 }

@@ -59,7 +59,10 @@ export function knownAfterCommand(
   if (kind !== 'EDIT') return readMap.ownEntry(real, entryOf(real, kind));
   const change = { kind: 'EDIT', format: 'WHOLE_FILE', newText, oldTexts: null, isUnseen: true } as const;
   const file = orElse(() => fileAfter(readMap, real, change), null);
-  return () => readMap.expectOwnWrite(real, { file, entry: null, directory: false });
+  return () => {
+    readMap.expectOwnWrite(real, { file, entry: null, directory: false });
+    readMap.followPerson(real);
+  };
 }
 
 function expectOwnWrite(readMap: ReadMap, real: string, change: OwnChange): void {

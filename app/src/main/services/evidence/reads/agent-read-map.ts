@@ -114,6 +114,8 @@ export function createReadMap() {
   const enough = new Set<string>();
   /** What person and agent write at the same time, as the turn knows it. */
   const shared = new Map<string, FileSnapshot>();
+  /** The files that the turn has changed itself, each with the revisions that its changes took the place of. */
+  const changed = new Map<string, Set<string | null>>();
   let forgottenPartial: readonly PartialRead[] = [];
   let tick = 0;
   let compactionCount = 0;
@@ -128,6 +130,7 @@ export function createReadMap() {
   function settle(): void {
     for (const [real, want] of expected) {
       if (want.file && want.file.revision === fileRevision(real)) {
+        changed.set(real, (changed.get(real) ?? new Set()).add(reads.get(real)?.revision ?? null));
         reads.set(real, { ...want.file, confirmed: want.file.ranges, touchedAt: ++tick });
         want.file = null;
       }
@@ -145,14 +148,14 @@ export function createReadMap() {
 
   /**
    * Of a studio's house or text that was changed meanwhile the turn still knows the lines that stand there as before. To
-   * be asked before a change is judged, and right after its write: the person may draw or type on.
+   * be asked before a change is judged, and right after its write: the person may draw or type on, or take it back.
    */
   function followPerson(real: string): void {
-    if (!archIsHouseFile(real) && !isStudioText(real)) return;
     settle();
+    if (!archIsHouseFile(real) && !isStudioText(real)) return;
     const record = reads.get(real);
     const now = record && fileSnapshot(real);
-    if (!now || !record) return;
+    if (!now || !record || (record.revision !== now.revision && changed.get(real)?.has(now.revision))) return;
     const known = shared.get(real);
     if (known && record.revision === known.revision && now.revision !== known.revision) {
       // Also of what was taken out: the line before it is to be read again.
@@ -257,7 +260,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, briefs, expected, shared]) store.clear();
+    for (const store of [reads, listed, briefs, expected, shared, changed]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -343,9 +346,15 @@ export function createReadMap() {
       return true;
     },
     followPerson,
+    /** Whether somebody has changed a file after the turn did, so that what it wrote may be gone. */
+    mayBeTakenBack(target: unknown): boolean {
+      const real = realPathOf(target);
+      return real !== null && changed.has(real) && reads.get(real)?.revision !== fileRevision(real);
+    },
     /** Right before the turn's own move takes this real path away: it goes on knowing what the folder holds. */
     noteOwnRemoval(real: string): void {
       settle();
+      changed.delete(real);
       const names = freshListing(dirname(real))?.filter((name) => name !== basename(real));
       if (names) listed.set(dirname(real), names);
     },
