@@ -507,6 +507,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['en', 'Yes, rename the files.', 'Yes, change the plan.'],
   ['en', 'yes thats right', 'Yeah, right.'],
   ['en', 'Right, carry on.', 'Do it right.'],
+  ['en', 'Sure, why not.', 'Why not.'],
   ['en', 'Sounds good, thanks.', 'Sounds good, just not the last step.'],
   ['hy', 'Այո, տպիր։', 'Այո, չեղարկիր։'],
   // The workspace is in another language than the person's words.
