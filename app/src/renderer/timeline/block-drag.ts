@@ -89,7 +89,7 @@ function vtlDrag(
   function land(event: PointerEvent): void {
     const { start, len, dt } = show(event);
     if (isClip(item)) {
-      if (carries && dt) vtlPlace(film, item, cutSnap(film, start + dt, len, item), start, len, group);
+      if (carries && dt) vtlPlace(film, item, cutSnap(film, start + dt, len, item), start, group);
     } else if (mode === 'move' && item.at !== start) vtlGroupShift(film, group, item.at - start);
   }
 

@@ -112,28 +112,20 @@ export function vtlGroupShift(film: CutState, group: readonly Selection[], dt: n
 }
 
 /**
- * Places a dragged V1 clip at `target`, in one go with the clips of its group, so that it can't bump into them.
- * The rest of the group follows, and with `link` so do the captions that start inside it. Answers the shift.
+ * Places a dragged V1 clip at `target`, in one go with its group, so that it can't bump into the group's clips.
+ * What else lies over a clip goes with it when the step ends.
  */
 export function vtlPlace(
   film: CutState,
   item: Clip,
   target: number,
   start: number,
-  len: number,
   group: readonly Selection[] = [],
-): number {
+): void {
   const mates = movable(film, group);
-  // What lies in a transition belongs to the scene that begins there.
-  const next = cutSpans(film).find((span) => span.start > start + 0.01);
-  const end = Math.min(start + len, next?.start ?? Infinity) - 0.01;
   const moves = movesOf(film, [item, ...mates.filter(isClip)], target - start);
   const shift = cutPlaceMany(film, moves, true)[moves.findIndex((move) => move.item === item)] ?? 0;
-  if (Math.abs(shift) < 1e-9) return 0;
-  const follows = (x: Caption) => x.at >= start - 0.01 && x.at < end && !mates.includes(x);
-  const captions = film.link && !cutLocked(film.cut, 't') ? film.cut.texts.filter(follows) : [];
-  shiftTimed([...captions, ...mates], shift);
-  return shift;
+  if (Math.abs(shift) > 1e-9) shiftTimed(mates, shift);
 }
 
 function trimTo(film: CutState, item: CutItem, side: 'l' | 'r', rel: number, len: number): void {

@@ -153,14 +153,14 @@ describe('placing', () => {
   test('two butted clips are dragged left by the second, and their captions move once', () => {
     const texts = [caption('in', 16, 1), caption('sel', 17, 1), caption('out', 2, 1)];
     const film = filmOf({ clips: [clip('A', 5, { gap: 10 }), clip('B', 5)], texts });
-    vtlPlace(film, clipOf(film, 'B'), 12, 15, 5, [v('A'), { track: 't', id: 'sel' }]);
+    cutStep(film, () => vtlPlace(film, clipOf(film, 'B'), 12, 15, [v('A'), { track: 't', id: 'sel' }]));
     expect([lane(film), lane(film, 't')]).toEqual(['A 7-12, B 12-17', 'in 13-14, sel 14-15, out 2-3']);
   });
 
   test("the next scene's title stays with it when the one that dissolves into it is dragged away", () => {
     const texts = [caption('own', 1, 1), caption('to', 4.2, 1)];
     const film = filmOf({ clips: [clip('A', 5, DISSOLVE), clip('B', 5)], texts });
-    cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 9, 0, 5));
+    cutStep(film, () => vtlPlace(film, clipOf(film, 'A'), 9, 0));
     expect([lane(film), lane(film, 't')]).toEqual(['B 4-9, A 9-14', 'own 10-11, to 4.2-5.2']);
   });
 
@@ -169,7 +169,7 @@ describe('placing', () => {
     ['C', 1, 'B'],
   ])('two butted clips dragged to the beginning by %s stay together', (id, target, mate) => {
     const film = filmOf({ clips: [clip('A', 4), clip('B', 3), clip('C', 3)] });
-    vtlPlace(film, clipOf(film, id), target, id === 'B' ? 4 : 7, 3, [v(mate)]);
+    vtlPlace(film, clipOf(film, id), target, id === 'B' ? 4 : 7, [v(mate)]);
     expect(lane(film)).toBe('B 0-3, C 3-6, A 6-10');
   });
 

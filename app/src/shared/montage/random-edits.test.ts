@@ -6,7 +6,7 @@ import { cutAddText, cutItemSplit, cutMarkToggle, cutSplit } from './edits.ts';
 import { cutExtract, cutInsertClip, cutReplaceRange } from './extract.ts';
 import { cutRedo, cutStep, cutText, cutUndo } from './history.ts';
 import { cutFind, cutLanes } from './lanes.ts';
-import { cutItemLen, cutSpan, cutStart } from './layout.ts';
+import { cutSpan, cutStart } from './layout.ts';
 import { cutNormalize } from './normalize.ts';
 import { cutPut } from './put.ts';
 import { isClip } from './record.ts';
@@ -53,7 +53,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
       if (!item) return;
       const start = cutStart(film, item);
       const mode = pick(['left', 'right', 'move'] as const);
-      if (isClip(item) && coin()) vtlPlace(film, item, start + dt, start, cutItemLen(film, item), film.multi);
+      if (isClip(item) && coin()) vtlPlace(film, item, start + dt, start, film.multi);
       else vtlApply(film, '', item, vtlPressed(film, item, coin(), coin()), mode, dt);
       if (!isClip(item)) vtlGroupShift(film, film.multi ?? [], dt);
     };

@@ -32,7 +32,7 @@ test.each<[string, (film: CutState) => unknown, string]>([
   ],
   [
     'the last scene in front',
-    (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10, 5),
+    (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10),
     'a 6-8, b 10-12, c 1-3, end 16-18',
   ],
   ['a scene taken out', (film) => cutRemove(film, { track: 'v', id: 'A' }, true), 'b 0-2, c 6-8, end 11-13'],
@@ -81,7 +81,7 @@ test.each<[string, (film: CutState) => unknown, string]>([
   ],
   [
     'the last scene in front',
-    (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10, 5),
+    (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10),
     'pic 11-13; a 6-9, b 10-14, c 1-4; s 0-12, t 12-32; x 2-3, own 1-5; 0',
   ],
 ])('so do sounds, pictures and markers, while music goes on from the beginning: %s', (_, edit, after) => {
@@ -176,7 +176,7 @@ test('no sentence is lost when the beginning of its scene is cut off', () => {
 
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {
   const film = filmOf({ ...FILM, voice: [sound('n', 1, 14)] });
-  cutStep(film, () => void vtlPlace(film, clipOf(film, 'A'), 15, 0, 5));
+  cutStep(film, () => vtlPlace(film, clipOf(film, 'A'), 15, 0));
   expect(lane(film, 'a1')).toBe('n 1-15');
 });
 
