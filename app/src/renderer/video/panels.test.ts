@@ -534,6 +534,13 @@ test.each([
   ['behind the film', {}, {}, true, ['Videos added: 1✕']],
   ['after the studio was closed', {}, {}, false, ['Videos added: 1✕']],
   ['for the film', { clip: { track: 'v', id: 'a' } }, {}, true, []],
+  [
+    'for a clip that was deleted',
+    { kind: 'nobg', clip: { track: 'v', id: 'x' } },
+    {},
+    true,
+    ['Videos added: 1✕'],
+  ],
   ['for a film that was closed', { clip: { track: 'v', id: 'a' } }, {}, false, ['Videos added: 1✕']],
   ['and shows', {}, { source: true }, true, []],
 ])('a clip gets ready %s, and nobody pays for it twice', async (_, order, state, live, said) => {

@@ -5,6 +5,7 @@ import { CUT_MAX } from '../../../shared/montage/limits.ts';
 import type { Selection } from '../../../shared/montage/record.ts';
 import type { SubtitleLine } from '../../../shared/video/video-jobs.ts';
 import { t } from '../../base/i18n.ts';
+import { mediaWarn } from '../../media-kit/warn.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle, vtlEdit } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
@@ -23,11 +24,14 @@ export function videoSubsToCut(host: VideoHost, file: string, subs: readonly Sub
 
 export function vtlNobgToCut(host: VideoHost, sel: Selection, file: string): void {
   const clip = cutFind(host.film, sel);
-  if (!clip || !('fx' in clip)) return;
-  const isDone = vtlEdit(host, () => {
+  const swap = () => {
+    if (!clip || !('fx' in clip)) return false;
     cutSwapFile(host.film.cut, clip, projectBaseName(file));
     clip.fx.key = { ...NOBG_KEY };
     host.film.source = false;
-  });
-  if (isDone) say(host, t('mvideo.nobg.done'));
+    return true;
+  };
+  if (vtlEdit(host, swap)) say(host, t('mvideo.nobg.done'));
+  // The clip was deleted or locked meanwhile. Who isn't told where its new video is pays for another.
+  else mediaWarn(host.studio, t('mvideo.imported', { n: 1 }));
 }
