@@ -2,6 +2,14 @@
 import { placeAtTop, scrollDrawing, scrollEditor } from '../base/reading-place.ts';
 import type { StudioFile } from './studio-state.ts';
 
+/** Where the person was typing, by the field whose text is too short for that. Undo may bring the longer one back. */
+const beyond = new WeakMap<HTMLTextAreaElement, number>();
+
+function caretOf(area: HTMLTextAreaElement): number {
+  const caret = area.selectionStart;
+  return caret < area.textLength ? caret : (beyond.get(area) ?? caret);
+}
+
 /** Call it before a document is drawn anew, and what it gives after that. */
 export function keepMdPlace(sheet: HTMLElement, { path, text }: StudioFile, willEdit: boolean): () => void {
   const before = sheet.querySelector<HTMLElement>('.studio-scroll');
@@ -9,12 +17,16 @@ export function keepMdPlace(sheet: HTMLElement, { path, text }: StudioFile, will
   // From drawing to drawing it stays by itself.
   if (before?.dataset.path !== path || !(edited || willEdit)) return () => undefined;
   const source = text.replaceAll('\r\n', '\n');
-  const place = edited?.selectionStart ?? placeAtTop(before, source);
-  const top = edited?.scrollTop;
+  const place = edited ? caretOf(edited) : placeAtTop(before, source);
+  const top = edited?.selectionStart === place ? edited.scrollTop : undefined;
   return () => {
     const area = sheet.querySelector<HTMLTextAreaElement>('.studio-edit');
     const drawing = sheet.querySelector<HTMLElement>('.studio-scroll');
-    if (area) scrollEditor(area, place, top);
-    else if (drawing) scrollDrawing(drawing, source, place);
+    if (area) {
+      scrollEditor(area, place, top);
+      if (place <= area.textLength) return;
+      beyond.set(area, place);
+      area.addEventListener('input', () => beyond.delete(area), { once: true });
+    } else if (drawing) scrollDrawing(drawing, source, place);
   };
 }

@@ -105,19 +105,18 @@ function studioMdEdit(studio: StudioState, f: StudioFile): HTMLElement {
   const save = saveTyping(studio, f, text);
   area.addEventListener('input', () => save(withLineEndsOf(text, area.value)));
   printAsRead(area, () => pageOf(studio, area.value));
-  if (takesKeys(studio, f, area)) queueMicrotask(() => area.focus({ preventScroll: true }));
+  if (takesKeys(studio, area)) queueMicrotask(() => area.focus({ preventScroll: true }));
   return area;
 }
 
 /** Whether the person's next keys are meant for this text, which is about to be shown. */
-function takesKeys({ sheet, stage }: StudioState, { path }: StudioFile, area: HTMLTextAreaElement): boolean {
+function takesKeys({ sheet, stage }: StudioState, area: HTMLTextAreaElement): boolean {
   const focused = docOf(sheet).activeElement;
   // Whoever writes to the agent by now goes on there.
   if (focused?.matches('textarea:not(.studio-edit), input')) return false;
-  const before = sheet.querySelector<HTMLElement>('.studio-scroll');
-  const edited = before?.querySelector<HTMLTextAreaElement>('.studio-edit');
-  if (!edited || before?.dataset.path !== path) return true;
-  // Where another program's text takes the place of the one that was typed in, the person reads it before they go on.
+  const edited = sheet.querySelector<HTMLTextAreaElement>('.studio-edit');
+  if (!edited) return true;
+  // Where another program's text or document takes the place of the one that was typed in, the person reads it first.
   if (focused === edited) return edited.value === area.value;
   return stage.querySelector('.plan-sheet-head')?.contains(focused) === true;
 }

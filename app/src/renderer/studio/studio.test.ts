@@ -356,7 +356,7 @@ test('keys that were meant for the old text change nothing in the one that an ag
   const field = () => one<HTMLTextAreaElement>('.studio-edit');
   await expect.poll(() => document.activeElement).toBe(field());
   write('plan.md', 'Thank you!');
-  Object.assign(field(), { value: 'Happy New' }).dispatchEvent(new Event('input'));
+  Object.assign(field(), { value: 'Happy New Year to all' }).dispatchEvent(new Event('input'));
   await studio.file?.flush?.();
   await expect.poll(() => field().value).toBe('Thank you!');
   expect(document.activeElement).toBe(document.body);
@@ -366,12 +366,20 @@ test('keys that were meant for the old text change nothing in the one that an ag
   await expect.poll(() => field().value).toBe('Thank you, Anna!');
   expect(document.activeElement).toBe(document.body);
   // Whoever takes the step back goes on typing in their own words.
-  for (const text of ['Thank you!', 'Happy New']) {
+  for (const text of ['Thank you!', 'Happy New Year to all']) {
     one('.studio-undo-btn').focus();
     one('.studio-undo-btn').click();
     await expect.poll(() => field().value).toBe(text);
     await expect.poll(() => document.activeElement).toBe(field());
   }
+  expect(field().selectionStart).toBe(21);
+  // Nor do they get into a document that the agent adds.
+  field().blur();
+  write('next.md', 'Next');
+  listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  await expect.poll(() => field().value).toBe('Next');
+  await Promise.resolve();
+  expect(document.activeElement).toBe(document.body);
 });
 
 test('a new document shows at once, but not under the caret', async () => {
