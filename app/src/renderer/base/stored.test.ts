@@ -50,8 +50,11 @@ function keepCopy(): Map<string, string | null> {
       kept.set(key, value);
       if (writes) kept.set('sundrel.storageWhole', writes);
     },
-    keptStored: async (writes: number) =>
-      writes > 0 && Number(kept.get('sundrel.storageWhole') ?? 0) <= writes ? {} : Object.fromEntries(kept),
+    async keptStored(writes: number) {
+      const count = Number(kept.get('sundrel.storageWhole') ?? 0);
+      if (writes > count) return null;
+      return writes > 0 && writes === count ? {} : Object.fromEntries(kept);
+    },
   });
   onTestFinished(() => void vi.unstubAllGlobals());
   return kept;
@@ -66,6 +69,20 @@ test('a storage that was lost while the page was open is regained at the next st
   writeStored('look', 'dark');
   await regainStored();
   expect([readStored('projects'), readStored('look')]).toEqual(['shop', 'dark']);
+});
+
+test('what the kept copy has missed before a crash does not go back to its old value later', async () => {
+  const kept = keepCopy();
+  await regainStored();
+  writeStored('projects', 'shop');
+  const before = [...kept];
+  writeStored('projects', 'shop, blog');
+  kept.clear();
+  for (const [key, value] of before) kept.set(key, value);
+  await regainStored();
+  localStorage.clear();
+  await regainStored();
+  expect(readStored('projects')).toBe('shop, blog');
 });
 
 test('an older storage that is full of plans takes what was written after it', async () => {

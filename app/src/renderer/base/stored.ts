@@ -46,11 +46,15 @@ const COUNT = 'sundrel.storageWhole';
 export async function regainStored(): Promise<boolean> {
   if (!sundrel()?.keptStored) return false;
   const count = readStored(COUNT);
-  const kept = Object.entries(await sundrel().keptStored(Number(count)));
-  if (!count && kept.length === 0)
+  const answer = await sundrel().keptStored(Number(count));
+  const kept = Object.entries(answer ?? {});
+  if (!answer || (!count && kept.length === 0)) {
     // A copy of unsaved chats is removed past this file, and would one day bring back what the person has deleted.
     for (const [key, value] of Object.entries(localStorage))
-      if (!key.startsWith('sundrel.chats.')) sundrel().keepStored(key, value);
+      if (key !== COUNT && !key.startsWith('sundrel.chats.')) sundrel().keepStored(key, value);
+    // Last: a crash in between would make the rest pass for kept.
+    if (count) sundrel().keepStored(COUNT, count);
+  }
   const lang = readStored('ui:lang');
   for (const [key, value] of kept)
     if (value === null) localStorage.removeItem(key);

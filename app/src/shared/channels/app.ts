@@ -31,8 +31,11 @@ export const appBridge = {
   chooseMeasureDir: invoke<[], MeasureState | Refusal>('measure:choose'),
   /** One entry of the page's storage, or null for one that is gone, and how often the page has written with it. */
   keepStored: send<[key: string, value: string | null, writes?: string]>('stored:keep'),
-  /** All that was kept, for a page whose own storage was lost or holds fewer writes; null for words that are gone. */
-  keptStored: invoke<[writes: number], Readonly<Record<string, string | null>>>('stored:kept', {
+  /**
+   * All that was kept, for a page whose own storage was lost or holds fewer writes; null for words that are gone.
+   * No answer but null when the page holds more writes: it sends all that it has.
+   */
+  keptStored: invoke<[writes: number], Readonly<Record<string, string | null>> | null>('stored:kept', {
     foreign: {},
   }),
   /** The page writes the edits that still wait for their pause, and says when it has. */

@@ -48,15 +48,14 @@ test('what the disk does not take is kept in memory, and written once it can be'
   expect(await open(folder).kept()).toEqual({ projects: 'new', look: null, 'composer:unsent': null });
 });
 
-test('an answer that has ended leaves no file of its own behind', async () => {
+test('an answer that has ended leaves no file behind', async () => {
   const folder = join(tempFolder(), 'window-storage');
   const storage = open(folder);
   for (const words of ['Dear', null]) {
     storage.keep('sundrel.providerWords.turn-1', words);
     await storage.save();
   }
-  expect(readdirSync(folder)).toEqual(['next']);
-  expect(await open(folder).kept()).toEqual({ 'sundrel.providerWords.turn-1': null });
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('a film that no disk takes is asked about before the window closes', async () => {
@@ -90,10 +89,10 @@ test('a page whose storage has lost writes from its middle is given all, unless 
   const line = '(ignoring error) /leveldb/000006.log: dropping 30028 bytes; Corruption: checksum mismatch\n';
   writeFileSync(join(pageStorage, 'LOG'), `Recovering log #6\n${line}`);
   const next = open(folder, pageStorage);
-  expect([await next.kept(10), await next.kept(11)]).toEqual([entries, {}]);
+  expect([await next.kept(10), await next.kept(11)]).toEqual([entries, null]);
 });
 
-test('once a new task is in a file, a crash at any moment leaves it there for the next start', async () => {
+test('once a new task is in a file, a crash at any moment leaves it there for every later start', async () => {
   const folder = join(tempFolder(), 'window-storage');
   const first = open(folder);
   first.keep('projects', 'shop', '9');
@@ -113,5 +112,11 @@ test('once a new task is in a file, a crash at any moment leaves it there for th
     await nextTurn();
   }
   expect(copies.length).toBeGreaterThan(1);
-  for (const copy of copies) expect(await open(copy).kept(9)).toMatchObject({ tasks: 'Check the tests' });
+  for (const copy of copies) {
+    const second = open(copy);
+    second.keep('look', 'dark', '11');
+    await second.save();
+    for (const start of [second, open(copy)])
+      expect(await start.kept(9)).toMatchObject({ tasks: 'Check the tests', look: 'dark' });
+  }
 });

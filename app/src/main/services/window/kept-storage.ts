@@ -25,13 +25,20 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
   /** By key; nothing for an entry that the page has removed. */
   const waiting = new Map<string, string | null>();
   let again: NodeJS.Timeout | undefined;
+  let hasTakenOver = false;
 
   const fileOf = (key: string) => join(folder, createHash('sha256').update(key).digest('hex'));
 
   async function replace(file: string, content: unknown): Promise<void> {
     await mkdir(folder, { recursive: true, mode: 0o700 });
-    await writeFile(file + UNFINISHED, JSON.stringify(content), { mode: 0o600 });
-    await rename(file + UNFINISHED, file);
+    try {
+      await writeFile(file + UNFINISHED, JSON.stringify(content), { mode: 0o600 });
+      await rename(file + UNFINISHED, file);
+    } catch (error) {
+      // On a full disk the half file would hold the last room.
+      await rm(file + UNFINISHED, { force: true });
+      throw error;
+    }
   }
 
   async function write(key: string, value: string | null): Promise<void> {
@@ -41,7 +48,16 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     await replace(file, [key, value]);
   }
 
+  /** After a crash some entries may stand in `next` alone, which the first save replaces. */
+  async function takeOver(): Promise<void> {
+    if (hasTakenOver) return;
+    const left = entriesIn(await readFile(join(folder, NEXT), 'utf8').catch(() => ''));
+    for (const [key, value] of left) if (!waiting.has(key)) waiting.set(key, value);
+    hasTakenOver = true;
+  }
+
   const writeAll = oneAtATime(async () => {
+    await takeOver();
     const next = [...waiting];
     if (next.length === 0) return;
     await replace(join(folder, NEXT), next);
@@ -49,6 +65,8 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
       await write(key, value);
       if (waiting.get(key) === value) waiting.delete(key);
     }
+    // An older workspace would take it for an entry, and this one for newer than what that one writes.
+    await rm(join(folder, NEXT), { force: true });
   });
 
   async function save(): Promise<void> {
@@ -62,10 +80,9 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     }
   }
 
-  /** What stands in these files, and what was to be written into them. */
+  /** What stands in these files, and what is still to be written into them. */
   async function read(files: readonly string[]): Promise<Readonly<Record<string, string | null>>> {
-    const paths = [...files, join(folder, NEXT)];
-    const texts = await Promise.all(paths.map((path) => readFile(path, 'utf8').catch(() => '')));
+    const texts = await Promise.all(files.map((file) => readFile(file, 'utf8').catch(() => '')));
     return Object.fromEntries([...texts.flatMap(entriesIn), ...waiting]);
   }
 
@@ -81,18 +98,19 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     return /dropping \d+ bytes/.test(report);
   }
 
-  async function isWhole(writes: number): Promise<boolean> {
-    const count = Number((await read([fileOf(COUNT)]))[COUNT] ?? 0);
-    return writes > 0 && (writes > count || (writes === count && !(await hasDropped())));
-  }
-
   serve(registry, appBridge, {
     keepStored(_event, key, value, writes) {
       waiting.set(key, value);
       if (writes) waiting.set(COUNT, writes);
       void save();
     },
-    keptStored: async (_event, writes) => ((await isWhole(writes)) ? {} : readAll()),
+    async keptStored(_event, writes) {
+      // Also takes over what a crash has left.
+      await save();
+      const count = Number((await read([fileOf(COUNT)]))[COUNT] ?? 0);
+      if (writes > count) return null;
+      return writes > 0 && writes === count && !(await hasDropped()) ? {} : readAll();
+    },
   });
   return {
     save,
