@@ -133,8 +133,6 @@ test('what is seen now and then', async () => {
       close: async () => {
         for (const _each of ['first', 'second']) await press('.toast .t-x');
       },
-      // A long warning needs more room than a small window has free; its cross gives it back.
-      meant: /is covered by .*toast-warn/,
     },
     drag('file', 'text/plain', '.composer'),
     drag('tab', 'text/instance-id', '.gbar'),

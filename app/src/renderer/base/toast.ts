@@ -11,7 +11,8 @@ function toast(text: string, page: Document, variant = ''): HTMLElement {
   const element = page.createElement('div');
   element.className = `toast${variant}`;
   element.setAttribute('role', 'status');
-  element.textContent = text;
+  element.title = text;
+  element.append(el('span', 'toast-text', text));
   // Straight into the body: there an open dialog doesn't take it for its background.
   page.body.append(element);
   return element;
