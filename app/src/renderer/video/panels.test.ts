@@ -23,7 +23,7 @@ import { videoSavePrefs } from './cut-file.ts';
 import { videoGuideShow } from './guide.ts';
 import { frameDrag } from './monitor/frame-drag.ts';
 import { binFx } from './properties/column.ts';
-import { videoImport } from './runs/import.ts';
+import { videoImport, videoJoin } from './runs/import.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
 import { videoMontage } from './runs/render.ts';
 import { videoRun, whileRunning } from './runs/run.ts';
@@ -363,21 +363,18 @@ test('subtitles follow trim and speed under every clip of their video; one that 
     { start: 4, end: 7, text: 'Hello' },
     { start: 14.9, end: 16, text: 'Cut off' },
   ];
-  const bridge = {
-    videoRun: async (_id: string, _dir: string, job: { prompt: string }) => ({
-      ok: true,
-      file: job.prompt,
-      subs,
-    }),
-  };
+  let name = 'a.mp4';
+  const bridge = { videoJoining: async () => [{ name, subs }] };
   const piece = { name: 'a.mp4', from: 5, to: 15, speed: 2 };
   const { host, film } = open(videoCards, { clips: [{ ...piece, gap: 10 }, piece] }, bridge);
-  await videoRun(host, { kind: 'subs', prompt: '/v/a.mp4' });
+  for (const item of film.items) Object.assign(item.meta, { joins: 's' });
+  await videoJoin(host);
   expect(film.cut.texts.map(({ at, dur }) => [at, dur])).toEqual([
     [10, 1],
     [15, 1],
   ]);
-  await videoRun(host, { kind: 'subs', prompt: '/v/b.mp4' });
+  name = 'b.mp4';
+  await videoJoin(host);
   expect([film.cut.clips.length, film.cut.texts[2]?.at]).toEqual([3, 24]);
   cutUndo(film);
   expect([film.cut.clips.length, film.cut.texts.length]).toEqual([2, 2]);
@@ -543,8 +540,17 @@ test.each([
   ],
   ['for a film that was closed', { clip: { track: 'v', id: 'a' } }, {}, false, ['Videos added: 1✕']],
   ['and shows', {}, { source: true }, true, []],
+  ['as subtitles', { kind: 'subs' }, {}, true, []],
+  [
+    'as subtitles of a closed film',
+    { kind: 'subs' },
+    {},
+    false,
+    [expect.stringContaining('once you open it')],
+  ],
 ])('a clip gets ready %s, and nobody pays for it twice', async (_, order, state, live, said) => {
-  const made = async () => ({ ok: true, file: '/v/new.mp4' });
+  const subs = 'kind' in order ? { subs: [] } : {};
+  const made = async () => ({ ok: true, file: '/v/new.mp4', ...subs });
   const { host } = open(() => [], TWO_CLIPS, { videoRun: made }, state);
   Object.assign(host, { live: () => live });
   await videoRun(host, { kind: 'video', ...order });

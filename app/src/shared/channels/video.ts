@@ -3,6 +3,7 @@ import type { Imported, MediaAnswer, MediaSpendState, Quote, RunOptions } from '
 import type {
   Exported,
   FixMode,
+  Joining,
   VideoListing,
   VideoProgress,
   VideoRunResult,
@@ -85,8 +86,8 @@ export const videoBridge = {
   ),
   /** Goes on with the copying that an end of the workspace cut off. */
   videoImportRest: invoke<[dir: string], Imported>('video:importRest', BARE_NO),
-  /** Tells each video once, whoever asks. */
-  videoJoining: invoke<[dir: string], readonly string[]>('video:joining', { foreign: [] }),
+  /** Tells each once, whoever asks. */
+  videoJoining: invoke<[dir: string], readonly Joining[]>('video:joining', { foreign: [] }),
   videoSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('video:saveAs', BARE_NO),
   videoTrash: invoke<[dir: string, file: string], MediaAnswer>('video:trash', BARE_NO),
 

@@ -144,6 +144,11 @@ export const videoRunsStrings: Strings = {
   },
   'mvideo.lang': { ru: 'Язык', en: 'Language', hy: 'Լեզու' },
   'mvideo.subsDone': { ru: 'Добавлено титров: {n}', en: 'Captions added: {n}', hy: 'Ավելացված տիտրեր՝ {n}' },
+  'mvideo.subsWait': {
+    ru: 'Субтитры готовы. Они встанут в фильм, когда вы его откроете',
+    en: 'The subtitles are ready. They go into the film once you open it',
+    hy: 'Ենթագրերը պատրաստ են։ Դրանք կավելանան ֆիլմին, երբ այն բացեք',
+  },
   'mvideo.subsCut': {
     ru: 'Добавлено титров: {n}. Не поместилось: {lost}, в фильме их не больше {max}',
     en: 'Captions added: {n}. Left out: {lost}, as a film holds {max} at most',

@@ -46,8 +46,14 @@ export interface VideoEntry {
   subs?: readonly SubtitleLine[];
   fix?: FixMode;
   fixOf?: string;
-  /** The chat at whose film's end it is still to be put. */
+  /** The chat whose film is still to get it, or its subtitles. */
   joins?: string | undefined;
+}
+
+/** A video for the film's end, or the subtitles of one. */
+export interface Joining {
+  readonly name: string;
+  readonly subs: readonly SubtitleLine[] | undefined;
 }
 
 export interface VideoListItem extends LibraryFile {

@@ -143,7 +143,8 @@ test('videos whose copying a restart cut off come in after it, and those of a ph
   expect([listing.items.map(({ meta }) => meta.title), listing.rest]).toEqual([['IMG_1', 'IMG_3'], false]);
   // They were chosen for the film of this chat, whose window puts them there.
   const names = rest.files.map((file) => basename(file));
-  expect([await s.videoJoining(s.dir), await s.videoJoining(s.dir)]).toEqual([names, []]);
+  const joining = names.map((name) => ({ name }));
+  expect([await s.videoJoining(s.dir), await s.videoJoining(s.dir)]).toEqual([joining, []]);
 });
 
 test('clips that had just been copied in for a film at a restart join it once, without a complaint', async () => {
@@ -154,7 +155,7 @@ test('clips that had just been copied in for a film at a restart join it once, w
   const order = { dir: s.d.video, title: '', joins: basename(s.dir), arrived: ['a.mp4'], sources: [source] };
   put(join(s.data, 'cut-off-films', 'order.json'), { ...order, copying: { source, name: 'b.mp4' } });
   expect(await s.videoImportRest(s.dir)).toEqual({ ok: true, files: [join(s.d.video, 'b.mp4')] });
-  expect(await s.videoJoining(s.dir)).toEqual(['a.mp4', 'b.mp4']);
+  expect(await s.videoJoining(s.dir)).toEqual([{ name: 'a.mp4' }, { name: 'b.mp4' }]);
 });
 
 test("a camcorder's recording comes in whole, what doesn't is named, and no film shows its half pictures", async () => {

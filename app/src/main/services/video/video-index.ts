@@ -1,7 +1,7 @@
 // `.video.json` says of each video what made it, at what price, and how long it is.
 import { basename, dirname } from 'node:path';
 import { listOf, recordOf } from '../../../shared/values.ts';
-import type { VideoEntry } from '../../../shared/video/video-library.ts';
+import type { Joining, VideoEntry } from '../../../shared/video/video-library.ts';
 import { mp4Seconds } from '../media/media-ffmpeg.ts';
 import { changeIndex, entryOf, readIndex } from '../media/media-index.ts';
 import { subsOf } from '../media/media-video-models.ts';
@@ -52,11 +52,12 @@ export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
   setMeta(d, { [basename(file)]: { model: '', price: 0, ...fields, at: Date.now(), duration } });
 }
 
-/** The videos that wait for their place at the end of this chat's film. Each is told once. */
-export function takeJoining(d: VideoDirs, chat: string): string[] {
-  const names = [...readEntries(d)].filter(([, { joins }]) => joins === chat).map(([name]) => name);
-  if (names.length > 0) setMeta(d, Object.fromEntries(names.map((name) => [name, { joins: undefined }])));
-  return names;
+/** What waits for its place in this chat's film. Each is told once. */
+export function takeJoining(d: VideoDirs, chat: string): Joining[] {
+  const waiting = [...readEntries(d)].filter(([, { joins }]) => joins === chat);
+  if (waiting.length > 0)
+    setMeta(d, Object.fromEntries(waiting.map(([name]) => [name, { joins: undefined }])));
+  return waiting.map(([name, { subs }]) => ({ name, subs }));
 }
 
 export const titleOf = (file: string): string =>

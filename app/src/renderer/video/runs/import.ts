@@ -13,6 +13,7 @@ import { projectBaseName } from '../../state/projects.ts';
 import { settle, vtlEdit } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { VideoHost, VideoState } from '../video-state.ts';
+import { videoSubsToCut } from './results.ts';
 
 const LOOK_MS = 3000;
 
@@ -90,13 +91,15 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
   host.videoPaintPanel();
 }
 
-/** Puts at the film's end what was copied in for it, maybe while the studio was closed. */
+/** Puts into the film what was copied in or transcribed for it, maybe while the studio was closed. */
 export async function videoJoin(host: VideoHost): Promise<void> {
   const { film } = host;
   const joins = ({ meta }: VideoListItem) => meta.joins === projectBaseName(film.studio);
   if (!film.cutRead || !film.items.some(joins)) return;
-  const names = await sundrel().videoJoining(film.studio);
-  if (host.live()) settle(host, names.filter((name) => cutAddClip(film, { name }, 'video')).length > 0);
+  const joining = await sundrel().videoJoining(film.studio);
+  if (!host.live()) return;
+  settle(host, joining.filter(({ name, subs }) => !subs && cutAddClip(film, { name }, 'video')).length > 0);
+  for (const { name, subs } of joining) if (subs) videoSubsToCut(host, name, subs);
 }
 
 /** Goes on with what a restart cut off. */

@@ -14,8 +14,8 @@ import type { VideoHost } from '../video-state.ts';
 /** The model leaves the background plain green. */
 const NOBG_KEY = { color: '#00ff00', sim: 30, soft: 10 };
 
-export function videoSubsToCut(host: VideoHost, file: string, subs: readonly SubtitleLine[]): void {
-  const { changed, added, lost } = cutSubtitles(host.film, projectBaseName(file), subs);
+export function videoSubsToCut(host: VideoHost, name: string, subs: readonly SubtitleLine[]): void {
+  const { changed, added, lost } = cutSubtitles(host.film, name, subs);
   const isRefused = !!host.film.refusal;
   settle(host, changed);
   if (!isRefused)

@@ -14,7 +14,7 @@ import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
 import { openHost, type VideoHost, type VideoOrder } from '../video-state.ts';
-import { videoSubsToCut, vtlNobgToCut } from './results.ts';
+import { vtlNobgToCut } from './results.ts';
 import { videoRunText } from './run-views.ts';
 
 function paintRuns(host: VideoHost): void {
@@ -67,9 +67,9 @@ function sayMade(
 ) {
   const { film, studio } = host;
   const isShown = host.live() && !film.edit && (film.source || film.cut.clips.length === 0);
-  // What was ordered for a film that is closed by now stays outside it.
-  const isForFilm = isKept || (job.clip && openHost(host)) || subs;
-  if (!isShown && !isForFilm) mediaWarn(studio, t('mvideo.imported', { n: 1 }));
+  // What was ordered for a film that is closed by now stays outside it, but for subtitles, which wait for it.
+  const isForFilm = isKept || ((job.clip || subs) && openHost(host));
+  if (!isShown && !isForFilm) mediaWarn(studio, t(subs ? 'mvideo.subsWait' : 'mvideo.imported', { n: 1 }));
 }
 
 /** What was ordered for the film itself goes into it. */
@@ -77,7 +77,6 @@ async function toFilm(asked: VideoHost, job: VideoOrder, answer: VideoRunResult 
   const host = openHost(asked);
   if (!host) return;
   if (host !== asked) await host.videoReload();
-  if (answer.subs) videoSubsToCut(host, answer.file, answer.subs);
   if (job.kind === 'nobg' && job.clip) vtlNobgToCut(host, job.clip, answer.file);
 }
 

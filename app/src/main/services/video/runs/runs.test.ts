@@ -120,6 +120,8 @@ test("an agent's job tells its outcome in its file; a stop leaves the task paid 
     { status: 'done', files: ['talk.srt'], text: 'Hello there' },
     lines,
   ]);
+  // The window that shows the film next puts them in, also after a restart.
+  expect(await s.videoJoining(s.dir)).toEqual([{ name: video, subs: lines }]);
 
   const polling = service.hold('poll');
   const running = s.videoRun('r', s.dir, {}, { jobPath: slow });

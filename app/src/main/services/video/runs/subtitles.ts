@@ -22,7 +22,7 @@ const cuesOf = (lines: readonly SubtitleLine[]) =>
     .join('\n');
 
 export async function saveSubs(
-  { plan: { d, src }, keep }: Run<VideoPlan>,
+  { plan: { d, chat, src }, keep }: Run<VideoPlan>,
   output: unknown,
   paid: number,
 ): Promise<VideoMade | RunFailure> {
@@ -30,11 +30,13 @@ export async function saveSubs(
   if (!lines.length) return failure('main.mvideo.noSpeech');
   const srt = join(d.video, `${stemOf(src)}.srt`);
   const cues = ready || cuesOf(lines);
+  // The film may be closed by now: its window takes them from here.
+  const entry = { subs: lines, joins: chat };
   const paidFile = () => ({
     ...{ file: srt, bytes: cues, index: d.index },
-    ...{ entry: { subs: lines }, entryName: basename(src) },
+    ...{ entry, entryName: basename(src) },
   });
   if (!(await keep(() => saveFile(srt, cues), paidFile))) return STOPPED;
-  setMeta(d, { [basename(src)]: { subs: lines } });
+  setMeta(d, { [basename(src)]: entry });
   return { ok: true, file: src, srt, subs: lines, text, paid };
 }

@@ -1,4 +1,5 @@
 // Before a video job runs: are its files there, and what does it cost.
+import { basename } from 'node:path';
 import { AUDIO_RE, IMG_RE } from '../../../../shared/media/names.ts';
 import type { Quote } from '../../../../shared/media/runs.ts';
 import { cutNormalize } from '../../../../shared/montage/normalize.ts';
@@ -23,6 +24,8 @@ interface Inputs {
 
 export interface VideoPlan extends ReadyPlan<VideoJob>, Inputs {
   readonly d: VideoDirs;
+  /** The folder name of the chat whose film it is for. */
+  readonly chat: string;
   /** WaveSpeed's price; `cost` is this very record when WaveSpeed goes first. */
   readonly ws: Quote;
 }
@@ -76,7 +79,7 @@ export function planVideo(dir: string, raw: unknown): VideoPlan | FailedPlan<Vid
   if (typeof inputs === 'string') return { job, error: t(inputs) };
   const ws = quoteVideo(job, inputs.seconds);
   const cost = job.kind === 'video' ? videoQuote(job, !!inputs.img, ws) : ws;
-  return { job, d, ...inputs, ws, cost, quote: sellQuote('video', cost) };
+  return { job, d, chat: basename(dir), ...inputs, ws, cost, quote: sellQuote('video', cost) };
 }
 
 /** Uploads go to WaveSpeed only. */
