@@ -96,6 +96,37 @@ test.each([
   },
 );
 
+test('a change is also missed under the new name that a command of the agent gave its file', async () => {
+  const { files, at, read } = openTurn({ 'greet.txt': 'helo\nbye\n' });
+  read('greet.txt');
+  expect(await files.edit({ path: at('greet.txt'), old_text: 'helo', new_text: 'hello' })).toMatchObject({
+    ok: true,
+  });
+  const path = at('hi.txt');
+  const content = 'hello\nbye\n';
+  const move = { path, operation: 'create_file', beforeRevision: null, content, movedFrom: at('greet.txt') };
+  const command = { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} } as const;
+  expect(await files.publish([move], command)).toBe(true);
+  writeFileSync(path, 'helo\nbye\n');
+  expect(await files.edit({ path, old_text: 'bye', new_text: 'Farewell' })).toMatchObject({
+    text: expect.stringContaining('taken it back'),
+  });
+});
+
+test('who takes back only their own typing takes back no change of the agent', async () => {
+  const name = 'Студия/greet.md';
+  const { files, at, read, text } = openTurn({ [name]: 'helo\n\nbye\n\nsoon\n' });
+  const path = at(name);
+  const edit = (old_text: string, new_text: string) => files.edit({ path, old_text, new_text });
+  read(name);
+  expect([(await edit('helo', 'hello')).ok, (await edit('hello', 'helo')).ok]).toEqual([true, true]);
+  const own = text(name);
+  writeFileSync(path, `${own}\nSee you.\n`);
+  read(name);
+  writeFileSync(path, own);
+  expect(await edit('bye', 'Farewell')).toMatchObject({ ok: true });
+});
+
 test('an agent whose change is taken back while the card of its next one is open hears of it at once', async () => {
   const turn = openTurn({ 'greet.txt': 'helo\nbye\n' }, 'ask');
   const path = turn.at('greet.txt');

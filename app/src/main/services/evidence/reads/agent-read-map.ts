@@ -178,7 +178,10 @@ export function createReadMap() {
         total: now.text.length,
       });
     }
-    if (reads.get(real)?.revision === now.revision) shared.set(real, now);
+    if (reads.get(real)?.revision !== now.revision) return;
+    shared.set(real, now);
+    // The turn knows it as it stands: who comes back to this takes nothing of the turn's away.
+    changed.get(real)?.delete(now.revision);
   }
 
   function addPortions(real: string | null, ...portions: readonly (Portion | null | false)[]): void {
@@ -362,8 +365,10 @@ export function createReadMap() {
     ownMove(from: string, to: string): () => void {
       settle();
       const read = reads.get(resolveSafe(from));
+      const own = changed.get(resolveSafe(from));
       return () => {
         const real = resolveSafe(to);
+        if (own) changed.set(real, own);
         if (read && read.revision === fileRevision(real)) reads.set(real, { ...read, touchedAt: ++tick });
       };
     },
