@@ -178,8 +178,8 @@ test('an edit that finds no room on the disk is known to have failed', async () 
   expect(turn.journal).toEqual(['edit_file', 'FAILED']);
 });
 
-test.each<[string, (turn: Turn) => Promise<unknown>]>([
-  ['a new folder', ({ files, at }) => files.directory({ path: at('docs') })],
+test.each<[string, (turn: Turn) => Promise<unknown>, string[]]>([
+  ['a new folder', ({ files, at }) => files.directory({ path: at('docs') }), ['create_directory', 'FAILED']],
   [
     'what a command changed',
     ({ files, at, text }) => {
@@ -187,17 +187,22 @@ test.each<[string, (turn: Turn) => Promise<unknown>]>([
       const change = { path: at('greet.txt'), operation: 'edit_file', beforeRevision, content: 'hello\n' };
       return files.publish([change], { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} });
     },
+    [],
   ],
-])('on a full disk the agent hears of %s that the person has to free some space', async (_name, change) => {
-  const turn = openTurn(TREE);
-  turn.read('greet.txt');
-  fillDisk(turn.root);
-  expect(await change(turn)).toMatchObject({ ok: false, text: FULL });
-  expect([readdirSync(turn.root).sort(), turn.text('greet.txt')]).toEqual([
-    Object.keys(TREE).sort(),
-    'helo\n',
-  ]);
-});
+])(
+  'on a full disk the agent hears of %s that the person has to free some space',
+  async (_name, change, journal) => {
+    const turn = openTurn(TREE);
+    turn.read('greet.txt');
+    fillDisk(turn.root);
+    expect(await change(turn)).toMatchObject({ ok: false, text: FULL });
+    expect(turn.journal).toEqual(journal);
+    expect([readdirSync(turn.root).sort(), turn.text('greet.txt')]).toEqual([
+      Object.keys(TREE).sort(),
+      'helo\n',
+    ]);
+  },
+);
 
 test('an edit that the person allowed while they changed the file themselves needs no second card, another one does', async () => {
   const turn = openTurn(TREE, 'ask');

@@ -165,7 +165,7 @@ function reportOf(
   const facts = { applied, impact: change.impactReceipt(isProven), duplicatePostScan };
   const batch = 'recoveryRef' in written ? written : undefined;
   const code = applied && !isProven ? 'TASK_IMPACT_RESULT_CHANGED' : batch?.code;
-  const hasFailed = !applied && !batch && isUntouched(registered);
+  const hasFailed = !applied && (!batch || Boolean(batch.error)) && isUntouched(registered);
   return {
     outcome: isProven ? 'SUCCEEDED' : hasFailed ? 'FAILED' : 'UNKNOWN',
     value: { ...facts, ...(batch && { recoveryRef: batch.recoveryRef }) },

@@ -82,11 +82,10 @@ export async function publishChanges(
 }
 
 function heldAnswer({ code, recoveryRef, text }: Readonly<Record<string, unknown>>, pending: Pending) {
-  if (/^TASK_BATCH_[A-Z_]+$/.test(textOf(code)) && /^[0-9a-f-]{36}$/.test(textOf(recoveryRef)))
-    return extended(pending(textOf(code), 'UNCONFIRMED'), {
-      recoveryRef,
-      ...(textOf(text) && { note: text }),
-    });
+  if (/^TASK_BATCH_[A-Z_]+$/.test(textOf(code)) && /^[0-9a-f-]{36}$/.test(textOf(recoveryRef))) {
+    const publication = code === 'TASK_BATCH_ROLLED_BACK' ? 'NOT_APPLIED' : 'UNCONFIRMED';
+    return extended(pending(textOf(code), publication), { recoveryRef, ...(textOf(text) && { note: text }) });
+  }
   // Here all was written, and only the proof of it is missing.
   if (code === 'TASK_IMPACT_RESULT_CHANGED') return pending('TASK_WORKCOPY_APPLY_UNCONFIRMED', 'UNCONFIRMED');
   // A refusal with words comes before the first write.

@@ -4,7 +4,9 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
+import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { fillDisk } from '../../files/testing/full-disk.ts';
 import { openChat, PAGE } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
@@ -56,6 +58,19 @@ test.each(['at once', 'later', 'with other work'] as const)(
     expect(page()).toContain('New');
   },
 );
+
+test('what a full disk took back surely is not in the project, and lands with the same call once there is room', async () => {
+  const { run, at, root, journal, page } = openCommands('auto');
+  writeFileSync(at('.git/go'), '');
+  fillDisk(root);
+  const { value } = await run(RENAME);
+  expect(value).toMatchObject({ publication: 'NOT_APPLIED', note: expect.stringContaining('disk is full') });
+  expect(journal()).not.toContain('"outcome":"UNKNOWN"');
+  callWith(callHere);
+  const { stdout } = recordOf(value);
+  expect(await run(RENAME)).toMatchObject({ ok: true, value: { stdout, appliedFiles: 1 } });
+  expect(page()).toContain('New');
+});
 
 test('after a commit of the person it runs again, even if no file has changed', async () => {
   const { run, runWhile, root } = openCommands('auto');

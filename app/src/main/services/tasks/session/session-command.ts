@@ -21,7 +21,8 @@ const isTestOrBuild = (input: unknown) => {
   const { executable, argv } = recordOf(input);
   return ['TEST', 'BUILD'].includes(runKindOf([textOf(executable), ...listOf(argv).map(textOf)]));
 };
-const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED'];
+const TAKEN_BACK = 'TASK_BATCH_ROLLED_BACK';
+const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED', TAKEN_BACK];
 
 /** The open project in which a command is to run, when that is not the chat's own. */
 function otherProjectOf(cwd: string, projectRef: string): string | undefined {
@@ -58,11 +59,12 @@ export async function executeCommand(
   let isHeld = false;
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
-    const isHarmless = !mayBeWritten && recordOf(summary).commandOutcome === 'SUCCEEDED';
-    // If the person wrote meanwhile, or the plan changed, that alone has held its changes up. So it counts as
-    // interrupted, and the same call is no repeat of a failure.
+    const { commandOutcome, code } = recordOf(summary);
+    const isHarmless = !mayBeWritten && commandOutcome === 'SUCCEEDED';
+    // If the person wrote meanwhile, the plan changed or the disk failed, that alone has held its changes up. So it
+    // counts as interrupted, and the same call is no repeat of a failure.
     const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
-    const unwritten = isCurrent ? 'FAILED' : 'INTERRUPTED';
+    const unwritten = isCurrent && code !== TAKEN_BACK ? 'FAILED' : 'INTERRUPTED';
     const isFinished = actions.finish(
       actionRef,
       isHarmless && outcome === 'UNKNOWN' ? unwritten : outcome,
