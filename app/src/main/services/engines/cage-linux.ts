@@ -48,7 +48,7 @@ export function bwrapArgs(rules: CageRules, cwd?: string): string[] {
   const covered = alone.filter((path) => kind(path) === 'file' && !frozen.includes(dirname(path)));
 
   const mounts = [
-    ...frozen.flatMap((folder) => freeze(folder, [...deny, ...sockets, ...frozen])),
+    ...frozen.flatMap((folder) => freeze(folder, [...deny, ...sockets, ...frozen], readable)),
     ...closed.map((path) => ({ path, args: ['--perms', '0111', '--tmpfs', path] })),
     ...covered.map((path) => ({ path, args: ['--ro-bind', '/dev/null', path] })),
     ...present(readable.filter((path) => isIn(path, closed))).map(readOnly),
@@ -123,22 +123,29 @@ export function killCage(cage: number): boolean {
  * Shows a folder as it is now, without its closed places. A cover over a closed file falls off when the file is
  * replaced, as git and the shells do with theirs, and a key folder made later would never have had one.
  */
-function freeze(folder: string, closed: string[]): Mount[] {
+function freeze(folder: string, closed: string[], readable: string[]): Mount[] {
   const entries = newest(
     folder,
     readdirSync(folder, { withFileTypes: true }).filter(
       (entry) => !closed.includes(join(folder, entry.name)),
     ),
+    readable,
   );
   return [{ path: folder, args: ['--tmpfs', folder] }, ...entries.flatMap((entry) => shown(folder, entry))];
 }
 
-/** Each mount takes longer than the one before, and the system's temporary folder may hold thousands of files. */
-function newest(folder: string, entries: Dirent[]): Dirent[] {
+/**
+ * Each mount takes longer than the one before, and the system's temporary folder may hold thousands of files. What is
+ * open to the agent, such as the copies of what its commands left, comes first.
+ */
+function newest(folder: string, entries: Dirent[], readable: string[]): Dirent[] {
   if (folder !== resolveSafe(tmpdir()) || entries.length <= TEMPORARY_MAX) return entries;
-  const changed = (entry: Dirent) => orElse(() => statSync(join(folder, entry.name)).mtimeMs, 0);
+  const changed = (path: string) =>
+    readable.some((open) => isWithin(open, path))
+      ? Number.MAX_VALUE
+      : orElse(() => statSync(path).mtimeMs, 0);
   return entries
-    .map((entry) => ({ entry, at: changed(entry) }))
+    .map((entry) => ({ entry, at: changed(join(folder, entry.name)) }))
     .sort((a, b) => b.at - a.at)
     .slice(0, TEMPORARY_MAX)
     .map(({ entry }) => entry);
