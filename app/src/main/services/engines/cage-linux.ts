@@ -6,6 +6,7 @@ import type { Duplex } from 'node:stream';
 import { orElse } from '../../core/attempt.ts';
 import { killed } from '../../core/killed.ts';
 import { disk, isWithin, pathResolved, resolveSafe } from '../../core/safe/index.ts';
+import { tieGroup } from '../../core/tied-to-parent.ts';
 import type { CageRules } from './cage-rules.ts';
 import { busSockets, containerSockets, sessionPlaces } from './closed-places.ts';
 
@@ -91,6 +92,8 @@ export function whileParentLives(fd: number, first = ''): string[] {
 
 /** The parent's end of that pipe. Answers whether the cage was completed. */
 export function answerCage(cage: ChildProcess, fd: number): () => boolean {
+  // Killed with its parent while its other half waits for a word from it, bubblewrap would leave that waiting for ever.
+  tieGroup(cage);
   const pipe = cage.stdio?.[fd] as Duplex | null | undefined;
   let isComplete = false;
   pipe

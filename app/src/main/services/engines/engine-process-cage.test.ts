@@ -8,6 +8,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { createServer } from 'node:net';
@@ -248,6 +249,20 @@ test.each([
   expect(output).toBe('notesclosed');
 });
 
+test('what is open to an agent stays there however many newer things the temporary folder holds', async () => {
+  const folder = join(home, 'tmp');
+  mkdirSync(folder);
+  vi.stubEnv('TMPDIR', folder);
+  vi.stubEnv('VARNOLT_LIVE_SESSION_SOCKET', join(folder, 'bot.sock'));
+  put(join(folder, 'bot.sock'));
+  put(join(folder, 'opened/notes'), 'notes');
+  put(join(folder, 'old'), 'old');
+  for (const name of ['opened', 'old']) utimesSync(join(folder, name), 1, 1);
+  for (let each = 0; each < 200; each++) put(join(folder, `new ${each}`));
+  const chatReadRoots = [join(folder, 'opened')];
+  expect(await shell(`cd '${folder}'; cat opened/notes old 2>&-`, { chatReadRoots })).toBe('notes');
+});
+
 test("the bot's socket stays closed to a program that was started before the bot's last start", async () => {
   const folder = mkdtempSync('/tmp/cage-bot-');
   const path = join(folder, 'bot.sock');
@@ -356,12 +371,15 @@ test('a program never starts when the workspace has gone while its cage was buil
   expect(await text(child.stdout as Readable)).toBe('');
 });
 
-test('nothing of a cage outlives a workspace that is killed before it is built', async () => {
-  const script = await buildChild(import.meta.dirname, 'testing/caging-child.ts');
-  const env = { ...process.env, CLAUDE_CONFIG_DIR: claudeConfigDir() };
-  expect(Number(spawnSync(process.execPath, [script], { env }).stdout)).toBeGreaterThan(0);
-  await expect.poll(() => processesWith(data)).toEqual([]);
-});
+test.each(['before', 'while'])(
+  'nothing of a cage outlives a workspace that is killed %s it is built',
+  async (moment) => {
+    const script = await buildChild(import.meta.dirname, 'testing/caging-child.ts');
+    const env = { ...process.env, CLAUDE_CONFIG_DIR: claudeConfigDir() };
+    expect(Number(spawnSync(process.execPath, [script, moment], { env }).stdout)).toBeGreaterThan(0);
+    await expect.poll(() => processesWith(data)).toEqual([]);
+  },
+);
 
 test('the macOS profile names every folder as data', () => {
   const state = join(data, 'claude-home');

@@ -15,7 +15,8 @@ export async function lookThrough(
   asLeft = false,
 ): Promise<string> {
   const system = systemReadRoots('linux').flatMap((path) => ['--ro-bind-try', path, path]);
-  const cage = ['--die-with-parent', '--unshare-all', '--cap-drop', 'ALL', ...system, '--dev', '/dev'];
+  // These programs end by themselves. Without `--die-with-parent` no half-built cage can stay behind, either.
+  const cage = ['--unshare-all', '--cap-drop', 'ALL', ...system, '--dev', '/dev'];
   const mounts = projectMounts({ ...view, folders: [], readOnly: [] }, asLeft).flat();
   const words = [...cage, ...mounts, '--chdir', view.project, '--', ...args];
   const launch = cageLaunch(view, BWRAP, words, asLeft);
