@@ -82,8 +82,9 @@ const STEMS =
 /** "Отмени", "Отложи", "Переставай" and "Переделай" take the plan back, "Выполняй план" doesn't change it. */
 const BEFORE =
   '(?!выполн|отмен|отлож|отклад|отстав|перестава|передел)(вы?|до|за|из|ис|на|объ?|от|пере|по|под|при|про|раз|рас|со?|у)?';
-const GOING_ON = '(?:[а-я]{0,5}[аяу])?й|(?<=нос|вод|пиш)и';
-const ONCE = '[иь]|ր?(?:իր|ու|եք)|(?<=вслух|կարդա)(?:ցեք)?';
+// "Пиши" and "готовь" let the agent go on, "перепиши" and "приготовь" are a wish.
+const GOING_ON = '(?:[а-я]{0,5}[ая])?й|(?<=нос|вод|(?<![а-я])пиш)и|(?<=(?<![а-я])(?:прав|готов|став))ь';
+const ONCE = '[а-я]{0,3}уй|[иь]|ր?(?:իր|ու|եք)|(?<=вслух|կարդա)(?:ցեք)?';
 const ENGLISH = '(?<=[a-z])(?:\\s+(?:it|that|these|those|them(?:\\s+all)?|the\\s+files?))?(?:\\s+up)?';
 const ENDS = `(?:${GOING_ON}|${ONCE}|${ENGLISH})`;
 const WHERE = '(?:\\s+(?:везде|(?:эти\\s+)?файлы|everywhere|ամենուր))?';
@@ -96,6 +97,10 @@ export const ORDER_TO_GO_ON = [
   `${BEFORE}(?:${STEMS.join('|')})(?:${GOING_ON})${WHERE}`,
   `(?:мож(?:но|ешь|ете)|давай)\\s+(?!по)${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}[ая]ть${WHERE}`,
 ].join('|');
+
+export const ALLOWED_ORDER = new RegExp(
+  `(?<=разрешаю )(?:выполнить|сохранить|${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}т[ьи])(?![а-я])`,
+);
 
 /** The orders that repeat what a plan is about: "Переносите" agrees to "Перенести отчёты", to another plan it is a wish. */
 export const ordersIn = (plan: string): string[] =>

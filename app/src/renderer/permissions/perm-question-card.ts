@@ -1,5 +1,5 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
-import { ANY_ORDER, ORDER_TO_GO_ON, wordsFor } from '../../shared/said-words.ts';
+import { ALLOWED_ORDER, ANY_ORDER, ORDER_TO_GO_ON, wordsFor } from '../../shared/said-words.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -71,18 +71,22 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
     `(?!выполн|нач|сохран)${order}${between}план`,
     `${change}${between}(?:(?:этот план|план|the plan)|все(?=[.,!]|$))`,
     `(?:все|(?<!хороший |отличный )план)${between}${change}`,
-    // The person takes over.
-    '(?:теперь|тогда|дальше) я[.!]*$',
+    // The person takes over, or wants to have it: "Давай я", "Пиши мне".
+    '(?:теперь|тогда|дальше|давай|можно) я(?: его| их| это)?[.!]*$',
+    `(?:${order}|${change}),?\\s+(?:(?:его|их|это)\\s+)?мне`,
     // Disbelief, unlike "Да, ладно".
-    '^(?:да ладно|yeah,? right)[.!]*$',
+    '^(?:да ладно|ладно,? все|yeah,? right)[.!]*$',
     // "Верно переведите" and "Красиво сделай" say how.
     `^(?:верно|правильно|точно|нормально|красиво|классно|круто|здорово|идеально) (?:${order}|${change})`,
   ].join('|');
   return NEXT_WISH.test(said) || new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
 }
 
-/** Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." */
-export function saysOnly(text: string, known: string): boolean {
+/**
+ * Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." On the card of a
+ * single step "Yes, fix it" means that step. Said to a plan that fixes nothing, it asks for another plan.
+ */
+export function saysOnly(text: string, known: string, isStep = false): boolean {
   const phrases = listed(known);
   const said = plain(text.trim())
     .replace(/(?<=как [а-я]+о)-то(?![а-я])/, '')
@@ -105,8 +109,8 @@ export function saysOnly(text: string, known: string): boolean {
     .replace(/(?<=(?:good|great|nice|excellent|perfect|fine)) (?:plan|idea)/, '')
     // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
     .replace(/(?<=please )correct|correct(?= this)/, 'fix')
-    // "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" allows less.
-    .replace(/(?<=разрешаю )(?![а-я]*(?:смотр|чита|дума|жда))[а-я]+(?:ть|ти)(?![а-я])/, 'это');
+    // "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" and "Разрешаю отменить" do not.
+    .replace(ALLOWED_ORDER, 'это');
   const isOffer = listed(wordsFor('goOn')).every((order) => phrases.includes(order));
   const takesBack = listed(wordsFor('undo')).every((order) => phrases.includes(order));
   const polite = [
@@ -114,17 +118,18 @@ export function saysOnly(text: string, known: string): boolean {
     ...(takesBack ? [] : listed(wordsFor('praise'))),
   ].filter((phrase) => !phrases.includes(phrase));
   return (
-    isMadeOf(said, [...phrases, ...polite, ...(isOffer ? ordersAfter(said, phrases) : [])]) &&
+    isMadeOf(said, [...phrases, ...polite, ...(isOffer ? ordersAfter(said, phrases, isStep) : [])]) &&
     (isMadeOf(said, phrases) || !isMadeOf(said, polite)) &&
     !wantsOther(said, polite)
   );
 }
 
-/** What may follow a yes to an offer and repeats it: behind "Да" any order, behind "Хорошо" one to go on. */
-function ordersAfter(said: string, phrases: readonly string[]): readonly string[] {
-  const clear = [...listed(wordsFor('yes')), '(?:все )?(?:верно|правильно)'];
-  if (new RegExp(`^${anyOf(clear)}[\\s.,!։-]`).test(said)) return [ANY_ORDER, ORDER_TO_GO_ON];
-  return new RegExp(`^${anyOf(phrases)}[\\s.,!։]`).test(said) ? [ORDER_TO_GO_ON] : [];
+/** What may follow a yes to an offer and repeats it: an order to go on, and to a step behind a clear "Да" any order. */
+function ordersAfter(said: string, phrases: readonly string[], isStep: boolean): readonly string[] {
+  const begins = (yes: readonly string[]) => new RegExp(`^(?:все )?${anyOf(yes)}[\\s.,!։-]`).test(said);
+  if (isStep && begins([...listed(wordsFor('yes')), 'верно', 'правильно']))
+    return [ANY_ORDER, ORDER_TO_GO_ON];
+  return begins(phrases) ? [ORDER_TO_GO_ON] : [];
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */

@@ -2,7 +2,7 @@
 
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
-import { wordsFor } from '../../shared/said-words.ts';
+import { ordersIn, wordsFor } from '../../shared/said-words.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { t } from '../base/i18n.ts';
 import { permReply } from '../bridge/perm-reply.ts';
@@ -364,7 +364,7 @@ test.each([
   ['Да, план меня устраивает.', true],
   ['Да-да, всё так, как я хотела.', true],
   ['Ой, да, добавляйте, пожалуйста.', true],
-  ['Да, Claude, уберите.', true],
+  ['Да, Claude, убирайте.', true],
   ['Всё правильно поняли, записывайте.', true],
   ['Норм, погнали.', true],
   ['Короче, да.', true],
@@ -406,15 +406,15 @@ test.each([
 });
 
 test.each([
-  ['ru', true, ['Да, озвучивайте.', 'Да, переносите.', 'Да, переведи, пожалуйста.', 'Хорошо, переносите.']],
-  ['ru', true, ['Да, хочу.', 'Да-да, озвучь!', 'ok go', 'давай', 'Ладно, давай.', 'Ну ладно, переноси.']],
-  ['ru', true, ['Да меняй конечно', 'Давай, переноси.', 'Переносите.', 'Да, удали их.', 'Да)']],
+  ['ru', true, ['Да, озвучивайте.', 'Да, переносите.', 'Да, перенеси, пожалуйста.', 'Хорошо, переносите.']],
+  ['ru', true, ['Да, хочу.', 'Да-да, перенеси!', 'ok go', 'давай', 'Ладно, давай.', 'Ну ладно, переноси.']],
+  ['ru', true, ['Да меняй конечно', 'Давай, переноси.', 'Переносите.', 'Да, перенеси их.', 'Да)']],
   ['ru', false, ['Хорошо, удали этот файл.', 'Ладно, отправь мне.', 'Переносите план.']],
   ['ru', false, ['Сделай, пожалуйста, красиво.', 'Сделай, как я хотела.', 'Давай удали']],
   ['ru', false, ['Да нет, не надо.', 'Давай потом.', 'Да, но сначала переведи.', 'Да, озвучивайте?']],
   ['ru', false, ['Озвучивайте.', 'Да, переводи план.', 'Да, озвучь красиво.', 'Ладно, не переноси.']],
   ['ru', false, ['Может, да.', 'Отлично, исправь.', 'Да, переносите в другую папку.', 'Ладно, потом.']],
-  ['en', true, ['ok go', 'Go for it!', 'Sure, do it.', 'Yes, read it aloud.', 'Alright, move it.']],
+  ['en', true, ['ok go', 'Go for it!', 'Sure, do it.', 'Yes, move them.', 'Alright, move it.']],
   ['en', true, ['go ahead, move it', 'Looks good to me.']],
   ['en', false, ['Ok, now delete it.', 'Alright, fix it.', 'Ok, send it.']],
   ['en', false, ['Ok, but first translate it.', 'No go.', 'Ok, go?', 'Go slower.', 'Copy it.']],
@@ -425,12 +425,20 @@ test.each([
     ['Great, now this file.', 'Correct this file.', 'Please correct this file.', 'Now please correct.'],
   ],
   ['en', false, ["Ok, don't move it.", 'Sure, later.', 'Not sure.', 'Yes, move it elsewhere.']],
-  ['hy', true, ['Այո, բարձրաձայն կարդացեք։', 'Լավ, տեղափոխեք։', 'Հա', 'ok']],
+  ['hy', true, ['Այո, տեղափոխիր։', 'Լավ, տեղափոխեք։', 'Հա', 'ok']],
+  // A wish that the plan doesn't name would be lost behind the yes.
+  ['ru', false, ['Да, сократи.', 'Да, перепиши.', 'Да, исправь это.', 'Да, удали их.', 'Да, опубликуй.']],
+  [
+    'en',
+    false,
+    ['Yes, shorten it.', 'Yes, fix that, then go ahead.', 'Yes, delete them all.', 'Yes, deploy.'],
+  ],
+  ['hy', false, ['Այո, կրճատիր։', 'Այո, ջնջեք։']],
+  ['ru', false, ['Давай я.', 'Можно я это', 'Хорошо, пиши мне.', 'Ладно, всё.', 'Разрешаю отменить.']],
   ['hy', false, ['Թարգմանեք։', 'Լավ, ջնջիր այս ֆայլը։', 'Ոչ, պետք չէ։', 'Այո, բայց հետո։']],
 ])('what was offered is agreed to in the words of the offer, in %s: %s %j', (lang, isYes, answers) => {
   speak(lang);
-  // The plan is to move something.
-  const said = `${wordsFor('accept')}, ${wordsFor('goOn')}, переноси, move it, տեղափոխեք`;
+  const said = [wordsFor('accept', 'goOn'), ...ordersIn('Перенести, move, տեղափոխել')].join(', ');
   expect(answers.filter((words) => isYesToPlan(said, words))).toEqual(isYes ? answers : []);
 });
 
@@ -519,7 +527,8 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
 
 test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (lang, yes, not) => {
   speak(lang);
-  const said = wordsFor('accept', 'goOn');
+  const plan = 'Переложить, удалить, дописать, напечатать, print, rename, move and delete, տպել';
+  const said = [wordsFor('accept', 'goOn'), ...ordersIn(plan)].join(', ');
   expect([yes, not].map((words) => isYesToPlan(said, words))).toEqual([true, false]);
 });
 
@@ -560,10 +569,21 @@ test('a No with more words refuses a command, and the agent reads them', () => {
   expect(replies).toMatchObject([{ decision: 'deny', message: 'No, wait. I read it first.' }]);
 });
 
-test('thanks are no consent to an order that costs money', () => {
-  ask('/p/order.json', { kind: 'edit', creates: 'order' });
+test.each([
+  ['an order that costs money', '/p/order.json', { kind: 'edit', creates: 'order' }],
+  ['a change to a protected place', '/p/.env', { kind: 'edit', isProtected: true }],
+  ['a command', 'make', { kind: 'command' }],
+] as const)('a yes to something else is no consent to %s', (_, label, card) => {
+  ask(label, card);
   const input = one<HTMLTextAreaElement>('.input');
-  answerOpenQuestion(col(), 'Thanks, looks good.', input);
+  for (const words of [
+    'Thanks, looks good.',
+    'Yes',
+    'Yes, fix it',
+    'Да, выполняй план.',
+    'Разрешаю прочесть',
+  ])
+    answerOpenQuestion(col(), words, input);
   expect(replies).toEqual([]);
   answerOpenQuestion(col(), 'I allow it', input);
   expect(replies).toHaveLength(1);
@@ -580,6 +600,23 @@ test('a "Yes" that was begun before the card came, or that goes with a quote, is
   expect([answer(), replies]).toEqual([false, []]);
   inst.quotes = [];
   expect([answer(), replies[0]?.decision]).toEqual([true, 'allow']);
+});
+
+test('a "Yes" that was begun before the plan came, or that goes with a quote, reaches the agent as words', () => {
+  const input = one<HTMLTextAreaElement>('.input');
+  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: wordsFor('accept') }];
+  const answerPlan = () => {
+    ask('Plan', { kind: 'question', qOptions });
+    answerOpenQuestion(col(), 'Yes', input);
+    return replies.pop();
+  };
+  input.value = 'Yes';
+  expect(answerPlan()).toMatchObject({ message: 'Yes' });
+  const inst = cInst('claude-1');
+  inst.quotes = [{ text: 'Shall I go on?' }] as typeof inst.quotes;
+  expect(answerPlan()).toMatchObject({ message: 'Yes' });
+  inst.quotes = [];
+  expect(answerPlan()).toMatchObject({ choice: '0' });
 });
 
 test('the composer answers only the question that its own chat asks, and only with a text that fits', () => {

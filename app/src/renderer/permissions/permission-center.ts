@@ -202,19 +202,25 @@ export function nameAskingChat(instanceId: string): void {
 }
 
 /**
- * The yes or no to a change or a command, said in place of its buttons. A mere "yes" may be meant for something that the
- * agent has written, so it lets no command run and places no order. As a message it would take back the plan.
+ * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" or "Run the plan" may be meant for
+ * something that the agent has written, so it lets no command run, places no order and changes no protected place. As a
+ * message it would take back the plan.
  */
-function decidedInWords({ kind, creates }: PermissionCard, text: string): Decision | 'unclear' | undefined {
+function decidedInWords(
+  { kind, creates, isProtected }: PermissionCard,
+  text: string,
+): Decision | 'unclear' | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
-  const isChange = kind === 'edit' && creates !== 'order';
+  const isChange = kind === 'edit' && creates !== 'order' && !isProtected;
   const allow = wordsFor(
     'allow',
     ...(kind === 'command' ? (['run'] as const) : []),
     ...(isChange ? (['change'] as const) : []),
   );
-  if (saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`)) {
-    const isClear = isChange || allow.split(', ').some((word) => text.toLowerCase().includes(word));
+  if (saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`, true)) {
+    const said = text.toLowerCase();
+    const isClear =
+      isChange || (!/план|plan|պլան/.test(said) && allow.split(', ').some((word) => said.includes(word)));
     return isClear ? { allow: true } : 'unclear';
   }
   const deny = wordsFor('deny', 'reject');
@@ -237,7 +243,8 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
   const card = askingCardOf(col);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
-  const decision = isAboutCard(card, col, text) ? decidedInWords(head, text) : undefined;
+  const isAbout = isAboutCard(card, col, text);
+  const decision = isAbout ? decidedInWords(head, text) : undefined;
   if (head.kind !== 'question' && !decision) return false;
   if (decision === 'unclear') {
     flashStatus(t('perm.card.sayAllow'), card);
@@ -249,7 +256,8 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
     decidePerm(head, decision);
     return true;
   }
-  const option = card.querySelectorAll<HTMLElement>('.perm-option')[placeOfNamed(head, text)];
+  const place = isAbout ? placeOfNamed(head, text) : -1;
+  const option = card.querySelectorAll<HTMLElement>('.perm-option')[place];
   option?.click();
   if (option) card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
   else decidePerm(head, { allow: true, message: text });

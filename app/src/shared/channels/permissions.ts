@@ -69,6 +69,8 @@ export interface PermissionCard {
   readonly dstTaken?: true;
   /** What an edit's card asks for when nothing is there yet. An order is a file by which a paid service is asked for work. */
   readonly creates?: 'file' | 'folder' | 'order';
+  /** A change to a protected place. */
+  readonly isProtected?: true;
   /** The old path of a file that is made anew under the card's name. */
   readonly movedFrom?: string;
   /** Of a change that is allowed as a whole: `detail` has a line for each, and `permChange` what happens to it. */

@@ -15,6 +15,7 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
+import { isProtectedTarget } from '../task-policy/protected-target.ts';
 import { changeInWords } from './change-in-words.ts';
 import { changePreview } from './change-preview.ts';
 import type { PermissionRequest, RemoteCard } from './permission-types.ts';
@@ -84,7 +85,10 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(request.bulkSafe === true && { bulkSafe: true }),
     ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
     ...(request.dstTaken === true && { dstTaken: true }),
-    ...(creates && { creates: isOrder ? 'order' : creates }),
+    ...(creates && { creates }),
+    // Not every engine says that the file is new.
+    ...(isOrder && { creates: 'order' }),
+    ...(kind === 'edit' && detail.split(/\n| → /).some(isProtectedTarget) && { isProtected: true }),
     ...(movedFrom && { movedFrom: shown(movedFrom, DETAIL_MAX) }),
     ...(fileCount && { fileCount }),
     ...(change.text && { change: change.text }),

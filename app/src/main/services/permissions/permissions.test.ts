@@ -229,8 +229,19 @@ test('the card of an order asks for the order, not for its file', () => {
   const file = { kind: 'edit', creates: 'file', changes: [{ newText: '{}' }] } as const;
   void centre.ask({ ...file, label: 'order.json', detail: '/p/order.json' });
   expect(centre.card()).toMatchObject({ creates: 'order', change: 'Picture: a cat' });
+  void centre.ask({ ...file, creates: undefined, label: 'order.json', detail: '/p/order.json' });
+  expect(centre.card().creates).toBe('order');
   void centre.ask({ ...file, label: 'other.json', detail: '/p/other.json' });
   expect(centre.card()).toMatchObject({ creates: 'file', change: '{}' });
+});
+
+test('the card of a change says whether it meets a protected place', () => {
+  const centre = open();
+  const marks = ['/p/a.txt', '/p/a.txt\n/p/.env', '/p/.env → /p/a.txt'].map((detail) => {
+    void centre.ask({ kind: 'edit', label: 'a.txt', detail });
+    return centre.card().isProtected;
+  });
+  expect(marks).toEqual([undefined, true, true]);
 });
 
 test('desk and phone show what a yes lets be written, masked; whoever is away is called to where the card is', async () => {
