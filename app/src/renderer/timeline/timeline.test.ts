@@ -239,6 +239,20 @@ test('the agent is told what lies in the range, and its snapshot follows the sel
   await expect.poll(() => JSON.parse(videoSaveTimeline.mock.lastCall?.[1]).playhead).toBe(2.5);
 });
 
+test('an edit that found no room on the disk reaches the agents without another one', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const videoSaveTimeline = vi.fn(async (_studio: string, _text: string) => ({ ok: false }));
+  const { film } = open({ clips: [clip('A', 4)] }, { videoSaveTimeline });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(videoSaveTimeline).toHaveBeenCalledOnce();
+  film.prog.T = 2.5;
+  videoSaveTimeline.mockResolvedValue({ ok: true });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(videoSaveTimeline).toHaveBeenCalledTimes(2);
+  expect(JSON.parse(videoSaveTimeline.mock.lastCall?.[1] ?? '').playhead).toBe(2.5);
+});
+
 test('of many files the menus offer the newest, and a lane the sounds of its kind first', () => {
   const { film, find } = open({});
   const files = (count: number, kind = '') =>
@@ -366,7 +380,7 @@ test('the keys act on the film in which the person pressed last, whichever is pa
 test('agents read the playhead of the window on the film in which the person pressed last', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const videoSaveTimeline = vi.fn();
+  const videoSaveTimeline = vi.fn(async (_studio: string, _text: string) => ({ ok: true }));
   const one = open({}, { videoSaveTimeline });
   const other = open({}, { videoSaveTimeline });
   const hosts = [one.host, other.host];
