@@ -12,6 +12,13 @@ export interface StudioDoc {
   readonly title?: string;
 }
 
+export interface StudioListing {
+  readonly docs: readonly StudioDoc[];
+  /** The folder can't be read; `why` is there when that is so of its whole project. */
+  readonly gone?: true;
+  readonly why?: string;
+}
+
 /** `error` is a short code (`projectOff`, `busy`, `gone`, `color`, `empty`) or the system's message, `why` what the person reads of that. */
 export type StudioAnswer<Done = unknown> =
   | ({ readonly ok: true } & Done)
@@ -23,10 +30,7 @@ export const studioBridge = {
     'studio:create',
     BARE_NO,
   ),
-  studioList: invoke<[dir: string], StudioAnswer<{ docs: readonly StudioDoc[]; gone?: true }>>(
-    'studio:list',
-    BARE_NO,
-  ),
+  studioList: invoke<[dir: string], StudioAnswer<StudioListing>>('studio:list', BARE_NO),
   studioOpenPage: invoke<[dir: string, path: string], StudioAnswer>('studio:open-page', BARE_NO),
   studioDesignNew: invoke<[dir: string, name: string, brand: string], StudioAnswer<{ path: string }>>(
     'studio:design-new',

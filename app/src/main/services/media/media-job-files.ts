@@ -118,16 +118,16 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   const finished = new Map<string, number>();
   const isServed = (path: string): boolean => [running, ending, awaited].some((jobs) => jobs.has(path));
 
-  /** The section's folders, when jobs may be written there. Makes none. */
+  /** The section's folders, when its project is there and jobs may be written in it. Makes none. */
   function check(dir: string): Dirs | null {
     const dirs = dirsOf(dir);
-    return writeDenyReason(join(dirs.jobs, 'x.json')) ? null : dirs;
+    return writeDenyReason(join(dirs.jobs, 'x.json')) || !isProjectThere(dir) ? null : dirs;
   }
 
   /** Makes the folders too. Without that of the jobs an agent would need a wider plan, and a second card, for its first. */
   function ensure(dir: string): Dirs | null {
     const dirs = check(dir);
-    if (!dirs || !isProjectThere(dir)) return null;
+    if (!dirs) return null;
     const folders = [dirs.jobs, dirs.media, dirs.video, dirs.sound].flatMap((folder) => folder ?? []);
     if (folders.some((folder) => writeDenyReason(join(folder, 'x.json')))) return null;
     return orElse(() => {

@@ -86,7 +86,12 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
   ])
     expect(await call('create', dir, name)).toEqual({ ok: false, error: 'projectOff' });
   expect(await call('list', join(project, 'gone'))).toEqual({ ok: true, gone: true, docs: [] });
+  configurePlaces({ getEnabledRoots: () => [project] });
   renameSync(project, `${project}-moved`);
+  expect(await call('list', join(studios, 'Кафе'))).toMatchObject({
+    gone: true,
+    why: t('files.pathMissing', { path: project }),
+  });
   expect(await call('create', project, 'Кафе')).toMatchObject({
     ok: false,
     error: 'gone',

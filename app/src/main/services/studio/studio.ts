@@ -2,7 +2,7 @@
 import { mkdirSync, rmdirSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { type StudioAnswer, type StudioDoc, studioBridge } from '../../../shared/channels/studio.ts';
+import { type StudioAnswer, type StudioListing, studioBridge } from '../../../shared/channels/studio.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { textOf } from '../../../shared/values.ts';
@@ -76,9 +76,11 @@ function create(
   return { ok: true, dir };
 }
 
-function list(dir: string): StudioAnswer<{ docs: readonly StudioDoc[]; gone?: true }> {
+function list(dir: string): StudioAnswer<StudioListing> {
   const docs = listDocs(dir);
-  return docs ? { ok: true, docs } : { ok: true, gone: true, docs: [] };
+  if (docs) return { ok: true, docs };
+  const away = missingProject(dir);
+  return { ok: true, gone: true, docs: [], ...(away && { why: notFound(away).why }) };
 }
 
 async function openPage(deps: StudioDeps, dir: string, path: string): Promise<StudioAnswer> {

@@ -326,6 +326,8 @@ test('a film that is open does not make the folder of its project anew once that
   renameSync(project, away);
   expect(await s.videoSaveTimeline(s.dir, '{"v":2}')).toEqual(NO);
   expect(await s.videoSaveCut(s.dir, '{"v":2}')).toEqual(NO);
+  // Read as an empty film, it would be written over the real one once that is back.
+  expect(await s.videoLoadCut(s.dir)).toEqual(NO);
   expect(existsSync(project)).toBe(false);
   renameSync(away, project);
   await okOf(s.videoSaveCut(s.dir, '{"v":2}'));

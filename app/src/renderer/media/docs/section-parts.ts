@@ -24,7 +24,7 @@ export async function listStudio(studio: StudioState): Promise<boolean> {
   const listing = await answerOf(() => sundrel().studioList(studio.folder));
   if (!mediaShows(studio, section)) return false;
   media.docs = listing?.ok ? listing.docs : [];
-  media.docsError = listing?.ok ? '' : (listing?.why ?? t('studio.projectOff'));
+  media.docsError = listing?.why ?? (listing?.ok ? '' : t('studio.projectOff'));
   if (media.docs.length > 0) noteMediaChat(studio.col, true);
   return true;
 }

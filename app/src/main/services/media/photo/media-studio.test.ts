@@ -76,8 +76,14 @@ test('a studio whose project was renamed says where it was, and only one that is
   const answers = () =>
     Promise.all([mediaList(dir), mediaImport(dir, []), soundList(dir), soundImport(dir, [])]);
   const refusals = (error: string) => Array(4).fill({ ok: false, error });
+  const moved = refusals(t('files.pathMissing', { path: project }));
+  // The list of the projects may hear of it much later.
+  const away = join(tempFolder(), 'away');
+  renameSync(project, away);
+  expect(await answers()).toEqual(moved);
+  renameSync(away, project);
   configurePlaces({ getEnabledRoots: () => [], getAwayRoots: () => [project] });
-  expect(await answers()).toEqual(refusals(t('files.pathMissing', { path: project })));
+  expect(await answers()).toEqual(moved);
   configurePlaces({ getEnabledRoots: () => [] });
   expect(await answers()).toEqual(refusals(t('studio.projectOff')));
 });
