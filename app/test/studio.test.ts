@@ -88,15 +88,15 @@ test.runIf(AGENTS.length === 2)(
     await expect.poll(pickLink).toBe(1);
     await page.keyboard.type('Make it a button');
     await workspace.shot('studio-page');
-    await page.keyboard.press('Enter');
+    // Who edits the page's texts no longer points at places of it, but the comment that was begun stays.
+    await studio.locator('.parts-text').click();
+    await studio.locator('.studio-pick').press('Enter');
     await expect.poll(() => colOf('claude').locator('.answer-foot').count(), { timeout: 240_000 }).toBe(3);
     expect(told()).toMatch(/element <a>: \\"Visit the workshop\\".*the Studio rules above/);
     expect([told().includes('data-vnt-pick'), told().split('This chat has a Studio').length]).toEqual([
       false,
       2,
     ]);
-    // Who edits the page's texts no longer points at places of it.
-    await studio.locator('.parts-text').click();
     await studio.frameLocator('iframe').locator('h1').click();
     await page.keyboard.type('!');
     await expect.poll(() => readFileSync(site, 'utf8')).toMatch(/<h1>.*!.*<.h1>/);

@@ -24,13 +24,17 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   const frame = pageFrame(isPlain ? f.text : shownText(file), f.name, { isOpenToWindow: true });
   const view = el('div', `studio-page${studio.phone ? ' is-phone' : ''}`, frame);
   const before = studio.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
-  const top = before?.title === f.name ? (before.contentWindow?.scrollY ?? 0) : 0;
+  const isSame = before?.title === f.name;
+  const top = isSame ? (before.contentWindow?.scrollY ?? 0) : 0;
   frame.addEventListener('load', () => {
     frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
     if (studio.pick) studioPickWire(studio, f, view, frame);
     printAsWritten(frame, () => pageFrame(f.text, f.name));
   });
   studioPartsWire(studio, f, view, frame, file);
+  // A comment that isn't sent yet goes over to the new drawing.
+  const begun = studio.sheet.querySelector<HTMLTextAreaElement>('.studio-pick');
+  if (isSame && begun?.value) view.append(begun);
   return view;
 }
 
@@ -68,7 +72,8 @@ function studioPickInput(
   frame: HTMLElement,
   element: Element,
 ): void {
-  view.querySelector('.studio-pick')?.remove();
+  const begun = view.querySelector<HTMLTextAreaElement>('.studio-pick');
+  begun?.remove();
   const copy = element.cloneNode(true) as Element;
   for (const each of [copy, ...copy.querySelectorAll('[data-vnt-part]')])
     for (const marker of [MARKER, 'data-vnt-part']) each.removeAttribute(marker);
@@ -81,6 +86,7 @@ function studioPickInput(
     `${place}\n${copy.outerHTML.slice(0, 600)}`,
   );
   field.rows = 2;
+  field.value = begun?.value ?? '';
   const zoom = appZoom(view.ownerDocument);
   const [outer, inner] = [view.getBoundingClientRect(), frame.getBoundingClientRect()];
   const { left, bottom } = element.getBoundingClientRect();

@@ -36,7 +36,12 @@ const EXPORT_EXT = {
   doc: {},
 };
 
-function tool(sign: Sign, key: string, action: () => void, isOn?: boolean): HTMLButtonElement {
+function tool(
+  sign: Sign,
+  key: string,
+  action: (event: MouseEvent) => void,
+  isOn?: boolean,
+): HTMLButtonElement {
   const made = planIconBtn(`studio-${sign}-btn`, svgIcon(STUDIO_ICON[sign]), t(key), action);
   if (isOn !== undefined) made.ariaPressed = String(isOn);
   return focusKey(made, `studio-${sign}`);
@@ -81,6 +86,11 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     return tool(mode, studio[mode] ? on : off, flip, studio[mode]);
   };
   const kind = studio.file?.kind;
+  const stepBack = ({ detail, currentTarget }: MouseEvent) => {
+    // Whoever edits a page's texts goes on typing: a space must not press the button again.
+    if (detail > 0 && kind === 'page' && studio.partText) (currentTarget as HTMLElement).blur();
+    undo(studio);
+  };
   const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(studio)));
   return el(
     'div',
@@ -88,7 +98,7 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     kind === 'doc' && !studio.file?.truncated ? toggle('edit', 'studio.edit', 'studio.view') : '',
     kind === 'page' ? toggle('pick', 'studio.pick', 'studio.pick') : '',
     kind === 'page' ? toggle('phone', 'studio.phone', 'studio.desktop') : '',
-    studioCanUndo(studio) ? tool('undo', 'studio.undo', () => undo(studio)) : '',
+    studioCanUndo(studio) ? tool('undo', 'studio.undo', stepBack) : '',
     tool(
       'wide',
       studio.wide ? 'studio.narrow' : 'studio.wide',

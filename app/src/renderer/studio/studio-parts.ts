@@ -217,6 +217,11 @@ export function studioPartsWire(
 
   select();
   view.prepend(studioPartsRail(studio, f, rows));
+  const begun = studio.sheet.querySelector<HTMLTextAreaElement>('.part-ask');
+  const titleOf = (row?: Element | null) => row?.querySelector<HTMLElement>('.part-name')?.title;
+  // What isn't sent yet stays at its part.
+  if (begun?.value && studio.sheet.querySelector('iframe')?.title === f.name)
+    (rows.find((row) => titleOf(row) === titleOf(begun.previousElementSibling)) ?? rows[0])?.after(begun);
   frame.addEventListener('load', () => {
     outline = studioPartsFrame(studio, f, frame, file, (at) => {
       select(at);

@@ -7,6 +7,7 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { mediaWarn } from '../media-kit/warn.ts';
 import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
@@ -56,7 +57,7 @@ export function saveTyping(studio: StudioState, f: StudioFile, shown: string): (
     whole = text === typed ? text : undefined;
     if (text !== undefined) return void studioSave(studio, f, text);
     studioRemember(studio, f.path, typed);
-    flashStatus(t('studio.changedOutside'), studio.sheet);
+    mediaWarn(studio, t('studio.changedOutside'));
     studioRender(studio);
   };
 }
@@ -80,7 +81,7 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
       return;
     }
     keepWaiting(f.path);
-    flashStatus(t('studio.changedOutside'), studio.sheet);
+    mediaWarn(studio, t('studio.changedOutside'));
     // The disk wins; undo brings the person's text back.
     studioRemember(studio, f.path, f.text);
     // The newest stands last.

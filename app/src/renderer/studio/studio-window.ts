@@ -9,7 +9,7 @@ import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { mediaWarn } from '../media-kit/warn.ts';
 import { type PlanStage, planChatOf, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
@@ -191,7 +191,7 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
     // Another program has changed it meanwhile, so only undo brings the words back.
     keepWaiting(path);
     studioRemember(studio, path, waiting.text);
-    flashStatus(t('studio.changedOutside'), studio.sheet);
+    mediaWarn(studio, t('studio.changedOutside'));
   }
   return file;
 }

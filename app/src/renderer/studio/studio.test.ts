@@ -176,6 +176,29 @@ test('a note that was begun on an item stays there when another item is ticked',
   expect([note?.value, note?.previousElementSibling?.textContent]).toEqual(['half', 'a']);
 });
 
+test('whoever edits a page keeps a request that was begun, and only keys that were meant for Undo press it again', async () => {
+  const { write, studio } = await openPlan('');
+  write('page.html', '<section><h1>One</h1></section><section><h1>Two</h1></section>');
+  await studioReload(studio);
+  document.querySelectorAll<HTMLElement>('.part-ai')[1]?.click();
+  one<HTMLTextAreaElement>('.part-ask').value = 'half';
+  one('.parts-text').click();
+  const begun = one<HTMLTextAreaElement>('.part-ask');
+  expect([begun?.value, begun?.previousElementSibling?.textContent]).toEqual(['half', '2Two']);
+  const { text } = studio.file as StudioFile;
+  for (const step of ['1', '2']) await studioSave(studio, studio.file as StudioFile, text + step, true);
+  for (const [detail, isKept] of [
+    [0, true],
+    [1, false],
+  ] as const) {
+    const undo = one('.studio-undo-btn');
+    undo.focus();
+    undo.dispatchEvent(new MouseEvent('click', { detail }));
+    expect(document.activeElement === undo).toBe(isKept);
+    await studio.file?.flush?.();
+  }
+});
+
 test('a studio opens again after its separate window closed without a word, as under a print dialog', async () => {
   const { studio, file, read, col } = await openPlan('old');
   const page = document.implementation.createHTMLDocument();
@@ -212,7 +235,7 @@ test.each([
   listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
   await file.flush?.();
   await expect.poll(() => one('.studio-undo-btn')).toBeTruthy();
-  expect([textsOf('.toast'), read('plan.md')]).toEqual([[t('studio.changedOutside')], undefined]);
+  expect([textsOf('.toast'), read('plan.md')]).toEqual([[`${t('studio.changedOutside')}✕`], undefined]);
   expect(textsOf('.studio-pos')).toEqual([`${left.length + 1} of ${left.length + 1}`]);
 
   // What another program has put in its place meanwhile is not written over unseen.
@@ -339,7 +362,7 @@ test('what an agent changes while the person types elsewhere in the text is kept
   await type('Once.\n\nTwo. And three.\n');
   expect([read('plan.md'), textsOf('.toast')]).toEqual([
     'First.\n\nTwo. And three.\n',
-    [t('studio.changedOutside')],
+    [`${t('studio.changedOutside')}✕`],
   ]);
   studioUndo(studio);
   await expect.poll(() => read('plan.md')).toBe('Once.\n\nTwo. And three.\n');
