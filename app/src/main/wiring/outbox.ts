@@ -1,9 +1,12 @@
 import { existsSync } from 'node:fs';
+import { codeOf } from '../../shared/errors.ts';
 import { botSocketPath } from '../core/bot-socket.ts';
 import { t } from '../core/i18n.ts';
+import { warn } from '../core/log.ts';
 import { noticingDeadDisks } from '../core/patient-looks.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { getPolicy } from '../services/access/perm-policy.ts';
+import { offerRestore } from '../services/actions/left-half-done.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as turnDraft from '../services/chats/turn-draft.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
@@ -65,6 +68,10 @@ export function wireOutbox({ registry }: Workspace, { claude, codex }: Engines, 
       return text ? t('main.outbox.docAtt', { name, path, text }) : t('main.outbox.fileAtt', { name, path });
     },
     pictureNote: files.pictureNote,
+    onCutOffOver: (message) =>
+      void offerRestore(message).catch((error) =>
+        warn('[edits] no word of a half done change:', codeOf(error)),
+      ),
     ...outboxPorts,
   });
   configureChatFiles((agent, chatId) => {

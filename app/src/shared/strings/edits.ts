@@ -102,6 +102,16 @@ export const editsStrings: Strings = {
     en: 'These files get back what they held before the interrupted change. What it had created is removed.',
     hy: 'Այս ֆայլերը կվերականգնվեն այնպես, ինչպես կային ընդհատված փոփոխությունից առաջ։ Դրա ստեղծածը կհեռացվի։',
   },
+  'main.perm.halfChange': {
+    ru: 'Агент менял эти файлы, когда работу прервал перезапуск, и правка осталась сделанной наполовину. «Принять» — отменить её: файлы станут такими, как до неё, а созданное ею будет удалено. Что изменилось после перезапуска, останется. «Отклонить» — оставить всё как есть.',
+    en: 'A restart cut the agent off while it was changing these files, and the change is only half done. Accept undoes it: the files become what they were before, and what it had created is removed. What was changed after the restart stays. Reject leaves everything as it is.',
+    hy: 'Գործակալը փոխում էր այս ֆայլերը, երբ վերագործարկումն ընդհատեց աշխատանքը, և փոփոխությունը կատարված է միայն կիսով չափ։ «Ընդունել»-ը չեղարկում է այն. ֆայլերը կդառնան այնպիսին, ինչպիսին էին դրանից առաջ, իսկ դրա ստեղծածը կջնջվի։ Վերագործարկումից հետո փոխվածը կմնա։ «Մերժել»-ը թողնում է ամեն ինչ անփոփոխ։',
+  },
+  'main.perm.halfChangeStays': {
+    ru: 'Отменить прерванную правку целиком не удалось. Проверьте, что диск с этими файлами подключён и на нём есть место, и нажмите «Принять» ещё раз. «Отклонить» — оставить всё как есть.',
+    en: 'The interrupted change could not be undone completely. Check that the disk with these files is connected and has free space, then press Accept again. Reject leaves everything as it is.',
+    hy: 'Ընդհատված փոփոխությունը չհաջողվեց ամբողջությամբ չեղարկել։ Ստուգեք, որ այս ֆայլերով սկավառակը միացված է և ունի ազատ տեղ, ապա կրկին սեղմեք «Ընդունել»։ «Մերժել»-ը թողնում է ամեն ինչ անփոփոխ։',
+  },
   'main.control.untaskedTestCard': {
     ru: 'Команда запустится в копии проекта. Что бы она ни изменила, это останется в копии.',
     en: 'The command runs in a copy of the project. Whatever it changes stays in that copy.',

@@ -16,15 +16,18 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { archAddItem } from '../../../shared/house/elements.ts';
 import type { Opening } from '../../../shared/house/model.ts';
 import { starter } from '../../../shared/house/testing/houses.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { NO_TASK, openTurn, YES } from '../doors/testing/turn.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
 import { turnLooks } from '../evidence/project/turn-changes.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { put } from '../media/testing/studio.ts';
+import { sourceIdOf } from '../tasks/contract/task-source.ts';
 import { moveFile } from './controlled-file-move.ts';
 import { recoverFile } from './controlled-file-recovery.ts';
 import { endCutMoves } from './cut-move.ts';
+import { offerRestore } from './left-half-done.ts';
 
 const TREE = { 'greet.txt': 'helo\n', 'other.txt': 'helo, other\n', '.env': 'A=1\n' };
 type Turn = ReturnType<typeof openTurn>;
@@ -475,6 +478,42 @@ test('an interrupted batch is undone only when the person accepts every one of i
   expect(await recover()).toMatchObject({ ok: true, value: { restored: true, rereadRequired: true } });
   expect([text('greet.txt'), existsSync(at('new.txt')), person.cards.length]).toEqual(['helo\n', false, 4]);
   expect((await recover()).value).toEqual({ restored: false, code: 'TASK_RECOVERY_NOT_REQUIRED' });
+});
+
+test('what a removed message has left half done stays until the person accepts to undo it', async () => {
+  const { at, root, text, address, person, data } = openTurn(TREE, 'auto');
+  const context = { projectRef: root, conversationRef: 'chat' };
+  const identity = { ...IDENTITY, sourceId: sourceIdOf('claude', context, 'removed') };
+  const ids = [
+    edits.proposeEdit({ path: at('greet.txt'), old_text: 'helo', new_text: 'x' }),
+    edits.proposeEdit({ path: at('other.txt'), old_text: 'helo', new_text: 'x' }),
+  ];
+  const yes = () => true;
+  await edits.decideBatch(ids.map(idOf), identity, yes, yes);
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  const half = readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING');
+  writeFileSync(record, half);
+  const { wc, instanceId } = address;
+  const offer = (qid: string) => offerRestore({ agent: 'claude', chatId: 'chat', qid, instanceId, wc });
+
+  await offer('another');
+  expect(person.cards).toEqual([]);
+  person.answer = () => ({ ...YES, choice: '1' });
+  await offer('removed');
+  expect([text('greet.txt'), person.cards.length]).toEqual(['x\n', 1]);
+  expect(person.cards[0]?.reviewText).toContain(`${at('greet.txt')}\n${at('other.txt')}`);
+
+  // Another yes, after the disk was full, tries it again.
+  person.answer = () => {
+    if (person.cards.length === 2) fillDisk(root);
+    else callWith(callHere);
+    return { ...YES, choice: '0' };
+  };
+  await offer('removed');
+  await offer('removed');
+  expect([text('greet.txt'), text('other.txt')]).toEqual(['helo\n', 'helo, other\n']);
+  expect(person.cards.slice(2)).toMatchObject([{ reviewText: expect.stringContaining('на нём есть место') }]);
 });
 
 test('an interrupted change of more files than anybody answers for is undone on one yes', async () => {

@@ -30,7 +30,8 @@ interface Recovery extends Pick<FileAccess, 'authorize'> {
 }
 
 /** A crash may leave a new file with its temporary name as a second one. The rollback clears that, then asks the whole belt. */
-const mayRestore = (path: string) => ['', 'main.files.writeManyNames'].includes(writeDenyReason(path));
+export const mayRestore = (path: string): boolean =>
+  ['', 'main.files.writeManyNames'].includes(writeDenyReason(path));
 
 /** Before a task's first change in a turn. Throws a word for the agent when there was something to take back. */
 export async function recoverOwnFiles(owner: Owner, isInPlan: CanWrite): Promise<void> {

@@ -10,4 +10,5 @@ export {
   recoverOwn,
   recoveryPlan,
   settleInterrupted,
+  unfinishedOf,
 } from './batch/recovery.ts';

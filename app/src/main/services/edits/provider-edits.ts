@@ -129,6 +129,7 @@ export function createProviderEdits() {
     recoveryPlan: (target: string) => batch.recoveryPlan(backupDir(), target),
     recoverExact: (target: string, expected: batch.RecoveryPlan, canWrite: batch.CanWrite) =>
       inTurn(() => batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite })),
+    unfinishedOf: (sourceId: string) => inTurn(async () => batch.unfinishedOf(backupDir(), sourceId)),
     settleInterrupted: () => inTurn(() => batch.settleInterrupted(backupDir())),
     /** The workspace quits: a batch that has begun ends first, and stands still for nobody. */
     endBatch(): Promise<unknown> {
@@ -153,6 +154,7 @@ export const {
   recoverOwn,
   recoveryPlan,
   recoverExact,
+  unfinishedOf,
   settleInterrupted,
   endBatch,
 } = createProviderEdits();

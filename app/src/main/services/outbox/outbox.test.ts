@@ -275,6 +275,22 @@ test('a quit cuts the turn off as a crash would, and nothing starts in its place
   ]);
 });
 
+test.each(['discard', 'resend'])('the end of cut off work is told once, after %s', async (word) => {
+  const qid = run.submit('raise the prices');
+  await settled();
+  run.outbox.close();
+  run.end(run.engine.started[0], { clean: false, answer: 'half' });
+  vi.resetModules();
+  const over: object[] = [];
+  run = await openRun(dir, { onCutOffOver: (message) => void over.push(message) });
+  run.shown();
+  for (const _press of [1, 2]) run.outbox.decide('claude', qid, word);
+  if (word === 'discard') run.submit('list them');
+  await settled();
+  run.end(run.engine.started[0], { clean: true, answer: 'Done.' });
+  expect(over).toEqual([{ agent: 'claude', chatId: 'c1', qid, instanceId: 'w1', wc: run.page }]);
+});
+
 test.each([
   ['claude', { claudeSessionId: 's1' }, { sessionId: 's1' }],
   ['codex', { codexThreadId: 't1' }, { threadId: 't1' }],

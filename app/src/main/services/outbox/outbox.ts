@@ -74,6 +74,17 @@ export interface OutboxDeps {
   pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined;
   onEvent?(event: OutboxEvent): void;
   onWatchersChanged?(rows: view.WatcherRow[]): void;
+  /** The work on a message that a restart had cut off is over. */
+  onCutOffOver?(message: CutOffOver): void;
+}
+
+interface CutOffOver {
+  readonly agent: string;
+  readonly chatId: string;
+  readonly qid: string;
+  /** The column that shows its chat. */
+  readonly instanceId: string;
+  readonly wc: PageHandle | null;
 }
 
 let deps: OutboxDeps | undefined;
@@ -349,4 +360,8 @@ function afterEnd(r: OutboxRecord): void {
     question.settleOrphan(r);
     if (!isDamaged && atts.hasVault(r) && question.questionFact(r) === 'absent') atts.dropVault(r);
   });
+  const { agent, chatId, qid } = r;
+  const wasCutOff = r.restartResume || r.runId !== RUN_ID;
+  const column = wasCutOff && view.watcherOf(agent, chatId, r.view?.instanceId);
+  if (column) deps?.onCutOffOver?.({ agent, chatId, qid, instanceId: column.instanceId, wc: view.wc() });
 }

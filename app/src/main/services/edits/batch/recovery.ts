@@ -93,14 +93,22 @@ async function settle(backupDir: string, record: EditBatchRecord): Promise<void>
 export function recoveryPlan(backupDir: string, target: string): RecoveryPlan | null {
   const [record, another] = overlapping(backupDir, [target]);
   if (another) fail('TASK_BATCH_RECOVERY_AMBIGUOUS');
-  if (!record) return null;
-  return {
-    id: record.id,
-    identity: record.identity,
-    revision: sha256Hex(JSON.stringify(record)),
-    targets: record.entries.map(({ path, kind, before }) => ({ path, operation: operationOf(kind, before) })),
-  };
+  return record ? planOf(record) : null;
 }
+
+const planOf = (record: EditBatchRecord): RecoveryPlan => ({
+  id: record.id,
+  identity: record.identity,
+  revision: sha256Hex(JSON.stringify(record)),
+  targets: record.entries.map(({ path, kind, before }) => ({ path, operation: operationOf(kind, before) })),
+});
+
+/** What is still half done of the work on one message. */
+export const unfinishedOf = (backupDir: string, sourceId: string): RecoveryPlan[] =>
+  unfinishedIds(backupDir)
+    .map((id) => readState(backupDir, id))
+    .filter((record) => !isFinished(record) && record.identity.sourceId === sourceId && isInReach(record))
+    .map(planOf);
 
 export async function recoverExact(asked: {
   backupDir: string;

@@ -85,6 +85,9 @@ export function source(input: unknown): TaskSource {
   return given;
 }
 
+export const sourceIdOf = (engineId: string, context: TaskContext, messageRef: string): string =>
+  `user:${hash({ engineId, context, messageRef })}`;
+
 export type SourceAddress = Pick<TaskSource, 'engineId' | 'messageRef'>;
 
 export const sameAddress = (one: SourceAddress, other: SourceAddress): boolean =>

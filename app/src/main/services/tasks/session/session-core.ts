@@ -16,6 +16,7 @@ import {
   type TaskSource,
   type UserSource,
 } from '../contract/task-contract.ts';
+import { sourceIdOf } from '../contract/task-source.ts';
 import { createActionRecorder } from '../memory/task-action-record.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import { reviewState } from '../memory/task-source-receipt.ts';
@@ -44,9 +45,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   function sourceFor(message: UserSource, relation: TaskSource['relation']): TaskSource {
     const { messageRef, attachmentRefs = [] } = message;
     if (message.conversationRef !== context.conversationRef) fail('TASK_SOURCE_CONVERSATION_CHANGED');
-    const sourceId = `user:${hash({ engineId, context, messageRef })}`;
     return checkedSource({
-      sourceId,
+      sourceId: sourceIdOf(engineId, context, messageRef),
       engineId,
       messageRef,
       text: exactText(message.text),
