@@ -99,6 +99,16 @@ test("the order file that an open studio keeps is no name of an agent's listing"
   expect(map.noteListingOutput(at('emptied'), '.order.json')).toBe(true);
 });
 
+test.each([
+  ['Студия/Fair/Медиа/timeline.json', true],
+  ['Студия/Fair/page.html', false],
+  ['notes/Медиа/timeline.json', false],
+])('a folder that holds only %s needs no listing before a new file: %s', (held, needsNone) => {
+  const { state } = reading({ [held]: '' });
+  const folder = held.split('/').slice(0, held.startsWith('notes') ? 1 : 2).join('/');
+  expect(state(`${folder}/new.html`).parentListed).toBe(needsNone);
+});
+
 test('its own write is known to the turn once exactly that stands on disk', () => {
   const { root, map, at, state } = reading({});
   const expectFile = (name: string) =>

@@ -2,6 +2,7 @@
 import { basename, dirname } from 'node:path';
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { archIsHouseFile } from '../../../../shared/house/model.ts';
+import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
@@ -120,10 +121,15 @@ export function createReadMap() {
   let tick = 0;
   let compactionCount = 0;
 
-  /** The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss. */
+  /**
+   * The names of a listing that nobody has made stale by adding or removing one. An empty folder has none to miss, nor
+   * has a studio that holds only the workspace's own folder of media.
+   */
   function freshListing(dir: string): readonly string[] | null {
     const names = folderNames(dir);
-    return names?.length === 0 || sameNames(listed.get(dir) ?? [], names) ? names : null;
+    const isOwn = (name: string) =>
+      name === `${MEDIA_FOLDERS.media}/` && basename(dirname(dir)) === MEDIA_FOLDERS.studio;
+    return names?.every(isOwn) || sameNames(listed.get(dir) ?? [], names) ? names : null;
   }
 
   /** An own write counts as known only when exactly what was expected stands on disk. */
