@@ -9,7 +9,7 @@ import type { StudioQuotes } from '../state/calls/studio.ts';
 import type { Chat } from '../state/chats.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { Attachment } from '../state/windows.ts';
-import { nameStudio, studioHas, studioRebase } from './studio-folder.ts';
+import { nameStudio, studioAdopt, studioHas, studioRebase } from './studio-folder.ts';
 import { type StudioState, type StudioView, studioOf } from './studio-state.ts';
 import { studioMedia } from './studio-table.ts';
 
@@ -94,6 +94,7 @@ export function studioQuoteLabel(text: string): string | undefined {
 
 export async function studioCardTag(card: HTMLElement, path: string): Promise<void> {
   const col = colAround(card);
+  if (col) studioAdopt(col, path);
   if (!col || !studioHas(col, path)) return;
   const listing = await ask(() => sundrel().studioList(planChatOf(col).chat?.studio ?? ''));
   const n = listing.ok ? listing.docs.findIndex((doc) => doc.path === path) + 1 : 0;

@@ -1,4 +1,5 @@
 // Which folder is the studio of a window's chat.
+import { STUDIO_DIR } from '../../shared/file-types.ts';
 import { kindOf } from '../../shared/studio-docs.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
@@ -6,13 +7,14 @@ import { t } from '../base/i18n.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
+import { everyChat } from '../chats/chat-pool.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
-import { birthProjects, chatProjectPath, projectAt, projects } from '../state/projects.ts';
+import { birthProjects, chatProjectPath, projectAt, projectBaseName, projects } from '../state/projects.ts';
 import { studioOf } from './studio-state.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
@@ -99,6 +101,19 @@ export async function nameStudio(col: HTMLElement, dir: string, text: string): P
   calls.persistChatMeta(agent, chat);
   if (studio?.folder === dir) studio.folder = made.dir;
   return made.dir;
+}
+
+/** The studio's folder in which an agent began the chat's first document becomes the chat's own. */
+export function studioAdopt(col: HTMLElement, path: string): void {
+  const { agent, chat, project } = planChatOf(col);
+  const above = (place: string) => place.replace(/[/\\][^/\\]*$/, '');
+  const dir = above(path);
+  const isStudio =
+    projectBaseName(above(dir)) === STUDIO_DIR && above(above(dir)) === bare(project?.path ?? '');
+  if (!chat || chat.studio || !isStudio || !kindOf(path)) return;
+  if (everyChat().some((other) => other.chat.studio === dir)) return;
+  chat.studio = dir;
+  calls.persistChatMeta(agent, chat);
 }
 
 /** Whether the path is a document directly in the studio of the window's chat. */

@@ -13,7 +13,7 @@ import { chatsOf } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
-import { studioSendQuotes } from './chat-link.ts';
+import { studioCardTag, studioSendQuotes } from './chat-link.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
@@ -83,6 +83,20 @@ test.each([
     expect([chat.studio, studio?.folder]).toEqual(Array(2).fill(`/shop/Студия/${name}`));
   },
 );
+
+test.each([
+  ['/shop/Студия/Bread/bread.html', '/shop/Студия/Bread'],
+  ['/shop/Студия/Taken/bread.html', undefined],
+  ['/shop/pages/Bread/bread.html', undefined],
+])('an answer that shows %s gives a chat without a studio %s', async (path, studio) => {
+  const { chat, col } = openStudioPage();
+  Object.assign(chat, { studio: undefined });
+  chatsOf('codex').push({ ...chat, id: 'other', studio: '/shop/Студия/Taken' });
+  onTestFinished(() => void chatsOf('codex').pop());
+  const card = col.appendChild(document.createElement('div'));
+  await studioCardTag(card, path);
+  expect(chat.studio).toBe(studio);
+});
 
 test('a studio whose folder was cleared up gets a new one', async () => {
   const { chat, col } = openStudioPage({

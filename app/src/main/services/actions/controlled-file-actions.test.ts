@@ -345,6 +345,18 @@ test("a creation in a folder that was never listed gets the folder's names, and 
   expect([text('bye.txt'), readdirSync(at('docs')), person.cards]).toEqual(['Farewell\n', [], []]);
 });
 
+test.each([
+  ['comes with its first document', YES, ['bread.html']],
+  ['is not left behind when that is declined', { decision: 'deny' }, null],
+])("a studio's folder %s", async (_what, answer, held) => {
+  const { files, at, person } = openTurn(TREE, 'ask');
+  person.answer = () => answer;
+  const path = at('Студия/Bread/bread.html');
+  expect((await files.create({ path, content: '<h1>Bread</h1>\n' })).ok).toBe(held !== null);
+  expect(person.cards).toHaveLength(1);
+  expect(existsSync(at('Студия')) ? readdirSync(at('Студия/Bread')) : null).toEqual(held);
+});
+
 test('a move retires the old name into the backups; a secret, a broken text and a taken name stay', async () => {
   const turn = openTurn(TREE);
   const { at, text, readMap, root, data } = turn;

@@ -1,15 +1,17 @@
 // The workspace's own file tools. They hold no writer of their own: the edit service writes, inside the executor's order.
 import { randomUUID } from 'node:crypto';
+import { mkdirSync, rmdirSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { recordOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { log } from '../../core/log.ts';
-import { disk } from '../../core/safe/index.ts';
+import { disk, isThere } from '../../core/safe/index.ts';
 import { fail } from '../../core/task-values.ts';
 import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, postCreationScan, walked } from '../evidence/project/project-snapshot.ts';
-import { isWritablePath } from '../files/index.ts';
+import { isStudio, isWritablePath } from '../files/index.ts';
 import {
   type ActionIdentity,
   type ControlledActionResult,
@@ -34,7 +36,7 @@ export type FileActionResult = Partial<ControlledActionResult> & {
 export function createControlledFileActions(turn: FileTurn) {
   return Object.freeze({
     edit: (args: unknown) => act(turn, () => proposeEdit(turn, args)),
-    create: (args: unknown, movedFrom?: string) => act(turn, () => edits.proposeCreate(args), movedFrom),
+    create: (args: unknown, movedFrom?: string) => create(turn, args, movedFrom),
     directory: (args: unknown) => makeFolder(turn, args),
     publish: (changes: unknown, publication: Publication) => publish(turn, changes, publication),
   });
@@ -46,6 +48,25 @@ function proposeEdit({ readMap }: FileTurn, args: unknown): edits.Registration {
   const registered = edits.proposeEdit(args);
   if (registered.ok) return registered;
   return { ...registered, text: (registered.text ?? '') + takenBackWord(readMap, recordOf(args).path) };
+}
+
+/** A studio's folder comes with its first document, and goes again when that isn't written. */
+async function create(turn: FileTurn, args: unknown, movedFrom?: string): Promise<FileActionResult> {
+  let studio = '';
+  let made: string | undefined;
+  const propose = () => {
+    const registered = edits.proposeCreate(args);
+    studio = registered.ok ? dirname(registered.proposal.path) : '';
+    if (isStudio(studio) && isThere(dirname(dirname(studio))))
+      made = orElse(() => mkdirSync(studio, { recursive: true }), undefined);
+    return registered;
+  };
+  try {
+    return await act(turn, propose, movedFrom);
+  } finally {
+    // Neither goes while there is anything in it.
+    if (made) for (const folder of new Set([studio, made])) orElse(() => rmdirSync(folder), undefined);
+  }
 }
 
 async function makeFolder(turn: FileTurn, args: unknown): Promise<FileActionResult> {

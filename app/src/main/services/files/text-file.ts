@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { closeSync, openSync, readFileSync, readSync, type Stats, statSync } from 'node:fs';
-import { basename, extname, sep } from 'node:path';
+import { basename, dirname, extname, sep } from 'node:path';
 import { IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { multiNamed } from '../../core/safe/index.ts';
@@ -16,6 +16,8 @@ const PDF_MARK = '%PDF-';
 
 const isInStudio = (path: string, ...kinds: ReturnType<typeof kindOf>[]) =>
   kinds.includes(kindOf(basename(path))) && path.split(sep).includes(STUDIO_DIR);
+/** The folder of one chat's documents. */
+export const isStudio = (dir: string): boolean => basename(dirname(dir)) === STUDIO_DIR;
 export const isStudioPage = (path: string): boolean => isInStudio(path, 'page');
 export const isStudioText = (path: string): boolean => isInStudio(path, 'page', 'doc');
 

@@ -100,12 +100,11 @@ test("the order file that an open studio keeps is no name of an agent's listing"
 });
 
 test.each([
-  ['Студия/Fair/Медиа/timeline.json', true],
-  ['Студия/Fair/page.html', false],
-  ['notes/Медиа/timeline.json', false],
-])('a folder that holds only %s needs no listing before a new file: %s', (held, needsNone) => {
-  const { state } = reading({ [held]: '' });
-  const folder = held.split('/').slice(0, held.startsWith('notes') ? 1 : 2).join('/');
+  ['Студия/Fair', 'Медиа/timeline.json', true],
+  ['Студия/Fair', 'page.html', false],
+  ['notes', 'Медиа/timeline.json', false],
+])('whoever adds a file to %s, which holds only %s, needs no look first: %s', (folder, held, needsNone) => {
+  const { state } = reading({ [`${folder}/${held}`]: '' });
   expect(state(`${folder}/new.html`).parentListed).toBe(needsNone);
 });
 

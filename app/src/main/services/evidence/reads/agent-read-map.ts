@@ -6,7 +6,7 @@ import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
-import { isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
+import { isStudio, isStudioPage, isStudioText, pictureLines } from '../../files/index.ts';
 import { changedLines, leftAlone } from '../project/changed-part.ts';
 import {
   type FileSnapshot,
@@ -127,8 +127,7 @@ export function createReadMap() {
    */
   function freshListing(dir: string): readonly string[] | null {
     const names = folderNames(dir);
-    const isOwn = (name: string) =>
-      name === `${MEDIA_FOLDERS.media}/` && basename(dirname(dir)) === MEDIA_FOLDERS.studio;
+    const isOwn = (name: string) => name === `${MEDIA_FOLDERS.media}/` && isStudio(dir);
     return names?.every(isOwn) || sameNames(listed.get(dir) ?? [], names) ? names : null;
   }
 

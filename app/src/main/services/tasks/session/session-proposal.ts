@@ -1,6 +1,7 @@
 // The road from a plan to the person's decision. Every check runs before the first write.
 import { dirname, resolve } from 'node:path';
 import { isFolder } from '../../../core/look-up.ts';
+import { isStudio } from '../../files/index.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { type ScopeState, scopeReader, targetKey } from '../../task-policy/plan-scope.ts';
 import { assertMessagesServed, assertRequirementNotes } from '../../task-policy/task-requirement-policy.ts';
@@ -88,12 +89,14 @@ function assertFilesOpen({ scope, impact }: TaskPlan, root: string): void {
   }
 }
 
-/** Else the person would agree to a file that has nowhere to go. A command may make the folder itself. */
+/** Else the person would agree to a file that has nowhere to go. A command may make the folder, and a studio's comes by itself. */
 function assertFoldersPlanned({ scope, impact }: TaskPlan, root: string): void {
   if (scope.operations.includes('command')) return;
   const paths = impact.flatMap(({ target }) => targetKey(root, target) ?? []);
   const planned = scope.operations.includes('create_directory') ? paths : [];
-  const lost = paths.find((path) => !planned.includes(dirname(path)) && !isFolder(dirname(path)));
+  const lost = paths.find(
+    (path) => !planned.includes(dirname(path)) && !isStudio(dirname(path)) && !isFolder(dirname(path)),
+  );
   if (lost)
     fail('TASK_SCOPE_INVALID', {
       at: 'plan.scope.operations',

@@ -139,12 +139,13 @@ test.each([
   expect(chat.journal).toThrow('ENOENT');
 });
 
-test('a new file may be planned together with its new folder', async () => {
+test.each([
+  ['together with its new folder', ['news', 'news/may.html']],
+  ["without the studio's folder, which comes with it", ['Студия/May/may.html']],
+])('a new file may be planned %s', async (_how, targets) => {
   const { startTurn, person } = openChat('ask');
   person.reactions.push(YES);
-  expect(await startTurn().propose(creating('news', 'news/may.html'))).toMatchObject({
-    next: 'CONFIRMED_CONTINUE_NOW',
-  });
+  expect(await startTurn().propose(creating(...targets))).toMatchObject({ next: 'CONFIRMED_CONTINUE_NOW' });
 });
 
 test('a message that is sent again goes on under the plan that the person confirmed for it', async () => {
