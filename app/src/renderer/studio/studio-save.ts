@@ -7,11 +7,10 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
-import { mediaWarn } from '../media-kit/warn.ts';
 import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
-import { isTypingIn, studioReload, studioRender } from './studio-window.ts';
+import { adviseUndo, isTypingIn, studioReload, studioRender, undoAdvice } from './studio-window.ts';
 import { keepWaiting, noticeWaiting, waitingTexts } from './waiting-texts.ts';
 
 export const STUDIO_SAVE_MS = 500;
@@ -57,7 +56,7 @@ export function saveTyping(studio: StudioState, f: StudioFile, shown: string): (
     whole = text === typed ? text : undefined;
     if (text !== undefined) return void studioSave(studio, f, text);
     studioRemember(studio, f.path, typed);
-    mediaWarn(studio, t('studio.changedOutside'));
+    adviseUndo(studio);
     studioRender(studio);
   };
 }
@@ -81,7 +80,7 @@ function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<voi
       return;
     }
     keepWaiting(f.path);
-    mediaWarn(studio, t('studio.changedOutside'));
+    adviseUndo(studio);
     // The disk wins; undo brings the person's text back.
     studioRemember(studio, f.path, f.text);
     // The newest stands last.
@@ -197,6 +196,8 @@ export function studioUndo(studio: StudioState): void {
   const text = f && !f.truncated ? studio.history.get(f.path)?.pop() : undefined;
   if (!f || text === undefined) return;
   studio.redo.set(f.path, [...(studio.redo.get(f.path) ?? []), f.text]);
+  // Who has taken the advice must not take it twice.
+  undoAdvice?.remove();
   void studioStep(studio, f, text);
 }
 

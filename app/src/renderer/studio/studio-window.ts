@@ -9,7 +9,7 @@ import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { mediaWarn } from '../media-kit/warn.ts';
+import { flashDismiss } from '../base/toast.ts';
 import { type PlanStage, planChatOf, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
@@ -191,9 +191,16 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
     // Another program has changed it meanwhile, so only undo brings the words back.
     keepWaiting(path);
     studioRemember(studio, path, waiting.text);
-    mediaWarn(studio, t('studio.changedOutside'));
+    adviseUndo(studio);
   }
   return file;
+}
+
+export let undoAdvice: HTMLElement | undefined;
+
+/** Another program's text stands in place of the person's. They may look up from the keyboard late, so the words stay. */
+export function adviseUndo({ sheet }: StudioState): void {
+  undoAdvice = flashDismiss(t('studio.changedOutside'), undefined, t('common.close'), sheet);
 }
 
 /** What the window showed before another program changed the document stays one step back. Another window has seen to its own. */

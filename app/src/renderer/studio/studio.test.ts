@@ -380,6 +380,7 @@ test('what an agent changes while the person types elsewhere in the text is kept
   ]);
   studioUndo(studio);
   await expect.poll(() => read('plan.md')).toBe('Once.\n\nTwo. And three.\n');
+  expect(textsOf('.toast')).toEqual([]);
   // Whoever writes to the agent meanwhile keeps the caret.
   one('.input').focus();
   studioRender(studio);
