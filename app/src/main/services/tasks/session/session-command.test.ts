@@ -6,6 +6,7 @@ import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { callHere, callWith } from '../../../core/safe/patient-fs.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { backupDir } from '../../edits/provider-edits.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { openChat, PAGE } from '../testing/turn.ts';
 
@@ -59,18 +60,25 @@ test.each(['at once', 'later', 'with other work'] as const)(
   },
 );
 
-test('what a full disk took back surely is not in the project, and lands with the same call once there is room', async () => {
-  const { run, at, root, journal, page } = openCommands('auto');
-  writeFileSync(at('.git/go'), '');
-  fillDisk(root);
-  const { value } = await run(RENAME);
-  expect(value).toMatchObject({ publication: 'NOT_APPLIED', note: expect.stringContaining('disk is full') });
-  expect(journal()).not.toContain('"outcome":"UNKNOWN"');
-  callWith(callHere);
-  const { stdout } = recordOf(value);
-  expect(await run(RENAME)).toMatchObject({ ok: true, value: { stdout, appliedFiles: 1 } });
-  expect(page()).toContain('New');
-});
+test.each<[string, (root: string) => string, object]>([
+  ['took back', (root) => root, { value: { note: expect.stringContaining('disk is full') } }],
+  ['let nobody begin', backupDir, { code: 'TASK_DISK_FULL' }],
+])(
+  'what a full disk %s surely is not in the project, and lands with the same call once there is room',
+  async (_name, fullAt, told) => {
+    const { run, at, root, journal, page } = openCommands('auto');
+    writeFileSync(at('.git/go'), '');
+    fillDisk(fullAt(root));
+    const answer = await run(RENAME);
+    expect(answer).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+    expect(answer).toMatchObject(told);
+    expect(journal()).not.toContain('"outcome":"UNKNOWN"');
+    callWith(callHere);
+    const { stdout } = recordOf(answer.value);
+    expect(await run(RENAME)).toMatchObject({ ok: true, value: { stdout, appliedFiles: 1 } });
+    expect(page()).toContain('New');
+  },
+);
 
 test('after a commit of the person it runs again, even if no file has changed', async () => {
   const { run, runWhile, root } = openCommands('auto');

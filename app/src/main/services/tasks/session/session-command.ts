@@ -22,6 +22,8 @@ const isTestOrBuild = (input: unknown) => {
   return ['TEST', 'BUILD'].includes(runKindOf([textOf(executable), ...listOf(argv).map(textOf)]));
 };
 const TAKEN_BACK = 'TASK_BATCH_ROLLED_BACK';
+/** A full disk may take the change back, or let it not even begin. */
+const DISK_FAILED = [TAKEN_BACK, 'TASK_DISK_FULL'];
 const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED', TAKEN_BACK];
 
 /** The open project in which a command is to run, when that is not the chat's own. */
@@ -64,7 +66,7 @@ export async function executeCommand(
     // If the person wrote meanwhile, the plan changed or the disk failed, that alone has held its changes up. So it
     // counts as interrupted, and the same call is no repeat of a failure.
     const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
-    const unwritten = isCurrent && code !== TAKEN_BACK ? 'FAILED' : 'INTERRUPTED';
+    const unwritten = isCurrent && !DISK_FAILED.includes(textOf(code)) ? 'FAILED' : 'INTERRUPTED';
     const isFinished = actions.finish(
       actionRef,
       isHarmless && outcome === 'UNKNOWN' ? unwritten : outcome,
