@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Window as ShellWindow } from '../src/main/core/shell-types.ts';
 import { createMainWindow } from '../src/main/services/window/main-window.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
+import { windowCode } from './looks/hands.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
 import { browserOn } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
@@ -66,6 +67,20 @@ test('a view opens in a window of its own, goes to the dock and closes with its 
     .poll(() => page.evaluate(() => (window as never as { state: string[] }).state))
     .toEqual(['vnt-media-1']);
   await view.close();
+});
+
+test('no later notice hides a warning, and a separate window shows all its words', async () => {
+  const long = 'The film was not saved, as the disk is full. '.repeat(4);
+  const code = `import { flashDismiss } from './base/toast.ts';
+    for (const n of [1, 2, 3, 4]) flashDismiss(n + '. ${long}');`;
+  await page.evaluate(windowCode(code));
+  const words = page.locator('.toast-text:visible');
+  expect(await words.count()).toBe(4);
+  const cut = () =>
+    words.evaluateAll((all) => all.filter((one) => one.scrollHeight > one.clientHeight).length);
+  await page.evaluate(() => document.body.classList.add('is-detached-host'));
+  expect(await cut()).toBe(0);
+  await page.evaluate(() => document.body.classList.remove('is-detached-host'));
 });
 
 test.each(['page', 'browser'])('a %s that died is offered again', async (what) => {
