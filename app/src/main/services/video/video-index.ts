@@ -1,5 +1,6 @@
 // `.video.json` says of each video what made it, at what price, and how long it is.
-import { basename, dirname } from 'node:path';
+import { existsSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { listOf, recordOf } from '../../../shared/values.ts';
 import type { Joining, VideoEntry } from '../../../shared/video/video-library.ts';
 import { mp4Seconds } from '../media/media-ffmpeg.ts';
@@ -52,9 +53,11 @@ export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
   setMeta(d, { [basename(file)]: { model: '', price: 0, ...fields, at: Date.now(), duration } });
 }
 
-/** What waits for its place in this chat's film. Each is told once. */
+/** What waits for its place in this chat's film. Each is told once; what lies in the trash waits on. */
 export function takeJoining(d: VideoDirs, chat: string): Joining[] {
-  const waiting = [...readEntries(d)].filter(([, { joins }]) => joins === chat);
+  const waiting = [...readEntries(d)].filter(
+    ([name, { joins }]) => joins === chat && existsSync(join(d.video, name)),
+  );
   if (waiting.length > 0)
     setMeta(d, Object.fromEntries(waiting.map(([name]) => [name, { joins: undefined }])));
   return waiting.map(([name, { subs }]) => ({ name, subs }));

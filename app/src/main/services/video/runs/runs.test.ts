@@ -1,5 +1,5 @@
 // Paid runs against the providers' double.
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
@@ -120,6 +120,11 @@ test("an agent's job tells its outcome in its file; a stop leaves the task paid 
     { status: 'done', files: ['talk.srt'], text: 'Hello there' },
     lines,
   ]);
+  // They wait while the video lies in the trash.
+  const trashed = join(s.data, video);
+  renameSync(join(s.d.video, video), trashed);
+  expect(await s.videoJoining(s.dir)).toEqual([]);
+  renameSync(trashed, join(s.d.video, video));
   // The window that shows the film next puts them in, also after a restart.
   expect(await s.videoJoining(s.dir)).toEqual([{ name: video, subs: lines }]);
 
