@@ -1,4 +1,5 @@
 // The montage lies in two places: at once in the window's storage, and a moment later in the studio's folder.
+import { cutBecome, cutPush, cutText } from '../../shared/montage/history.ts';
 import { cutNormalize } from '../../shared/montage/normalize.ts';
 import type { Cut } from '../../shared/montage/record.ts';
 import { parseRecord } from '../../shared/values.ts';
@@ -30,7 +31,9 @@ function storedCut(film: VideoState) {
   const texts = record.texts.map((x) => (x.id === film.typed?.id ? { ...x, ...film.typed } : x));
   const cut = { ...record, texts, jobs, solo };
   const text = JSON.stringify(cut);
-  if (text !== film.cutChanged.text) film.cutChanged = { text, at: Date.now() };
+  // Each edit is later than the film it began from, also when that came from a computer whose clock is ahead.
+  if (text !== film.cutChanged.text)
+    film.cutChanged = { text, at: Math.max(Date.now(), film.cutChanged.at + 1) };
   return { ...cut, changedAt: film.cutChanged.at };
 }
 
@@ -46,6 +49,9 @@ function videoCutFile(film: VideoState, delay = VIDEO_CUT_SAVE_MS): void {
   window.clearTimeout(film.cutTimer);
   film.cutTimer = window.setTimeout(async () => {
     const timer = film.cutTimer;
+    const again = () => film.cutTimer === timer && isFilmOpen(film) && videoCutFile(film, SAVE_AGAIN_MS);
+    // The folder was away and may come back with a later film, which the next reload then shows.
+    if (film.cutWarned && (await newerFile(film)) !== null) return void again();
     const text = JSON.stringify(storedCut(film));
     // The file may be away with its git branch. Written without an edit, it would bar the way back.
     if (text === film.cutSaved) return;
@@ -54,16 +60,38 @@ function videoCutFile(film: VideoState, delay = VIDEO_CUT_SAVE_MS): void {
       film.cutSaved = text;
       return;
     }
-    if (film.cutTimer === timer && isFilmOpen(film)) videoCutFile(film, SAVE_AGAIN_MS);
+    again();
     if (film.cutWarned) return;
     film.cutWarned = true;
     flashDismiss(t('mvideo.cutNoSave'), WARNING_MS, t('docs.dismiss'));
   }, delay);
 }
 
-/** Once for each opening. Until it has succeeded, the file is never written. */
+/**
+ * The film on disk, when it was changed after this one, as on a stick that was in another computer meanwhile.
+ * Null when it wasn't, and nothing while it can't be read.
+ */
+async function newerFile(film: VideoState) {
+  const file = await ask(() => sundrel().videoLoadCut(film.studio));
+  if (!file.ok) return undefined;
+  const stored = parseRecord(file.text);
+  const at = toNumber(stored?.changedAt) || 0;
+  return stored && at > film.cutChanged.at ? { stored, at } : null;
+}
+
+/** Takes a later film from the disk; what was shown is one undo step away. */
+async function takeNewer(film: VideoState): Promise<void> {
+  const newer = await newerFile(film);
+  if (!newer || film.held) return;
+  cutPush(film);
+  cutBecome(film, cutNormalize(newer.stored));
+  film.cutChanged = { text: cutText(film), at: newer.at };
+  film.cutSaved = JSON.stringify(storedCut(film));
+}
+
+/** Until it has succeeded once, the file is never written. */
 export async function videoCutRead(film: VideoState): Promise<void> {
-  if (film.cutRead) return;
+  if (film.cutRead) return takeNewer(film);
   const file = await ask(() => sundrel().videoLoadCut(film.studio));
   if (!file.ok || film.cutRead) return;
   film.cutRead = true;

@@ -2,7 +2,7 @@
 // Which copy of the montage wins, and that a reload drops nothing from it. The section is not shown: nothing is painted.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cutAddClip, cutAddText } from '../../shared/montage/edits.ts';
-import { cutHold } from '../../shared/montage/history.ts';
+import { cutHold, cutUndo } from '../../shared/montage/history.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
 import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import type { StudioState } from '../studio/studio-state.ts';
@@ -99,6 +99,28 @@ test('while the file can’t be read it is left alone; the edits made meanwhile 
   await openStudio().videoReload();
   await vi.runAllTimersAsync();
   expect(namesIn(disk.file)).toEqual(['b.mp4']);
+});
+
+test.each([
+  ['nothing was edited here', false],
+  ['an earlier edit could not be saved', true],
+])('a later film that comes back with its folder is not written over when %s', async (_, edits) => {
+  const { film, videoReload, videoCutChanged, names } = openStudio();
+  await videoReload();
+  const { videoLoadCut, videoSaveCut } = bridge;
+  bridge.videoLoadCut = bridge.videoSaveCut = async () => ({ ok: false });
+  if (edits) cutAddClip(film, { name: 'b.mp4' }, 'video');
+  videoCutChanged();
+  await vi.advanceTimersByTimeAsync(2000);
+  const shown = names();
+  disk.file = JSON.stringify({ ...JSON.parse(montageOf('b.mp4', 'b.mp4')), changedAt: Date.now() });
+  Object.assign(bridge, { videoLoadCut, videoSaveCut });
+  await vi.advanceTimersByTimeAsync(20_000);
+  await videoReload();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([names(), namesIn(disk.file)]).toEqual(Array(2).fill(['b.mp4', 'b.mp4']));
+  cutUndo(film);
+  expect(names()).toEqual(shown);
 });
 
 test('a full storage keeps no old montage that would be written over the film', async () => {
