@@ -97,6 +97,9 @@ export async function videoCutRead(film: VideoState): Promise<void> {
   film.cutRead = true;
   const stored = parseRecord(file.text);
   const at = toNumber(stored?.changedAt) || 0;
+  // The film was edited before it could be read: the one on disk is an undo step away.
+  const onDisk = stored && JSON.stringify(cutNormalize(stored));
+  if (onDisk && film.hist.length > 0 && !film.hist.includes(onDisk)) cutPush(film, onDisk);
   if (film.hist.length > 0 || (film.cutLocal && at <= film.cutChanged.at)) return videoCutFile(film);
   if (!stored) return;
   film.cut = cutNormalize(stored);

@@ -101,6 +101,19 @@ test('while the file can’t be read it is left alone; the edits made meanwhile 
   expect(namesIn(disk.file)).toEqual(['b.mp4']);
 });
 
+test('a film that was edited before its file could be read leaves that one an undo away', async () => {
+  const { videoLoadCut } = bridge;
+  bridge.videoLoadCut = async () => ({ ok: false });
+  const { film, videoReload, names } = openStudio();
+  await videoReload();
+  cutAddClip(film, { name: 'b.mp4' }, 'video');
+  Object.assign(bridge, { videoLoadCut });
+  await videoReload();
+  expect(names()).toEqual(['b.mp4']);
+  cutUndo(film);
+  expect(names()).toEqual(['a.mp4', 'old.png']);
+});
+
 test.each([
   ['nothing was edited here', false],
   ['an earlier edit could not be saved', true],
