@@ -492,7 +492,8 @@ test('an interrupted batch is undone only when the person accepts every one of i
   expect((await recover()).value).toEqual({ restored: false, code: 'TASK_RECOVERY_NOT_REQUIRED' });
 });
 
-test('what a removed message has left half done stays until the person accepts to undo it', async () => {
+/** Of the two files that a cut off message changed, the person has since written the second one anew. */
+async function leftHalfDone() {
   const { at, root, text, address, person, data } = openTurn(TREE, 'auto');
   const context = { projectRef: root, conversationRef: 'chat' };
   const identity = { ...IDENTITY, sourceId: sourceIdOf('claude', context, 'removed') };
@@ -506,12 +507,17 @@ test('what a removed message has left half done stays until the person accepts t
   const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
   const half = readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING');
   writeFileSync(record, half);
+  writeFileSync(at('other.txt'), 'mine\n');
   const { wc, instanceId } = address;
   const offer = (qid: string) => offerRestore({ agent: 'claude', chatId: 'chat', qid, instanceId, wc });
+  return { at, root, text, person, offer };
+}
 
+test('what a removed message has left half done stays until the person accepts to undo it', async () => {
+  const { at, root, text, person, offer } = await leftHalfDone();
   await offer('another');
   expect(person.cards).toEqual([]);
-  person.answer = () => ({ ...YES, choice: '1' });
+  person.answer = () => ({ decision: 'deny' });
   await offer('removed');
   expect([text('greet.txt'), person.cards.length]).toEqual(['x\n', 1]);
   expect(person.cards[0]?.reviewText).toContain(`${at('greet.txt')}\n${at('other.txt')}`);
@@ -524,8 +530,21 @@ test('what a removed message has left half done stays until the person accepts t
   };
   await offer('removed');
   await offer('removed');
-  expect([text('greet.txt'), text('other.txt')]).toEqual(['helo\n', 'helo, other\n']);
+  expect([text('greet.txt'), text('other.txt')]).toEqual(['helo\n', 'mine\n']);
   expect(person.cards.slice(2)).toMatchObject([{ reviewText: expect.stringContaining('на нём есть место') }]);
+});
+
+test('nobody is asked about a half done change that the person leaves as it is, or has put back by hand', async () => {
+  const left = await leftHalfDone();
+  left.person.answer = () => ({ ...YES, choice: '1' });
+  for (const _time of [1, 2]) await left.offer('removed');
+  expect([left.text('greet.txt'), left.person.cards.length]).toEqual(['x\n', 1]);
+  expect(edits.recoveryPlan(left.at('greet.txt'))).toBeNull();
+
+  const back = await leftHalfDone();
+  writeFileSync(back.at('greet.txt'), 'helo\n');
+  await back.offer('removed');
+  expect([back.text('greet.txt'), back.person.cards]).toEqual(['helo\n', []]);
 });
 
 test('an interrupted change of more files than anybody answers for is undone on one yes', async () => {

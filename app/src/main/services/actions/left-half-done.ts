@@ -7,7 +7,7 @@ import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { chatProject } from '../chats/chat-project.ts';
 import type { RecoveryPlan } from '../edits/provider-edit-batch.ts';
-import { recoverExact, unfinishedOf } from '../edits/provider-edits.ts';
+import { leaveAsIs, recoverExact, unfinishedOf } from '../edits/provider-edits.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import { acceptOrReject, type PermissionRequest, request } from '../permissions/permissions.ts';
 import { sourceIdOf } from '../tasks/contract/task-source.ts';
@@ -25,16 +25,19 @@ export async function offerRestore({ chatId, qid, ...window }: EndedMessage): Pr
   const sourceId = sourceIdOf(window.agent, context, qid);
   let isAgain = false;
   for (let [plan] = await unfinishedOf(sourceId); plan; [plan] = await unfinishedOf(sourceId)) {
-    if (!(await isAccepted(plan, window, isAgain))) return;
-    isAgain = await restore(plan);
+    const choice = await decisionOn(plan, window, isAgain);
+    if (!choice) return;
+    if (choice === 'reject') await leaveAsIs(plan);
+    isAgain = choice === 'accept' && (await restore(plan));
   }
 }
 
-async function isAccepted(
+/** Nothing when the card was only closed. */
+async function decisionOn(
   { targets }: RecoveryPlan,
   window: Pick<PermissionRequest, 'agent' | 'instanceId' | 'wc'>,
   isAgain: boolean,
-): Promise<boolean> {
+): Promise<string | undefined> {
   const names = targets.map(({ path }) => path).join('\n');
   // The question comes first: the names may be hundreds.
   const { allow, choice, closedReason, message, remote } = await request({
@@ -46,7 +49,7 @@ async function isAccepted(
     qOptions: acceptOrReject(t('ep.accept'), wordsFor('undo')),
     keepAfterTurn: true,
   });
-  return allow && !closedReason && !message && !remote && choice === 'accept';
+  return allow && !closedReason && !message && !remote ? choice : undefined;
 }
 
 /** Answers whether something could not be put back. */

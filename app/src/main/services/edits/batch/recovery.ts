@@ -103,12 +103,21 @@ const planOf = (record: EditBatchRecord): RecoveryPlan => ({
   targets: record.entries.map(({ path, kind, before }) => ({ path, operation: operationOf(kind, before) })),
 });
 
-/** What is still half done of the work on one message. */
-export const unfinishedOf = (backupDir: string, sourceId: string): RecoveryPlan[] =>
-  unfinishedIds(backupDir)
-    .map((id) => readState(backupDir, id))
-    .filter((record) => !isFinished(record) && record.identity.sourceId === sourceId && isInReach(record))
-    .map(planOf);
+/** What is still half done of the work on one message. Since the start the person may have put everything back by hand. */
+export async function unfinishedOf(backupDir: string, sourceId: string): Promise<RecoveryPlan[]> {
+  const left = () =>
+    unfinishedIds(backupDir)
+      .map((id) => readState(backupDir, id))
+      .filter((record) => !isFinished(record) && record.identity.sourceId === sourceId && isInReach(record));
+  for (const record of left()) await settle(backupDir, record).catch(() => undefined);
+  return left().map(planOf);
+}
+
+/** The person wants it as it stands: nobody is asked about it again, and it no longer blocks its targets. */
+export async function leaveAsIs(backupDir: string, { id }: RecoveryPlan): Promise<void> {
+  const record = readState(backupDir, id);
+  if (!isFinished(record)) await writeState(backupDir, record, 'COMMITTED');
+}
 
 export async function recoverExact(asked: {
   backupDir: string;
