@@ -94,7 +94,7 @@ export function studioQuoteLabel(text: string): string | undefined {
 
 export async function studioCardTag(card: HTMLElement, path: string): Promise<void> {
   const col = colAround(card);
-  if (col) studioAdopt(col, path);
+  if (col) await studioAdopt(col, path);
   if (!col || !studioHas(col, path)) return;
   const listing = await ask(() => sundrel().studioList(planChatOf(col).chat?.studio ?? ''));
   const n = listing.ok ? listing.docs.findIndex((doc) => doc.path === path) + 1 : 0;

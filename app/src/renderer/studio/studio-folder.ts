@@ -103,15 +103,20 @@ export async function nameStudio(col: HTMLElement, dir: string, text: string): P
   return made.dir;
 }
 
-/** The studio's folder in which an agent began the chat's first document becomes the chat's own. */
-export function studioAdopt(col: HTMLElement, path: string): void {
+/**
+ * The studio's folder in which an agent began the chat's first document becomes the chat's own. One with documents older
+ * than the chat is somebody else's, maybe on another computer, and was only named.
+ */
+export async function studioAdopt(col: HTMLElement, path: string): Promise<void> {
   const { agent, chat, project } = planChatOf(col);
   const above = (place: string) => place.replace(/[/\\][^/\\]*$/, '');
   const dir = above(path);
   const isStudio =
     projectBaseName(above(dir)) === STUDIO_DIR && above(above(dir)) === bare(project?.path ?? '');
   if (!chat || chat.studio || !isStudio || !kindOf(path)) return;
-  if (everyChat().some((other) => other.chat.studio === dir)) return;
+  const listing = await ask(() => sundrel().studioList(dir));
+  if (!listing.ok || listing.docs.some(({ born }) => born < (chat.createdAt ?? 0))) return;
+  if (chat.studio || everyChat().some((other) => other.chat.studio === dir)) return;
   chat.studio = dir;
   calls.persistChatMeta(agent, chat);
 }

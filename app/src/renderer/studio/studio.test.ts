@@ -85,12 +85,13 @@ test.each([
 );
 
 test.each([
-  ['/shop/Студия/Bread/bread.html', '/shop/Студия/Bread'],
-  ['/shop/Студия/Taken/bread.html', undefined],
-  ['/shop/pages/Bread/bread.html', undefined],
-])('an answer that shows %s gives a chat without a studio %s', async (path, studio) => {
-  const { chat, col } = openStudioPage();
-  Object.assign(chat, { studio: undefined });
+  ['/shop/Студия/Bread/bread.html', 'made in it', '/shop/Студия/Bread', 300],
+  ['/shop/Студия/Bread/bread.html', 'older than the chat', undefined, 100],
+  ['/shop/Студия/Taken/bread.html', 'made in it', undefined, 300],
+  ['/shop/pages/Bread/bread.html', 'made in it', undefined, 300],
+])('an answer that shows %s, %s, gives a chat without a studio %s', async (path, _how, studio, born) => {
+  const { chat, col } = openStudioPage({ studioList: async () => ({ ok: true, docs: [{ path, born }] }) });
+  Object.assign(chat, { studio: undefined, createdAt: 200 });
   chatsOf('codex').push({ ...chat, id: 'other', studio: '/shop/Студия/Taken' });
   onTestFinished(() => void chatsOf('codex').pop());
   const card = col.appendChild(document.createElement('div'));
