@@ -1,5 +1,4 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
-import { ALLOWED_ORDER, ANY_ORDER, ORDER_TO_GO_ON, wordsFor } from '../../shared/said-words.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -15,122 +14,11 @@ import {
   wordsField,
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
+import { saysOnly } from './says-only.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
-
-/** The polite form of a Russian order is the plain one with two more letters: "делайте". */
-const plain = (text: string) =>
-  text
-    .toLowerCase()
-    .replaceAll('ё', 'е')
-    .replaceAll('’', "'")
-    .replace(/(?<=^|[.,!] |i (?:like|love) |with )(?:the|this|that|your) plan/g, 'that')
-    .replace(/th(?:at|is) is|thats/g, "that's")
-    .replace(/(?<![a-z])lets/g, "let's")
-    .replace(/(?:(?:it|this|that|all) )?(?:looks|seems|sounds) (?=good|great|fine|ok)/g, '')
-    .replace(/(?<=[йиь])те(?![а-я])/g, '');
-
-const listed = (known: string) => plain(known).split(', ');
-
-/** In words. */
-const LONGEST_PHRASE = 6;
-
-// An engine may set a comma in a phrase: "То, что нужно".
-const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})`;
-
-/** Phrase by phrase: one pattern for a long text would try out its readings for minutes. */
-function isMadeOf(text: string, phrases: readonly string[]): boolean {
-  const phrase = new RegExp(`^${anyOf(phrases)}$`);
-  const words = text.split(/[\s.,!։:)–—-]+/).filter(Boolean);
-  const ends = new Set([0]);
-  for (const start of ends)
-    for (let end = start + 1; end <= Math.min(start + LONGEST_PHRASE, words.length); end++)
-      if (phrase.test(words.slice(start, end).join(' '))) ends.add(end);
-  return words.length > 0 && ends.has(words.length);
-}
-
-/** "Хорошо, теперь эту страницу" is the next wish, "Да, теперь это то, что нужно" is a yes. */
-const NEXT_WISH =
-  /(?:^|[.,!]\s+)(?:теперь|тогда|now|then) (?:план|файлы?|везде|это|его|их|эт(?:от|у|и) [а-я]+|th(?:is|at)(?: file)?|the plan)[.!]*$/;
-
-/**
- * "Сделай красиво", "Сделай, как я хотел" and "Да, озвучь красиво" ask for something better, "Сделай план" and "Да,
- * меняй этот план" for another plan. "Делай, хорошо" and "Выполняй план" are a yes.
- */
-function wantsOther(said: string, besides: readonly string[]): boolean {
-  const order = anyOf(listed(wordsFor('goOn')));
-  const change = anyOf([ANY_ORDER, ORDER_TO_GO_ON, ...listed(wordsFor('change'))]);
-  // "Да меняй конечно" is a yes.
-  const praise = anyOf(listed(wordsFor('accept')).filter((word) => !listed(wordsFor('yes')).includes(word)));
-  const between = `\\s+(?:${anyOf(besides)}\\s+)*`;
-  const wishes = [
-    `(?:${order}|${change})${between}${praise}`,
-    `(?:${order}|${change}),\\s+(?:как|пожалуйста,\\s+${praise})`,
-    `(?!выполн|нач|сохран)${order}${between}план`,
-    `${change}${between}(?:(?:этот план|план|the plan)|все(?=[.,!]|$))`,
-    `(?:все|(?<!хороший |отличный )план)${between}${change}`,
-    // The person takes over, or wants to have it: "Давай я", "Пиши мне".
-    '(?:теперь|тогда|дальше|давай|можно) я(?: его| их| это)?[.!]*$',
-    `(?:${order}|${change}),?\\s+(?:(?:его|их|это)\\s+)?мне`,
-    // Disbelief, unlike "Да, ладно".
-    '^(?:да ладно|ладно,? все|yeah,? right)[.!]*$',
-    // "Верно переведите" and "Красиво сделай" say how.
-    `^(?:верно|правильно|точно|нормально|красиво|классно|круто|здорово|идеально) (?:${order}|${change})`,
-  ].join('|');
-  return NEXT_WISH.test(said) || new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
-}
-
-/**
- * Whether a text is nothing but these words, one after the other: "Yes, that's right, go on, please." On the card of a
- * single step "Yes, fix it" means that step. Said to a plan that fixes nothing, it asks for another plan.
- */
-export function saysOnly(text: string, known: string, isStep = false): boolean {
-  const phrases = listed(known);
-  const said = plain(text.trim())
-    .replace(/(?<=как [а-я]+о)-то(?![а-я])/, '')
-    // "Ага, ну да" and "Хорошо. Ну конечно, делай" are a yes as well, "Да, ну его" is none.
-    .replace(new RegExp(`(?:,|(?<=[.!]))\\s+ну\\s+(?=${anyOf(phrases)}(?![а-я]))`, 'g'), ' ')
-    // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну", "Давай короче" and "Как это сделать" are none.
-    .replace(
-      /^(?:(?:well(?! done)|right|ну|ой|вау|блин|господи|короче(?=,)|как(?= (?!правильно|можно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
-      '',
-    )
-    .replace(/^не(?:-?а)?(?=[.,!]|$)/, 'нет')
-    .replace(
-      /(?<!не )(?:совершенно|абсолютно|полностью|вполне) (?=верно|правильно|точно|соглас|устраивает|подходит)/,
-      '',
-    )
-    // "Вы всё правильно поняли" is a yes, "Ты хороший" is none.
-    .replace(/(?<![а-я])(?:ты|вы) (?=(?:[а-я]+ ){0,2}понял)/, '')
-    // "Создавайте уже" hurries the agent, "Уже хорошо" needs no work.
-    .replace(/(?<=(?:[аеу]й|[иь])) уже(?![а-я])/, '')
-    .replace(/(?<=(?:good|great|nice|excellent|perfect|fine)) (?:plan|idea)/, '')
-    // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
-    .replace(/(?<=please )correct|correct(?= this)/, 'fix')
-    // "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" and "Разрешаю отменить" do not.
-    .replace(ALLOWED_ORDER, 'это');
-  const isOffer = listed(wordsFor('goOn')).every((order) => phrases.includes(order));
-  const takesBack = listed(wordsFor('undo')).every((order) => phrases.includes(order));
-  const polite = [
-    ...listed(wordsFor('please', 'thanks')),
-    ...(takesBack ? [] : listed(wordsFor('praise'))),
-  ].filter((phrase) => !phrases.includes(phrase));
-  return (
-    isMadeOf(said, [...phrases, ...polite, ...(isOffer ? ordersAfter(said, phrases, isStep) : [])]) &&
-    (isMadeOf(said, phrases) || !isMadeOf(said, polite)) &&
-    !wantsOther(said, polite)
-  );
-}
-
-/** What may follow a yes to an offer and repeats it: an order to go on, and to a step behind a clear "Да" any order. */
-function ordersAfter(said: string, phrases: readonly string[], isStep: boolean): readonly string[] {
-  const begins = (yes: readonly string[]) => new RegExp(`^(?:все )?${anyOf(yes)}[\\s.,!։-]`).test(said);
-  if (isStep && begins([...listed(wordsFor('yes')), 'верно', 'правильно']))
-    return [ANY_ORDER, ORDER_TO_GO_ON];
-  return begins(phrases) ? [ORDER_TO_GO_ON] : [];
-}
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed({ qOptions }: PermissionCard, words: string): number {

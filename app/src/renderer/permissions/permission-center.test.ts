@@ -2,7 +2,8 @@
 
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
-import { ordersIn, wordsFor } from '../../shared/said-words.ts';
+import { ordersIn } from '../../shared/said-orders.ts';
+import { wordsFor } from '../../shared/said-words.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { t } from '../base/i18n.ts';
 import { permReply } from '../bridge/perm-reply.ts';
@@ -351,6 +352,24 @@ test.each([
   ['ru', 'Отмена. Не создавай этот файл.', 'deny'],
   ['hy', 'Խնդրում եմ։', undefined],
   ['hy', 'Այո, խնդրում եմ։', 'allow'],
+  // Several cards may come, and the person speaks of all of them.
+  ['ru', 'Да, ставь все.', 'allow'],
+  ['ru', 'Да, всё меняйте, пожалуйста.', 'allow'],
+  ['ru', 'Да, вставь их все туда.', 'allow'],
+  ['ru', 'Да, удаляй все.', undefined],
+  ['ru', 'Да, отправь всё.', undefined],
+  ['ru', 'Да, оставь все.', undefined],
+  ['ru', 'Да, переставь все.', undefined],
+  ['ru', 'Да, вставь туда дату.', undefined],
+  ['ru', 'Да, вставь все красиво.', undefined],
+  ['ru', 'Вставь все.', undefined],
+  ['en', 'Yes, put them all in.', 'allow'],
+  ['en', 'Yes, change all of them.', 'allow'],
+  ['en', 'Yes to all.', 'allow'],
+  ['en', 'Yes, delete all of them.', undefined],
+  ['en', 'Yes, put them in the other file.', undefined],
+  ['en', 'Yes, put it off.', undefined],
+  ['hy', 'Այո, բոլորը ավելացրու։', 'allow'],
 ])('a yes has many forms, and a polite word alone decides nothing, in %s: %j', (lang, words, decision) => {
   speak(lang);
   ask('/p/a.md', { kind: 'edit' });
@@ -486,6 +505,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['ru', 'Поддерживаю.', 'Поддерживаю, но позже.'],
   ['ru', 'Ладно, пишите.', 'Ладно, забудьте.'],
   ['ru', 'Принимается.', 'Не принимается.'],
+  ['ru', 'Да, делай всё.', 'Да, делай всё иначе.'],
   ['en', 'Yes.', 'Yes and no.'],
   ['en', 'Yes, please do.', 'Yes, but not now.'],
   ['en', 'Yes, go on.', 'Go on about the garden.'],
@@ -500,6 +520,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['en', 'Sure thing.', 'Sure, later.'],
   ['en', 'Great, go ahead.', 'All wrong, start again.'],
   ['en', "Yes, let's do that.", "Let's do that later."],
+  ['en', 'Yes, do it all.', 'Yes, do it all again.'],
   ['en', 'Do it.', 'Do it without pictures.'],
   ['en', 'Yes, delete it.', 'Yes, and also delete the old file.'],
   ['ru', 'Давай, переноси.', 'Давай завтра.'],
@@ -518,6 +539,15 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['en', 'Sure, why not.', 'Why not.'],
   ['en', 'Sounds good, thanks.', 'Sounds good, just not the last step.'],
   ['hy', 'Այո, տպիր։', 'Այո, չեղարկիր։'],
+  ['hy', 'Սկսի՛ր։', 'Սկսե՞լ։'],
+  ['hy', 'Եղավ։', 'Չեղավ։'],
+  ['hy', 'Առաջ։', 'Առաջ, բայց հետո։'],
+  ['en', '👍🏽', '👎'],
+  ['en', '+', '+ a copy'],
+  ['ru', 'Да 👍', '👍, но короче'],
+  // The plan says it in another word.
+  ['en', 'Yes, remove them.', 'Yes, replace them.'],
+  ['ru', 'Да, перенеси.', 'Да, отправь.'],
   // The workspace is in another language than the person's words.
   ['en', 'Да, переносите.', 'Да, но сначала сделайте копию.'],
   ['hy', 'Yes, move them.', 'Yes, move them to the archive.'],
@@ -530,6 +560,19 @@ test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (la
   const plan = 'Переложить, удалить, дописать, напечатать, print, rename, move and delete, տպել';
   const said = [wordsFor('accept', 'goOn'), ...ordersIn(plan)].join(', ');
   expect([yes, not].map((words) => isYesToPlan(said, words))).toEqual([true, false]);
+});
+
+test.each([
+  ['a change', {}, 'Да, меняй все.'],
+  ['a move', { movedFrom: '/p/b.md' }, 'Да, переноси все.'],
+  ['a command', { kind: 'command' }, 'Да, запускай все.'],
+] as const)('an order about "all" agrees only to the card that does as it says: %s', (_, card, agreed) => {
+  for (const words of ['Да, меняй все.', 'Да, переноси все.', 'Да, запускай все.']) {
+    const permId = ask('/p/a.md', { kind: 'edit', ...card });
+    answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+    expect(replies.splice(0)).toEqual(words === agreed ? [{ permId, decision: 'allow' }] : []);
+    close(permId, 'stop');
+  }
 });
 
 test('thanks accept a result and no plan, and praise takes nothing back', () => {

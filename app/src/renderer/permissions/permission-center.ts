@@ -1,6 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
+import { orderTo } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -17,8 +18,9 @@ import { askingCardOf, colOfInstance, focusInput } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import { placeOfNamed, questionCard, saysOnly } from './perm-question-card.ts';
+import { placeOfNamed, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
+import { saysOnly } from './says-only.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass } from './turn-classes.ts';
 
@@ -207,7 +209,7 @@ export function nameAskingChat(instanceId: string): void {
  * message it would take back the plan.
  */
 function decidedInWords(
-  { kind, creates, isProtected }: PermissionCard,
+  { kind, creates, isProtected, movedFrom }: PermissionCard,
   text: string,
 ): Decision | 'unclear' | undefined {
   if (kind === 'question' || kind === 'subagent') return undefined;
@@ -217,7 +219,9 @@ function decidedInWords(
     ...(kind === 'command' ? (['run'] as const) : []),
     ...(isChange ? (['change'] as const) : []),
   );
-  if (saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`, true)) {
+  const change = movedFrom ? (['move'] as const) : (['add', 'change', 'write'] as const);
+  const deed = orderTo('do', ...(kind === 'edit' ? change : (['run'] as const)));
+  if (saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`, deed)) {
     const said = text.toLowerCase();
     const isClear =
       isChange || (!/план|plan|պլան/.test(said) && allow.split(', ').some((word) => said.includes(word)));

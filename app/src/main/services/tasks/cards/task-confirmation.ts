@@ -1,5 +1,6 @@
 import { providerAgent } from '../../../../shared/provider-agent.ts';
-import { ordersIn, wordsFor } from '../../../../shared/said-words.ts';
+import { ordersIn } from '../../../../shared/said-orders.ts';
+import { wordsFor } from '../../../../shared/said-words.ts';
 import { t } from '../../../core/i18n.ts';
 import { editsAllowed, getPolicy } from '../../access/perm-policy.ts';
 import { acceptOrReject } from '../../permissions/permissions.ts';

@@ -1,0 +1,80 @@
+// The orders with which people agree to what is proposed: "Да, переносите", "Yes, move them". Each is a pattern, since a
+// verb has many forms: what may stand before its stem, the stem, and its ending.
+
+const STEMS =
+  `н[ео]с ме(?:ст|щ) дви[нг] мен имен прав обнов редакт удал уб[еи]?р сотр ст[еи]р о?чист ре[жз] добав став полн пи[шс]
+  созда о?публик клад лож(?!ь) озвуч читай\\s+вслух вед(?!ь) вес(?=ти) вод печат копир един кле соб[еи]?р наб[еи]?р дел
+  сокра[тщ] сортир групп рис крас генерир кач гру[зж] стан[ао]в запус[кт] сочин готов оформ стро
+  move change replace rename fix update edit delete remove clean tidy cut trim add insert write create publish post deploy
+  voice read\\s+it\\s+(?:aloud|out(?:\\s+loud)?) translate convert print copy merge combine join split divide shorten sort
+  group draw paint generate download upload install send run launch build prepare
+  տեղափոխ փոխ վերանվան ուղղ թարմաց ջնջ հան մաքր ավելաց լրաց գր ստեղծ հրապարակ հնչեց բարձրաձայն\\s+կարդա թարգման տպ
+  պատճեն միավոր բաժան կտր կրճատ դասավոր նկար գեներաց ներբեռն վերբեռն տեղադր ուղարկ գործարկ պատրաստ կառուց`.split(
+    /\s+/,
+  );
+
+/** "Отмени", "Отложи", "Переставай" and "Переделай" take the plan back, "Выполняй план" doesn't change it. */
+const BEFORE =
+  '(?!выполн|отмен|отлож|отклад|отстав|перестава|передел)(вы?|до|за|из|ис|на|объ?|от|пере|по|под|при|про|раз|рас|со?|у)?';
+// "Пиши" and "готовь" let the agent go on, "перепиши" and "приготовь" are a wish.
+const GOING_ON = '(?:[а-я]{0,5}[ая])?й|(?<=нос|вод|(?<![а-я])пиш)и|(?<=(?<![а-я])(?:прав|готов|став))ь';
+const ONCE = '[а-я]{0,3}уй|[иь]|ր?(?:իր|ու|եք)|(?<=вслух|կարդա)(?:ցեք)?';
+const ENGLISH = '(?<=[a-z])(?:\\s+(?:it|that|these|those|them(?:\\s+all)?|the\\s+files?))?(?:\\s+(?:up|in))?';
+const ENDS = `(?:${GOING_ON}|${ONCE}|${ENGLISH})`;
+const WHERE = '(?:\\s+(?:везде|(?:эти\\s+)?файлы|everywhere|ամենուր))?';
+
+/** Orders as patterns, which take a verb in all its forms. */
+export const ANY_ORDER = `${BEFORE}(?:${STEMS.join('|')})${ENDS}${WHERE}`;
+
+/** "Хорошо, выкладывай" and "Можешь выкладывать" let the agent go on, while "Хорошо, выложи" may be the next wish. */
+export const ORDER_TO_GO_ON = [
+  `${BEFORE}(?:${STEMS.join('|')})(?:${GOING_ON})${WHERE}`,
+  `(?:мож(?:но|ешь|ете)|давай)\\s+(?!по)${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}[ая]ть${WHERE}`,
+].join('|');
+
+export const ALLOWED_ORDER = new RegExp(
+  `(?<=разрешаю )(?:выполнить|сохранить|${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}т[ьи])(?![а-я])`,
+);
+
+/** Whole verbs for one deed: where it is proposed in one of them, any other repeats it. */
+const DEEDS = {
+  move: 'пере(?:н[ео]с|мест|мещ|двин|двиг|лож|клад) разлож расклад move relocate transfer put organi[sz]e տեղափոխ',
+  remove: 'удал уб[еи]?р сотр ст[еи]р delete remove erase ջնջ հեռաց',
+  add: `(?:в|по|рас)?став добав (?:в|по)лож в?клад (?:по|раз)ме(?:ст|щ) вн[ео]с впи[шс] допи[шс] add insert put paste
+    ավելաց տեղադր դ(?=իր) դր`,
+  change: `(?:из|по|за|при)?мен (?:ис|по)?прав обнов (?:от)?редакт change update edit fix correct replace apply
+    փոխ ուղղ թարմաց`,
+  write: '(?:на|за)?пи[шс] созда сохран write create make save գր ստեղծ պահպան',
+  run: 'выполн запус[кт] run execute կատար գործարկ',
+  do: 'с?дел do',
+};
+
+const verbsFor = (deeds: readonly string[]) => `(?:${deeds.join(' ').split(/\s+/).join('|')})`;
+
+/** Any order to do one of these. */
+export const orderTo = (...deeds: readonly (keyof typeof DEEDS)[]): string =>
+  `${verbsFor(deeds.map((deed) => DEEDS[deed]))}${ENDS}`;
+
+/** What an order may name without asking for more than the card that is shown. */
+const THINGS =
+  `(?:все|их|его|ее|это|туда|сюда|all(?:\\s+of\\s+(?:it|them|these|those))?|it|them|these|those|that|everything
+  |in|there|here|down|բոլորը|ամենը|դրանք|այնտեղ)`.replace(/\s+/g, '');
+
+/** Finds "ставь их все туда", whose `order` is "ставь". */
+export const withThings = (order: string): RegExp =>
+  new RegExp(`(?<=[\\s.,!։])(?:${THINGS}\\s+)*(?<order>${order})(?:\\s+${THINGS})*(?=[\\s.,!։]|$)`, 'g');
+
+/** A verb as plans have it: "Перенести", "Перенос", "Move". */
+const isNamed = (verb: string) =>
+  new RegExp(`(?<!\\p{L})${verb}(?:[а-я]{0,6}(?:т[ьи]|ни[ея])|к?[аиу]?|[ա-ֆ]*)(?!\\p{L})`, 'iu');
+
+/** The orders that repeat what a plan is about: "Переносите" agrees to "Перенести отчёты", to another plan it is a wish. */
+export const ordersIn = (plan: string): string[] => [
+  ...STEMS.flatMap((stem) => {
+    const found = isNamed(`${BEFORE}${stem}`).exec(plan);
+    return found ? [`${found[1]?.toLowerCase() ?? ''}${stem}${ENDS}${WHERE}`] : [];
+  }),
+  ...Object.values(DEEDS).flatMap((deeds) =>
+    isNamed(verbsFor([deeds])).test(plan) ? [`${verbsFor([deeds])}${ENDS}${WHERE}`] : [],
+  ),
+];
