@@ -69,17 +69,23 @@ test('a view opens in a window of its own, goes to the dock and closes with its 
   await view.close();
 });
 
-test('no later notice hides a warning, and a separate window shows all its words', async () => {
+test('the newest warning stands alone, the one before it comes back, and a separate window shows all its words', async () => {
   const long = 'The film was not saved, as the disk is full. '.repeat(4);
   const code = `import { flashDismiss } from './base/toast.ts';
-    for (const n of [1, 2, 3, 4]) flashDismiss(n + '. ${long}');`;
+    for (const n of [1, 2, 3]) flashDismiss(n + '. ${long}');`;
   await page.evaluate(windowCode(code));
-  const words = page.locator('.toast-text:visible');
-  expect(await words.count()).toBe(4);
-  const cut = () =>
-    words.evaluateAll((all) => all.filter((one) => one.scrollHeight > one.clientHeight).length);
+  const seen = () =>
+    page.locator('.toast-text').evaluateAll((all) => {
+      const isOnTop = (one: Element) => {
+        const { x, y, width, height } = one.getBoundingClientRect();
+        return document.elementFromPoint(x + width / 2, y + height / 2) === one;
+      };
+      return all.filter(isOnTop).map((one) => [one.textContent?.[0], one.scrollHeight > one.clientHeight]);
+    });
+  expect(await seen()).toEqual([['3', expect.anything()]]);
+  await page.locator('.toast .t-x').last().click();
   await page.evaluate(() => document.body.classList.add('is-detached-host'));
-  expect(await cut()).toBe(0);
+  expect(await seen()).toEqual([['2', false]]);
   await page.evaluate(() => document.body.classList.remove('is-detached-host'));
 });
 

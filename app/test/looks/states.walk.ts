@@ -26,7 +26,7 @@ const CLAIM = 'I changed the page. The tests pass.';
 
 const TOASTS = `import { flashDismiss } from './base/toast.ts';
   import { t } from './base/i18n.ts';
-  for (const key of ['mvideo.cutNoSave', 'drop.failed']) flashDismiss(t(key), undefined, t('common.close'));`;
+  for (const key of ['drop.failed', 'mvideo.cutNoSave']) flashDismiss(t(key), undefined, t('common.close'));`;
 
 test('what is seen now and then', async () => {
   const tools = tempFolder();
@@ -133,6 +133,8 @@ test('what is seen now and then', async () => {
       close: async () => {
         for (const _each of ['first', 'second']) await press('.toast .t-x');
       },
+      // The older one waits behind the newest.
+      meant: /toast-warn .* is covered by .*toast-warn/,
     },
     drag('file', 'text/plain', '.composer'),
     drag('tab', 'text/instance-id', '.gbar'),

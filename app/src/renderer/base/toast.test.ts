@@ -23,6 +23,19 @@ test('a notice shows text, in the window it belongs to, and goes by itself', () 
   expect(shown()).toEqual([]);
 });
 
+test('the newest stands in front, and the one behind it comes back with the time it has left', () => {
+  flashDismiss('read this', 1000);
+  vi.advanceTimersByTime(600);
+  flashStatus('done');
+  flashDismiss('and this', 1000).remove();
+  vi.advanceTimersByTime(2200);
+  expect(shown()).toEqual(['read this✕']);
+  vi.advanceTimersByTime(200);
+  expect(shown()).toEqual(['read this✕']);
+  vi.advanceTimersByTime(200);
+  expect([shown(), vi.getTimerCount()]).toEqual([[], 0]);
+});
+
 test('what takes long is told until it is done', async () => {
   let end = () => {};
   const saved = new Promise<void>((resolve) => {

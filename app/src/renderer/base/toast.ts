@@ -6,22 +6,39 @@ const PLAIN_MS = 2200;
 const READING_MS = 60;
 const WARNING_MS = 30_000;
 const SAVED_MS = 2000;
+const STEP_MS = 200;
 
 function toast(text: string, page: Document, variant = ''): HTMLElement {
   const element = page.createElement('div');
   element.className = `toast${variant}`;
   element.setAttribute('role', 'status');
-  element.title = text;
   element.append(el('span', 'toast-text', text));
   // Straight into the body: there an open dialog doesn't take it for its background.
   page.body.append(element);
   return element;
 }
 
+/** Only the newest toast is seen, and only its time runs: the one behind it comes back with what it has left. */
+function removeAfter(element: HTMLElement, ms: number): number {
+  const toasts = element.ownerDocument.getElementsByClassName('toast');
+  let left = ms;
+  let before = performance.now();
+  const clock = window.setInterval(() => {
+    // Steps are longer while the window is out of sight.
+    const now = performance.now();
+    if (element === [...toasts].at(-1)) left -= now - before;
+    before = now;
+    if (left > 0 && element.isConnected) return;
+    clearInterval(clock);
+    element.remove();
+  }, STEP_MS);
+  return clock;
+}
+
 /** Tells something for as long as it takes to read, in the window of `near` when that is a separate one. */
 export function flashStatus(text: string, near?: Node | null): void {
   const element = toast(text, near?.ownerDocument ?? document);
-  setTimeout(() => element.remove(), Math.max(PLAIN_MS, text.length * READING_MS));
+  removeAfter(element, Math.max(PLAIN_MS, text.length * READING_MS));
 }
 
 /** Tells what is being done, until it is. */
@@ -37,7 +54,7 @@ export function flashDismiss(text: string, ms?: number, closeLabel?: string, nea
   for (const old of page.querySelectorAll('.toast-warn'))
     if (old.firstChild?.textContent === text) old.remove();
   const element = toast(text, page, ' toast-warn');
-  const timer = setTimeout(() => element.remove(), typeof ms === 'number' && ms > 0 ? ms : WARNING_MS);
+  const clock = removeAfter(element, typeof ms === 'number' && ms > 0 ? ms : WARNING_MS);
   const close = el('button', 't-x', '✕');
   close.type = 'button';
   if (closeLabel) {
@@ -45,7 +62,7 @@ export function flashDismiss(text: string, ms?: number, closeLabel?: string, nea
     close.setAttribute('aria-label', closeLabel);
   }
   close.addEventListener('click', () => {
-    clearTimeout(timer);
+    clearInterval(clock);
     element.remove();
   });
   element.append(close);
