@@ -8,7 +8,7 @@ import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss } from '../base/toast.ts';
-import { isFilmOpen } from './shared-film.ts';
+import { filmStudio } from './shared-film.ts';
 import { storePrefs } from './video-prefs.ts';
 import type { VideoState } from './video-state.ts';
 
@@ -43,66 +43,84 @@ export function videoSavePrefs(film: VideoState): void {
   storePrefs({ ...film, cut: storedCut(film) }, film.cutLocal);
 }
 
+/** Tells it in the window that shows the film. */
+const tell = (film: VideoState, key: string) =>
+  flashDismiss(t(key), WARNING_MS, t('docs.dismiss'), filmStudio(film)?.sheet);
+
 /** Tries again until the film is on disk, for as long as a window shows it. */
 function videoCutFile(film: VideoState, delay = VIDEO_CUT_SAVE_MS): void {
   if (!film.cutRead) return;
   window.clearTimeout(film.cutTimer);
   film.cutTimer = window.setTimeout(async () => {
     const timer = film.cutTimer;
-    const again = () => film.cutTimer === timer && isFilmOpen(film) && videoCutFile(film, SAVE_AGAIN_MS);
-    // The folder was away and may come back with a later film, which the next reload then shows.
-    if (film.cutWarned && (await newerFile(film)) !== null) return void again();
-    const text = JSON.stringify(storedCut(film));
     // The file may be away with its git branch. Written without an edit, it would bar the way back.
-    if (text === film.cutSaved) return;
-    const saved = await ask(() => sundrel().videoSaveCut(film.studio, text));
-    if (saved.ok) {
+    if (JSON.stringify(storedCut(film)) === film.cutSaved) return;
+    const other = await videoCutOther(film);
+    if (other) keepOther(film, other);
+    const text = JSON.stringify(storedCut(film));
+    const saved = other !== undefined && (await ask(() => sundrel().videoSaveCut(film.studio, text))).ok;
+    if (saved) {
       film.cutSaved = text;
+      film.cutFile = text;
       return;
     }
-    again();
+    if (film.cutTimer === timer && filmStudio(film)) videoCutFile(film, SAVE_AGAIN_MS);
     if (film.cutWarned) return;
     film.cutWarned = true;
-    flashDismiss(t('mvideo.cutNoSave'), WARNING_MS, t('docs.dismiss'));
+    tell(film, 'mvideo.cutNoSave');
   }, delay);
 }
 
 /**
- * The film on disk, when it was changed after this one, as on a stick that was in another computer meanwhile.
- * Null when it wasn't, and nothing while it can't be read.
+ * The film on disk, when somebody else put it there, such as another computer on the same stick. Null when nobody
+ * did, and nothing while it can't be read.
  */
-async function newerFile(film: VideoState) {
+export async function videoCutOther(film: VideoState) {
   const file = await ask(() => sundrel().videoLoadCut(film.studio));
   if (!file.ok) return undefined;
-  const stored = parseRecord(file.text);
-  const at = toNumber(stored?.changedAt) || 0;
-  return stored && at > film.cutChanged.at ? { stored, at } : null;
+  const stored = file.text !== film.cutFile && parseRecord(file.text);
+  return stored ? { text: file.text, cut: cutNormalize(stored), at: toNumber(stored.changedAt) || 0 } : null;
 }
 
-/** Takes a later film from the disk; what was shown is one undo step away. */
-async function takeNewer(film: VideoState): Promise<void> {
-  const newer = await newerFile(film);
-  if (!newer || film.held) return;
+type OtherFilm = NonNullable<Awaited<ReturnType<typeof videoCutOther>>>;
+
+/** What was edited here stays, and is about to be written over the other film: that one is an undo step away. */
+function keepOther(film: VideoState, { text, cut, at }: OtherFilm): void {
+  film.cutFile = text;
+  film.cutChanged = { ...film.cutChanged, at: Math.max(film.cutChanged.at, at + 1) };
+  const step = JSON.stringify(cut);
+  if (step === cutText(film) || film.hist.includes(step)) return;
+  film.hist.push(step);
+  tell(film, 'mvideo.cutOther');
+}
+
+function takeOther(film: VideoState, { text, cut, at }: OtherFilm): void {
+  cutBecome(film, cut);
+  film.cutChanged = { text: cutText(film), at };
+  film.cutFile = text;
+  film.cutSaved = JSON.stringify(storedCut(film));
+}
+
+/** Shows a later film of somebody else, unless this one has edits that aren't on disk yet. */
+export function videoCutFollow(film: VideoState, other: OtherFilm | null | undefined): boolean {
+  if (!other || film.held || film.typed || JSON.stringify(storedCut(film)) !== film.cutSaved) return false;
+  if (other.at <= film.cutChanged.at) return false;
   cutPush(film);
-  cutBecome(film, cutNormalize(newer.stored));
-  film.cutChanged = { text: cutText(film), at: newer.at };
-  film.cutSaved = JSON.stringify(storedCut(film));
+  takeOther(film, other);
+  tell(film, 'mvideo.cutLater');
+  return true;
 }
 
-/** Until it has succeeded once, the file is never written. */
+/** Once for each opening. Until it has succeeded, the file is never written. */
 export async function videoCutRead(film: VideoState): Promise<void> {
-  if (film.cutRead) return takeNewer(film);
-  const file = await ask(() => sundrel().videoLoadCut(film.studio));
-  if (!file.ok || film.cutRead) return;
+  if (film.cutRead) return;
+  const other = await videoCutOther(film);
+  if (other === undefined || film.cutRead) return;
   film.cutRead = true;
-  const stored = parseRecord(file.text);
-  const at = toNumber(stored?.changedAt) || 0;
-  // The film was edited before it could be read: the one on disk is an undo step away.
-  const onDisk = stored && JSON.stringify(cutNormalize(stored));
-  if (onDisk && film.hist.length > 0 && !film.hist.includes(onDisk)) cutPush(film, onDisk);
-  if (film.hist.length > 0 || (film.cutLocal && at <= film.cutChanged.at)) return videoCutFile(film);
-  if (!stored) return;
-  film.cut = cutNormalize(stored);
-  film.cutChanged = { text: JSON.stringify(film.cut), at };
-  film.cutSaved = JSON.stringify(storedCut(film));
+  if (other && film.hist.length > 0) keepOther(film, other);
+  film.cutFile = other?.text ?? '';
+  if (film.hist.length > 0 || (film.cutLocal && (other?.at ?? 0) <= film.cutChanged.at))
+    return videoCutFile(film);
+  if (other) takeOther(film, other);
+  else film.cutSaved = JSON.stringify(storedCut(film));
 }

@@ -8,7 +8,7 @@ type VideoState = NonNullable<MediaState['vid']>;
 
 const SHARED = [
   ...['cut', 'hist', 'redo', 'held', 'listen'],
-  ...['cutLocal', 'cutChanged', 'cutRead', 'cutSaved', 'cutTimer', 'cutWarned'],
+  ...['cutLocal', 'cutChanged', 'cutRead', 'cutSaved', 'cutFile', 'cutTimer', 'cutWarned'],
   ...['textDraft', 'jobs', 'seenJobs', 'unfinished', 'scenesBusy'],
 ];
 
@@ -33,6 +33,6 @@ export function shareFilm(studio: StudioState, film: VideoState): VideoState {
   return film;
 }
 
-/** Whether a window still shows the film as this state has it. */
-export const isFilmOpen = (film: VideoState): boolean =>
-  openStudios().some(({ media }) => media?.vid && records.get(media.vid) === records.get(film));
+/** An open studio that shows the film as this state has it. */
+export const filmStudio = (film: VideoState): StudioState | undefined =>
+  openStudios().find(({ media }) => media?.vid && records.get(media.vid) === records.get(film));

@@ -27,6 +27,7 @@ function openStudio() {
 beforeEach(() => {
   vi.useFakeTimers();
   localStorage.clear();
+  document.body.replaceChildren();
   disk = {
     file: montageOf('a.mp4', 'old.png'),
     videos: ['a.mp4', 'b.mp4'],
@@ -101,39 +102,88 @@ test('while the file can’t be read it is left alone; the edits made meanwhile 
   expect(namesIn(disk.file)).toEqual(['b.mp4']);
 });
 
+const HOUR = 3_600_000;
+/** Another computer, whose clock may be wrong, puts its film in place of ours. */
+const changeElsewhere = (at: number, ...names: string[]) => {
+  disk.file = JSON.stringify({ ...JSON.parse(montageOf(...names)), changedAt: at });
+};
+
 test('a film that was edited before its file could be read leaves that one an undo away', async () => {
   const { videoLoadCut } = bridge;
   bridge.videoLoadCut = async () => ({ ok: false });
   const { film, videoReload, names } = openStudio();
   await videoReload();
   cutAddClip(film, { name: 'b.mp4' }, 'video');
+  changeElsewhere(Date.now() + HOUR, 'a.mp4', 'old.png');
   Object.assign(bridge, { videoLoadCut });
   await videoReload();
-  expect(names()).toEqual(['b.mp4']);
+  await videoReload();
+  await vi.runAllTimersAsync();
+  await videoReload();
+  expect([names(), namesIn(disk.file)]).toEqual(Array(2).fill(['b.mp4']));
+  cutUndo(film);
+  expect(names()).toEqual(['a.mp4', 'old.png']);
+});
+
+test('a later film from another computer is shown; what was open is an undo away', async () => {
+  const { film, videoReload, names } = openStudio();
+  await videoReload();
+  await vi.runAllTimersAsync();
+  changeElsewhere(Date.now() + 1, 'b.mp4', 'b.mp4');
+  await Promise.all([videoReload(), videoReload()]);
+  expect([film.hist.length, document.querySelectorAll('.toast-warn').length]).toEqual([1, 1]);
+  await vi.runAllTimersAsync();
+  expect([names(), namesIn(disk.file)]).toEqual(Array(2).fill(['b.mp4', 'b.mp4']));
   cutUndo(film);
   expect(names()).toEqual(['a.mp4', 'old.png']);
 });
 
 test.each([
-  ['nothing was edited here', false],
-  ['an earlier edit could not be saved', true],
-])('a later film that comes back with its folder is not written over when %s', async (_, edits) => {
-  const { film, videoReload, videoCutChanged, names } = openStudio();
-  await videoReload();
-  const { videoLoadCut, videoSaveCut } = bridge;
-  bridge.videoLoadCut = bridge.videoSaveCut = async () => ({ ok: false });
-  if (edits) cutAddClip(film, { name: 'b.mp4' }, 'video');
-  videoCutChanged();
+  ['earlier', -HOUR],
+  ['later', HOUR],
+])(
+  'an edit here stays, and the film from another computer is an undo away when its clock says %s',
+  async (_, ahead) => {
+    const { film, videoReload, videoCutChanged, names } = openStudio();
+    await videoReload();
+    cutAddClip(film, { name: 'b.mp4' }, 'video');
+    videoCutChanged();
+    await vi.runAllTimersAsync();
+    const edited = ['a.mp4', 'old.png', 'b.mp4', 'b.mp4'];
+    cutAddClip(film, { name: 'b.mp4' }, 'video');
+    changeElsewhere(Date.now() + ahead, 'b.mp4');
+    videoCutChanged();
+    await videoReload();
+    expect(names()).toEqual(edited);
+    await vi.runAllTimersAsync();
+    await videoReload();
+    expect([names(), namesIn(disk.file)]).toEqual([edited, edited]);
+    cutUndo(film);
+    expect(names()).toEqual(['b.mp4']);
+    cutUndo(film);
+    expect(names()).toEqual(edited.slice(0, 3));
+  },
+);
+
+test('own saves, a reopened studio and an older film from a backup change nothing that is shown', async () => {
+  const first = openStudio();
+  await first.videoReload();
+  const old = disk.file;
+  for (let n = 0; n < 3; n++) {
+    cutAddClip(first.film, { name: 'b.mp4' }, 'video');
+    first.videoCutChanged();
+    await first.videoReload();
+    await vi.advanceTimersByTimeAsync(n * 500);
+  }
+  const next = openStudio();
+  await next.videoReload();
   await vi.advanceTimersByTimeAsync(2000);
-  const shown = names();
-  disk.file = JSON.stringify({ ...JSON.parse(montageOf('b.mp4', 'b.mp4')), changedAt: Date.now() });
-  Object.assign(bridge, { videoLoadCut, videoSaveCut });
-  await vi.advanceTimersByTimeAsync(20_000);
-  await videoReload();
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect([names(), namesIn(disk.file)]).toEqual(Array(2).fill(['b.mp4', 'b.mp4']));
-  cutUndo(film);
-  expect(names()).toEqual(shown);
+  disk.file = old;
+  await next.videoReload();
+  const edited = ['a.mp4', 'old.png', 'b.mp4', 'b.mp4', 'b.mp4'];
+  expect([first.names(), next.names()]).toEqual([edited, edited]);
+  expect([first.film.hist.length, next.film.hist.length]).toEqual([3, 0]);
+  expect(document.querySelector('.toast-warn')).toBeNull();
 });
 
 test('a full storage keeps no old montage that would be written over the film', async () => {

@@ -16,7 +16,7 @@ import { mediaNoteSpend } from '../media-kit/money.ts';
 import { noteMediaChat } from '../studio/media-chat.ts';
 import { videoPaintTimeline, vtlPut } from '../timeline/index.ts';
 import { forgetChanged } from './changed-files.ts';
-import { videoCutRead } from './cut-file.ts';
+import { videoCutFollow, videoCutOther, videoCutRead } from './cut-file.ts';
 import { videoImportRest, videoJoin } from './runs/import.ts';
 import { videoCheckJobs } from './runs/jobs.ts';
 import { type VideoHost, type VideoState, videoItem } from './video-state.ts';
@@ -124,11 +124,11 @@ function paintChanges(host: VideoHost): void {
 
 async function reload(host: VideoHost, turn: object): Promise<void> {
   const { film } = host;
-  const [listing, pictures, luts] = await Promise.all([
+  const [listing, pictures, luts, other] = await Promise.all([
     ask(() => sundrel().videoList(film.studio), 'studio.projectOff'),
     ask(() => sundrel().mediaList(film.studio)),
     ask(() => sundrel().videoLuts(film.studio)),
-    videoCutRead(film),
+    film.cutRead ? videoCutOther(film) : videoCutRead(film).then(() => null),
   ]);
   const photos = pictures.ok ? await photosOf(film, pictures).catch(() => null) : null;
   await pressOver(docOf(host.studio.sheet));
@@ -139,6 +139,7 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
   else Object.assign(film, { items: [], error: listing.error });
   Object.assign(film, { photos: photos ?? [], luts: luts.ok ? luts.items : [] });
   film.pending = !listing.ok || listing.pending || !photos;
+  if (videoCutFollow(film, other)) host.videoCutChanged();
   const before = cutText(film);
   cutCloseEnds(film);
   if (cutText(film) !== before) host.videoSavePrefs();

@@ -89,8 +89,9 @@ export interface VideoState extends TimelineState {
   /** The montage as last stored, and when it came to differ from the one before. */
   cutChanged: { readonly text: string; readonly at: number };
   cutRead: boolean;
-  /** What the montage's file holds. */
+  /** The montage as it was last read from its file or written there, and that file's text. */
   cutSaved?: string;
+  cutFile?: string;
   cutTimer?: number;
   cutWarned?: boolean;
 }

@@ -6,6 +6,16 @@ export const videoMonitorStrings: Strings = {
     en: 'The montage could not be written to the studio’s folder. For now only this window keeps it: check the free disk space and the folder’s permissions.',
     hy: 'Չհաջողվեց մոնտաժը գրել ստուդիայի պանակում։ Առայժմ այն պահվում է միայն այս պատուհանում․ ստուգեք սկավառակի ազատ տեղը և պանակի իրավունքները։',
   },
+  'mvideo.cutLater': {
+    ru: 'Этот фильм позже изменили в другом месте, и теперь он показан таким. «Отменить» вернёт тот, что был открыт.',
+    en: 'This film was changed later somewhere else, and is now shown like that. Undo brings back the one that was open.',
+    hy: 'Այս ֆիլմն ավելի ուշ փոխվել է այլ տեղում և այժմ ցուցադրվում է այդպես։ «Հետարկել» կոճակը կվերադարձնի այն, որը բաց էր։',
+  },
+  'mvideo.cutOther': {
+    ru: 'Этот фильм изменили и в другом месте. «Отменить» покажет тот вариант, а «Вернуть» снова ваш.',
+    en: 'This film was also changed somewhere else. Undo shows that version, and Redo brings back yours.',
+    hy: 'Այս ֆիլմը փոխվել է նաև այլ տեղում։ «Հետարկել» կոճակը ցույց կտա այդ տարբերակը, իսկ «Վերարկել»-ը՝ նորից ձերը։',
+  },
   'mvideo.split.hint': {
     ru: 'Потяните, чтобы изменить размер. Двойной щелчок сбрасывает его',
     en: 'Drag to change the size. A double click resets it',
