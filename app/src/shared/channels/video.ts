@@ -23,6 +23,9 @@ export type VideoStrip = { readonly url: string; readonly n: number; readonly w:
 export type VideoPeaks = { readonly ok: true; readonly perSec: number; readonly data: string };
 /** `data` is mono 16-bit little-endian PCM, at most 30 s. */
 export type ScrubChunk = { readonly ok: true; readonly rate: number; readonly data: Uint8Array };
+/** `lacking`: how many bytes must be freed on the disk first, or 0. */
+export type VideoCopy =
+  { readonly ok: true; readonly url: string } | { readonly ok: false; readonly lacking?: number };
 /** `kept`: the raw recording, which could not be converted. */
 export type RecordingSaved =
   { readonly ok: true; readonly file: string } | (WorkFailure & { readonly kept?: string });
@@ -55,7 +58,7 @@ export const videoBridge = {
     BARE_NO,
   ),
   /** The same of a small copy, for a video that the player can't show or sound well. It may take minutes to make. */
-  videoCopy: invoke<[file: string], MediaAnswer<{ readonly url: string }>>('video:copy', BARE_NO),
+  videoCopy: invoke<[file: string], VideoCopy>('video:copy', BARE_NO),
   /** A JPEG data address. */
   videoPoster: invoke<[file: string], string | null>('video:poster', NOTHING),
   videoStrip: invoke<[file: string], VideoStrip | null>('video:strip', NOTHING),

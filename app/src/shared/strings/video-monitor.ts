@@ -47,6 +47,11 @@ export const videoMonitorStrings: Strings = {
     en: 'This clip has no preview here, but it will be in the built film',
     hy: 'Այս հոլովակն այստեղ չի ցուցադրվում, բայց հավաքված ֆիլմում կլինի',
   },
+  'mvideo.prog.noRoom': {
+    ru: 'На диске мало места, чтобы показать этот клип здесь. Освободите {size}, и он появится сам',
+    en: 'Too little disk space to show this clip here. Free {size}, and it appears by itself',
+    hy: 'Սկավառակին քիչ տեղ կա այս հոլովակն այստեղ ցուցադրելու համար։ Ազատեք {size}, և այն կհայտնվի ինքնաբերաբար',
+  },
   'mvideo.two.out': {
     ru: 'Последний кадр до стыка',
     en: 'Last frame before the joint',

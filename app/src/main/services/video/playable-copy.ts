@@ -2,14 +2,14 @@
 // with the same times and the same sound; films, exports and paid edits take the video itself.
 import { statfsSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { videoBridge } from '../../../shared/channels/video.ts';
-import type { MediaAnswer } from '../../../shared/media/runs.ts';
+import { type VideoCopy, videoBridge } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
 import { type FfResult, input, PLAIN_FRAMES, probe, write } from '../media/media-ffmpeg.ts';
+import { MIB } from '../media/media-net.ts';
 import { BT709_TAGS, FAST_START, libraryEncoding } from './encoding.ts';
 import { POSTER_DIR, type VideoCache } from './video-cache.ts';
 import { NO, okVideo } from './video-folders.ts';
@@ -18,7 +18,6 @@ const ENDING = '.play.mp4';
 const HEIGHT = 720;
 /** The most that a second takes, in bytes. */
 const RATE = { video: '4M', sound: '160k', bytes: 530_000 };
-const FREE_LEFT = 2 * 2 ** 30;
 const COPY_MS = 6 * 3_600_000;
 
 /** The copy of a video that the window may still read. */
@@ -35,11 +34,24 @@ export function copyOf(video: string): string | undefined {
   return isPlayableCopy(copy) && orElse(isFresh, false) ? copy : undefined;
 }
 
+/** How much must be free on the disk for the copies that are still to be made, by video. */
+const needed = new Map<string, number>();
+
+/** A copy leaves as much free as it takes, for the other one that may be under way, and some for the person's work. */
+const neededFor = (bytes: number) => bytes + Math.min(bytes + 128 * MIB, 2048 * MIB);
+
+function lackingFor(video: string): number {
+  const least = needed.get(video);
+  if (!least) return 0;
+  const { bavail, bsize } = statfsSync(dirname(video));
+  return Math.max(0, Math.ceil((least - bavail * bsize) / MIB) * MIB);
+}
+
 async function makeCopy(video: string, out: string): Promise<FfResult> {
   const facts = await probe(video);
   if (!facts) return NO;
-  const { bavail, bsize } = statfsSync(dirname(out));
-  if (bavail * bsize - facts.duration * RATE.bytes < FREE_LEFT) return NO;
+  needed.set(video, neededFor(facts.duration * RATE.bytes));
+  if (lackingFor(video)) return NO;
   const size = `scale=-2:'min(${HEIGHT},2*round(ih/2))':in_color_matrix=${facts.matrix}:out_color_matrix=bt709`;
   const args = [
     ...input(video),
@@ -50,7 +62,9 @@ async function makeCopy(video: string, out: string): Promise<FfResult> {
     ...BT709_TAGS,
     ...['-c:a', 'aac', '-b:a', RATE.sound, ...FAST_START],
   ];
-  return write(args, out, { ms: COPY_MS });
+  const made = await write(args, out, { ms: COPY_MS });
+  if (made.ok) needed.delete(video);
+  return made;
 }
 
 export function registerCopies<Event>(
@@ -61,9 +75,10 @@ export function registerCopies<Event>(
   // One that is made ahead, and the one that the person is waiting for.
   const inTurn = fewAtOnce(2);
   serve(registry, videoBridge, {
-    async videoCopy(_event, file): Promise<MediaAnswer<{ readonly url: string }>> {
-      const copy = await cache.made(file, ENDING, (out) => inTurn(() => makeCopy(file, out)));
-      return copy ? { ok: true, url: addressOf(copy) } : NO;
+    async videoCopy(_event, file): Promise<VideoCopy> {
+      const make = (out: string) => inTurn(() => makeCopy(file, out));
+      const copy = lackingFor(file) ? '' : await cache.made(file, ENDING, make);
+      return copy ? { ok: true, url: addressOf(copy) } : { ok: false, lacking: lackingFor(file) };
     },
   });
 }

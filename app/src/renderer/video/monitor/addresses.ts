@@ -1,10 +1,14 @@
 // Where a player finds a file of the studio. A video is streamed from disk; only sound files lie in memory.
+import type { VideoCopy } from '../../../shared/channels/video.ts';
+import { fmtBytes } from '../../../shared/utils-text.ts';
 import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { progBytes } from '../../media-kit/sound-wav.ts';
 import type { VideoState } from '../video-state.ts';
+
+const AGAIN_MS = 10_000;
 
 export type FileKind = 'video' | 'image' | 'audio';
 
@@ -14,8 +18,15 @@ declare module '../video-state.ts' {
     urls?: Map<string, string>;
     blobs?: Map<string, Promise<string>>;
     /** The videos that this player can't show or sound well: whether a copy is being made for it, there, or not to be had. */
-    copies?: Map<string, { state: 'making' | 'there' | 'none'; readonly made: Promise<void> }>;
+    copies?: Map<string, Copy>;
   }
+}
+
+interface Copy {
+  state: 'making' | 'there' | 'none';
+  /** How many bytes must be freed before it can be made. */
+  lacking: number;
+  readonly made: Promise<void>;
 }
 
 async function videoAddress(film: VideoState, path: string): Promise<string> {
@@ -50,24 +61,40 @@ async function address(film: VideoState, path: string, kind: FileKind): Promise<
 export const progBlob = (film: VideoState, path: string, kind: FileKind): Promise<string> =>
   address(film, path, kind).catch(() => '');
 
-/** Has a copy made that the player can show. It is asked for once: the film's monitor and the video's own view share it. */
+/**
+ * Has a copy made that the player can show. The film's monitor and the video's own view share it. It is asked for once,
+ * and anew only when the disk had no room for it.
+ */
 export function copyMade(film: VideoState, path: string): Promise<void> {
   film.copies ??= new Map();
   const { copies } = film;
   const known = copies.get(path);
-  if (known) return known.made;
-  const made = ask(() => sundrel().videoCopy(path)).then((answer) => {
-    copy.state = answer.ok ? 'there' : 'none';
-    if (answer.ok && copies.get(path) === copy) film.urls?.set(path, answer.url);
-  });
-  const copy: NonNullable<ReturnType<typeof copies.get>> = { state: 'making', made };
+  if (known && !known.lacking) return known.made;
+  const asked = sundrel().videoCopy(path);
+  const made = asked
+    .catch((): VideoCopy => ({ ok: false }))
+    .then((answer) => {
+      copy.state = answer.ok ? 'there' : 'none';
+      if (!answer.ok) copy.lacking = answer.lacking ?? 0;
+      else if (copies.get(path) === copy) film.urls?.set(path, answer.url);
+    });
+  const copy: Copy = { state: 'making', lacking: 0, made };
   copies.set(path, copy);
   return made;
 }
 
 /** What stands in place of a picture that the player can't show. */
-export const noPictureText = ({ copies }: VideoState, path: string): string =>
-  t(copies?.get(path)?.state === 'none' ? 'mvideo.prog.noPreview' : 'mvideo.prog.copying');
+export function noPictureText({ copies }: VideoState, path: string): string {
+  const { state, lacking } = copies?.get(path) ?? {};
+  if (lacking) return t('mvideo.prog.noRoom', { size: fmtBytes(lacking) });
+  return t(state === 'none' ? 'mvideo.prog.noPreview' : 'mvideo.prog.copying');
+}
+
+/** Calls `again` in a while, if the disk had no room for the copy. `waiting` is its last call's timer. */
+export function whenRoom(film: VideoState, path: string, again: () => void, waiting?: number) {
+  window.clearTimeout(waiting);
+  return film.copies?.get(path)?.lacking ? window.setTimeout(again, AGAIN_MS) : 0;
+}
 
 export function releaseBlob(film: VideoState, path: string): void {
   film.blobs?.get(path)?.then(URL.revokeObjectURL, () => {});

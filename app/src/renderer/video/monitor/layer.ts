@@ -8,7 +8,7 @@ import { t } from '../../base/i18n.ts';
 import { type GradeHost, type GradeLayer, type LutCache, progGrade } from '../video-gl.ts';
 import { vidMeterHook, vidVolume } from '../video-meter.ts';
 import type { VideoHost } from '../video-state.ts';
-import { copyMade, noPictureText, progBlob } from './addresses.ts';
+import { copyMade, noPictureText, progBlob, whenRoom } from './addresses.ts';
 import { makeVideo, unload } from './players.ts';
 
 declare module '../video-state.ts' {
@@ -28,6 +28,7 @@ export interface Layer extends GradeLayer {
   state: 'asked' | 'set' | 'missing';
   /** The file for whose copy it waits. */
   awaited?: string;
+  askAgain?: number;
 }
 
 export type Picture = { readonly name: string; readonly image: boolean };
@@ -85,7 +86,14 @@ function openCopy(host: VideoHost, layer: Layer): void {
   if (url && video.src !== url) video.src = url;
   if (layer.awaited === path) return;
   layer.awaited = path;
-  void copyMade(film, path).then(() => host.live() && host.progShow());
+  const again = () => {
+    layer.awaited = '';
+    if (host.live()) host.progShow();
+  };
+  void copyMade(film, path).then(() => {
+    if (host.live()) host.progShow();
+    layer.askAgain = whenRoom(film, path, again, layer.askAgain);
+  });
 }
 
 /** Gives the layer a file; a file that it has stays loaded. True when its player can be positioned. */

@@ -3,6 +3,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { ensureMicAccess } from '../../voice/voice-settings.ts';
 import { videoHost } from '../video-section.ts';
+import type { VideoHost } from '../video-state.ts';
+import { layerLoad, makeLayer } from './layer.ts';
 import { makeVideo, progStill } from './players.ts';
 
 test('the frame sought in a new file is asked for once more, however long the file took to open', () => {
@@ -26,6 +28,35 @@ test('the frame sought in a new file is asked for once more, however long the fi
   tell('seeked');
   vi.advanceTimersByTime(5000);
   expect(video.currentTime).toBe(again);
+});
+
+test('a clip for whose copy the disk had no room says so, and appears once there is some', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const clip = { name: 'a.mov', path: '/a.mov', image: false };
+  const answers = [
+    { ok: false, lacking: 80 * 2 ** 20 },
+    { ok: true, url: 'vnt:copy' },
+  ];
+  const videoCopy = vi.fn(async () => answers.shift());
+  Object.assign(window, { sundrel: { videoUrl: async () => ({ ok: true, url: 'vnt:phone' }), videoCopy } });
+  const progShow = () => void layerLoad(host, layer, clip);
+  const host = { film: { items: [clip] }, live: () => true, progShow } as unknown as VideoHost;
+  const layer = makeLayer(host, '');
+  // A player that knows the file's head and has no picture of it.
+  Object.defineProperties(layer.video, {
+    HAVE_METADATA: { value: 1 },
+    readyState: { value: 1 },
+    videoWidth: { value: 0 },
+  });
+  progShow();
+  await vi.advanceTimersByTimeAsync(0);
+  progShow();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([layer.note.hidden, layer.note.textContent]).toEqual([false, expect.stringContaining('Free 80 ')]);
+  expect(videoCopy).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([layer.video.src, videoCopy.mock.calls.length]).toEqual(['vnt:copy', 2]);
 });
 
 test('the microphone hears no film', async () => {

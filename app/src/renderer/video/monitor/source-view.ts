@@ -5,7 +5,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { vtlPaintTools, vtlSrcBar } from '../../timeline/index.ts';
 import type { VideoHost } from '../video-state.ts';
-import { copyMade, noPictureText, progBlob } from './addresses.ts';
+import { copyMade, noPictureText, progBlob, whenRoom } from './addresses.ts';
 import { showsNothing } from './layer.ts';
 import { makeVideo, unload } from './players.ts';
 
@@ -15,6 +15,7 @@ interface SourcePlayer {
   path: string;
   /** Where it stood, for when a move into another window loads it anew. */
   t: number;
+  askAgain?: number;
 }
 
 declare module '../video-state.ts' {
@@ -26,7 +27,7 @@ declare module '../video-state.ts' {
 function makePlayer(host: VideoHost): SourcePlayer {
   const video = Object.assign(makeVideo('vid-source'), { controls: true, preload: 'metadata' });
   const note = el('span', 'vid-no-preview', t('mvideo.prog.noPreview'));
-  const player = { stage: el('div', 'stage', video, note), video, path: '', t: 0 };
+  const player: SourcePlayer = { stage: el('div', 'stage', video, note), video, path: '', t: 0 };
   note.hidden = true;
   for (const event of ['play', 'pause']) video.addEventListener(event, () => vtlPaintTools(host));
   // While the player's own buttons or bar have the focus, no key reaches the timeline, and an arrow jumps far.
@@ -48,6 +49,7 @@ function makePlayer(host: VideoHost): SourcePlayer {
     if (player.path !== path) return;
     if (video.src !== url) video.src = url;
     else note.textContent = noPictureText(host.film, path);
+    player.askAgain = whenRoom(host.film, path, () => host.live() && look(), player.askAgain);
   };
   video.addEventListener('emptied', () => note.toggleAttribute('hidden', true));
   video.addEventListener('error', look);

@@ -1,0 +1,29 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { makeClip } from '../../../../test/clips.ts';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { put, useMediaService } from '../media/testing/studio.ts';
+import { openVideoStudio } from './testing/video-studio.ts';
+
+const MIB = 2 ** 20;
+const disk = vi.hoisted(() => ({ free: 0 }));
+vi.mock(import('node:fs'), async (load) => {
+  const fs = await load();
+  const statfsSync = (...[path]: Parameters<typeof fs.statfsSync>) =>
+    Object.assign(fs.statfsSync(path), { bsize: 1, bavail: disk.free });
+  return { ...fs, statfsSync: statfsSync as typeof fs.statfsSync };
+});
+const service = useMediaService();
+
+test('a short video has its copy on a nearly full disk, and a fuller one says how much to free', async () => {
+  const s = openVideoStudio(service);
+  const clip = put(join(s.d.video, 'a.mp4'), readFileSync(makeClip(join(tempFolder(), 'clip.mp4'))));
+  disk.free = 100 * MIB;
+  // The second try knows the video's length.
+  for (const _ of [1, 2]) expect(await s.videoCopy(clip)).toEqual({ ok: false, lacking: 30 * MIB });
+  disk.free += 30 * MIB;
+  expect(await s.videoCopy(clip)).toEqual({ ok: true, url: expect.any(String) });
+  disk.free = 0;
+  expect((await s.videoCopy(clip)).ok).toBe(true);
+});
