@@ -82,7 +82,8 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(reviewText !== undefined && { reviewText, reviewInputMax: MESSAGE_MAX }),
     ...(reviewText !== undefined && parts && { parts: parts.map(maskedPart) }),
     ...(reviewText !== undefined && typed && { typed: { ...typed, line: redactSecrets(typed.line) } }),
-    ...(request.bulkSafe === true && { bulkSafe: true }),
+    // Who allows edits until the answer ends is still asked before something is moved or paid for.
+    ...(request.bulkSafe === true && !movedFrom && !isOrder && { bulkSafe: true }),
     ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
     ...(request.dstTaken === true && { dstTaken: true }),
     ...(creates && { creates }),

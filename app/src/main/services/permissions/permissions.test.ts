@@ -223,6 +223,21 @@ test('the phone answers only the card it showed, and the window then drops it', 
   expect(closeRemoteCard.mock.calls).toEqual([[centre.card().permId, 'answered']]);
 });
 
+test('edits that are allowed until the answer ends leave out moves and orders', () => {
+  tellOrders((path) => (path.endsWith('/picture.json') ? ['Picture: a cat'] : []));
+  const centre = open();
+  const isOffered = (detail: string, movedFrom?: string) => {
+    const changes = [{ newText: '{}' }];
+    void centre.ask({ kind: 'edit', label: '', detail, movedFrom, changes, bulkSafe: true });
+    return centre.card().bulkSafe === true;
+  };
+  expect([isOffered('/p/a.md'), isOffered('/p/b.md', '/p/a.md'), isOffered('/p/picture.json')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
+
 test('the card of an order asks for the order, not for its file', () => {
   tellOrders((path) => (path.endsWith('/order.json') ? ['Picture: a cat'] : []));
   const centre = open();
