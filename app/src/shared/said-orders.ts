@@ -5,7 +5,7 @@ const STEMS =
   `н[ео]с ме(?:ст|щ) дви[нг] мен имен прав обнов редакт удал уб[еи]?р сотр ст[еи]р о?чист ре[жз] добав став полн пи[шс]
   созда о?публик клад лож(?!ь) озвуч читай\\s+вслух вед(?!ь) вес(?=ти) вод печат копир един кле соб[еи]?р наб[еи]?р дел
   сокра[тщ] сортир групп рис крас генерир кач гру[зж] стан[ао]в запус[кт] сочин готов оформ стро
-  move change replace rename fix update edit delete remove clean tidy cut trim add insert write create publish post deploy
+  move change replace swap rename fix update edit delete remove clean tidy cut trim add insert write create publish post deploy
   voice read\\s+it\\s+(?:aloud|out(?:\\s+loud)?) translate convert print copy merge combine join split divide shorten sort
   group draw paint generate download upload install send run launch build prepare
   տեղափոխ փոխ վերանվան ուղղ թարմաց ջնջ հան մաքր ավելաց լրաց գր ստեղծ հրապարակ հնչեց բարձրաձայն\\s+կարդա թարգման տպ
@@ -40,10 +40,11 @@ export const ALLOWED_ORDER = new RegExp(
 const DEEDS = {
   move: 'пере(?:н[ео]с|мест|мещ|двин|двиг|лож|клад) разлож расклад move relocate transfer put organi[sz]e տեղափոխ',
   remove: 'удал уб[еи]?р сотр ст[еи]р delete remove erase ջնջ հեռաց',
-  add: `(?:в|по|рас)?став добав (?:в|по)лож в?клад (?:по|раз)ме(?:ст|щ) вн[ео]с впи[шс] допи[шс] add insert put paste
+  add: `(?:в|по|рас)?став добав (?:в|по)лож в?клад (?:по|раз)ме(?:ст|щ) вн[ео]с впи[шс] add insert put paste
     ավելաց տեղադր դ(?=իր) դր`,
-  change: `(?:из|по|за|при)?мен (?:ис|по)?прав обнов (?:от)?редакт change update edit fix correct replace apply
-    փոխ ուղղ թարմաց`,
+  change: '(?:из|по|за|при)?мен (?:от)?редакт change edit replace swap apply փոխ',
+  fix: '(?:ис|по)?прав (?:от)?редакт fix correct edit ուղղ',
+  update: 'обнов update թարմաց',
   write: '(?:на|за)?пи[шс] созда сохран write create make save գր ստեղծ պահպան',
   run: 'выполн запус[кт] run execute կատար գործարկ',
   do: 'с?дел do',

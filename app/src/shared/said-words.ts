@@ -51,6 +51,12 @@ const PHRASES = {
     'allow, i allow, allow it, i allow it, allow all, allow them all',
     'թույլատրել, թույլատրում եմ',
   ],
+  // The link on a card that allows its whole class of actions.
+  allowSuch: [
+    'разрешать такие действия, разрешить такие действия, разрешаю такие действия, разрешаю все такие действия',
+    'allow such actions, i allow such actions, allow all such actions',
+    'թույլատրել նման գործողությունները, թույլատրում եմ նման գործողությունները',
+  ],
   // To a command's card, and to a change's, these say as much.
   run: [
     'выполнить, выполняй, выполни, запустить, запускай, запусти',

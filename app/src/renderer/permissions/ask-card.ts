@@ -17,7 +17,6 @@ import {
 } from './card-parts.ts';
 import { changedFiles } from './changed-files.ts';
 import { permReviewBlock } from './perm-review.ts';
-import { permRunRemember } from './turn-classes.ts';
 
 const SHOW_RAW: Readonly<Record<string, string>> = {
   command: 'perm.card.showCmd',
@@ -85,10 +84,7 @@ function grants(card: PermissionCard, host: CardHost): HTMLElement[] {
   const actionClass = permClassOf(card);
   if (!actionClass) return found;
   const hint = t('perm.card.allowRunHint', { what: t(`perm.class.${actionClass}`) });
-  const allowSuch = () => {
-    permRunRemember(card.instanceId, actionClass);
-    host.decide({ allow: true });
-  };
+  const allowSuch = () => host.decide({ allow: true, allSuch: true });
   return [...found, permLinkBtn(t('perm.card.allowRun'), hint, allowSuch)];
 }
 

@@ -9,6 +9,8 @@ import { fileRef } from '../base/render-md/file-chips.ts';
 
 export interface Decision {
   readonly allow: boolean;
+  /** Until the answer ends, actions of the card's class are allowed with it. */
+  readonly allSuch?: boolean;
   readonly message?: string;
   readonly choice?: string;
   /** The chosen option in words. It stays in the window. */

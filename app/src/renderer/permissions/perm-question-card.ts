@@ -1,4 +1,5 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { permSubject } from '../../shared/perm-phrase.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -21,10 +22,11 @@ type Option = NonNullable<PermissionCard['qOptions']>[number];
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
-export function placeOfNamed({ qOptions }: PermissionCard, words: string): number {
+export function placeOfNamed(card: PermissionCard, words: string): number {
+  const { qOptions } = card;
   // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
   const meant = rowsOf(qOptions).findIndex(
-    (option, at) => option.said && saysOnly(words, `${option.said}, ${at + 1}`),
+    (option, at) => option.said && saysOnly(words, `${option.said}, ${at + 1}`, { plan: permSubject(card) }),
   );
   if (meant >= 0) return meant;
   const said = words

@@ -47,10 +47,11 @@ function ask(detail: string, more?: Partial<PermissionCard>): string {
 }
 
 /** Whether the words agree to a plan whose card takes what is `said` for a yes. */
-function isYesToPlan(said: string, words: string): boolean {
+function isYesToPlan(said: string, words: string, objective = ''): boolean {
   const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
   const card = { permId: 'p', instanceId: 'claude-1', kind: 'question', label: '', detail: '' } as const;
-  return placeOfNamed({ ...card, qOptions }, words) === 0;
+  const parts = [{ look: 'main', values: [objective] }] as const;
+  return placeOfNamed({ ...card, parts, qOptions }, words) === 0;
 }
 
 function type(text: string): void {
@@ -232,6 +233,30 @@ test.each([
   ]);
 });
 
+test.each([
+  ['en', 'Allow such actions.'],
+  ['ru', 'Разрешать такие действия'],
+  ['ru', 'Да, разрешаю все такие действия.'],
+  ['hy', 'Թույլատրել նման գործողությունները։'],
+])(
+  'who says the words of the link that allows a class of actions has pressed it, in %s: %s',
+  (lang, words) => {
+    speak(lang);
+    const input = one<HTMLTextAreaElement>('.input');
+    const first = ask('/p/Sound', { kind: 'edit', creates: 'folder', bulkSafe: true });
+    expect(buttonOf(t('perm.card.allowRun'))).toBeTruthy();
+    answerOpenQuestion(col(), words, input);
+    const second = ask('/p/a.md', { kind: 'edit', bulkSafe: true });
+    // No such choice stands on this card.
+    ask('/p/.env', { kind: 'edit', isProtected: true });
+    expect(answerOpenQuestion(col(), words, input)).toBe(true);
+    expect(replies).toEqual([
+      { permId: first, decision: 'allow' },
+      { permId: second, decision: 'allow', byClass: true },
+    ]);
+  },
+);
+
 test('a review is shown whole, with what would deceive the eye spelled out', () => {
   const command = `make <b>\u202e${'x'.repeat(100_000)}`;
   const args = JSON.stringify({ description: 'Чтобы собрать сайт.' });
@@ -299,6 +324,7 @@ test.each([
   ['command', 'Yes, run it.', 'allow'],
   ['command', "Don't allow.", undefined],
   ['command', 'Да, разрешаю скопировать.', 'allow'],
+  ['command', 'Можно Разрешаю', 'allow'],
   ['command', 'Разрешаю выполнить эту команду.', 'allow'],
   ['command', 'Разрешаю скопировать, но не сюда.', undefined],
   ['command', 'Не разрешаю копировать.', 'deny'],
@@ -314,7 +340,7 @@ test('a mere yes runs no command and is no message, which would take back the pl
   ask('make', { kind: 'command' });
   const input = one<HTMLTextAreaElement>('.input');
   input.value = 'Yes.';
-  expect([answerOpenQuestion(col(), input.value, input), replies, input.value]).toEqual([true, [], 'Yes.']);
+  expect([answerOpenQuestion(col(), input.value, input), replies, input.value]).toEqual([true, [], '']);
   expect(one('.toast').textContent).toContain('say “Allow”');
   answerOpenQuestion(col(), 'Yes. Allow.', input);
   expect(replies).toMatchObject([{ decision: 'allow' }]);
@@ -560,6 +586,64 @@ test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (la
   const plan = 'Переложить, удалить, дописать, напечатать, print, rename, move and delete, տպել';
   const said = [wordsFor('accept', 'goOn'), ...ordersIn(plan)].join(', ');
   expect([yes, not].map((words) => isYesToPlan(said, words))).toEqual([true, false]);
+});
+
+test.each([
+  [
+    'Поменять местами главы «Берёзовка» и «Покровское»',
+    ['Да, меняй местами', 'Да, поменяйте их местами.', 'да меняй главы местами пожалуйста'],
+    [
+      'Да, меняй местами, но потом',
+      'Да, меняй местами заголовки',
+      'Да, меняй местами красиво',
+      'Меняй местами?',
+    ],
+  ],
+  [
+    'Вставить семь фотографий в документ «Деревни»',
+    ['Да, вставляй фотографии', 'Да, вставляй эти фотографии в документ'],
+    [
+      'Да, удаляй фотографии',
+      'Да, вставляй документ',
+      'Да, вставляй фотографию',
+      'Да, вставляй фотографии в этот файл',
+    ],
+  ],
+  // Agreeing to a part is no yes to the rest.
+  [
+    'Удалить черновики и письма',
+    ['Да, удаляй черновики и письма'],
+    ['Да, удаляй черновики', 'Да, удаляй письма'],
+  ],
+  [
+    'Удалить черновики папки «Письма»',
+    ['Да, удаляй черновики'],
+    ['Да, удаляй папку Письма', 'Да, удаляй письма'],
+  ],
+  ['Заменить фото на видео', ['Да, замени фото'], ['Да, замени фото на это', 'Да, замени видео']],
+  ['Исправить дату', ['Да, поправь'], ['Да, замени', 'Да, не исправь дату']],
+  [
+    'Insert the seven photos into the text',
+    ['Yes, insert the photos'],
+    ['Yes, delete the photos', 'Yes, insert the text'],
+  ],
+  ['Delete the folder icons', ['Yes, delete the folder icons'], ['Yes, delete the folder']],
+  ['Delete everything except the reports', [], ['Yes, delete the reports', 'Yes, delete everything']],
+  ['Ավելացնել լուսանկարները տեքստում', ['Այո, ավելացրու լուսանկարները։'], ['Այո, ջնջիր լուսանկարները։']],
+])('a yes in words of the plan itself agrees to “%s”', (objective, yes, not) => {
+  const said = [wordsFor('accept', 'goOn'), ...ordersIn(objective)].join(', ');
+  const agreed = [...yes, ...not].filter((words) => isYesToPlan(said, words, objective));
+  expect(agreed).toEqual(yes);
+});
+
+test.each([
+  ['a new file', { creates: 'file' }, 'Да, удаляй.'],
+  ['a move', { movedFrom: '/p/b.md' }, 'Yes, delete it.'],
+  ['a command', { kind: 'command' }, 'Да, перезапусти.'],
+] as const)('an order to do something else lets nothing happen: %s', (_, card, words) => {
+  ask('/p/a.md', { kind: 'edit', ...card });
+  answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  expect(replies).toEqual([]);
 });
 
 test.each([

@@ -22,7 +22,7 @@ import { placeOfNamed, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { saysOnly } from './says-only.ts';
 import { subagentCard } from './subagent-card.ts';
-import { isAllowedByClass } from './turn-classes.ts';
+import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
 
 const ANSWERED_KEPT = 20;
 const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
@@ -100,7 +100,9 @@ function renderPermCard(instanceId: string): void {
 
 function decidePerm(card: PermissionCard, decision: Decision): void {
   if (!takeOut(card)) return;
-  const { allow, message, choice, marks } = decision;
+  const { allow, message, choice, marks, allSuch } = decision;
+  const actionClass = permClassOf(card);
+  if (allSuch && actionClass) permRunRemember(card.instanceId, actionClass);
   const isAnswered = allow && Boolean(message?.trim() || choice !== undefined);
   closeQuestionAnchor(card, isAnswered, decision);
   answered.set(card.permId, permWhatText(card));
@@ -208,23 +210,25 @@ export function nameAskingChat(instanceId: string): void {
  * something that the agent has written, so it lets no command run, places no order and changes no protected place. As a
  * message it would take back the plan.
  */
-function decidedInWords(
-  { kind, creates, isProtected, movedFrom }: PermissionCard,
-  text: string,
-): Decision | 'unclear' | undefined {
+function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear' | undefined {
+  const { kind, creates, isProtected, movedFrom } = card;
   if (kind === 'question' || kind === 'subagent') return undefined;
+  if (!saysOnly(text, wordsFor('yes')) && saysOnly(text, wordsFor('yes', 'allowSuch')))
+    return permClassOf(card) ? { allow: true, allSuch: true } : 'unclear';
   const isChange = kind === 'edit' && creates !== 'order' && !isProtected;
   const allow = wordsFor(
     'allow',
     ...(kind === 'command' ? (['run'] as const) : []),
     ...(isChange ? (['change'] as const) : []),
   );
-  const change = movedFrom ? (['move'] as const) : (['add', 'change', 'write'] as const);
+  const change = movedFrom ? (['move'] as const) : (['add', 'change', 'fix', 'update', 'write'] as const);
   const deed = orderTo('do', ...(kind === 'edit' ? change : (['run'] as const)));
-  if (saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`, deed)) {
-    const said = text.toLowerCase();
-    const isClear =
-      isChange || (!/план|plan|պլան/.test(said) && allow.split(', ').some((word) => said.includes(word)));
+  // "Да, удаляй" is no yes to a card that creates or moves a file.
+  const isOther = (creates || movedFrom) && new RegExp(`(?<!\\p{L})${orderTo('remove')}`, 'iu').test(text);
+  if (!isOther && saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`, { deed })) {
+    // "Перезапусти" is another order than "запусти".
+    const isAllowed = new RegExp(`(?<!\\p{L})(?:${allow.replaceAll(', ', '|')})`, 'iu').test(text);
+    const isClear = isChange || (!/план|plan|պլան/i.test(text) && isAllowed);
     return isClear ? { allow: true } : 'unclear';
   }
   const deny = wordsFor('deny', 'reject');
@@ -250,12 +254,13 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isAbout = isAboutCard(card, col, text);
   const decision = isAbout ? decidedInWords(head, text) : undefined;
   if (head.kind !== 'question' && !decision) return false;
+  // An unclear answer goes as well: the next words would be dictated behind it.
+  emptySent(input);
+  input.dispatchEvent(new Event('input', { bubbles: true }));
   if (decision === 'unclear') {
     flashStatus(t('perm.card.sayAllow'), card);
     return true;
   }
-  emptySent(input);
-  input.dispatchEvent(new Event('input', { bubbles: true }));
   if (decision) {
     decidePerm(head, decision);
     return true;

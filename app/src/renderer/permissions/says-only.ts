@@ -2,6 +2,7 @@
 // then it must be made of known phrases alone, and at last it must not ask for something else in those very words.
 import { ALLOWED_ORDER, ANY_ORDER, ORDER_TO_GO_ON, withThings } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
+import { withWordsOf } from './plan-words.ts';
 
 type Readings = readonly (readonly [said: RegExp, meant: string])[];
 
@@ -78,8 +79,9 @@ const NEXT_WISH =
 function wantsOther(said: string, besides: readonly string[]): boolean {
   const order = anyOf(listed(wordsFor('goOn')));
   const change = anyOf([ANY_ORDER, ORDER_TO_GO_ON, ...listed(wordsFor('change'))]);
-  // "Да меняй конечно" is a yes.
-  const praise = anyOf(listed(wordsFor('accept')).filter((word) => !listed(wordsFor('yes')).includes(word)));
+  // "Да меняй конечно" and "Можно, разрешаю" are a yes.
+  const agreement = listed(wordsFor('yes', 'allow'));
+  const praise = anyOf(listed(wordsFor('accept')).filter((word) => !agreement.includes(word)));
   const between = `\\s+(?:${anyOf(besides)}\\s+)*`;
   const wishes = [
     `(?:${order}|${change})${between}${praise}`,
@@ -103,19 +105,23 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
 /**
  * Whether a text is nothing but the known words, one after the other: "Yes, that's right, go on, please." With `deed`,
  * an order that names what a single step does, "Yes, put them all in" and "Yes, fix it" mean that step. Said to a plan
- * that fixes nothing, they ask for another plan.
+ * that fixes nothing, they ask for another plan. To a `plan` its own words are a yes.
  */
-export function saysOnly(text: string, known: string, deed?: string): boolean {
+export function saysOnly(
+  text: string,
+  known: string,
+  { deed, plan = '' }: { readonly deed?: string; readonly plan?: string } = {},
+): boolean {
   const phrases = listed(known);
   // "Ага, ну да" and "Хорошо. Ну конечно, делай" are a yes as well, "Да, ну его" is none.
   const filler = new RegExp(`(?:,|(?<=[.!]))\\s+ну\\s+(?=${anyOf(phrases)}(?![а-я]))`, 'g');
   const read = readAs(plain(text), [[filler, ' '], ...ASIDES]);
   const begins = (yes: readonly string[]) => new RegExp(`^(?:все )?${anyOf(yes)}[\\s.,!։-]`).test(read);
   const isOffer = listed(wordsFor('goOn')).every((order) => phrases.includes(order));
-  const isClear = deed !== undefined && begins([...listed(wordsFor('yes')), 'верно', 'правильно']);
-  const said = isClear ? read.replace(withThings(deed), '$<order>') : read;
+  const isClear = begins([...listed(wordsFor('yes')), 'верно', 'правильно']);
+  const said = isClear ? read.replace(deed ? withThings(deed) : withWordsOf(plan), '$<order>') : read;
   // What repeats the offer behind a yes: an order to go on, and to a step behind a clear "Да" any order.
-  const repeats = isClear ? [ANY_ORDER, ORDER_TO_GO_ON, deed] : [ORDER_TO_GO_ON];
+  const repeats = isClear && deed ? [ANY_ORDER, ORDER_TO_GO_ON, deed] : [ORDER_TO_GO_ON];
 
   const takesBack = listed(wordsFor('undo')).every((order) => phrases.includes(order));
   const polite = [
