@@ -46,10 +46,11 @@ export function orderInWords({ section, job, label, quote, error, auto, inCredit
   const details = [label, ...measuresOf(job), ...files, ...clips].filter((part) => textOf(part) !== '');
   const how = job.draft === true ? 'draft' : auto ? 'auto' : 'asks';
   const price = quote && quote.total > 0 && t(`media.order.${how}`, { price: priceText(quote, inCredits) });
+  // A long text would push the price out of sight.
   return [
-    first ? t('change.differs', { what: kindOf(section, job), how: first }) : kindOf(section, job),
-    ...more,
-    details.join(' · '),
     error || price || '',
+    first ? t('change.differs', { what: kindOf(section, job), how: first }) : kindOf(section, job),
+    details.join(' · '),
+    ...more,
   ].filter(Boolean);
 }

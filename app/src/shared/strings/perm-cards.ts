@@ -49,9 +49,9 @@ export const permCardsStrings: Strings = {
     hy: 'Թույլատրել նման գործողությունները',
   },
   'perm.card.allowRunHint': {
-    ru: 'Не спрашивать, пока не закончится этот ответ: {what}. Действует только в этом окне. Об удалении и переносе вас спросят всё равно.',
-    en: 'Don’t ask again until this answer ends: {what}. Holds in this window only. You are still asked before anything is deleted or moved.',
-    hy: 'Չհարցնել մինչև այս պատասխանի ավարտը՝ {what}։ Գործում է միայն այս պատուհանում։ Ջնջելուց և տեղափոխելուց առաջ ձեզ միևնույն է կհարցնեն։',
+    ru: 'Не спрашивать, пока не закончится этот ответ: {what}. Действует только в этом окне. Об удалении, переносе и платных заказах вас спросят всё равно.',
+    en: 'Don’t ask again until this answer ends: {what}. Holds in this window only. You are still asked before anything is deleted, moved or paid for.',
+    hy: 'Չհարցնել մինչև այս պատասխանի ավարտը՝ {what}։ Գործում է միայն այս պատուհանում։ Ջնջելուց, տեղափոխելուց և վճարելուց առաջ ձեզ միևնույն է կհարցնեն։',
   },
   'perm.class.edit': {
     ru: 'правка файлов в открытых папках',

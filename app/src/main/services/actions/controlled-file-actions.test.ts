@@ -23,6 +23,7 @@ import { IDENTITY, idOf } from '../edits/testing/edits-fixture.ts';
 import { turnLooks } from '../evidence/project/turn-changes.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { put } from '../media/testing/studio.ts';
+import { tellOrders } from '../permissions/change-in-words.ts';
 import { sourceIdOf } from '../tasks/contract/task-source.ts';
 import { moveFile } from './controlled-file-move.ts';
 import { recoverFile } from './controlled-file-recovery.ts';
@@ -330,6 +331,43 @@ test('without a task, or past its ceiling, nothing reaches the person', async ()
   expect((await fix(turn)).code).toBe('TASK_ACTION_BUDGET_EXHAUSTED');
   Object.assign(turn.intent, NO_TASK);
   expect([(await fix(turn)).code, turn.person.cards]).toEqual(['TASK_CONFIRMATION_REQUIRED', []]);
+});
+
+const FREE = { paidAllowed: true };
+test.each([
+  { mode: 'ask', plan: {}, isPaidAtOnce: true, cards: [undefined] },
+  { mode: 'ask', plan: FREE, isPaidAtOnce: true, cards: [undefined] },
+  { mode: 'ask', plan: {}, isPaidAtOnce: false, cards: [true] },
+  { mode: 'edits', plan: {}, isPaidAtOnce: true, cards: [undefined] },
+  { mode: 'edits', plan: {}, isPaidAtOnce: false, cards: [] },
+  { mode: 'edits', plan: FREE, isPaidAtOnce: true, cards: [] },
+  { mode: 'edits', plan: null, isPaidAtOnce: true, cards: [] },
+] as const)(
+  'no yes to other changes pays for an order: $mode, plan $plan, paid at once $isPaidAtOnce',
+  async ({ mode, plan, isPaidAtOnce, cards }) => {
+    const { files, at, intent, person, readMap, root } = openTurn(TREE, mode);
+    const order = at(`${randomUUID()}.json`);
+    tellOrders((path) => (path === order ? { lines: ['Voice-over, $0.17'], isPaidAtOnce } : undefined));
+    if (intent.scope) intent.cardScope = plan && { ...intent.scope, ...plan };
+    readMap.noteListingOutput(root, readdirSync(root).join('\n'));
+    expect(await files.create({ path: order, content: '{}' })).toMatchObject({ ok: true });
+    const asked = person.cards.map(({ creates, change, bulkSafe }) => ({ creates, change, bulkSafe }));
+    expect(asked).toEqual(
+      cards.map((bulkSafe) => ({ creates: 'order', change: 'Voice-over, $0.17', bulkSafe })),
+    );
+  },
+);
+
+test('each order that a command writes among other files has its own card', async () => {
+  const { files, at, person } = openTurn({}, 'ask');
+  const order = at('order.json');
+  tellOrders((path) => (path === order ? { lines: ['Voice-over, $0.17'], isPaidAtOnce: true } : undefined));
+  const made = ['a.txt', 'b.txt', 'c.txt', 'order.json'].map((name) => ({
+    ...{ path: at(name), operation: 'create_file', beforeRevision: null, content: '{}' },
+  }));
+  const command = { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} } as const;
+  expect(await files.publish(made, command)).toBe(true);
+  expect(person.cards.map(({ change, fileCount }) => change ?? fileCount)).toEqual([4, 'Voice-over, $0.17']);
 });
 
 test("a creation in a folder that was never listed gets the folder's names, and passes at the next try", async () => {

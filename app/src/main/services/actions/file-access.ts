@@ -12,7 +12,7 @@ import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isWritablePath } from '../files/index.ts';
 import { acceptOrReject, type CardPage, request, type TextChange } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
-import { currentChangePermission } from '../task-policy/task-intent-facts.ts';
+import { currentChangePermission, readIntent } from '../task-policy/task-intent-facts.ts';
 import type { ConsentRequest } from './controlled-executor.ts';
 
 const PRINCIPAL_MAX = 256;
@@ -31,6 +31,8 @@ export interface FileConsentRequest
   /** The yes counts for all of these. */
   readonly together?: readonly string[];
   readonly inEveryMode?: boolean;
+  /** The change is an order, and this is the last question before it costs money. */
+  readonly isPaidAtOnce?: boolean | undefined;
 }
 
 /** Built by an engine's adapter, never from a tool's arguments. */
@@ -81,6 +83,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     changes,
     together,
     inEveryMode,
+    isPaidAtOnce = false,
     onRefusal,
   }: FileConsentRequest): Promise<boolean> {
     if (signal.aborted || canWrite() !== true) return false;
@@ -97,7 +100,10 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
         path,
         identity.kind === 'COMMAND' ? 'command' : operation,
       );
-    if (isRoutine && editsAllowed(principal) && (!isProtected || isGranted())) return true;
+    const read = readIntent(readTaskIntent)?.cardScope;
+    // The person has read on the card of their plan that nothing is to be paid.
+    const isUnplanned = isPaidAtOnce && read && !read.paidAllowed;
+    if (isRoutine && !isUnplanned && editsAllowed(principal) && (!isProtected || isGranted())) return true;
 
     const restored = input.restoreCreated ? 'main.perm.restoreCreated' : 'main.perm.restoreOriginal';
     const names = together?.join('\n') ?? path;

@@ -203,10 +203,13 @@ export function followFileChange(
   /** A task's grant counts only when it is the same before and after the wait. */
   async function authorize(request: Omit<FileConsentRequest, 'input'>): Promise<boolean> {
     const granted = taskGrant();
-    const changes = request.movedFrom || kind === 'CREATE_DIRECTORY' ? [] : [textChange];
+    const { order } = changeInWords(path, [textChange]);
+    const isTold = order || !(request.movedFrom || kind === 'CREATE_DIRECTORY');
+    const asked = { changes: isTold ? [textChange] : [], isPaidAtOnce: order?.isPaidAtOnce };
     if (oldTexts) editKey = hash([path, cardOf(path, textChange)]);
     const isAllowed = editKey !== undefined && turn.unspent.delete(editKey);
-    if (!isAllowed && (await turn.authorize({ ...request, input: { path }, changes })) !== true) return false;
+    if (!isAllowed && (await turn.authorize({ ...request, ...asked, input: { path } })) !== true)
+      return false;
     await walked(path);
     if (granted && taskGrant() !== granted) return false;
     permission = granted ?? 'EXACT_ACTION';

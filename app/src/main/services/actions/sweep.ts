@@ -76,7 +76,7 @@ export function oneCardTurn(
   return {
     ...turn,
     authorize(request) {
-      if (!isCovered.has(request.input.path)) return turn.authorize(request);
+      if (!isCovered.has(request.input.path) || request.isPaidAtOnce) return turn.authorize(request);
       answer ??= turn.authorize({
         ...request,
         together,

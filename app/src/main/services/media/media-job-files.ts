@@ -16,6 +16,7 @@ import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
+import type { Order } from '../permissions/change-in-words.ts';
 import { counted } from './at-work.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles } from './media-files.ts';
@@ -230,15 +231,19 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     return inOneLook(() => waiting.slice(-JOBS_LIST_MAX).map(({ path, raw }) => cardOf(dir, path, raw)));
   }
 
-  /** What a new job file asks for; nothing for a file that is no order of this section. */
-  function inWords(path: string, text: string): string[] {
+  /** What a job file asks for; nothing for a file that is no order of this section. */
+  function inWords(path: string, text: string): Order | undefined {
     const dir = studioOf(path);
     const raw = dir && dirsOf(dir).jobs === dirname(path) ? parseRecord(text) : undefined;
     // The edits of a film are told by what they change.
-    if (!raw || raw.kind === 'timeline') return [];
-    const { job, label, quote, error, auto = false } = inOneLook(() => cardOf(dir, path, raw));
+    if (!raw || raw.kind === 'timeline' || !isOpen(path, raw)) return undefined;
+    const { job, label, quote, error, auto = false, permit } = inOneLook(() => cardOf(dir, path, raw));
     const inCredits = spendState().credits;
-    return orderInWords({ section, job: recordOf(job), label, quote, error, auto, inCredits });
+    return {
+      lines: orderInWords({ section, job: recordOf(job), label, quote, error, auto, inCredits }),
+      // What can't be made yet may be paid for as soon as it can.
+      isPaidAtOnce: !permit && raw.draft !== true && quote?.total !== 0,
+    };
   }
 
   return {

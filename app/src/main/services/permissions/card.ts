@@ -69,7 +69,7 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
   const isCut = detail.length > detailMax;
   // Of many files the window asks for the change that the person opens.
   const changes = fileCount ? [] : (request.changes ?? []);
-  const { lines, isOrder } = changeInWords(request.detail, changes);
+  const { lines, order } = changeInWords(request.detail, changes);
   const told = lines.map(redactSecrets);
   const change = told.length > 0 ? { text: told.join('\n'), isCut: false } : changePreview(changes);
   const card: PermissionCard = {
@@ -83,12 +83,12 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     ...(reviewText !== undefined && parts && { parts: parts.map(maskedPart) }),
     ...(reviewText !== undefined && typed && { typed: { ...typed, line: redactSecrets(typed.line) } }),
     // Who allows edits until the answer ends is still asked before something is moved or paid for.
-    ...(request.bulkSafe === true && !movedFrom && !isOrder && { bulkSafe: true }),
+    ...(request.bulkSafe === true && !movedFrom && !order?.isPaidAtOnce && { bulkSafe: true }),
     ...(Array.isArray(argv) && { argv: argv.map((word) => redactSecrets(String(word))) }),
     ...(request.dstTaken === true && { dstTaken: true }),
     ...(creates && { creates }),
     // Not every engine says that the file is new.
-    ...(isOrder && { creates: 'order' }),
+    ...(order && { creates: 'order' }),
     ...(kind === 'edit' && detail.split(/\n| → /).some(isProtectedTarget) && { isProtected: true }),
     ...(movedFrom && { movedFrom: shown(movedFrom, DETAIL_MAX) }),
     ...(fileCount && { fileCount }),

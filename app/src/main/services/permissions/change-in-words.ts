@@ -19,11 +19,17 @@ interface Told {
   /** One for each thing that changes; none for any other file, and where it can't be read. */
   readonly lines: readonly string[];
   /** The file is an order to a paid service. */
-  readonly isOrder: boolean;
+  readonly order?: Order;
+}
+
+export interface Order {
+  readonly lines: readonly string[];
+  /** The person is not asked again before the money is spent. */
+  readonly isPaidAtOnce: boolean;
 }
 
 /** Each area tells the orders that go to its own services. */
-const orders: ((path: string, text: string) => string[])[] = [];
+const orders: ((path: string, text: string) => Order | undefined)[] = [];
 
 export const tellOrders = (tell: (typeof orders)[number]): unknown => orders.push(tell);
 
@@ -56,18 +62,17 @@ function tellingOf(path: string, isNew: boolean, [first]: readonly TextChange[])
 }
 
 export function changeInWords(path: string, changes: readonly TextChange[]): Told {
-  const nothing = { lines: [], isOrder: false };
+  const nothing = { lines: [] };
   const isNew = changes.every(({ oldText }) => oldText === undefined);
-  const tell = changes.length > 0 && tellingOf(path, isNew, changes);
-  if (!tell) return nothing;
+  const tell = tellingOf(path, isNew, changes);
+  const mayOrder = /\.json$/i.test(path);
+  if (changes.length === 0 || !(tell || mayOrder)) return nothing;
   const before = isNew ? undefined : textAt(path);
   let after = before ?? '';
   for (const { oldText, newText } of changes) {
     if (oldText !== undefined && !after.includes(oldText)) return nothing;
     after = oldText === undefined ? newText : after.replace(oldText, () => newText);
   }
-  const ordered = isNew && /\.json$/i.test(path) ? orders.flatMap((order) => order(path, after)) : [];
-  return ordered.length > 0
-    ? { lines: ordered, isOrder: true }
-    : { lines: tell(before, after), isOrder: false };
+  const [order] = mayOrder ? orders.flatMap((orderIn) => orderIn(path, after) ?? []) : [];
+  return order ? { lines: order.lines, order } : { lines: tell?.(before, after) ?? [] };
 }

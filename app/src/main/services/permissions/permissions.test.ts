@@ -224,7 +224,9 @@ test('the phone answers only the card it showed, and the window then drops it', 
 });
 
 test('edits that are allowed until the answer ends leave out moves and orders', () => {
-  tellOrders((path) => (path.endsWith('/picture.json') ? ['Picture: a cat'] : []));
+  tellOrders((path) =>
+    path.endsWith('/picture.json') ? { lines: ['Picture: a cat'], isPaidAtOnce: true } : undefined,
+  );
   const centre = open();
   const isOffered = (detail: string, movedFrom?: string) => {
     const changes = [{ newText: '{}' }];
@@ -239,7 +241,9 @@ test('edits that are allowed until the answer ends leave out moves and orders', 
 });
 
 test('the card of an order asks for the order, not for its file', () => {
-  tellOrders((path) => (path.endsWith('/order.json') ? ['Picture: a cat'] : []));
+  tellOrders((path) =>
+    path.endsWith('/order.json') ? { lines: ['Picture: a cat'], isPaidAtOnce: true } : undefined,
+  );
   const centre = open();
   const file = { kind: 'edit', creates: 'file', changes: [{ newText: '{}' }] } as const;
   void centre.ask({ ...file, label: 'order.json', detail: '/p/order.json' });

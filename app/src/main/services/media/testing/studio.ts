@@ -102,7 +102,7 @@ export function openStudio(service: MediaService, ...keys: string[]) {
     desk,
     quit: photos.abortAll,
     orderInWords: (path: string, job: object) =>
-      [photos, sounds].flatMap((section) => section.orderInWords(path, JSON.stringify(job))),
+      [photos, sounds].flatMap((section) => section.orderInWords(path, JSON.stringify(job)) ?? []),
     quitSounds: sounds.abortAll,
     /** With the settings that the account service handed out. */
     signIn(settings: object = {}, more: Partial<MediaAccount> = {}): void {

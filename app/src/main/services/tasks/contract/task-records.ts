@@ -105,7 +105,7 @@ export interface TaskPresentation {
 }
 
 /** The bounds of a confirmed plan, with the folder under which its relative names lie. */
-export interface PlanBounds extends Pick<PlanScope, 'operations' | 'targets' | 'exclusions'> {
+export interface PlanBounds extends Pick<PlanScope, 'operations' | 'targets' | 'exclusions' | 'paidAllowed'> {
   readonly root: string;
 }
 

@@ -128,8 +128,11 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
 
   function boundsOf(plan: TaskPlan | null | undefined): TaskIntentState['scope'] {
     if (!plan) return null;
-    const { operations, targets, exclusions } = plan.scope;
-    return Object.freeze({ root: projectRef, operations, targets, exclusions });
+    const { operations, targets, exclusions, paidAllowed } = plan.scope;
+    return Object.freeze({
+      ...{ root: projectRef, operations, targets, exclusions },
+      ...(paidAllowed && { paidAllowed }),
+    });
   }
 
   const actions = createActionRecorder({

@@ -62,30 +62,42 @@ test('the card of an order says what is made, how long and at what price', () =>
   setUiLang('en');
   const s = openVideoStudio(service, 'wavespeed');
   const media = join(s.dir, 'Медиа');
-  const told = (folder: string, job: object) => s.orderInWords(join(media, folder, 'Задания', 'a.json'), job);
+  const order = (folder: string, job: object) =>
+    s.orderInWords(join(media, folder, 'Задания', 'a.json'), job);
+  const told = (folder: string, job: object) => order(folder, job)?.lines;
   expect(told('', { prompt: 'a cat', quality: '1k', count: 2 })).toEqual([
+    '≈ $0.09 for 2, without another question',
     'Picture: a cat',
     expect.stringMatching(/^Seedream 5 Pro · 1K · \d+:\d+$/),
-    '≈ $0.09 for 2, without another question',
   ]);
   expect(told('Видео', { kind: 'video', prompt: 'a sea', model: 'veo-3.5', duration: 8 })).toEqual([
+    expect.stringMatching(/^≈ \$\d+\.\d\d\d?, and you are asked again before it is paid$/),
     'Clip: a sea',
     expect.stringMatching(/^Veo.* · 8 s · \d+p · \d+:\d+$/),
-    expect.stringMatching(/^≈ \$\d+\.\d\d\d?, and you are asked again before it is paid$/),
   ]);
   expect(told('Звук', { kind: 'sfx', prompt: 'rain', duration: 5, draft: true })).toEqual([
+    expect.stringMatching(/It only fills in the form, and you start it$/),
     'Sound effect: rain',
     expect.stringMatching(/ · 5 s$/),
-    expect.stringMatching(/It only fills in the form, and you start it$/),
   ]);
-  expect(told('Видео', { kind: 'upscale', video: 'gone.mp4' }).at(-1)).toBe(t('main.mvideo.noVideo'));
+  expect(told('Видео', { kind: 'upscale', video: 'gone.mp4' })?.[0]).toBe(t('main.mvideo.noVideo'));
   makeMedia(join(s.d.video, 'a.mp4'), { picture: 'color=s=16x16', seconds: 0.2 });
   const clips = [{ name: 'a.mp4' }, { name: 'a.mp4' }];
   expect(told('Видео', { kind: 'montage', title: 'Trip', clips })).toEqual([
     'The whole film anew: Trip',
     'a.mp4 · a.mp4',
   ]);
-  expect(s.orderInWords(join(s.project, 'a.json'), { prompt: 'a cat' })).toEqual([]);
+  const sea = { kind: 'video', prompt: 'a sea', model: 'veo-3.5', duration: 8 };
+  const paidAtOnce = [
+    { prompt: 'a cat' },
+    sea,
+    { ...sea, draft: true },
+    { kind: 'upscale', video: 'gone.mp4' },
+    { kind: 'montage', title: 'Trip', clips },
+  ].map((job) => order('kind' in job ? 'Видео' : '', job)?.isPaidAtOnce);
+  expect(paidAtOnce).toEqual([true, false, false, true, false]);
+  expect(order('', { prompt: 'a cat', status: 'done' })).toBeUndefined();
+  expect(s.orderInWords(join(s.project, 'a.json'), { prompt: 'a cat' })).toBeUndefined();
 });
 
 test('the price is that of the provider who took the task, and a photo needs the key for uploads', async () => {

@@ -32,10 +32,8 @@ export function openVideoStudio(service: MediaService, ...keys: string[]) {
     ...studio,
     d,
     quit: abortAll,
-    orderInWords: (path: string, job: object) => [
-      ...studio.orderInWords(path, job),
-      ...orderInWords(path, JSON.stringify(job)),
-    ],
+    orderInWords: (path: string, job: object) =>
+      [...studio.orderInWords(path, job), orderInWords(path, JSON.stringify(job))].find(Boolean),
     quitAll(): void {
       for (const end of [abortAll, studio.quit, studio.quitSounds]) end();
     },
