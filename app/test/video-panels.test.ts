@@ -116,9 +116,16 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await tile('green').first().hover();
   await tile('green').first().locator('[data-act="trash"]').click();
   await expect.poll(() => tile().count()).toBe(3);
+  // The format's button stands over the chat, which covers nothing of its menu.
+  await press('AI');
   await press('1080p · 30');
   await workspace.shot('video-formats');
+  const [sheet, menu] = await page
+    .locator('.plan-sheet, .vid-formats')
+    .evaluateAll((boxes) => boxes.map((box) => box.getBoundingClientRect().right));
+  expect(menu).toBeLessThan(sheet ?? 0);
   await hands.choose('16:9 · 1080p · 30');
+  await press('Properties');
   await hands.drop(tile('red'), 'v', 0);
   await tile('blue').hover();
   await tile('blue').locator('[data-act="add"]').dblclick();

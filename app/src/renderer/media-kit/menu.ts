@@ -119,9 +119,11 @@ export function mediaMenu(
   return menu;
 }
 
-/** Lets an open menu end at its button's right edge. */
+/** Lets an open menu end at its button's right edge, or the sheet's: a button of the head may stand over the chat. */
 export function soundAlignRight(studio: StudioState, anchor: HTMLElement, menu: HTMLElement | null): void {
-  if (menu) menu.style.left = `${Math.max(EDGE, placeIn(studio, anchor).right - menu.offsetWidth)}px`;
+  if (!menu) return;
+  const right = Math.min(placeIn(studio, anchor).right, studio.sheet.clientWidth - EDGE);
+  menu.style.left = `${Math.max(EDGE, right - menu.offsetWidth)}px`;
 }
 
 /** The press doesn't close the menu: `onPick` does that where it is wanted. */

@@ -30,7 +30,7 @@ test('clips and captions have their names, and times are minutes and seconds', (
     'Scene 1 · Beach: speed 1.5, look Warm',
     'Removed: Day two',
     'New: Later, starts at 0:12, lasts 2 s',
-    'New: The cake, from 0:00, to 0:04',
+    'New: The cake, lasts 4 s',
   ]);
 });
 
@@ -53,6 +53,29 @@ test.each([
   expect(told(op)).toEqual([line]);
 });
 
+test('of a piece the person hears how long it plays in the film, not the seconds of its file', () => {
+  const film = JSON.stringify({
+    clips: [{ n: 1, id: 'town', name: 'town.mp4', title: 'Town', from: 0, to: 20, speed: 1 }],
+    music: [{ id: 'song', name: 'song.wav', title: 'Evening', at: 100, from: 10, to: 90 }],
+  });
+  const ops = [
+    { op: 'audio', track: 'music', id: 'song', at: 80, to: 97.3 },
+    { op: 'audio', track: 'music', id: 'song', from: 0, to: 30 },
+    { op: 'audio', track: 'music', name: 'new.wav', at: 30, from: 5, to: 13 },
+    { op: 'set', clip: 'town', speed: 2, fx: { fadeIn: 0.5 } },
+    { op: 'trim', clip: 'town', from: 4 },
+    { op: 'add', name: 'map.png', image: true, to: 3 },
+  ];
+  expect(timelineInWords(JSON.stringify({ kind: 'timeline', ops }), () => film, titles)).toEqual([
+    'Evening: starts at 1:20, lasts 1:27.3',
+    'Evening: from 0:00 of the file, lasts 30 s',
+    'New: new.wav, starts at 0:30, from 0:05 of the file, lasts 8 s',
+    'Scene 1 · Town: speed 2, fade in 0.5 s',
+    'Scene 1 · Town: from 0:04 of the file, lasts 8 s',
+    'New: map.png, lasts 3 s',
+  ]);
+});
+
 test('a number names the clip that has it by then, such as the half that the same job cut off', () => {
   const clip = (n: number, title: string) => ({ n, id: title, name: `${title}.mp4`, title, from: 0, to: 10 });
   const film = JSON.stringify({ clips: [clip(1, 'Beach'), clip(2, 'Sunset'), clip(3, 'Town')] });
@@ -68,7 +91,7 @@ test('a number names the clip that has it by then, such as the half that the sam
     'Splits the clip at 0:04',
     'Scene 2 · Sunset: volume 0',
     'Removed: Scene 2 · Beach',
-    'New: The cake, from 0:00, to 0:04',
+    'New: The cake, lasts 4 s',
     'Scene 4 · The cake: No transition',
     'Scene 3 · Town: Disable',
   ]);

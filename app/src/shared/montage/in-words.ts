@@ -5,10 +5,11 @@ import { t } from '../t.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { cutAiClip, cutAiOp, type TimelineOp } from './agent-ops.ts';
 import { cutOverKey } from './lanes.ts';
-import { cutNormalize } from './normalize.ts';
+import { cutLen } from './layout.ts';
+import { cutNormalize, newClip } from './normalize.ts';
 import type { CutState } from './record.ts';
 
-const TIMES = ['at', 'from', 'to'];
+const LENGTHS = ['dur', 'gap', 'hold', 'fadeIn', 'fadeOut'];
 /** What the line says already, and what only the file needs. */
 const UNTOLD = ['op', 'clip', 'id', 'name', 'text', 'image', 'src', 'track', 'add', 'ripple'];
 
@@ -19,10 +20,13 @@ function clock(value: unknown): string {
   return `${Math.floor(tenths / 600)}:${rest < 10 ? '0' : ''}${rest}`;
 }
 
+/** 0.5 s, 1:05.5 */
+const lasting = (seconds: number) => (seconds < 60 ? t('mvideo.sec', { n: seconds }) : clock(seconds));
+
 function shownValue(key: string, value: unknown): string {
-  if (TIMES.includes(key)) return clock(value);
+  if (key === 'at') return clock(value);
   if (key === 'ln') return cutOverKey({ ln: Number(value) }).toUpperCase();
-  if (key === 'dur') return t('mvideo.sec', { n: value });
+  if (LENGTHS.includes(key)) return lasting(Number(value));
   if (typeof value === 'boolean') return t(value ? 'msound.on' : 'msound.off');
   const choice = `mvideo.${key === 'type' ? 'tr' : key}.${value || 'none'}`;
   return choice in STRINGS ? t(choice) : textOf(value) || JSON.stringify(value);
@@ -34,12 +38,27 @@ function placeOf(x: unknown, y: unknown): { pos?: string } {
   return x === undefined && y === undefined ? {} : { pos: `${percent(x)} × ${percent(y)}` };
 }
 
+/**
+ * "from" and "to" count in the file, unlike all other times: the person is told how long the piece gets, and where
+ * in the file it begins if that is another place than before.
+ */
+function pieceOf({ from, to }: TimelineOp, old: TimelineOp = {}): { from?: unknown; dur?: number } {
+  if (from === undefined && to === undefined) return {};
+  const piece = newClip({ ...old, from: from ?? old.from, to: to ?? old.to });
+  const dur = Math.round(cutLen(filmOf([]), piece) * 10) / 10;
+  return {
+    ...(from !== undefined && from !== (old.from ?? 0) && { from }),
+    ...(piece.to > piece.from && { dur }),
+  };
+}
+
 /** "starts at 0:12, volume 60" */
-const detailsOf = ({ fx, x, y, ...fields }: TimelineOp): string =>
-  Object.entries({ ...fields, ...recordOf(fx), ...placeOf(x, y) })
+const detailsOf = ({ fx, x, y, from, to, ...fields }: TimelineOp, old?: TimelineOp): string =>
+  Object.entries({ ...fields, ...pieceOf({ from, to }, old), ...recordOf(fx), ...placeOf(x, y) })
     .filter(([key]) => !UNTOLD.includes(key))
     .map(([key, value]) => {
       if (key === 'off') return lower(t(value ? 'mvideo.tk.off' : 'mvideo.tk.on'));
+      if (key === 'from') return t('mvideo.job.from', { at: clock(value) });
       const label = ['fx', 'text', 'proj', 'job'].map((part) => `mvideo.${part}.${key}`);
       const name = label.find((known) => known in STRINGS);
       return `${name ? lower(t(name)) : key} ${shownValue(key, value)}`;
@@ -74,6 +93,11 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
       const clip = clips.find(({ id }) => id === (now?.id ?? ref));
       const title = clip ? titleOf(clip) : files.get(now?.name) || now?.name;
       return [t('mvideo.tl.scene', { n: clip?.n ?? ref }), title].filter(Boolean).join(' · ');
+    },
+    /** What the operation changes, as it is before. */
+    before(o: TimelineOp): TimelineOp | undefined {
+      const { from, to } = there(o) ?? {};
+      return o.clip === undefined ? { from, to } : { ...cutAiClip(tried, o.clip) };
     },
     /** What comes after it counts on what it leaves. */
     passed(o: TimelineOp): void {
@@ -128,17 +152,23 @@ function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
       if (o.remove) return t('change.gone', { what: names.item(o) });
       return names.isNew(o)
         ? added(names.item(o))
-        : differs(names.item(o), [names.becomes(o), detailsOf(o)].filter(Boolean).join(', '));
+        : differs(
+            names.item(o),
+            [names.becomes(o), detailsOf(o, names.before(o))].filter(Boolean).join(', '),
+          );
     case 'transition':
       return differs(names.clip(o.clip), o.type && o.type !== 'none' ? detailsOf(o) : t('mvideo.tr.none'));
     case 'track':
-      return o.add
-        ? added(t('mvideo.tl.track'))
+      if (o.add) return added(t('mvideo.tl.track'));
+      return o.remove
+        ? t('change.gone', { what: `${t('mvideo.tl.track')} ${o.track}` })
         : differs(`${t('mvideo.tl.track')} ${o.track}`, detailsOf(o));
     case 'format':
       return detailsOf(o);
     default:
-      return o.clip === undefined ? JSON.stringify(o) : differs(names.clip(o.clip), detailsOf(o));
+      return o.clip === undefined
+        ? JSON.stringify(o)
+        : differs(names.clip(o.clip), detailsOf(o, names.before(o)));
   }
 }
 
@@ -159,10 +189,11 @@ export function timelineInWords(
   const edits = listOf(ops)
     .map((o): TimelineOp => Object.fromEntries(given(o)))
     .filter(({ op }) => op !== 'playhead');
-  const isNumbered = edits.some(({ clip }) => typeof clip === 'number');
+  // Trying the operations takes long on a long film: only numbers and lengths count on the ones before.
+  const isTried = edits.some(({ clip, speed }) => typeof clip === 'number' || speed !== undefined);
   const lines = edits.map((o) => {
     const line = lineOf(o, names);
-    if (isNumbered) names.passed(o);
+    if (isTried) names.passed(o);
     return line;
   });
   return [...lines, ...(render ? [t('mvideo.cut.go')] : [])];
