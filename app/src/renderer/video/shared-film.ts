@@ -33,6 +33,10 @@ export function shareFilm(studio: StudioState, film: VideoState): VideoState {
   return film;
 }
 
-/** An open studio that shows the film as this state has it. */
-export const filmStudio = (film: VideoState): StudioState | undefined =>
-  openStudios().find(({ media }) => media?.vid && records.get(media.vid) === records.get(film));
+/** An open studio that shows the film as this state has it: its own window before the others. */
+export function filmStudio(film: VideoState): StudioState | undefined {
+  const open = openStudios().filter(
+    ({ media }) => media?.vid && records.get(media.vid) === records.get(film),
+  );
+  return open.find(({ media }) => media?.vid === film) ?? open[0];
+}
