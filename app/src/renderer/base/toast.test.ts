@@ -36,6 +36,25 @@ test('the newest stands in front, and the one behind it comes back with the time
   expect([shown(), vi.getTimerCount()]).toEqual([[], 0]);
 });
 
+test('a notice that a newer one took the place of does not come back later', () => {
+  for (const speed of ['2×', '4×', '8×']) flashStatus(speed);
+  vi.advanceTimersByTime(2200);
+  expect(shown()).toEqual([]);
+});
+
+test('a warning is not hidden for as long as the work takes that began after it', async () => {
+  flashDismiss('read this', 20_000);
+  const work = toastWhile('Saving…', new Promise((resolve) => setTimeout(resolve, 60_000)));
+  expect(shown()).toEqual(['read this✕', 'Saving…']);
+  vi.advanceTimersByTime(2200);
+  expect(shown()).toEqual(['Saving…', 'read this✕']);
+  vi.advanceTimersByTime(20_000);
+  expect(shown()).toEqual(['Saving…']);
+  vi.advanceTimersByTime(60_000);
+  await work;
+  expect([shown(), vi.getTimerCount()]).toEqual([[], 0]);
+});
+
 test('what takes long is told until it is done', async () => {
   let end = () => {};
   const saved = new Promise<void>((resolve) => {

@@ -18,7 +18,7 @@ function toast(text: string, page: Document, variant = ''): HTMLElement {
   return element;
 }
 
-/** Only the newest toast is seen, and only its time runs: the one behind it comes back with what it has left. */
+/** Only the newest toast is seen. The time of a warning behind it stands still, so that it comes back and can be read. */
 function removeAfter(element: HTMLElement, ms: number): number {
   const toasts = element.ownerDocument.getElementsByClassName('toast');
   let left = ms;
@@ -38,13 +38,18 @@ function removeAfter(element: HTMLElement, ms: number): number {
 /** Tells something for as long as it takes to read, in the window of `near` when that is a separate one. */
 export function flashStatus(text: string, near?: Node | null): void {
   const element = toast(text, near?.ownerDocument ?? document);
-  removeAfter(element, Math.max(PLAIN_MS, text.length * READING_MS));
+  setTimeout(() => element.remove(), Math.max(PLAIN_MS, text.length * READING_MS));
 }
 
-/** Tells what is being done, until it is. */
+/** Tells what is being done, until it is. That may take minutes, so a warning soon stands in front of it again. */
 export function toastWhile<Answer>(text: string, work: Promise<Answer>, near?: Node): Promise<Answer> {
-  const element = toast(text, near?.ownerDocument ?? document);
-  return work.finally(() => element.remove());
+  const page = near?.ownerDocument ?? document;
+  const element = toast(text, page);
+  const stepBack = setTimeout(() => page.querySelector('.toast')?.before(element), PLAIN_MS);
+  return work.finally(() => {
+    clearTimeout(stepBack);
+    element.remove();
+  });
 }
 
 /** A warning to be read, with a button that closes it. */

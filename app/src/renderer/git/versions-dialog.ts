@@ -7,7 +7,7 @@ import { confirmDialog, openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashStatus, toastWhile } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
 import { tellFailure } from './save-version.ts';
 
@@ -49,8 +49,7 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
       if (isBusy || !(await confirmDialog({ title: name, text: question, yes: label, trigger: control })))
         return;
       isBusy = true;
-      flashStatus(t(words.running));
-      const answer = await ask(run);
+      const answer = await toastWhile(t(words.running), ask(run));
       isBusy = false;
       // Also after a refusal: a safety version may have been saved.
       void refreshGit();

@@ -46,8 +46,8 @@ test.each([
   await addAttachments(col, FILES);
   expect(texts(col, '.att-label').join(' ')).toBe(kept);
   const refused = FILES.filter(({ name }) => !kept.includes(name));
-  expect(texts(document, '.toast')).toEqual(refused.map(({ name }) => expect.stringContaining(name)));
   const said = texts(document, '.toast').join();
+  expect(said.split('\n')).toEqual(refused.map(({ name }) => expect.stringContaining(name)));
   expect(said).toContain(model ? 'can’t see pictures' : 'It is a scan');
   // What the model can't see is no way out of a refused table either.
   if (model) expect(said).toContain('reads only text, PDF and DOCX');

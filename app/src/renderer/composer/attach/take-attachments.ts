@@ -76,19 +76,21 @@ export async function addAttachments(
   const { agent = '', instanceId = '' } = col.dataset;
   if (records.length === 0) return;
   const hasVision = hasQueue(agent) || (await windowCaps(agent, instanceId)).vision;
+  const refused: string[] = [];
   visit.write((words) => {
     const attachments = [...words.attachments];
     for (const record of records) {
       if (attachments.some((attached) => isSameFile(attached, record))) continue;
       const isFull = hasQueue(agent) && attachments.length >= ATTS_MAX;
       const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
-      if (msg) flashStatus(t('provider.attachErr', { name: record.name, msg }), col);
+      if (msg) refused.push(t('provider.attachErr', { name: record.name, msg }));
       else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.path))
         attachments.push({ ...record, kind: 'file' });
       else if (record.kind !== 'doc-error') attachments.push(record);
     }
     return { ...words, attachments };
   });
+  if (refused.length > 0) flashStatus(refused.join('\n'), col);
 }
 
 const sourceOf = ({ path, source = path }: { path: string; source?: string }) => source;
