@@ -113,6 +113,21 @@ test.runIf(AGENTS.length === 2)(
     expect(await pencil.boundingBox()).toEqual(place);
     await studio.locator('.studio-undo-btn').click();
     await expect.poll(onDisk).toBe(PLAN);
+    // A step back can be taken back, in reading and in editing.
+    await page.keyboard.press('Control+Shift+Z');
+    await expect.poll(onDisk).toContain('lamp');
+    await pencil.click();
+    await studio.locator('.studio-undo-btn').click();
+    await expect.poll(onDisk).toBe(PLAN);
+    await studio.locator('.studio-edit').press('Control+Y');
+    await expect.poll(onDisk).toContain('lamp');
+    await page.keyboard.insertText('Now ');
+    await expect.poll(onDisk).toMatch(/Now .*lamp/s);
+    await pencil.click();
+    for (const text of [`${PLAN}Bring a lamp\n`, PLAN]) {
+      await studio.locator('.studio-undo-btn').click();
+      await expect.poll(onDisk).toBe(text);
+    }
     await studio.locator('.studio-md .md-task-box').first().click();
     await expect.poll(onDisk).toContain('- [x] Fire the vases');
     await studio.locator('.studio-add input').fill('  Book   a table ');

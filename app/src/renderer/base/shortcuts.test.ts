@@ -11,6 +11,8 @@ test.each([
   ['Command is not Control', 'terminal', '`', 'Backquote', { metaKey }, false],
   ['Z is what the keyboard says', 'undoHouse', 'z', 'KeyY', { ctrlKey }, true],
   ['a letter of another alphabet is its place', 'undoHouse', 'я', 'KeyZ', { metaKey }, true],
+  ['an Armenian one has them, too', 'redoDocument', 'Զ', 'KeyZ', { ctrlKey, shiftKey }, true],
+  ['without Shift it goes the other way', 'redoDocument', 'z', 'KeyZ', { ctrlKey }, false],
   ['with Alt it is free for another use', 'saveFile', 's', 'KeyS', { ctrlKey, altKey }, false],
   ['without Shift the shell gets it', 'copyOutput', 'c', 'KeyC', { ctrlKey }, false],
 ] as const)('%s', (_, name, key, code, held, expected) => {

@@ -13,6 +13,9 @@ const SHORTCUTS = {
   saveFile: 'Mod+S',
   // In a house; Shift redoes
   undoHouse: 'Mod+Z',
+  // In a document of a studio, for a step back that its arrow took
+  redoDocument: 'Mod+Shift+Z',
+  redoDocumentToo: 'Mod+Y',
   // In the description of a new picture
   makePicture: 'Mod+Enter',
 } as const;

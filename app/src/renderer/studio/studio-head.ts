@@ -14,6 +14,7 @@ import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { textsWithPictures, withPictures } from './carried-pictures.ts';
+import { redoKeysOn } from './redo-keys.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
@@ -91,6 +92,7 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     if (detail > 0 && kind === 'page' && studio.partText) (currentTarget as HTMLElement).blur();
     undo(studio);
   };
+  redoKeysOn(studio);
   const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(studio)));
   return el(
     'div',

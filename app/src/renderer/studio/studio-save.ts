@@ -195,16 +195,23 @@ export function studioUndo(studio: StudioState): void {
   const f = studio.file;
   const text = f && !f.truncated ? studio.history.get(f.path)?.pop() : undefined;
   if (!f || text === undefined) return;
-  studio.redo.set(f.path, [...(studio.redo.get(f.path) ?? []), f.text]);
+  studio.redo.set(f.path, [...(studio.redo.get(f.path) ?? []), { text: f.text, over: text }]);
   // Who has taken the advice must not take it twice.
   undoAdvice?.remove();
   void studioStep(studio, f, text);
 }
 
-export function studioRedo(studio: StudioState): void {
+/** Takes a step back back, and tells whether there was one. It never goes over what anyone has written since. */
+export function studioRedo(studio: StudioState): boolean {
   const f = studio.file;
-  const text = f && !f.truncated ? studio.redo.get(f.path)?.pop() : undefined;
-  if (!f || text === undefined) return;
+  if (!f || f.truncated || !studio.redo.get(f.path)?.length) return false;
+  // Letters that were just typed in a page count, too: they end redo.
+  void f.flush?.();
+  const steps = studio.redo.get(f.path);
+  const step = steps?.at(-1);
+  if (step?.over !== f.text) return false;
+  steps?.pop();
   studioRemember(studio, f.path, f.text);
-  void studioStep(studio, f, text);
+  void studioStep(studio, f, step.text);
+  return true;
 }

@@ -35,9 +35,10 @@ export interface StudioState {
   readonly sheet: HTMLElement;
   /** Aborted when the window is closed or taken by something else: stop players, listeners and timers on it. */
   readonly signal: AbortSignal;
-  /** Earlier and undone texts by document path, oldest first. */
+  /** Earlier texts by document path, oldest first. */
   readonly history: Map<string, string[]>;
-  readonly redo: Map<string, string[]>;
+  /** The undone ones, each with the text that undo put in its place. */
+  readonly redo: Map<string, { readonly text: string; readonly over: string }[]>;
   view: StudioView;
   docs: readonly StudioDoc[];
   /** Documents that left the disk under an unsaved edit. They stay in the list, empty, so that undo can bring it back. */

@@ -157,6 +157,22 @@ test('two quick ticks are both written, and a new change ends redo', async () =>
   expect(file.text).toBe('new');
 });
 
+test.each([
+  ['is open', async () => undefined],
+  ['is out of sight', async (col: HTMLElement) => void (await openStudio(col, `${STUDIO}/next.md`))],
+])('redo never goes over what an agent has written since, also while the document %s', async (_where, go) => {
+  const { studio, file, write, read, col } = await openPlan('one');
+  write('next.md', '');
+  await studioSave(studio, file, 'two', true);
+  studioUndo(studio);
+  await file.flush?.();
+  await go(col);
+  write('plan.md', 'theirs');
+  await openStudio(col, file.path);
+  expect(studioRedo(studio)).toBe(false);
+  expect([studio.file?.text, read('plan.md')]).toEqual(['theirs', 'theirs']);
+});
+
 test('the keyboard keeps its place when an item is deleted or the first document reached, and a typed item its document', async () => {
   const { write, col } = await openPlan('- [ ] a\n- [ ] b\n');
   const focused = () => document.activeElement?.getAttribute('data-focus');
