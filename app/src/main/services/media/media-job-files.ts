@@ -235,14 +235,17 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   function inWords(path: string, text: string): Order | undefined {
     const dir = studioOf(path);
     const raw = dir && dirsOf(dir).jobs === dirname(path) ? parseRecord(text) : undefined;
+    if (!raw || !isOpen(path, raw)) return undefined;
+    const { label, quote, error, auto = false, permit, ...card } = inOneLook(() => cardOf(dir, path, raw));
+    // As it will run: an agent may write words into an order that count only for other kinds.
+    const job = recordOf(card.job);
     // The edits of a film are told by what they change.
-    if (!raw || raw.kind === 'timeline' || !isOpen(path, raw)) return undefined;
-    const { job, label, quote, error, auto = false, permit } = inOneLook(() => cardOf(dir, path, raw));
+    if (job.kind === 'timeline') return undefined;
     const inCredits = spendState().credits;
     return {
-      lines: orderInWords({ section, job: recordOf(job), label, quote, error, auto, inCredits }),
+      lines: orderInWords({ section, job, label, quote, error, auto, inCredits }),
       // What can't be made yet may be paid for as soon as it can.
-      isPaidAtOnce: !permit && raw.draft !== true && quote?.total !== 0,
+      isPaidAtOnce: !permit && job.draft !== true && quote?.total !== 0,
     };
   }
 

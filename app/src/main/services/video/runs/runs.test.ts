@@ -90,12 +90,15 @@ test('the card of an order says what is made, how long and at what price', () =>
   const sea = { kind: 'video', prompt: 'a sea', model: 'veo-3.5', duration: 8 };
   const paidAtOnce = [
     { prompt: 'a cat' },
+    // Neither means anything to a picture.
+    { prompt: 'a cat', draft: true },
+    { prompt: 'a cat', kind: 'timeline' },
     sea,
     { ...sea, draft: true },
     { kind: 'upscale', video: 'gone.mp4' },
     { kind: 'montage', title: 'Trip', clips },
-  ].map((job) => order('kind' in job ? 'Видео' : '', job)?.isPaidAtOnce);
-  expect(paidAtOnce).toEqual([true, false, false, true, false]);
+  ].map((job) => order(job.prompt === 'a cat' ? '' : 'Видео', job)?.isPaidAtOnce);
+  expect(paidAtOnce).toEqual([true, true, true, false, false, true, false]);
   expect(order('', { prompt: 'a cat', status: 'done' })).toBeUndefined();
   expect(s.orderInWords(join(s.project, 'a.json'), { prompt: 'a cat' })).toBeUndefined();
 });
