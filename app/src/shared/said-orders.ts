@@ -4,12 +4,12 @@
 const STEMS =
   `н[ео]с ме(?:ст|щ) дви[нг] мен имен прав обнов редакт удал уб[еи]?р сотр ст[еи]р о?чист ре[жз] добав став полн пи[шс]
   созда о?публик клад лож(?!ь) озвуч читай\\s+вслух вед(?!ь) вес(?=ти) вод печат копир един кле соб[еи]?р наб[еи]?р дел
-  сокра[тщ] сортир групп рис крас генерир кач гру[зж] стан[ао]в запус[кт] сочин готов оформ стро
+  сокра[тщ] сортир групп рис крас генерир кач гру[зж] стан[ао]в запус[кт] сочин готов оформ стро зака[зж]
   move change replace swap rename fix update edit delete remove clean tidy cut trim add insert write create publish post deploy
   voice read\\s+it\\s+(?:aloud|out(?:\\s+loud)?) translate convert print copy merge combine join split divide shorten sort
-  group draw paint generate download upload install send run launch build prepare
+  group draw paint generate order download upload install send run launch build prepare
   տեղափոխ փոխ վերանվան ուղղ թարմաց ջնջ հան մաքր ավելաց լրաց գր ստեղծ հրապարակ հնչեց բարձրաձայն\\s+կարդա թարգման տպ
-  պատճեն միավոր բաժան կտր կրճատ դասավոր նկար գեներաց ներբեռն վերբեռն տեղադր ուղարկ գործարկ պատրաստ կառուց`.split(
+  պատճեն միավոր բաժան կտր կրճատ դասավոր նկար գեներաց ներբեռն վերբեռն տեղադր ուղարկ գործարկ պատրաստ կառուց պատվ`.split(
     /\s+/,
   );
 

@@ -620,6 +620,11 @@ test.each([
     ['Да, удаляй черновики'],
     ['Да, удаляй папку Письма', 'Да, удаляй письма'],
   ],
+  [
+    'Order a picture of a coffee cup',
+    ['Yes, order it', 'Да, заказывай'],
+    ['Yes, order two', 'Order it later'],
+  ],
   ['Заменить фото на видео', ['Да, замени фото'], ['Да, замени фото на это', 'Да, замени видео']],
   ['Исправить дату', ['Да, поправь'], ['Да, замени', 'Да, не исправь дату']],
   [
@@ -634,6 +639,23 @@ test.each([
   const said = [wordsFor('accept', 'goOn'), ...ordersIn(objective)].join(', ');
   const agreed = [...yes, ...not].filter((words) => isYesToPlan(said, words, objective));
   expect(agreed).toEqual(yes);
+});
+
+test.each([
+  ['Yes, order it.', 'allow'],
+  ['Place the order, please.', 'allow'],
+  ['Да, заказывайте.', 'allow'],
+  ['Да, сделай этот заказ.', 'allow'],
+  ['Այո, պատվիրեք։', 'allow'],
+  ['Yes.', 'unclear'],
+  ['Да, рисуй.', 'unclear'],
+  ['Yes, order two.', undefined],
+  ['Да, закажи ещё.', undefined],
+  ['Не заказывай.', undefined],
+])('to the card of a paid order %j means %s', (words, meant) => {
+  ask('/p/cup.json', { kind: 'edit', creates: 'order' });
+  const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  expect(isAnswer ? (replies[0]?.decision ?? 'unclear') : undefined).toBe(meant);
 });
 
 test.each([

@@ -215,9 +215,11 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   if (kind === 'question' || kind === 'subagent') return undefined;
   if (!saysOnly(text, wordsFor('yes')) && saysOnly(text, wordsFor('yes', 'allowSuch')))
     return permClassOf(card) ? { allow: true, allSuch: true } : 'unclear';
-  const isChange = kind === 'edit' && creates !== 'order' && !isProtected;
+  const isOrder = creates === 'order';
+  const isChange = kind === 'edit' && !isOrder && !isProtected;
   const allow = wordsFor(
     'allow',
+    ...(isOrder ? (['order'] as const) : []),
     ...(kind === 'command' ? (['run'] as const) : []),
     ...(isChange ? (['change'] as const) : []),
   );
