@@ -1,3 +1,6 @@
+import { isLongLine } from '../reads/read-records.ts';
+import { keptLines } from './kept-lines.ts';
+
 /** The length of the beginning that two texts share. */
 export function commonStart(one: string, other: string): number {
   let length = 0;
@@ -19,18 +22,28 @@ export function changedPart(
   return { head, beforeEnd, afterEnd };
 }
 
+const linesOf = (text: string): string[] => text.split(/(?<=\n)/);
+
 /**
  * The lines of a text that a change of the whole text touches, as places in it. One that only replaces words here and
  * there leaves the lines between them alone.
  */
 export function changedLines(before: string, after: string): [number, number][] {
-  const [olds, news] = [before, after].map((text) => text.split(/(?<=\n)/)) as [string[], string[]];
-  if (olds.length !== news.length) return [linesAround(before, changedPart(before, after))];
+  const [olds, news] = [linesOf(before), linesOf(after)];
+  const isTouched = olds.map(() => true);
+  const besideNew: number[] = [];
+  let [nextOld, nextNow] = [0, 0];
+  for (const [old, now] of [...keptLines(olds, news), [olds.length, news.length] as const]) {
+    if (old === nextOld && now > nextNow) besideNew.push(lineBeside(olds, old));
+    if (old < olds.length) isTouched[old] = false;
+    [nextOld, nextNow] = [old + 1, now + 1];
+  }
+  for (const old of besideNew) isTouched[old] = true;
   const touched: [number, number][] = [];
   let at = 0;
   for (const [index, line] of olds.entries()) {
     const last = touched.at(-1);
-    if (line !== news[index]) {
+    if (isTouched[index]) {
       if (last?.[1] === at) last[1] += line.length;
       else touched.push([at, at + line.length]);
     }
@@ -39,34 +52,26 @@ export function changedLines(before: string, after: string): [number, number][] 
   return touched;
 }
 
-/** A piece that was put in between two lines belongs to the one before it. */
-function linesAround(
-  text: string,
-  { head, beforeEnd }: { head: number; beforeEnd: number },
-): [number, number] {
-  const start = head > 1 ? text.lastIndexOf('\n', head - 2) + 1 : 0;
-  const end = text.indexOf('\n', Math.max(0, beforeEnd - 1)) + 1;
-  return [start, end || text.length];
+/** What was put in between two lines belongs to the one before it, or to the nearest that isn't too long to be read. */
+function lineBeside(lines: readonly string[], place: number): number {
+  let beside = place - 1;
+  while (isLongLine(lines[beside])) beside--;
+  if (beside < 0) beside = lines.findIndex((line) => !isLongLine(line));
+  return beside < 0 ? Math.max(0, place - 1) : beside;
 }
 
 /** The pieces of a text that a change leaves alone, and by how much each moves. */
 export function keptPieces(before: string, after: string): [from: number, to: number, shift: number][] {
-  const [olds, news] = [before, after].map((text) => text.split(/(?<=\n)/)) as [string[], string[]];
-  if (olds.length !== news.length) {
-    const { head, beforeEnd, afterEnd } = changedPart(before, after);
-    return [
-      [0, head, 0],
-      [beforeEnd, before.length, afterEnd - beforeEnd],
-    ];
-  }
+  const [olds, news] = [linesOf(before), linesOf(after)];
   const kept: [number, number, number][] = [];
-  let [at, shift] = [0, 0];
-  for (const [index, line] of olds.entries()) {
+  let [from, to, nextOld, nextNow] = [0, 0, 0, 0];
+  for (const [old, now] of keptLines(olds, news)) {
+    while (nextOld < old) from += olds[nextOld++]?.length ?? 0;
+    while (nextNow < now) to += news[nextNow++]?.length ?? 0;
+    const end = from + (olds[old]?.length ?? 0);
     const last = kept.at(-1);
-    if (line !== news[index]) shift += (news[index] ?? '').length - line.length;
-    else if (last?.[1] === at) last[1] += line.length;
-    else kept.push([at, at + line.length, shift]);
-    at += line.length;
+    if (last?.[1] === from && last[2] === to - from) last[1] = end;
+    else kept.push([from, end, to - from]);
   }
   return kept;
 }

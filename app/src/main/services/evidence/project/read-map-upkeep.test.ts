@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { resultingText } from '../changes/agent-change-facts.ts';
-import { createReadMap } from '../reads/agent-read-map.ts';
+import { createReadMap, gapsIn } from '../reads/agent-read-map.ts';
+import { changedLines } from './changed-part.ts';
 import { noteVerdict, partialReadParams, wordParams } from './read-map-upkeep.ts';
 import { enabledProject } from './testing/enabled-project.ts';
 
@@ -153,4 +154,77 @@ test('the named lines, printed by a shell, count as read though the file has suc
   expect(wordParams(at('a.txt'), facts).readLines).toBe('lines 4 to 6');
   map.noteReadOutput(at('a.txt'), 'b {\n  x\n}\n');
   expect(map.readStateOf(at('a.txt')).confirmedRead?.ranges).toEqual([[10, 20]]);
+});
+
+const PHOTO = `<img src="data:image/png;base64,${'A'.repeat(60_000)}">`;
+const ICON = `<img src="data:image/png;base64,${'B'.repeat(3000)}">`;
+
+test.each([
+  [
+    'a page that gets new words before its photos and a paragraph behind them',
+    ['<p>one', PHOTO, '<p>two', `${PHOTO}2`, '<p>three', `${PHOTO}3`, '</html>'],
+    ['<p>ONE', PHOTO, '<p>two', `${PHOTO}2`, '<p>three', `${PHOTO}3`, '<p>new', '</html>'],
+    'line 1, then by themselves line 5',
+  ],
+  [
+    'a paragraph that moves from before a photo to behind it',
+    ['<p>one', '<p>two', PHOTO, '<p>three', '</html>'],
+    ['<p>two', PHOTO, '<p>three', '<p>one', '</html>'],
+    'line 1, then by themselves line 4',
+  ],
+  [
+    'words around a small picture that stands there twice',
+    ['<p>one', ICON, '<p>two', ICON, '<p>three'],
+    ['<p>ONE', ICON, '<p>TWO', ICON, '<p>THREE', '<p>new'],
+    'line 1, then by themselves line 3, then by themselves line 5',
+  ],
+  [
+    'one more photo among others',
+    ['<h1>', '<i>', PHOTO, '</i>', '<i>', `${PHOTO}2`, '</i>', '<i>', `${PHOTO}3`, '</i>'],
+    [
+      '<h1>',
+      '<i>',
+      PHOTO,
+      '</i>',
+      '<i>',
+      ICON,
+      '</i>',
+      '<i>',
+      `${PHOTO}2`,
+      '</i>',
+      '<i>',
+      `${PHOTO}3`,
+      '</i>',
+    ],
+    'lines 4 to 5',
+  ],
+  [
+    'a comment put before minified code, and another source map',
+    [PHOTO, '//# a.map'],
+    ['// licence', PHOTO, '//# b.map'],
+    'line 2',
+  ],
+])('%s: no long line has to be read that stays as it is', (_, before, after, readLines) => {
+  const [text, newText] = [before, after].map((lines) => `${lines.join('\n')}\n`) as [string, string];
+  const { at } = enabledProject({ 'a.html': text });
+  const fragmentRanges = changedLines(text, newText);
+  expect(wordParams(at('a.html'), { fragmentRanges, currentRevision: sha256Hex(text) }).readLines).toBe(
+    readLines,
+  );
+  const map = createReadMap();
+  for (const [, from = '', to = from] of readLines.matchAll(/(\d+)(?: to (\d+))?/g))
+    map.noteReadOutput(at('a.html'), `${before.slice(Number(from) - 1, Number(to)).join('\n')}\n`);
+  expect(gapsIn(fragmentRanges, map.readStateOf(at('a.html')).confirmedRead?.ranges ?? [])).toEqual([]);
+});
+
+test.each([
+  [['<h1>', '<p>one'], 'line 3'],
+  [['<h1>', '<p>one', '<p>two'], 'line 1'],
+])("nobody has to read a photo that they take out of a studio's page, leaving %j", (left, readLines) => {
+  const text = ['<h1>', '<p>one', '<p>two', PHOTO].join('\n');
+  const name = 'Студия/Fair/page.html';
+  const { at } = enabledProject({ [name]: text });
+  const fragmentRanges = changedLines(text, `${left.join('\n')}\n`);
+  const facts = { fragmentRanges, currentRevision: sha256Hex(text) };
+  expect(wordParams(at(name), facts).readLines).toBe(readLines);
 });

@@ -4,11 +4,18 @@ import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { agent } from '../../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
-import { textMaxBytes } from '../../files/index.ts';
+import { isStudioPage, pictureLines, textMaxBytes } from '../../files/index.ts';
 import { type ChangeForm, resultingText } from '../changes/agent-change-facts.ts';
 import { noteHeldBrief } from '../changes/area-brief.ts';
 import { lineAt } from '../changes/text-findings.ts';
-import { fileSnapshot, gapsIn, lineEndOffset, mergeRanges, type ReadMap } from '../reads/agent-read-map.ts';
+import {
+  fileSnapshot,
+  gapsIn,
+  isLongLine,
+  lineEndOffset,
+  mergeRanges,
+  type ReadMap,
+} from '../reads/agent-read-map.ts';
 import { changedPart, leftAlone } from './changed-part.ts';
 import { relOfPath } from './project-snapshot.ts';
 
@@ -142,8 +149,12 @@ function unreadLines(
   const changed: Ranges = fragmentRanges ?? (typeof fragmentEnd === 'number' ? [[0, fragmentEnd]] : []);
   const now = changed.length > 0 ? fileSnapshot(real) : null;
   if (!now || now.revision !== currentRevision) return undefined;
-  const gaps = gapsIn(changed, confirmedRead?.revision === now.revision ? confirmedRead.ranges : []);
-  return readingsOf(now.text, gaps.length > 0 ? gaps : changed)
+  const unread = gapsIn(changed, confirmedRead?.revision === now.revision ? confirmedRead.ranges : []);
+  // Who has read any line of a studio's page knows its pictures.
+  const pictures = isStudioPage(real) ? pictureLines(now.text) : [];
+  const gaps = gapsIn(unread, pictures);
+  const others: Ranges = unread.length > 0 ? [[0, 1]] : changed;
+  return readingsOf(now.text, gaps.length > 0 ? gaps : others)
     .flatMap(([start, end]) => {
       const from = lineAt(now.text, start);
       return partsToRead(now.text, ...withPlace(now.text, from, Math.max(from, lineAt(now.text, end - 1))));
@@ -157,21 +168,38 @@ function readingsOf(text: string, unread: Ranges): Ranges {
   const readings: [number, number][] = [];
   for (const [start, end] of unread.toSorted((a, b) => a[0] - b[0])) {
     const last = readings.at(-1);
-    if (last && start - last[1] <= near) last[1] = Math.max(last[1], end);
+    if (last && start - last[1] <= near && !hasLongLine(text, last[1], start))
+      last[1] = Math.max(last[1], end);
     else readings.push([start, end]);
   }
   return readings;
 }
 
-/** What a shell prints proves no read while the file holds the same lines elsewhere, so such lines get their neighbours. */
+/** Whether a line too long to be read lies whole between two places. */
+function hasLongLine(text: string, from: number, to: number): boolean {
+  const start = text.indexOf('\n', from - 1) + 1 || text.length;
+  return text
+    .slice(start, text.lastIndexOf('\n', to - 1) + 1)
+    .split('\n')
+    .some(isLongLine);
+}
+
+/**
+ * What a shell prints proves no read while the file holds the same lines elsewhere, so such lines get their neighbours,
+ * up to those too long to be read.
+ */
 function withPlace(text: string, from: number, to: number): [from: number, to: number] {
+  const lines = text.split('\n');
+  let [top, bottom] = [from, to];
+  while (top > 1 && !isLongLine(lines[top - 2])) top--;
+  while (bottom < lines.length && !isLongLine(lines[bottom])) bottom++;
   for (let more = 0; ; more = more * 2 + 1) {
-    const first = Math.max(1, from - more);
+    const [first, last] = [Math.max(top, from - more), Math.min(bottom, to + more)];
     const start = lineEndOffset(text, first - 1);
-    const end = lineEndOffset(text, to + more);
+    const end = lineEndOffset(text, last);
     const printed = text.slice(start, end);
-    if (printed === text || !text.includes(printed, text.indexOf(printed) + 1))
-      return [first, lineAt(text, end - 1)];
+    const isAll = first === top && last === bottom;
+    if (isAll || !text.includes(printed, text.indexOf(printed) + 1)) return [first, lineAt(text, end - 1)];
   }
 }
 

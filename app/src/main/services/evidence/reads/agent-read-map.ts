@@ -21,7 +21,7 @@ import {
   contentPortion,
   isAtLeast,
   linesPortion,
-  outputPortion,
+  outputPortions,
   type ReadResult,
   type Slice,
   type SliceMetadata,
@@ -38,7 +38,7 @@ import {
 } from './read-records.ts';
 
 export { fileRevision, fileSnapshot } from './disk-snapshots.ts';
-export { gapsIn, lineEndOffset, mergeRanges, type Range } from './read-records.ts';
+export { gapsIn, isLongLine, lineEndOffset, mergeRanges, type Range } from './read-records.ts';
 
 export interface ReadState {
   readonly read: {
@@ -204,14 +204,17 @@ export function createReadMap() {
     followPerson(real);
   }
 
-  function compareWithFile(target: unknown, portionOf: (file: FileSnapshot) => Portion | null): void {
+  function compareWithFile(
+    target: unknown,
+    portionsOf: (file: FileSnapshot) => Portion | Portion[] | null,
+  ): void {
     const real = realPathOf(target);
     const file = real && fileSnapshot(real);
-    const portion = file && portionOf(file);
-    if (!portion) return;
+    const portions = [(file && portionsOf(file)) || []].flat();
+    if (!file || portions.length === 0) return;
     const known = { total: file.text.length, revision: file.revision, delivered: true };
     const pictures = isStudioPage(real) ? pictureLines(file.text) : [];
-    addPortions(real, portion, ...pictures.map(([start, end]) => ({ ...known, start, end })));
+    addPortions(real, ...portions, ...pictures.map(([start, end]) => ({ ...known, start, end })));
   }
 
   function noteRead(target: unknown, read: GeneralRead = {}): void {
@@ -344,7 +347,7 @@ export function createReadMap() {
     noteReadContent: (target: unknown, result: ReadResult): void =>
       compareWithFile(target, (file) => contentPortion(file, result)),
     noteReadOutput: (target: unknown, content: string): void =>
-      compareWithFile(target, (file) => outputPortion(file, content)),
+      compareWithFile(target, (file) => outputPortions(file, content)),
     noteListingOutput(dir: unknown, content: unknown, isFileSearch = false): boolean {
       const real = realPathOf(dir);
       const names = real && folderNames(real);

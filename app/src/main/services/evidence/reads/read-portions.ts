@@ -2,7 +2,7 @@
 import { isDigest } from '../../../../control-core/records/digests.ts';
 import { claudeLinesOf } from './claude-blocks.ts';
 import type { FileSnapshot } from './disk-snapshots.ts';
-import { lineEndOffset, type Portion } from './read-records.ts';
+import { isLongLine, lineEndOffset, type Portion, type Range } from './read-records.ts';
 
 type Fields<Name extends string> = { readonly [Key in Name]?: unknown };
 export type SliceMetadata = Fields<
@@ -66,16 +66,30 @@ export function contentPortion(
   return { ...linesPortion(file, startLine, endLine), fullFile: numLines === totalLines, delivered: true };
 }
 
-/** The output of a command, when it stands in the file exactly once: a repeated fragment has no position. */
-export function outputPortion({ text, revision }: FileSnapshot, output: string): Portion | null {
-  const start = text.indexOf(output);
-  if (output !== text && (start < 0 || text.includes(output, start + 1))) return null;
-  return {
-    start,
-    end: start + output.length,
-    total: text.length,
-    revision,
-    fullFile: output === text,
-    delivered: true,
-  };
+/**
+ * The output of a command, when it stands in the file exactly once: a repeated fragment has no position. Only of what
+ * lies between lines too long to be read, where no neighbour tells the place, all its like is known at once.
+ */
+export function outputPortions({ text, revision }: FileSnapshot, output: string): Portion[] {
+  const known = { total: text.length, revision, delivered: true };
+  if (output === text) return [{ ...known, start: 0, end: text.length, fullFile: true }];
+  const at = text.indexOf(output);
+  if (at < 0 || !output.trim()) return [];
+  const ranges = text.includes(output, at + 1)
+    ? blocksOf(text).filter(([start, end]) => text.slice(start, end).trim() === output.trim())
+    : [[at, at + output.length] as const];
+  return ranges.map(([start, end]) => ({ ...known, start, end }));
+}
+
+/** The lines between those too long to be read, and each of these. */
+function blocksOf(text: string): Range[] {
+  const blocks: { start: number; end: number; isLong: boolean }[] = [];
+  let start = 0;
+  for (const line of text.split(/(?<=\n)/)) {
+    const [last, isLong, end] = [blocks.at(-1), isLongLine(line), start + line.length];
+    if (last && !last.isLong && !isLong) last.end = end;
+    else blocks.push({ start, end, isLong });
+    start = end;
+  }
+  return blocks.map((block) => [block.start, block.end]);
 }

@@ -87,6 +87,17 @@ function noteRead(reader: Reader, real: string, delivered: string, output: unkno
   }
 }
 
+/** What a trimmed output shows of a text, with the line end and the empty lines around it that were left out. */
+function untrimmed(text: string, shown: string): string {
+  const [lines, wanted] = [`\n${text}`, `\n${shown}\n`];
+  const at = lines.indexOf(wanted);
+  if (at < 0 || lines.includes(wanted, at + 1)) return shown;
+  let [start, end] = [at, at + shown.length];
+  while (text[start - 1] === '\n' && (start === 1 || text[start - 2] === '\n')) start--;
+  while (text[end] === '\n') end++;
+  return text.slice(start, end);
+}
+
 /** Claude trims the output of a command: a file that equals it when trimmed the same way was read whole. */
 const forTrimmedOutput = (reader: Reader): OutputReader => ({
   noteListingOutput: reader.noteListingOutput,
@@ -94,7 +105,7 @@ const forTrimmedOutput = (reader: Reader): OutputReader => ({
   noteReadOutput(target, content) {
     const text = fileSnapshot(target)?.text;
     const isWhole = text !== undefined && trimmedLikeClaude(text) === trimmedLikeClaude(content);
-    reader.noteReadOutput(target, isWhole ? text : content);
+    reader.noteReadOutput(target, isWhole ? text : untrimmed(text ?? '', content));
   },
 });
 

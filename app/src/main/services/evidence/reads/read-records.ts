@@ -65,6 +65,9 @@ export function mergeRead(previous: ReadRecord | undefined, portion: Portion): R
   };
 }
 
+/** An agent program cuts so long a line: a picture in a page, minified code, an output in a notebook. */
+export const isLongLine = (line: string | undefined): boolean => (line?.length ?? 0) > 2000;
+
 /** The position just after a line, counted from 1; the end of the text when it has fewer lines. */
 export function lineEndOffset(text: string, lineNo: number): number {
   if (!(Number.isInteger(lineNo) || lineNo === Infinity)) return 0;
