@@ -90,7 +90,9 @@ const isChain = ({ prog, flags, paths }: CmdLink) =>
 function permEditWhat({ label: name, detail, creates, movedFrom, fileCount }: PermissionCard): string {
   if (fileCount) return say('editMany', { n: fileCount });
   if (!name) return say('editAny');
-  if (movedFrom) return say('move', { name: permBaseName(movedFrom), to: permTargetName(movedFrom, detail) });
+  // A file that is moved among the orders is one, too.
+  if (movedFrom && creates !== 'order')
+    return say('move', { name: permBaseName(movedFrom), to: permTargetName(movedFrom, detail) });
   return say(editPhrase(creates), { name });
 }
 

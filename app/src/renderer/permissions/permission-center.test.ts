@@ -651,9 +651,11 @@ test.each([
   ['Да, рисуй.', 'unclear'],
   ['Yes, order two.', undefined],
   ['Да, закажи ещё.', undefined],
-  ['Не заказывай.', undefined],
+  ['Не заказывай.', 'deny'],
+  ["No, don't order it.", 'deny'],
 ])('to the card of a paid order %j means %s', (words, meant) => {
-  ask('/p/cup.json', { kind: 'edit', creates: 'order' });
+  ask('/p/cup.json', { kind: 'edit', label: 'cup.json', creates: 'order', movedFrom: '/p/notes.json' });
+  expect(textOf('.perm-what')).toBe('Place this order?');
   const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect(isAnswer ? (replies[0]?.decision ?? 'unclear') : undefined).toBe(meant);
 });
