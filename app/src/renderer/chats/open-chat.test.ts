@@ -391,7 +391,7 @@ test.each([
       // The answers were saved in another order.
       const chat = newChatObject(agent, 9 - writtenAt);
       chatsOf(agent).push(chat);
-      return { agent, chatId: chat.id, writtenAt };
+      return { agent, chatId: chat.id, writtenAt, isCutOff: true };
     });
     Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats: told, open: [] }) });
     const input = document.querySelector<HTMLTextAreaElement>('.agent-col .input');
@@ -401,6 +401,20 @@ test.each([
     expect([inFront(), open, xInst('gpt-1').chat?.id]).toEqual([front, windows, told[2]?.chatId]);
   },
 );
+
+test('after a start a chat with an open studio comes before one that opens for a bot, not before cut-off work', async () => {
+  startWindows();
+  const [film, latest, cutOff] = [1, 3, 2].map((at) => newChatObject('gpt', at));
+  if (!film || !latest || !cutOff) throw new Error('No chats');
+  chatsOf('gpt').push(film, latest, cutOff);
+  localStorage.setItem('studio:chats', JSON.stringify([film.id]));
+  const chats = [latest, cutOff].map((chat) => ({
+    ...{ agent: 'gpt', chatId: chat.id, writtenAt: chat.updatedAt, isCutOff: chat === cutOff },
+  }));
+  Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats, open: [] }) });
+  await reopenChats();
+  expect(openWindowsOf('gpt').map((col) => chatIdOfWindow(col))).toEqual([cutOff.id, film.id, latest.id]);
+});
 
 test('chats whose studio was open are open after the start, until somebody has used the window', async () => {
   vi.useFakeTimers();

@@ -17,8 +17,8 @@ import { openChatInWindow } from './window-chat.ts';
 
 /**
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
- * write only to a chat that stands open. So these do after the start, and behind them those whose studio was open. The one
- * written to last takes the place of an empty new chat in front: behind it the person would think that their work is gone.
+ * write only to a chat that stands open. So these do after the start, and between them those whose studio was open. The
+ * first takes the place of an empty new chat in front: behind it the person would think that their work is gone.
  */
 export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
@@ -35,11 +35,14 @@ export async function reopenChats(): Promise<void> {
   // A cut-off answer that is saved late makes its chat look fresher than it is.
   const writtenAt = new Map(queued.map((chat) => [chat.chatId, chat.writtenAt]));
   const timeOf = ({ chat }: AgentChat) => writtenAt.get(chat.id) ?? chat.updatedAt;
-  const chats = allAgentChats().filter(({ chat }) => writtenAt.has(chat.id) || cut.includes(chat.id));
-  for (const each of chats.sort((a, b) => timeOf(b) - timeOf(a))) reopen(each);
+  const latestFirst = allAgentChats().sort((a, b) => timeOf(b) - timeOf(a));
+  const isCutOff = (id: string) =>
+    cut.includes(id) || queued.some((chat) => chat.chatId === id && chat.isCutOff);
+  for (const each of latestFirst) if (isCutOff(each.chat.id)) reopen(each);
   // The studio in front stands last.
   for (const id of withStudio.toReversed())
-    for (const each of allAgentChats()) if (each.chat.id === id) reopen(each);
+    for (const each of latestFirst) if (each.chat.id === id) reopen(each);
+  for (const each of latestFirst) if (writtenAt.has(each.chat.id)) reopen(each);
 }
 
 /**

@@ -93,6 +93,8 @@ type ReopenedAnswer =
         readonly chatId: string;
         readonly writtenAt: number;
         readonly isFromAway: boolean;
+        /** Otherwise it opens only for whoever is away. */
+        readonly isCutOff: boolean;
       }[];
       /** The messages at the end of each chat whose fate is still open. */
       readonly open: readonly QueuedMessage[];

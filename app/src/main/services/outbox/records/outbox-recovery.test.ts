@@ -302,7 +302,10 @@ test('a chat in which work was cut off stands open again, and one written to by 
     ],
   );
   const chats = (...ids: string[]) =>
-    ids.map((chatId) => ({ agent: 'claude', chatId, writtenAt: 1, isFromAway: chatId !== 'cut-off' }));
+    ids.map((chatId) => ({
+      ...{ agent: 'claude', chatId, writtenAt: 1 },
+      ...{ isFromAway: chatId !== 'cut-off', isCutOff: chatId.startsWith('cut-off') },
+    }));
   run.outbox.load();
   expect(run.outbox.takeReopened()).toEqual(
     chats('from-Telegram', 'cut-off', 'from-the-phone', 'cut-off-again'),
@@ -320,8 +323,8 @@ test('a chat in which work was cut off stands open again, and one written to by 
 
 test.each([
   [false, []],
-  [true, ['typed-since']],
-])('where somebody was at the desk since, only a bot (%s) has a chat opened', async (isThere, ids) => {
+  [true, [['typed-since', false]]],
+])('where somebody was at the desk since, only a bot (%s) has a chat opened', async (isThere, chats) => {
   const at = Date.now() - 3_600_000;
   leave(
     [{ chatId: 'cut-off' }, attempt, { s: 'needs_decision', reason: 'restart', at: at - 1 }],
@@ -332,7 +335,7 @@ test.each([
   run.chatStore.appendMessage('claude', 'typed-since', { role: 'user', cid: 'a', text: 'a' }, {});
   vi.resetModules();
   run = await openRun(dir, { isBotThere: () => isThere });
-  expect(run.outbox.takeReopened().map(({ chatId }) => chatId)).toEqual(ids);
+  expect(run.outbox.takeReopened().map(({ chatId, isCutOff }) => [chatId, isCutOff])).toEqual(chats);
   expect(run.outbox.listOpen().map(({ chatId }) => chatId)).toEqual(['cut-off']);
 });
 

@@ -43,7 +43,7 @@ const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 /** Work that was cut off may not have been seen yet, when one restart followed another. */
 const UNSEEN_MS = 12 * 60 * 60 * 1000;
 
-const reopened = new Map<string, OutboxRecord>();
+const reopened = new Map<string, { readonly r: OutboxRecord; readonly isCutOff: boolean }>();
 /** When each message was written: its record knows only when its state last changed. */
 const writtenAt = new Map<string, number>();
 /** The place in the queue of the newest message that was written at the desk. */
@@ -69,7 +69,7 @@ export function run(): void {
   if (reopened.size === 0 && cfg.isBotThere()) {
     // Of a deleted chat no line is left.
     const last = [...allRecs()].findLast((r) => factsFor(r, chats)?.lines.size);
-    if (last) reopened.set(last.chatId, last);
+    if (last) reopened.set(last.chatId, { r: last, isCutOff: false });
   }
   sweepSpool();
   if (cfg.damaged()) {
@@ -152,7 +152,7 @@ function reconcile(r: OutboxRecord, chats: Map<string, ChatFacts | undefined>, i
   if (!isCutOff && !isStillAway) return;
   // The newest comes last.
   reopened.delete(chat);
-  reopened.set(chat, r);
+  reopened.set(chat, { r, isCutOff });
 }
 
 const isTyped = ({ crid }: OutboxRecord) => !isFromAway(crid) && !crid?.startsWith(TIMED_LABEL);
@@ -167,8 +167,8 @@ const asks = (r: OutboxRecord) =>
  * latest one at least. Told once: a mere reload has its windows.
  */
 export function takeReopened() {
-  const chats = [...reopened.values()].map(({ agent, chatId, qid, crid }) => ({
-    ...{ agent, chatId },
+  const chats = [...reopened.values()].map(({ r: { agent, chatId, qid, crid }, isCutOff }) => ({
+    ...{ agent, chatId, isCutOff },
     writtenAt: writtenAt.get(qid) ?? 0,
     isFromAway: isFromAway(crid),
   }));
