@@ -34,6 +34,8 @@ const BUSY_MS = 700;
 const drawn = new WeakMap<StudioState, { sheet: StudioSheet; path: string }>();
 /** Of two reloads that overlap, only the later one counts; it takes the earlier one's force along. */
 const reloads = new WeakMap<StudioState, { force: boolean }>();
+/** A press brings a studio to the front. */
+let lastPressed: StudioState | undefined;
 
 /** `at`: the document to stand on; without one, where it stood or else the last. */
 export async function openStudio(
@@ -100,6 +102,11 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   const noteOpen = () => noteStudioChats(() => openStudios().map(({ col }) => planChatOf(col).chat?.id));
   noteOpen();
   signal.addEventListener('abort', noteOpen);
+  const onPress = () => {
+    if (lastPressed !== studio) noteOpen();
+    lastPressed = studio;
+  };
+  stage._win.addEventListener('pointerdown', onPress, { signal });
   const unfollow = sundrel().onFsChanged((change) => studioFollow(studio, change));
   const markBusy = () =>
     stage.querySelector('.studio-nav')?.classList.toggle('is-busy', isSendBusy(studio.col));

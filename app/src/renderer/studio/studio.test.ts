@@ -11,6 +11,7 @@ import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
+import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { studioCardTag, studioSendQuotes } from './chat-link.ts';
@@ -129,6 +130,18 @@ test('two windows on one studio have one undo', async () => {
     expect(await follow(other)).toEqual([text, text, text]);
   }
   expect(studio.history.get(file.path)).toEqual([]);
+});
+
+test('of two open studios the one pressed last brings its chat to the front after a restart', async () => {
+  const { studio, chat } = await openPlan('one');
+  const other = { ...chat, id: 'other' };
+  cInst('claude-2').chat = other;
+  await openStudio(one('.agent-col[data-instance-id="claude-2"]'));
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  studio.sheet.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  vi.advanceTimersByTime(5000);
+  expect(studioChatsOfBefore()).toEqual([other.id, chat.id]);
 });
 
 test('undo steps of all documents share their room, and the oldest go first', () => {
