@@ -180,6 +180,10 @@ test('a message takes the card away whose yes it makes void, and a press that ca
   press('Allow');
   close(pressed, 'overtaken');
   expect(toasts()).toEqual([overtaken, overtaken]);
+  const late = ask('rm a');
+  press('Allow');
+  close(late, 'outdated');
+  expect(toasts().at(-1)).toContain('The film has changed meanwhile');
 });
 
 test('a card for no window is denied, and a rejected reply is told', () => {

@@ -159,8 +159,9 @@ export function onPermClosed(closed: CardClosed): void {
   if (phrase && /^review-|^question-answer-too-long$/.test(reason))
     flashDismiss(t('perm.toast.replyRejected', { what: shortened(phrase) }), undefined, t('common.close'));
   const card = [...permQueues.values()].flat().find((waiting) => waiting.permId === permId);
-  // The person answered the card when their message had already closed it.
-  if (phrase && reason === 'overtaken') flashStatus(t('perm.toast.overtaken', { what: shortened(phrase) }));
+  // The person answered the card when their message had already closed it, or their edit had made it void.
+  if (phrase && (reason === 'overtaken' || reason === 'outdated'))
+    flashStatus(t(`perm.toast.${reason}`, { what: shortened(phrase) }));
   if (!card) return;
   takeOut(card);
   closeQuestionAnchor(card, false);

@@ -11,6 +11,7 @@ export type CloseReason =
   | 'principal-invalid'
   | 'stop'
   | 'overtaken'
+  | 'outdated'
   | 'review-unavailable'
   | 'window-gone'
   | 'timeout'

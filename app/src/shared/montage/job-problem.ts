@@ -7,6 +7,7 @@ import { TIMELINE_OPS } from './agent-rules.ts';
 import { CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
 import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
 import { opProblem } from './op-fields.ts';
+import { EDITED_BY } from './snapshot.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -80,11 +81,33 @@ function wholeFilmProblem({ clips, voice, music }: Fields, film: string, hasFile
   return missing.length > 0 ? ['Not written, as the film would lack a piece.', ...missing].join(' ') : '';
 }
 
+/** These take along whatever lies in their range or on their track by then. */
+const TAKES_MORE: readonly unknown[] = ['delete', 'track', 'relink'];
+
+/** Whether a job does in the film `now` what it would have done in the one that the agent had `read`. */
+export function isMeantAlike({ ops }: Fields, read: Fields, now: Fields): boolean {
+  const isSame = (pick: (film: Fields) => unknown) =>
+    JSON.stringify(pick(read), EDITED_BY) === JSON.stringify(pick(now), EDITED_BY);
+  const piece = (id: unknown) => (film: Fields) =>
+    [...piecesOf(film), ...listOf(film.texts).map(recordOf)].find((each) => each.id === id);
+  return (
+    isSame(({ clips }) => clips) &&
+    listOf(ops)
+      .map(recordOf)
+      .every(({ op, id }) => !TAKES_MORE.includes(op) && (!id || isSame(piece(id))))
+  );
+}
+
 export const inParts = (most: string): string =>
   `Not written: a job has at most ${most}. Write the first part, read timeline.json again once that is in the film, and then write the next.`;
 
-/** `film` is the text of timeline.json. */
-export function timelineJobProblem(text: string, film: string, hasFile: HasFile = () => true): string {
+/** `film` is the text of timeline.json, and `read` the film of the job's "version", where it is known. */
+export function timelineJobProblem(
+  text: string,
+  film: string,
+  hasFile: HasFile = () => true,
+  read?: Fields,
+): string {
   const job = parseRecord(text);
   if (!job) return /"kind"\s*:\s*"timeline"/.test(text) ? 'Not written: this job is no valid JSON.' : '';
   if (job.kind === 'montage') return wholeFilmProblem(job, film, hasFile);
@@ -92,7 +115,8 @@ export function timelineJobProblem(text: string, film: string, hasFile: HasFile 
   if (job.status)
     return 'Not written: a job with a "status" has ended, and is never done again. Write a new job, in a new file and without "status".';
   const now = parseRecord(film) ?? {};
-  if (now.version !== undefined && job.version !== now.version)
+  const isCurrent = job.version === now.version || (read && isMeantAlike(job, read, now));
+  if (now.version !== undefined && !isCurrent)
     return 'Not written, and the film is unchanged: it was edited after you read it, or the job lacks its "version". Read timeline.json again, find the seconds and clips anew, and write the job with the "version" that stands there.';
   const ops = listOf(job.ops).map(recordOf);
   if (ops.length === 0) return 'Not written: the job has no operations in "ops".';

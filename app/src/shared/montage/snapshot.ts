@@ -15,7 +15,7 @@ const only = <T>(value: T) => value || undefined;
 const switchedOn = (lanes: object) => Object.entries(lanes).flatMap(([key, on]) => (on ? key : []));
 
 /** What an agent's edit names or replaces. Colours, effects and the playhead may change while it waits. */
-const EDITED_BY = ['id', 'name', 'text', 'track', 'start', 'end', 'at', 'dur', 'from', 'to', 'items'];
+export const EDITED_BY = ['id', 'name', 'text', 'track', 'start', 'end', 'at', 'dur', 'from', 'to', 'items'];
 
 function filmSeen(film: CutState) {
   const { cut } = film;

@@ -122,6 +122,11 @@ export const permCardsStrings: Strings = {
     en: 'The agent reads your message first, and asks again if needed. Closed: {what}',
     hy: 'Գործակալը նախ կկարդա ձեր հաղորդագրությունը և անհրաժեշտության դեպքում նորից կհարցնի։ Հարցումը փակվել է՝ {what}',
   },
+  'perm.toast.outdated': {
+    ru: 'Фильм тем временем изменился. Агент посмотрит его заново и спросит снова. Не сделано: {what}',
+    en: 'The film has changed meanwhile. The agent looks at it again, and asks anew. Not done: {what}',
+    hy: 'Ֆիլմն այդ ընթացքում փոխվել է։ Գործակալը նորից կնայի այն և նորից կհարցնի։ Չի արվել՝ {what}',
+  },
   'perm.toast.replyRejected': {
     ru: 'Ваш ответ не удалось принять, ничего не выполнено. Напишите агенту в чате. Запрос: {what}',
     en: 'Your reply could not be accepted and nothing was done. Tell the agent in the chat. The request: {what}',

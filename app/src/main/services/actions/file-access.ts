@@ -8,6 +8,7 @@ import { fail, text } from '../../core/task-values.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { editsAllowed } from '../access/perm-policy.ts';
 import { type IntentReader, isProtectedTarget } from '../doors/control-action-throat.ts';
+import { filmEditProblem } from '../edits/film-edit.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
 import { isWritablePath } from '../files/index.ts';
 import { acceptOrReject, type CardPage, request, type TextChange } from '../permissions/permissions.ts';
@@ -132,6 +133,9 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
       detail: movedFrom && !together ? `${movedFrom} → ${path}` : names,
       bulkSafe,
       restsOnTask: true,
+      isOutdated: () =>
+        operation === 'create_file' &&
+        changes?.some(({ newText }) => filmEditProblem(path, newText)) === true,
       ...card,
     });
     if (answer.closedReason === 'overtaken') fail('TASK_ACTION_BINDING_STALE');

@@ -2,20 +2,41 @@
 import { basename, dirname, join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { JOB_MAX_BYTES } from '../../../shared/media/runs.ts';
-import { type HasFile, inParts, timelineJobProblem } from '../../../shared/montage/job-problem.ts';
+import {
+  type HasFile,
+  inParts,
+  isMeantAlike,
+  timelineJobProblem,
+} from '../../../shared/montage/job-problem.ts';
 import { parseRecord } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 
 const textAt = (path: string) => orElse(() => readFileSync(path, 'utf8'), '');
 
+type Film = Readonly<Record<string, unknown>>;
+
+const FILMS_MAX = 8;
+/** The films that agents wrote their last edits for, by folder and version: the person edits on while a card waits. */
+const filmsRead = new Map<string, Film>();
+
+function filmRead(snapshot: string, version: unknown, now: Film): Film | undefined {
+  const key = `${snapshot} ${version}`;
+  if (version && version === now.version) {
+    filmsRead.delete(key);
+    filmsRead.set(key, now);
+    for (const old of [...filmsRead.keys()].slice(0, -FILMS_MAX)) filmsRead.delete(old);
+  }
+  return filmsRead.get(key);
+}
+
 /** The name of another edit of the same film that isn't in the film yet. It may shift the seconds of the one at `path`. */
-function waitingEdit(path: string, version: unknown): string | undefined {
+function waitingEdit(path: string, version: unknown, isForNow: (job: Film) => boolean): string | undefined {
   const folder = dirname(path);
   const others = orElse(() => readdirSync(folder), []).filter((name) => name !== basename(path));
   return others.find((name) => {
     const other = name.endsWith('.json') ? parseRecord(textAt(join(folder, name))) : undefined;
-    return other?.kind === 'timeline' && other.version === version && !other.status;
+    return other?.kind === 'timeline' && !other.status && (other.version === version || isForNow(other));
   });
 }
 
@@ -31,11 +52,18 @@ export function filmEditProblem(path: string, text: string): string {
   const folder = dirname(path);
   if (basename(folder) !== MEDIA_FOLDERS.jobs) return '';
   const snapshot = join(folder, '..', MEDIA_FOLDERS.timeline, 'timeline.json');
-  const problem = timelineJobProblem(text, textAt(snapshot), libraryOf(folder));
+  const film = textAt(snapshot);
+  const now = parseRecord(film) ?? {};
   const { kind, version } = parseRecord(text) ?? {};
+  const read = filmRead(snapshot, version, now);
+  const problem = timelineJobProblem(text, film, libraryOf(folder), read);
   if (problem || kind !== 'timeline') return problem;
   if (Buffer.byteLength(text) > JOB_MAX_BYTES) return inParts(`${JOB_MAX_BYTES} bytes`);
-  const waiting = version && waitingEdit(path, version);
+  const isForNow = (job: Film) => {
+    const its = filmRead(snapshot, job.version, now);
+    return its !== undefined && isMeantAlike(job, its, now);
+  };
+  const waiting = version && waitingEdit(path, version, isForNow);
   if (!waiting) return '';
   return `Not written: the edit "${waiting}" is not in the film yet, and it may shift the seconds of this one. Read timeline.json again, and write the job with the new "version" there. While the "version" stays the same, that edit waits for the person: ask them to open Media, Video.`;
 }

@@ -137,6 +137,35 @@ test('a film edit is not written once the person has changed the film since the 
   expect(edits.decide(idOf(propose('b')), true)).toMatchObject({ ok: true });
 });
 
+test.each([
+  ['a caption for the film as it is', { op: 'text', text: 'Sea', at: 1 }, true],
+  ['a piece that is as it was', { op: 'audio', id: 'song', vol: 50 }, true],
+  ['a caption that the person wrote anew', { op: 'text', id: 'title', text: 'Sea' }, false],
+  ['a range that now has other captions', { op: 'delete', from: 1, to: 2 }, false],
+])('who edits a caption while the card of a film edit waits can still allow %s: %#', (_name, op, isFine) => {
+  const { edits, at } = project({});
+  for (const folder of ['Задания', 'Шкала']) mkdirSync(at(`Видео/${folder}`), { recursive: true });
+  const film = (version: string, text: string, end = 9) => {
+    const clips = [{ n: 1, id: 'A', name: 'a.mp4', start: 0, end }];
+    const music = [{ id: 'song', name: 'song.wav', at: 0 }];
+    const snapshot = { version, clips, music, texts: [{ id: 'title', text, at: 0 }] };
+    writeFileSync(at('Видео/Шкала/timeline.json'), JSON.stringify(snapshot));
+  };
+  const propose = (name: string, version: string) => {
+    const content = JSON.stringify({ kind: 'timeline', version, ops: [op] });
+    return edits.proposeCreate({ path: at(`Видео/Задания/${name}.json`), content });
+  };
+  film('a', 'Lake');
+  const [first, second] = [idOf(propose('first', 'a')), idOf(propose('second', 'a'))];
+  film('b', 'Our lake');
+  expect(edits.decide(first, true).ok).toBe(isFine);
+  // It isn't in the film yet.
+  expect(propose('third', 'b').ok).toBe(!isFine);
+  rmSync(at('Видео/Задания/first.json'), { force: true });
+  film('c', 'Lake', 8);
+  expect(edits.decide(second, true)).toMatchObject({ ok: false });
+});
+
 test('a film edit that names a file which the library no longer has is refused, with what is missing', () => {
   const { edits, at } = project({});
   const library = at('Студия/Медиатека проекта/Медиа');

@@ -51,6 +51,8 @@ export interface PermissionRequest {
   readonly keepAfterTurn?: boolean | undefined;
   /** The yes rests on the task as it is: the person's next message takes it back, and closes the card. */
   readonly restsOnTask?: boolean | undefined;
+  /** Whether a yes comes too late, as the film was edited meanwhile. The agent hears of it from the change itself. */
+  readonly isOutdated?: (() => boolean) | undefined;
   readonly outsideGrant?: boolean | undefined;
   readonly outsideGrantDir?: string | undefined;
 }

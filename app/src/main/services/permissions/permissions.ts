@@ -38,6 +38,7 @@ interface OpenCard extends BuiltCard {
   readonly page: CardPage;
   readonly keepAfterTurn: boolean;
   readonly restsOnTask: boolean;
+  readonly isOutdated: (() => boolean) | undefined;
   /** "in-doubt": publishing threw, so the phone may have the card. */
   phone: 'none' | 'published' | 'in-doubt';
   fingerprint?: string;
@@ -86,6 +87,7 @@ export function createPermissions() {
       page,
       keepAfterTurn: asked.keepAfterTurn === true,
       restsOnTask: asked.restsOnTask === true,
+      isOutdated: asked.isOutdated,
       phone: 'none',
       end(answer) {
         clearTimeout(timer);
@@ -149,7 +151,8 @@ export function createPermissions() {
     if (!cards.delete(permId)) return;
     if (open.phone !== 'none') closeOnPhone(permId, answer.closedReason ?? 'answered');
     attempt('[permissions] the call stays', () => phone.endCall?.(permId));
-    const reason = answer.closedReason ?? (answer.remote && 'remote-answered');
+    const ownReason = answer.allow && open.isOutdated?.() && 'outdated';
+    const reason = answer.closedReason ?? (answer.remote ? 'remote-answered' : ownReason);
     attempt('[permissions] the window was not told', () => {
       if (!reason || open.page.isDestroyed()) return;
       open.page.send(permissionsBridge.onPermClosed.channel, {
