@@ -4,7 +4,7 @@ import { el, icon } from '../base/el.ts';
 const FILE_KIND_EXT = {
   doc: 'md markdown txt rtf pdf doc docx odt xls xlsx ods csv tsv ppt pptx odp epub',
   web: 'html htm css scss sass less vue svelte',
-  image: 'png jpg jpeg gif webp avif svg ico bmp heic tif tiff',
+  image: 'png jpg jpeg gif webp avif svg ico bmp heic heif tif tiff',
   code: 'js mjs cjs jsx ts tsx json jsonl py rb go rs java kt swift c h cpp hpp cs php sh bash zsh sql yml yaml toml xml ini',
 } as const;
 

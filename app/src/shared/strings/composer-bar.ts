@@ -45,6 +45,11 @@ export const composerBarStrings: Strings = {
     en: 'one message takes no more than {n} attachments',
     hy: 'մեկ հաղորդագրությունը ընդունում է առավելագույնը {n} կցորդ',
   },
+  'attach.asFile': {
+    ru: 'картинкой идут только {formats}. Остальное добавьте через «Файл»',
+    en: 'only {formats} go as a picture. Add the rest with “File”',
+    hy: 'որպես նկար ընդունվում են միայն {formats}։ Մնացածն ավելացրեք «Ֆայլ»-ով',
+  },
   'provider.badImgFormat': {
     ru: 'подходят только {formats}',
     en: 'only {formats} will do',

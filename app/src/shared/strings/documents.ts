@@ -21,6 +21,16 @@ export const documentsStrings: Strings = {
     en: 'at most {mb} MB can be attached at once. Attach it separately.',
     hy: 'միանգամից կարելի է կցել առավելագույնը {mb} ՄԲ։ Կցեք այն առանձին։',
   },
+  'main.doc.atOnce': {
+    ru: 'за один раз добавляется не больше {n} файлов. Осталось добавить: {rest}.',
+    en: 'at most {n} files are added at once. Left to add: {rest}.',
+    hy: 'միանգամից ավելացվում է առավելագույնը {n} ֆայլ։ Մնաց ավելացնել՝ {rest}։',
+  },
+  'main.doc.folder': {
+    ru: 'это папка. Приложите файлы из неё.',
+    en: 'this is a folder. Attach the files in it.',
+    hy: 'սա պանակ է։ Կցեք դրա միջի ֆայլերը։',
+  },
   'main.doc.notAttached': {
     ru: 'не удалось прочитать или скопировать файл. Проверьте права на него и место на диске.',
     en: 'the file could not be read or copied. Check its permissions and the free disk space.',

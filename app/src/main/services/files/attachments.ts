@@ -8,7 +8,7 @@ import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
-import { isExistingFile } from '../../core/look-up.ts';
+import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { opensSecretFile } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
@@ -51,7 +51,8 @@ export async function attachmentsFromPaths(
     const extension = extname(path).toLowerCase();
     if (opensSecretFile(path)) refused.push(name);
     // A pipe or a device would hold the process for good.
-    else if (!isExistingFile(path)) records.push(leftOut(name, 'main.doc.notAttached'));
+    else if (!isExistingFile(path))
+      records.push(leftOut(name, isFolder(path) ? 'main.doc.folder' : 'main.doc.notAttached'));
     else if (ATTACH_TEXT_EXT.includes(extension)) {
       const text = textOf(path, name, opensFiles);
       // An agent that opens files can read on, and find out the encoding.

@@ -306,7 +306,10 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
     { kind: 'text', content: 'я'.repeat(8000), truncated: true },
   ]);
   expect(told).toMatchObject([{ detail: 'notes.txt' }]);
-  expect(await ask('attachDropped', [outside])).toMatchObject([{ name: 'x.zip', kind: 'file' }]);
+  expect(await ask('attachDropped', [outside, project('sub')])).toMatchObject([
+    { name: 'x.zip', kind: 'file' },
+    { name: 'sub', kind: 'doc-error', error: t('main.doc.folder') },
+  ]);
 
   truncateSync(outside, 100 * 1024 * 1024 + 1);
   expect(await ask('attachDropped', [outside])).toEqual([
@@ -332,8 +335,12 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
 
   picked = ['/dev/null'];
   expect(await ask('attachFile', 'file')).toMatchObject([{ name: 'null', kind: 'doc-error' }]);
-  picked = Array.from({ length: ATTACH_MAX_FILES + 1 }, () => project('b.png'));
-  expect(await ask('attachFile', 'image')).toHaveLength(ATTACH_MAX_FILES);
+  picked = [...Array(ATTACH_MAX_FILES).fill(project('b.png')), project('a.md'), project('long.csv')];
+  const taken = (await ask('attachFile', 'image')) as { kind: string }[];
+  expect(taken.filter(({ kind }) => kind === 'image')).toHaveLength(ATTACH_MAX_FILES);
+  expect(taken.slice(ATTACH_MAX_FILES)).toEqual([
+    { name: 'a.md', kind: 'doc-error', error: t('main.doc.atOnce', { n: ATTACH_MAX_FILES, rest: 2 }) },
+  ]);
   expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 4);
 });
 

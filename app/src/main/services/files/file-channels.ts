@@ -1,9 +1,9 @@
 import { homedir } from 'node:os';
+import { basename } from 'node:path';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
-import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { PATH_MAX_LEN } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -71,8 +71,9 @@ export function register<Event, Window extends WindowHandle>(
     return folder;
   }
 
-  const attach = (paths: readonly string[], extractDocs: unknown): Promise<AttachmentRecord[]> =>
-    attachmentsFromPaths(paths, deps.workers, extractDocs !== true, deps.fitPicture, async (refused) => {
+  async function attach(paths: readonly string[], extractDocs: unknown): Promise<AttachmentRecord[]> {
+    const taken = paths.slice(0, ATTACH_MAX_FILES);
+    const tellRefused = async (refused: readonly string[]) => {
       const window = getMainWindow();
       if (!window) return;
       await dialog.showMessageBox(window, {
@@ -82,15 +83,14 @@ export function register<Event, Window extends WindowHandle>(
         detail: refused.join('\n'),
         buttons: [t('main.files.gotIt')],
       });
-    });
-
-  const attachGiven = (paths: unknown, extractDocs: unknown, admits: (path: string) => boolean) =>
-    attach(
-      pathsOf(paths)
-        .filter((path) => isExistingFile(path) && admits(path))
-        .slice(0, ATTACH_MAX_FILES),
-      extractDocs,
-    );
+    };
+    const opensFiles = extractDocs !== true;
+    const records = await attachmentsFromPaths(taken, deps.workers, opensFiles, deps.fitPicture, tellRefused);
+    const [next, ...others] = paths.slice(ATTACH_MAX_FILES);
+    if (!next) return records;
+    const error = t('main.doc.atOnce', { n: ATTACH_MAX_FILES, rest: others.length + 1 });
+    return [...records, { name: basename(next), kind: 'doc-error', error }];
+  }
 
   serve(registry, filesBridge, {
     pickFolder: () => pickFolder(),
@@ -105,13 +105,15 @@ export function register<Event, Window extends WindowHandle>(
         properties: ['openFile', 'multiSelections'],
         ...(kind === 'image' && { filters }),
       });
-      const dropped = picked.length - ATTACH_MAX_FILES;
-      if (dropped > 0) warn(`attach: more than ${ATTACH_MAX_FILES} files picked — skipped ${dropped}`);
-      return attach(picked.slice(0, ATTACH_MAX_FILES), options?.extractDocs);
+      return attach(picked, options?.extractDocs);
     },
-    attachPaths: (_event, paths, options) => attachGiven(paths, options?.extractDocs, isAllowedPath),
+    attachPaths: (_event, paths, options) =>
+      attach(
+        pathsOf(paths).filter((path) => isExistingFile(path) && isAllowedPath(path)),
+        options?.extractDocs,
+      ),
     // Dropped from outside by the person: their choice, like the file dialog.
-    attachDropped: (_event, paths, options) => attachGiven(paths, options?.extractDocs, () => true),
+    attachDropped: (_event, paths, options) => attach(pathsOf(paths), options?.extractDocs),
 
     chooseProject: async () => approve(await pickFolder()),
     createProjectFolder: (_event, name) => approve(createProjectFolder(storagePlace.base(), name)),

@@ -53,6 +53,35 @@ test.each([
   if (model) expect(said).toContain('reads only text, PDF and DOCX');
 });
 
+test.each([
+  ['claude', '', 'photo.HEIC', ''],
+  ['codex', '', '', 'only PNG, JPEG go as a picture. Add the rest with “File”'],
+  ['gpt', '', '', 'only PNG, JPEG will do'],
+  ['deepseek', 'blind', '', 'this model can’t see pictures'],
+])(
+  '%s %s: a photo of an iPhone, chosen as a picture, is attached or named',
+  async (agent, model, kept, said) => {
+    localStorage.setItem(`${agent}:model`, model);
+    const name = 'photo.HEIC';
+    Object.assign(window.sundrel, { attachFile: async () => [{ name, kind: 'file', path: `/up/${name}` }] });
+    const col = await open(agent);
+    await pickAttachments(col, 'image');
+    expect(texts(col, '.att-label').join()).toBe(kept);
+    expect(texts(document, '.toast').join()).toBe(said && `“${name}” was not attached: ${said}`);
+  },
+);
+
+test('files that could not be asked for or taken over leave the reason', async () => {
+  const fails = () => Promise.reject(new Error('The disk is gone'));
+  Object.assign(window.sundrel, { attachFile: fails, attachPaths: fails });
+  const col = await open('codex');
+  await pickAttachments(col, 'image');
+  expect(texts(document, '.toast')).toEqual(['The disk is gone']);
+  document.querySelector('.toast')?.remove();
+  await drag('drop', col, { [DRAG_PATH_TYPE]: 'src/a.ts' });
+  expect(texts(document, '.toast')).toEqual(['The disk is gone']);
+});
+
 test('a file that is dropped twice is attached once, another of the same name beside it', async () => {
   const col = await open('codex');
   const file = (path: string): AttachmentRecord => ({ name: 'bank.csv', kind: 'file', path });

@@ -1,6 +1,5 @@
 // What is dropped on an agent window becomes what the person would have made by hand. A drop sends nothing.
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
-import { messageOf } from '../../../shared/errors.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
@@ -10,7 +9,7 @@ import { calls } from '../../state/calls/index.ts';
 import { DRAG_DIR_TYPE, DRAG_PATH_TYPE, PLAN_DRAG_TYPE } from '../../state/drag-types.ts';
 import { CHAT_DRAG_TYPE, WINDOW_DRAG_TYPE } from '../../windows/drop.ts';
 import { focusInput, writeInto } from '../../windows/lookups.ts';
-import { addAttachments, attachOptionsOf, holdingMessage } from './take-attachments.ts';
+import { addAttachments, attachOptionsOf, holdingMessage, recordsOrWord } from './take-attachments.ts';
 
 const TAKEN_TYPES = [PLAN_DRAG_TYPE, DRAG_DIR_TYPE, DRAG_PATH_TYPE, 'Files', 'text/plain'];
 /** A tab or a chat is the screen's to take. */
@@ -91,8 +90,8 @@ function take(col: HTMLElement, data: DataTransfer): void {
   if (planId) calls.planHandOff(col, planId);
   // A folder can't be attached: the agent opens it by its path.
   else if (folder) dropText(col, folder);
-  else if (path) void attach(col, 'file', recordsOfPath(path, options));
-  else if (files.length > 0) void attach(col, 'files', sundrel().attachDropped(files, options));
+  else if (path) void attach(col, recordsOfPath(path, options));
+  else if (files.length > 0) void attach(col, sundrel().attachDropped(files, options));
   else dropText(col, data.getData('text/plain'));
 }
 
@@ -101,22 +100,14 @@ async function recordsOfPath(path: string, options: object): Promise<readonly At
   return found.ok ? sundrel().attachPaths([found.path.trim()], options) : [];
 }
 
-const attach = (col: HTMLElement, what: string, asked: Promise<readonly AttachmentRecord[]>): Promise<void> =>
-  holdingMessage(col, () => takeRecords(col, what, asked));
+const attach = (col: HTMLElement, asked: Promise<readonly AttachmentRecord[]>): Promise<void> =>
+  holdingMessage(col, () => takeRecords(col, asked));
 
-async function takeRecords(
-  col: HTMLElement,
-  what: string,
-  asked: Promise<readonly AttachmentRecord[]>,
-): Promise<void> {
+async function takeRecords(col: HTMLElement, asked: Promise<readonly AttachmentRecord[]>): Promise<void> {
   const visit = visitOf(col);
-  const records = await asked.catch((error) => {
-    // biome-ignore lint/suspicious/noConsole: seen in the developer tools
-    console.warn(`[drop] ${what} not attached: ${messageOf(error)}`);
-    return [];
-  });
-  if (records.length > 0) await addAttachments(col, records, visit);
-  else flashStatus(t('drop.failed'), col);
+  const records = await recordsOrWord(col, asked);
+  if (records?.length === 0) flashStatus(t('drop.failed'), col);
+  else await addAttachments(col, records, visit);
 }
 
 function dropText(col: HTMLElement, text: string): void {

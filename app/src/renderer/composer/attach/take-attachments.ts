@@ -1,10 +1,12 @@
 // What a window can't send is refused when it is attached, so that nothing is lost at the send.
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
+import { messageOf } from '../../../shared/errors.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { fileKind } from '../../files/file-kinds.ts';
 import { visitOf } from '../../send/unsent-text.ts';
 import { hasQueue, runsOnCodex } from '../../state/agents.ts';
 import type { Attachment } from '../../state/windows.ts';
@@ -58,19 +60,27 @@ export const pickAttachments = (col: HTMLElement, kind: 'image' | 'file'): Promi
 
 async function pick(col: HTMLElement, kind: 'image' | 'file'): Promise<void> {
   const visit = visitOf(col);
-  const picked = await sundrel()
-    .attachFile(kind, attachOptionsOf(col))
-    .catch(() => []);
+  const picked = await recordsOrWord(col, sundrel().attachFile(kind, attachOptionsOf(col)));
   const picturesOnly = kind === 'image' && col.dataset.agent === 'codex';
-  const isWanted = (record: AttachmentRecord) =>
-    !picturesOnly || ['image', 'doc-error'].includes(record.kind);
-  await addAttachments(col, picked.filter(isWanted), visit);
+  await addAttachments(col, picturesOnly ? picked?.map(asPicture) : picked, visit);
 }
+
+const asPicture = (record: AttachmentRecord): AttachmentRecord =>
+  record.kind === 'file' || record.kind === 'text'
+    ? { name: record.name, kind: 'doc-error', error: t('attach.asFile', { formats: FEWER_PICTURES.formats }) }
+    : record;
+
+/** Nothing after an error, which the person is told. */
+export const recordsOrWord = (
+  col: HTMLElement,
+  asked: Promise<readonly AttachmentRecord[]>,
+): Promise<readonly AttachmentRecord[] | undefined> =>
+  asked.catch((error) => void flashStatus(messageOf(error) || t('common.error'), col));
 
 /** Adds to the window's next message what its model can take, and names each file that it can't. */
 export async function addAttachments(
   col: HTMLElement,
-  records: readonly AttachmentRecord[],
+  records: readonly AttachmentRecord[] = [],
   visit = visitOf(col),
 ): Promise<void> {
   const { agent = '', instanceId = '' } = col.dataset;
@@ -108,7 +118,9 @@ function refusalOf(record: AttachmentRecord, agent: string, hasVision: boolean):
   if (record.kind === 'text') return undefined;
   if (record.kind === 'doc-error') return record.error || t('common.error');
   if (record.kind === 'file' && hasQueue(agent)) return undefined;
-  if (record.kind === 'file') return t(`provider.badFileFormat${hasVision ? '' : 'Blind'}`);
+  // A photo from an iPhone is called a picture, though no model reads its format.
+  if (record.kind === 'file' && fileKind(record.name, false) !== 'image')
+    return t(`provider.badFileFormat${hasVision ? '' : 'Blind'}`);
   if (!hasVision) return t('provider.noVision');
   const { ending, formats } = agent === 'grok' || runsOnCodex(agent) ? FEWER_PICTURES : USUAL_PICTURES;
   // The copy's name tells the truth about its bytes.
