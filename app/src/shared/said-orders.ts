@@ -40,7 +40,7 @@ export const ALLOWED_ORDER = new RegExp(
 const DEEDS = {
   move: 'пере(?:н[ео]с|мест|мещ|двин|двиг|лож|клад) разлож расклад move relocate transfer put organi[sz]e տեղափոխ',
   remove: 'удал уб[еи]?р сотр ст[еи]р delete remove erase ջնջ հեռաց',
-  add: `(?:в|по|рас)?став добав (?:в|по)лож в?клад (?:по|раз)ме(?:ст|щ) вн[ео]с впи[шс] add insert put paste
+  add: `(?:в|по|рас)?став добав (?:в|по)лож в?клад (?:по|раз)ме(?:ст|щ) вн[ео]с (?:в|до)пи[шс] add insert put paste
     ավելաց տեղադր դ(?=իր) դր`,
   change: '(?:из|по|за|при)?мен (?:от)?редакт change edit replace swap apply փոխ',
   fix: '(?:ис|по)?прав (?:от)?редакт fix correct edit ուղղ',
@@ -52,9 +52,15 @@ const DEEDS = {
 
 const verbsFor = (deeds: readonly string[]) => `(?:${deeds.join(' ').split(/\s+/).join('|')})`;
 
+type Deed = keyof typeof DEEDS;
+
 /** Any order to do one of these. */
-export const orderTo = (...deeds: readonly (keyof typeof DEEDS)[]): string =>
+export const orderTo = (...deeds: readonly Deed[]): string =>
   `${verbsFor(deeds.map((deed) => DEEDS[deed]))}${ENDS}`;
+
+/** "Ставь" and "дописывай" let the agent do what it has just proposed, "вставь" and "допиши" may be a wish. */
+export const goOnTo = (...deeds: readonly Deed[]): string =>
+  `${verbsFor(deeds.map((deed) => DEEDS[deed]))}(?:${GOING_ON})`;
 
 /** What an order may name without asking for more than the card that is shown. */
 const THINGS =

@@ -344,7 +344,7 @@ test('a mere yes runs no command and is no message, which would take back the pl
   ask('make', { kind: 'command' });
   const input = one<HTMLTextAreaElement>('.input');
   input.value = 'Yes.';
-  expect([answerOpenQuestion(col(), input.value, input), replies, input.value]).toEqual([true, [], '']);
+  expect([answerOpenQuestion(col(), input.value, input), replies]).toEqual([true, []]);
   expect(one('.toast').textContent).toContain('say “Allow”');
   answerOpenQuestion(col(), 'Yes. Allow.', input);
   expect(replies).toMatchObject([{ decision: 'allow' }]);
@@ -631,6 +631,8 @@ test.each([
   ],
   ['Заменить фото на видео', ['Да, замени фото'], ['Да, замени фото на это', 'Да, замени видео']],
   ['Исправить дату', ['Да, поправь'], ['Да, замени', 'Да, не исправь дату']],
+  ['Убрать номера глав на странице', ['Убирай', 'Да, стирай'], ['Собирай', 'Убери картинки']],
+  ['Собрать письма в один файл', ['Собирайте'], ['Стирай']],
   [
     'Insert the seven photos into the text',
     ['Yes, insert the photos'],
@@ -653,8 +655,9 @@ test.each([
   ['Այո, պատվիրեք։', 'allow'],
   ['Yes.', 'unclear'],
   ['Да, рисуй.', 'unclear'],
-  ['Yes, order two.', undefined],
-  ['Да, закажи ещё.', undefined],
+  ['Yes, order two.', 'unclear'],
+  ['Да, закажи ещё.', 'unclear'],
+  ['Да, но закажи другую.', undefined],
   ['Не заказывай.', 'deny'],
   ["No, don't order it.", 'deny'],
 ])('to the card of a paid order %j means %s', (words, meant) => {
@@ -662,6 +665,57 @@ test.each([
   expect(textOf('.perm-what')).toBe('Place this order?');
   const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect(isAnswer ? (replies[0]?.decision ?? 'unclear') : undefined).toBe(meant);
+});
+
+test.each([
+  [
+    'allow',
+    ['Дописывай', 'Ставь.', 'Вставляйте', 'Добавляй', 'Исправляй', 'Да, создавай, и больше не спрашивай.'],
+  ],
+  ['allow', ['Разрешаю, только не спрашивай каждый раз', "Yes, and don't ask me again."]],
+  // Nobody knows all that people say for yes: it costs them a word, not the plan.
+  [
+    'unclear',
+    ['Удаляй', 'Отправляй.', 'Да, рисуй кота', 'Разрешаю всё это безобразие', 'Да, шуруй', 'Fix it'],
+  ],
+  ['message', ['Да, но короче', 'Да, а это что?', 'Да, только без даты', 'Да, сначала прочти', 'Что это?']],
+  [
+    'message',
+    ['Не спрашивай', 'Да, и больше не спрашивай про цену', 'Спасибо', 'Поставь красиво', 'Yes, later'],
+  ],
+  ['message', ['Да, и напиши ещё письмо моей бабушке в деревню', 'Ставь, но в конец', 'Перечитай главу']],
+])('said to the card of a change, this is taken as %s: %j', (meant, answers) => {
+  const input = one<HTMLTextAreaElement>('.input');
+  const taken = answers.map((words) => {
+    const permId = ask('/p/a.md', { kind: 'edit' });
+    input.value = words;
+    const isAnswer = answerOpenQuestion(col(), words, input);
+    input.value = '';
+    input.dispatchEvent(new Event('input'));
+    close(permId, 'stop');
+    return [words, isAnswer ? (replies.pop()?.decision ?? 'unclear') : 'message'];
+  });
+  expect(taken).toEqual(answers.map((words) => [words, meant]));
+});
+
+test('an unclear answer stays in the field with its card, and goes to the agent when it is sent again', () => {
+  ask('make');
+  const input = one<HTMLTextAreaElement>('.input');
+  const answer = (words: string) => {
+    if (input.value !== words) {
+      input.value = words;
+      input.dispatchEvent(new Event('input'));
+    }
+    return [answerOpenQuestion(col(), words, input), input.value, replies.length];
+  };
+  expect(answer('Да, шуруй')).toEqual([true, 'Да, шуруй', 0]);
+  expect(input.value.slice(input.selectionStart, input.selectionEnd)).toBe('Да, шуруй');
+  expect(answer('Да')).toEqual([true, 'Да', 0]);
+  expect(answer('Да')).toEqual([false, 'Да', 0]);
+  expect(answer('Да')).toEqual([true, 'Да', 0]);
+  // They were an answer to this card.
+  press('Allow');
+  expect([input.value, replies.length]).toEqual(['', 1]);
 });
 
 test.each([

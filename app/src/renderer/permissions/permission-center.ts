@@ -1,7 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { orderTo } from '../../shared/said-orders.ts';
+import { goOnTo, orderTo } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -20,7 +20,7 @@ import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { placeOfNamed, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
-import { saysOnly } from './says-only.ts';
+import { maySayYes, saysOnly } from './says-only.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
 
@@ -100,6 +100,8 @@ function renderPermCard(instanceId: string): void {
 
 function decidePerm(card: PermissionCard, decision: Decision): void {
   if (!takeOut(card)) return;
+  const unclear = colOfInstance(card.instanceId)?.querySelector<HTMLTextAreaElement>('.input[data-unclear]');
+  if (unclear) emptyField(unclear);
   const { allow, message, choice, marks, allSuch } = decision;
   const actionClass = permClassOf(card);
   if (allSuch && actionClass) permRunRemember(card.instanceId, actionClass);
@@ -209,7 +211,7 @@ export function nameAskingChat(instanceId: string): void {
 /**
  * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" or "Run the plan" may be meant for
  * something that the agent has written, so it lets no command run, places no order and changes no protected place. As a
- * message it would take back the plan.
+ * message it would take back the plan, and so would a yes in words that aren't known: both are unclear.
  */
 function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear' | undefined {
   const { kind, creates, isProtected, movedFrom } = card;
@@ -228,7 +230,8 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   const deed = orderTo('do', ...(kind === 'edit' ? change : (['run'] as const)));
   // "Да, удаляй" is no yes to a card that creates or moves a file.
   const isOther = (creates || movedFrom) && new RegExp(`(?<!\\p{L})${orderTo('remove')}`, 'iu').test(text);
-  if (!isOther && saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}`, { deed })) {
+  const goOn = isChange ? `, ${goOnTo(...change)}` : '';
+  if (!isOther && saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}${goOn}`, { deed })) {
     // "Перезапусти" is another order than "запусти".
     const isAllowed = new RegExp(`(?<!\\p{L})(?:${allow.replaceAll(', ', '|')})`, 'iu').test(text);
     const isClear = isChange || (!/план|plan|պլան/i.test(text) && isAllowed);
@@ -238,7 +241,20 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   if (saysOnly(text, deny)) return { allow: false };
   // "No, wait. First I read it through."
   const [start = ''] = text.split(/[,.!։]/);
-  return saysOnly(start, deny) ? { allow: false, message: text } : undefined;
+  if (saysOnly(start, deny)) return { allow: false, message: text };
+  return maySayYes(text) ? 'unclear' : undefined;
+}
+
+function emptyField(input: HTMLTextAreaElement): void {
+  emptySent(input);
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+/** Unclear words stay, selected: whatever is typed or dictated next takes their place, and sent again they go as a message. */
+function keepUnclear(input: HTMLTextAreaElement): void {
+  input.dataset.unclear = '';
+  input.addEventListener('input', () => delete input.dataset.unclear, { once: true });
+  input.select();
 }
 
 /** What was begun before the card came, or goes with a quote, is about something else. */
@@ -256,14 +272,15 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
   const isAbout = isAboutCard(card, col, text);
   const decision = isAbout ? decidedInWords(head, text) : undefined;
-  if (head.kind !== 'question' && !decision) return false;
-  // An unclear answer goes as well: the next words would be dictated behind it.
-  emptySent(input);
-  input.dispatchEvent(new Event('input', { bubbles: true }));
+  const isAgain = input.dataset.unclear !== undefined;
+  delete input.dataset.unclear;
+  if (head.kind !== 'question' && (!decision || (decision === 'unclear' && isAgain))) return false;
   if (decision === 'unclear') {
+    keepUnclear(input);
     flashStatus(t('perm.card.sayAllow'), card);
     return true;
   }
+  emptyField(input);
   if (decision) {
     decidePerm(head, decision);
     return true;

@@ -42,6 +42,11 @@ const ASIDES: Readings = [
   // "Создавайте уже" hurries the agent, "Уже хорошо" needs no work.
   [/(?<=(?:[аеу]й|[иь])) уже(?![а-я])/, ''],
   [/(?<=(?:good|great|nice|excellent|perfect|fine)) (?:plan|idea)/, ''],
+  // Who doesn't want to be asked again says yes to what is asked now.
+  [
+    /[\s.,!։]+(?:(?:и|только|and|just|but|և|ու) )?(?:(?:больше )?не спрашивай(?: меня)?(?: больше| каждый раз)?|(?:don't|do not|stop) ask(?:ing)?(?: me)?(?: again| any ?more| every time)?|(?:այլևս|էլ) մի հարց(?:րու|րեք))(?=[\s.!։]*$)/,
+    '',
+  ],
   // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
   [/(?<=please )correct|correct(?= this)/, 'fix'],
   // "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" and "Разрешаю отменить" do not.
@@ -132,5 +137,27 @@ export function saysOnly(
     isMadeOf(said, [...phrases, ...polite, ...(isOffer && begins(phrases) ? repeats : [])]) &&
     (isMadeOf(said, phrases) || !isMadeOf(said, polite)) &&
     !wantsOther(said, polite)
+  );
+}
+
+/** What makes a short answer another one than yes, whatever it begins with. */
+const OTHERWISE = new RegExp(
+  `[?՞]|(?<!\\p{L})(?:${`но|а|не|нет|ну|только|если|кроме|вместо|лучше|сначала|сперва|потом|позже|подожди|погоди|постой|стой
+  |стоп|but|not?|don't|only|just|if|unless|except|instead|rather|first|later|wait|stop|hold|բայց|ոչ|մի|միայն|եթե|նախ|հետո
+  |սպասիր`.replace(/\s+/g, '')})(?!\\p{L})`,
+  'u',
+);
+/** In words. */
+const LONGEST_YES = 6;
+
+/** Whether a text may be meant as a yes to a step, though its words aren't known: it begins with one, or only orders. */
+export function maySayYes(text: string): boolean {
+  const read = readAs(plain(text), ASIDES);
+  if (OTHERWISE.test(read) || read.split(/\s+/).length > LONGEST_YES) return false;
+  const yes = listed(wordsFor('yes', 'allow'));
+  const orders = [ANY_ORDER, ORDER_TO_GO_ON, ...listed(wordsFor('goOn', 'run', 'change', 'order', 'please'))];
+  return (
+    new RegExp(`^${anyOf(yes)}(?!\\p{L})`, 'u').test(read) ||
+    isMadeOf(` ${read}`.replace(withThings(ANY_ORDER), '$<order>'), orders)
   );
 }

@@ -24,9 +24,9 @@ export function wireComposer(col: HTMLElement): void {
   button?.addEventListener('click', (event) => {
     if (calls.micSendWhenDone(col)) return;
     const isStop = isBusy(col) && !hasSomethingToSend(col);
-    if (!isStop) send(col);
-    // The second half of a double click on Send isn't meant for the Stop that has taken its place.
-    else if ((event as MouseEvent).detail < 2) stopColumn(col);
+    // The second half of a double click on Send isn't meant for the Stop that has taken its place, nor does it send an
+    // unclear answer to a card once more.
+    if ((event as MouseEvent).detail < 2) (isStop ? stopColumn : send)(col);
     // The button is off now, and a button that is off holds no focus.
     input?.focus({ preventScroll: true });
   });
@@ -39,7 +39,7 @@ export function wireComposer(col: HTMLElement): void {
     // While a word is being composed, Enter only accepts it.
     if (event.key !== 'Enter' || event.isComposing || !enterShouldSend(event.shiftKey)) return;
     event.preventDefault();
-    if (!calls.micSendWhenDone(col)) send(col);
+    if (!event.repeat && !calls.micSendWhenDone(col)) send(col);
   });
 }
 

@@ -11,7 +11,7 @@ import { type Heard, recognize } from './recognition.ts';
 import { getVoiceLang } from './voice-settings.ts';
 
 /** The person may have typed it: Ctrl+Z brings it back. */
-function takeBack(input: HTMLTextAreaElement, left: string): void {
+export function takeBack(input: HTMLTextAreaElement, left: string): void {
   input.focus({ preventScroll: true });
   input.select();
   if (!typeOver(input, left)) input.value = left;

@@ -4,7 +4,7 @@ import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
 import { openFileViewer } from '../files/viewer/file-viewer.ts';
-import { onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
+import { answerOpenQuestion, onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
 import { bringUnsentBack, putUnsentAway, writeUnsent } from '../send/unsent-text.ts';
 import { calls, offer } from '../state/calls/index.ts';
 import { newChatObject } from '../state/chat-record.ts';
@@ -149,6 +149,23 @@ test('a question that comes while the person speaks waits with its hint until th
     t('perm.card.question.above'),
     t('windows.write', { agent: 'Claude' }),
   ]);
+});
+
+test('an answer that a card did not understand makes way for the next dictated one', async () => {
+  const { col, input, press } = openWindow();
+  onPermRequest({ permId: 'p1', instanceId: 'claude-1', kind: 'command', label: '', detail: 'make' });
+  input.value = 'Yes';
+  answerOpenQuestion(col, 'Yes', input);
+  await press('.mic');
+  speak();
+  await press('.mic');
+  await pass(600);
+  expect(input.value).toBe('hello, world');
+  expect([answerOpenQuestion(col, 'Yes', input), answerOpenQuestion(col, 'Yes', input)]).toEqual([
+    true,
+    false,
+  ]);
+  onPermClosed({ permId: 'p1', instanceId: 'claude-1', reason: 'stop' });
 });
 
 type Window = ReturnType<typeof openWindow>;

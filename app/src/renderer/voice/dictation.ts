@@ -5,7 +5,7 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { inputOf, refreshSendState } from '../send/send-button.ts';
 import { visitOf } from '../send/unsent-text.ts';
-import { deliver, dropRetryChip, sendIfAsked, whileRecognizing } from './dictated-text.ts';
+import { deliver, dropRetryChip, sendIfAsked, takeBack, whileRecognizing } from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
 import { micNote } from './mic-note.ts';
@@ -74,6 +74,9 @@ export function createDictation() {
     setPhase(mic, 'preparing');
     // Enter is to send what was said, not to press this button again.
     mic.input.focus({ preventScroll: true });
+    // An answer that wasn't understood is said anew.
+    if (mic.input.dataset.unclear !== undefined) takeBack(mic.input, '');
+    delete mic.input.dataset.unclear;
     let stream: MediaStream | undefined;
     try {
       if ((await ensureMicAccess()) === 'denied') return refuse(t('voice.micDenied'));

@@ -6,9 +6,9 @@ export const permCardsStrings: Strings = {
   'perm.card.allow': { ru: 'Разрешить', en: 'Allow', hy: 'Թույլատրել' },
   'perm.card.deny': { ru: 'Отклонить', en: 'Deny', hy: 'Մերժել' },
   'perm.card.sayAllow': {
-    ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку',
-    en: 'To allow this, say “Allow” or press the button',
-    hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը',
+    ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку. Чтобы эти слова прочёл агент, отправьте их ещё раз',
+    en: 'To allow this, say “Allow” or press the button. To tell the agent these words, send them again',
+    hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը։ Որպեսզի գործակալը կարդա այս խոսքերը, ուղարկեք դրանք նորից',
   },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
   'perm.card.replyPlaceholder': {
