@@ -6,6 +6,7 @@ import { isDocumentName as hasDocumentKind } from '../../../../control-core/word
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { linkPaths, proseWords, withoutCode } from '../../../core/document-links.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
+import { studioOf } from '../project/left-out.ts';
 import { publishMarks, relOfPath, rootOf, type ScanState, titleTwins } from '../project/project-snapshot.ts';
 
 export interface DocumentEditLook {
@@ -32,6 +33,9 @@ export const isDocumentName = (path: string): boolean => hasDocumentKind(basenam
 
 /** How a door word names a link. */
 export const linkWord = (from: string, to: string): string => `${relOfPath(from)} → ${relOfPath(to)}`;
+
+/** The person decides how long a text in a chat's studio is. The measure is for the documents of the project. */
+const measuredWords = (real: string, text: unknown) => (studioOf(relOfPath(real)) ? null : proseWords(text));
 
 /**
  * Where a link of the document may lead. A site or a code host counts `/page` from the project's root. What leads out of
@@ -66,7 +70,7 @@ export function documentFacts(real: string, text: unknown): DocumentLook | null 
     twins: paths,
     oneOfMany,
     wordsBefore: null,
-    wordsAfter: proseWords(text),
+    wordsAfter: measuredWords(real, text),
   };
 }
 
@@ -78,7 +82,7 @@ export function documentEditFacts(
   landed = false,
 ): DocumentEditLook | null {
   if (!isDocumentName(real)) return null;
-  const [wordsBefore, wordsAfter] = [proseWords(before), proseWords(after)];
+  const [wordsBefore, wordsAfter] = [measuredWords(real, before), measuredWords(real, after)];
   const words = (landed ? wordsAfter : wordsBefore) ?? 0;
   const mark = {
     path: real,

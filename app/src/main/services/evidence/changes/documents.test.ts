@@ -70,6 +70,21 @@ test('an edit answers only for the links that it breaks, code samples have none,
   expect(marksOf('G05').has(real)).toBe(false);
 });
 
+test('a text in a chat’s studio may be as long as the person likes, and still answers for its links', () => {
+  const real = enabledProject({ ...TREE, 'Студия/Chat/article.md': '' }).at('Студия/Chat/article.md');
+  const [short, long] = ['word '.repeat(480), `${'word '.repeat(560)}[x](x.md)`];
+  const unmeasured = {
+    wordsBefore: null,
+    wordsAfter: null,
+    links: 1,
+    brokenPaths: [real.replace('article', 'x')],
+  };
+  expect(documentEditFacts(real, short, long)).toEqual(unmeasured);
+  expect(documentFacts(real, long)).toMatchObject(unmeasured);
+  documentEditFacts(real, short, long, true);
+  expect(marksOf('G05').has(real)).toBe(false);
+});
+
 test.each<[string, object | undefined, object?]>([
   ['rm docs/a.md', { deletions: 1, danglingLinks: 2 }],
   ['git rm -r docs 2>/dev/null', { moves: 1, danglingLinks: 1 }, { links: ['README.md → docs'] }],
