@@ -672,7 +672,8 @@ test.each([
     'allow',
     ['Дописывай', 'Ставь.', 'Вставляйте', 'Добавляй', 'Исправляй', 'Да, создавай, и больше не спрашивай.'],
   ],
-  ['allow', ['Разрешаю, только не спрашивай каждый раз', "Yes, and don't ask me again."]],
+  ['allow', ['Разрешай', 'Разрешаю, только не спрашивай каждый раз', "Yes, and don't ask me again."]],
+  ['unclear', ['Теперь исправляй этот файл', 'Теперь меняй эту страницу']],
   // Nobody knows all that people say for yes: it costs them a word, not the plan.
   [
     'unclear',

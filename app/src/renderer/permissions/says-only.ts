@@ -93,6 +93,8 @@ function wantsOther(said: string, besides: readonly string[]): boolean {
     `(?:${order}|${change}),\\s+(?:как|пожалуйста,\\s+${praise})`,
     `(?!выполн|нач|сохран)${order}${between}план`,
     `${change}${between}(?:этот план|план|the plan)`,
+    // The file that the person has before them may be another one than the card's.
+    `(?:теперь|тогда|now|then)\\s+${change}\\s+(?:эт(?:от|у)|this)\\s+[а-яa-z]+`,
     // "Меняй всё" asks for more than was proposed, "Делай всё" does not.
     `(?!с?дел)${change}${between}все(?=[.,!]|$)`,
     `(?:все(?! с?дел)|(?<!хороший |отличный )план)${between}${change}`,
