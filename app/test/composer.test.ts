@@ -93,7 +93,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await dropFiles(page, claude, [file('notes.txt', 'Kept words'), file('old.txt', 'Removed words')]);
     await expect.poll(() => chips(claude)).toEqual(['plan.png', 'notes.txt', 'old.txt']);
     await dropFiles(page, claude, [home]);
-    await page.getByText('Could not attach it').waitFor();
+    await page.getByText('this is a folder').waitFor();
     await claude.getByText('old.txt').press('Enter');
     expect(await page.locator('.viewer-text').innerText()).toBe('Removed words');
     await workspace.shot('composer-preview');
