@@ -57,8 +57,8 @@ export const videoBridge = {
     'video:url',
     BARE_NO,
   ),
-  /** The same of a small copy, for a video that the player can't show or sound well. It may take minutes to make. */
-  videoCopy: invoke<[file: string], VideoCopy>('video:copy', BARE_NO),
+  /** The same of a small copy, for a video that the player can't show or sound well. It may take minutes to make. One made ahead leaves more of the disk free. */
+  videoCopy: invoke<[file: string, isAhead?: boolean], VideoCopy>('video:copy', BARE_NO),
   /** A JPEG data address. */
   videoPoster: invoke<[file: string], string | null>('video:poster', NOTHING),
   videoStrip: invoke<[file: string], VideoStrip | null>('video:strip', NOTHING),

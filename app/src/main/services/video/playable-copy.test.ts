@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { makeClip } from '../../../../test/clips.ts';
@@ -25,5 +25,24 @@ test('a short video has its copy on a nearly full disk, and a fuller one says ho
   disk.free += 30 * MIB;
   expect(await s.videoCopy(clip)).toEqual({ ok: true, url: expect.any(String) });
   disk.free = 0;
+  expect((await s.videoCopy(clip)).ok).toBe(true);
+});
+
+test('copies made ahead leave the room that the film needs, and on a full disk those of deleted videos go', async () => {
+  const s = openVideoStudio(service);
+  const bytes = readFileSync(makeClip(join(tempFolder(), 'clip.mp4')));
+  const [clip, deleted] = ['a.mp4', 'deleted.mp4'].map((name) => put(join(s.d.video, name), bytes)) as [
+    string,
+    string,
+  ];
+  const copies = () => readdirSync(join(s.d.video, '.posters')).filter((name) => name.endsWith('.play.mp4'));
+  disk.free = 1024 * MIB;
+  expect(await s.videoCopy(clip, true)).toEqual({ ok: false, lacking: expect.any(Number) });
+  expect((await s.videoCopy(deleted)).ok).toBe(true);
+  rmSync(deleted);
+  disk.free = 0;
+  for (const _ of [1, 2]) expect((await s.videoCopy(clip)).ok).toBe(false);
+  expect(copies()).toEqual([]);
+  disk.free = 1024 * MIB;
   expect((await s.videoCopy(clip)).ok).toBe(true);
 });

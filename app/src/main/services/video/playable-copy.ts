@@ -11,13 +11,14 @@ import { fewAtOnce } from '../media/few-at-once.ts';
 import { type FfResult, input, PLAIN_FRAMES, probe, write } from '../media/media-ffmpeg.ts';
 import { MIB } from '../media/media-net.ts';
 import { BT709_TAGS, FAST_START, libraryEncoding } from './encoding.ts';
-import { POSTER_DIR, type VideoCache } from './video-cache.ts';
+import { POSTER_DIR, sweepCache, type VideoCache } from './video-cache.ts';
 import { NO, okVideo } from './video-folders.ts';
 
 const ENDING = '.play.mp4';
 const HEIGHT = 720;
 /** The most that a second takes, in bytes. */
 const RATE = { video: '4M', sound: '160k', bytes: 530_000 };
+const MOST_LEFT = 2048 * MIB;
 const COPY_MS = 6 * 3_600_000;
 
 /** The copy of a video that the window may still read. */
@@ -34,24 +35,26 @@ export function copyOf(video: string): string | undefined {
   return isPlayableCopy(copy) && orElse(isFresh, false) ? copy : undefined;
 }
 
-/** How much must be free on the disk for the copies that are still to be made, by video. */
-const needed = new Map<string, number>();
+/** How many bytes the copies that are still to be made may take, by video. */
+const sizes = new Map<string, number>();
 
-/** A copy leaves as much free as it takes, for the other one that may be under way, and some for the person's work. */
-const neededFor = (bytes: number) => bytes + Math.min(bytes + 128 * MIB, 2048 * MIB);
-
-function lackingFor(video: string): number {
-  const least = needed.get(video);
-  if (!least) return 0;
+/**
+ * A copy leaves as much free as it takes, for the other one that may be under way, and some for the person's work. Those
+ * that nobody has asked to see yet leave the room that the film itself will need.
+ */
+function lackingFor(video: string, isAhead: boolean): number {
+  const bytes = sizes.get(video);
+  if (!bytes) return 0;
   const { bavail, bsize } = statfsSync(dirname(video));
+  const least = bytes + (isAhead ? MOST_LEFT : Math.min(bytes + 128 * MIB, MOST_LEFT));
   return Math.max(0, Math.ceil((least - bavail * bsize) / MIB) * MIB);
 }
 
-async function makeCopy(video: string, out: string): Promise<FfResult> {
+async function makeCopy(video: string, out: string, isAhead: boolean): Promise<FfResult> {
   const facts = await probe(video);
   if (!facts) return NO;
-  needed.set(video, neededFor(facts.duration * RATE.bytes));
-  if (lackingFor(video)) return NO;
+  sizes.set(video, facts.duration * RATE.bytes);
+  if (lackingFor(video, isAhead)) return NO;
   const size = `scale=-2:'min(${HEIGHT},2*round(ih/2))':in_color_matrix=${facts.matrix}:out_color_matrix=bt709`;
   const args = [
     ...input(video),
@@ -63,7 +66,7 @@ async function makeCopy(video: string, out: string): Promise<FfResult> {
     ...['-c:a', 'aac', '-b:a', RATE.sound, ...FAST_START],
   ];
   const made = await write(args, out, { ms: COPY_MS });
-  if (made.ok) needed.delete(video);
+  if (made.ok) sizes.delete(video);
   return made;
 }
 
@@ -75,10 +78,11 @@ export function registerCopies<Event>(
   // One that is made ahead, and the one that the person is waiting for.
   const inTurn = fewAtOnce(2);
   serve(registry, videoBridge, {
-    async videoCopy(_event, file): Promise<VideoCopy> {
-      const make = (out: string) => inTurn(() => makeCopy(file, out));
-      const copy = lackingFor(file) ? '' : await cache.made(file, ENDING, make);
-      return copy ? { ok: true, url: addressOf(copy) } : { ok: false, lacking: lackingFor(file) };
+    async videoCopy(_event, file, isAhead = false): Promise<VideoCopy> {
+      if (lackingFor(file, isAhead)) sweepCache(dirname(file), true);
+      const make = (out: string) => inTurn(() => makeCopy(file, out, isAhead));
+      const copy = lackingFor(file, isAhead) ? '' : await cache.made(file, ENDING, make);
+      return copy ? { ok: true, url: addressOf(copy) } : { ok: false, lacking: lackingFor(file, isAhead) };
     },
   });
 }

@@ -20,17 +20,20 @@ const jpegAddress = (jpeg: Buffer) => `data:image/jpeg;base64,${jpeg.toString('b
 const WEEK_MS = 7 * 86_400_000;
 const swept = new Set<string>();
 
-/** Once for each folder, removes what a crash cut short, and what was made of videos that have been gone for long. */
-export function sweepCache(folder: string): void {
+/**
+ * Once for each folder, removes what a crash cut short, and what was made of videos that have been gone for long. Where
+ * the disk has no room left, all that was made of missing videos goes, each time.
+ */
+export function sweepCache(folder: string, isFull = false): void {
   const cache = join(folder, POSTER_DIR);
-  if (swept.has(folder) || writeDenyReason(join(cache, 'any'))) return;
+  if ((swept.has(folder) && !isFull) || writeDenyReason(join(cache, 'any'))) return;
   swept.add(folder);
   sweepLeftovers(cache);
   const videos = new Set(orElse(() => readdirSync(folder), []));
   for (const name of orElse(() => readdirSync(cache), [])) {
     const [, video = ''] = CACHE_NAME.exec(name) ?? [];
     const path = join(cache, name);
-    const isOld = () => Date.now() - statSync(path).mtimeMs > WEEK_MS;
+    const isOld = () => isFull || Date.now() - statSync(path).mtimeMs > WEEK_MS;
     if (video && !videos.has(video)) orElse(() => isOld() && unlinkSync(path), false);
   }
 }

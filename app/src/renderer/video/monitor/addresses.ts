@@ -65,12 +65,12 @@ export const progBlob = (film: VideoState, path: string, kind: FileKind): Promis
  * Has a copy made that the player can show. The film's monitor and the video's own view share it. It is asked for once,
  * and anew only when the disk had no room for it.
  */
-export function copyMade(film: VideoState, path: string): Promise<void> {
+export function copyMade(film: VideoState, path: string, isAhead = false): Promise<void> {
   film.copies ??= new Map();
   const { copies } = film;
   const known = copies.get(path);
   if (known && !known.lacking) return known.made;
-  const asked = sundrel().videoCopy(path);
+  const asked = sundrel().videoCopy(path, isAhead);
   const made = asked
     .catch((): VideoCopy => ({ ok: false }))
     .then((answer) => {

@@ -48,7 +48,7 @@ export async function copiesAhead(host: VideoHost): Promise<void> {
   for (let path = untried(host); path && host.live(); path = untried(host)) {
     film.tried.add(path);
     const url = await progBlob(film, path, 'video');
-    if (url && !film.copies?.has(path) && !(await isShown(url))) void copyMade(film, path);
+    if (url && !film.copies?.has(path) && !(await isShown(url))) void copyMade(film, path, true);
     await film.copies?.get(path)?.made;
   }
   atWork.delete(film);
