@@ -8,7 +8,7 @@ import { pageFrame } from '../base/page-sandbox.ts';
 import { studioCommentField } from './own-chat.ts';
 import { pageText, parsePage, wordsOf } from './page-parts.ts';
 import { shownText } from './page-twin.ts';
-import { redoByKey } from './redo-keys.ts';
+import { redoKeysInPage } from './redo-keys.ts';
 import { studioDraw } from './studio-head.ts';
 import { studioPartsWire } from './studio-parts.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
@@ -31,7 +31,7 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
     frame.contentWindow?.scrollTo({ top, behavior: 'instant' });
     if (studio.pick) studioPickWire(studio, f, view, frame);
     printAsWritten(frame, () => pageFrame(f.text, f.name));
-    frame.contentDocument?.addEventListener('keydown', (event) => redoByKey(studio, event));
+    if (frame.contentDocument) redoKeysInPage(studio, frame.contentDocument);
   });
   studioPartsWire(studio, f, view, frame, file);
   // A comment that isn't sent yet goes over to the new drawing.

@@ -12,7 +12,7 @@ const noteTyping = ({ target }: Event) => target && typed.add(target);
 const isRedo = (event: KeyboardEvent) =>
   !event.defaultPrevented && (isShortcut(event, 'redoDocument') || isShortcut(event, 'redoDocumentToo'));
 
-export function redoByKey(studio: StudioState, event: KeyboardEvent): void {
+function redoByKey(studio: StudioState, event: KeyboardEvent): void {
   // A house has keys of its own.
   if (!isRedo(event) || studio.view !== 'docs' || studio.file?.kind === 'arch') return;
   if (!studioRedo(studio)) return;
@@ -21,6 +21,14 @@ export function redoByKey(studio: StudioState, event: KeyboardEvent): void {
   // The text that comes takes the caret, as after a press in the head, and at once: the next letters are meant for it.
   studio.stage.querySelector<HTMLElement>('.studio-edit-btn')?.focus();
   studioRender(studio);
+}
+
+/** For the frame of a page, which keeps its keys to itself. A form in it has edits of its own, too. */
+export function redoKeysInPage(studio: StudioState, page: Document): void {
+  page.addEventListener('input', noteTyping);
+  page.addEventListener('keydown', (event) => {
+    if (!event.target || !typed.has(event.target)) redoByKey(studio, event);
+  });
 }
 
 function onKey(event: KeyboardEvent): void {

@@ -15,6 +15,7 @@ import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { studioCardTag, studioSendQuotes } from './chat-link.ts';
+import { redoKeysInPage } from './redo-keys.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
@@ -184,6 +185,22 @@ test.each([
   await openStudio(col, file.path);
   expect(studioRedo(studio)).toBe(false);
   expect([studio.file?.text, read('plan.md')]).toEqual(['theirs', 'theirs']);
+});
+
+test('a field in a page that was typed in keeps its own redo, and any other place brings the document back', async () => {
+  const { studio, file } = await openPlan('one');
+  await studioSave(studio, file, 'two', true);
+  studioUndo(studio);
+  const page = document.implementation.createHTMLDocument();
+  redoKeysInPage(studio, page);
+  const field = page.body.appendChild(page.createElement('input'));
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  const redo = { key: 'z', code: 'KeyZ', ctrlKey: true, shiftKey: true, bubbles: true };
+  const textAfter = (place: HTMLElement) => {
+    place.dispatchEvent(new KeyboardEvent('keydown', redo));
+    return studio.file?.text;
+  };
+  expect([textAfter(field), textAfter(page.body)]).toEqual(['one', 'two']);
 });
 
 test('the keyboard keeps its place when an item is deleted or the first document reached, and a typed item its document', async () => {
