@@ -22,7 +22,16 @@ export function changedPart(
   return { head, beforeEnd, afterEnd };
 }
 
-const linesOf = (text: string): string[] => text.split(/(?<=\n)/);
+/** Each with its line end. */
+function linesOf(text: string): string[] {
+  const lines: string[] = [];
+  for (let at = 0; at < text.length || at === 0; ) {
+    const end = text.indexOf('\n', at) + 1 || Math.max(1, text.length);
+    lines.push(text.slice(at, end));
+    at = end;
+  }
+  return lines;
+}
 
 /**
  * The lines of a text that a change of the whole text touches, as places in it. One that only replaces words here and
@@ -76,15 +85,23 @@ export function keptPieces(before: string, after: string): [from: number, to: nu
   return kept;
 }
 
-/** The parts of these ranges that a change leaves alone, where they stand after it. */
-export const leftAlone = (
+/** The parts of these sorted ranges that a change leaves alone, where they stand after it. */
+export function leftAlone(
   before: string,
   after: string,
   ranges: readonly (readonly [number, number])[],
-): [number, number][] =>
-  keptPieces(before, after).flatMap(([start, end, shift]) =>
-    ranges.map(([from, to]): [number, number] => [Math.max(from, start) + shift, Math.min(to, end) + shift]),
-  );
+): [number, number][] {
+  const left: [number, number][] = [];
+  let next = 0;
+  for (const [start, end, shift] of keptPieces(before, after)) {
+    while ((ranges[next]?.[1] ?? Infinity) <= start) next++;
+    for (let index = next; (ranges[index]?.[0] ?? Infinity) < end; index++) {
+      const [from, to] = ranges[index] ?? [end, end];
+      left.push([Math.max(from, start) + shift, Math.min(to, end) + shift]);
+    }
+  }
+  return left;
+}
 
 const WORD = /[\p{L}\p{N}_$]+/gu;
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { resultingText } from '../changes/agent-change-facts.ts';
 import { createReadMap, gapsIn } from '../reads/agent-read-map.ts';
-import { changedLines } from './changed-part.ts';
+import { changedLines, leftAlone } from './changed-part.ts';
 import { noteVerdict, partialReadParams, wordParams } from './read-map-upkeep.ts';
 import { enabledProject } from './testing/enabled-project.ts';
 
@@ -227,4 +227,22 @@ test.each([
   const fragmentRanges = changedLines(text, `${left.join('\n')}\n`);
   const facts = { fragmentRanges, currentRevision: sha256Hex(text) };
   expect(wordParams(at(name), facts).readLines).toBe(readLines);
+});
+
+test('of lines that all have twins only those count as touched that a command changes', () => {
+  const lines = [...'abbbbbbbbc'].map((line) => `${line}\n`);
+  const after = lines.with(2, 'x\n').with(7, 'x\n').join('');
+  expect(changedLines(lines.join(''), after)).toEqual([
+    [4, 6],
+    [14, 16],
+  ]);
+});
+
+test('what was read in thousands of pieces moves with a change of every second line', () => {
+  const lines = Array.from({ length: 40_000 }, (_, index) => `${index}\n`);
+  const [text, half] = [lines.join(''), lines.map((line, index) => (index % 2 ? line : `x${line}`)).join('')];
+  const read = leftAlone(text, half, [[0, text.length]]);
+  expect(read).toHaveLength(20_000);
+  expect(leftAlone(half, `new\n${half}`, read)).toEqual(read.map(([from, to]) => [from + 4, to + 4]));
+  expect(gapsIn(changedLines(text, half), changedLines(text, half))).toEqual([]);
 });

@@ -13,7 +13,7 @@ import {
   gapsIn,
   isLongLine,
   lineEndOffset,
-  mergeRanges,
+  merged,
   type ReadMap,
 } from '../reads/agent-read-map.ts';
 import { changedPart, leftAlone } from './changed-part.ts';
@@ -95,10 +95,7 @@ function fileAfter(readMap: ReadMap, real: string, change: OwnChange) {
     : isWhole
       ? [[0, total]]
       : knownAfter(before.text, after, carried, isOnePiece(change));
-  const ranges = known.reduce<ReturnType<typeof mergeRanges>>(
-    (merged, [from, to]) => mergeRanges(merged, from, to),
-    [],
-  );
+  const ranges = merged(known);
   return { revision: sha256Hex(after), total, ranges, fullFile: gapsIn([[0, total]], ranges).length === 0 };
 }
 

@@ -29,7 +29,7 @@ import {
 } from './read-portions.ts';
 import {
   gapsIn,
-  mergeRanges,
+  merged,
   mergeRead,
   type Portion,
   prefixEnd,
@@ -38,7 +38,7 @@ import {
 } from './read-records.ts';
 
 export { fileRevision, fileSnapshot } from './disk-snapshots.ts';
-export { gapsIn, isLongLine, lineEndOffset, mergeRanges, type Range } from './read-records.ts';
+export { gapsIn, isLongLine, lineEndOffset, merged, type Range } from './read-records.ts';
 
 export interface ReadState {
   readonly read: {
@@ -166,13 +166,7 @@ export function createReadMap() {
       // Also of what was taken out: the line before it is to be read again.
       const touched = changedLines(now.text, known.text);
       const still = (ranges: readonly Range[]) =>
-        gapsIn(
-          leftAlone(known.text, now.text, ranges).reduce<Range[]>(
-            (merged, [from, to]) => mergeRanges(merged, from, to),
-            [],
-          ),
-          touched,
-        );
+        gapsIn(merged(leftAlone(known.text, now.text, ranges)), touched);
       if (record.fullFile) enough.add(real);
       reads.set(real, {
         ...record,

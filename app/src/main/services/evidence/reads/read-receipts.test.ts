@@ -220,14 +220,20 @@ test('only what came shorter than it was asked for is read in part', () => {
   ]);
 });
 
-test("lines that Claude's shell prints count with the line end and the empty lines that it leaves out", () => {
-  const root = projectFolder({ 'a.txt': 'one\n\n  two\n\n  two more\n' });
-  const map = createReadMap();
-  const tracker = createClaudeReadTracker(map, root);
-  tracker.begin({ id: 'a', name: 'Bash', input: { command: "sed -n '2,4p' a.txt" } });
-  tracker.finish({ tool_use_id: 'a', content: '  two' });
-  expect(map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges).toEqual([[4, 12]]);
-});
+test.each([
+  ['\n', [4, 12]],
+  ['\r\n', [5, 16]],
+])(
+  "lines that Claude's shell prints count with the line end %j and the empty lines that it leaves out",
+  (end, read) => {
+    const root = projectFolder({ 'a.txt': 'one\n\n  two\n\n  two more\n'.replaceAll('\n', end) });
+    const map = createReadMap();
+    const tracker = createClaudeReadTracker(map, root);
+    tracker.begin({ id: 'a', name: 'Bash', input: { command: "sed -n '2,4p' a.txt" } });
+    tracker.finish({ tool_use_id: 'a', content: '  two' });
+    expect(map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges).toEqual([read]);
+  },
+);
 
 test('a diff shows the lines that came and those around them', () => {
   const root = projectFolder({ ...TREE, 'ё.md': '' });

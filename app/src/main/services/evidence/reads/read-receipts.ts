@@ -89,12 +89,13 @@ function noteRead(reader: Reader, real: string, delivered: string, output: unkno
 
 /** What a trimmed output shows of a text, with the line end and the empty lines around it that were left out. */
 function untrimmed(text: string, shown: string): string {
-  const [lines, wanted] = [`\n${text}`, `\n${shown}\n`];
+  const eol = text.includes('\r\n') ? '\r\n' : '\n';
+  const [lines, wanted] = [eol + text, eol + shown + eol];
   const at = lines.indexOf(wanted);
   if (at < 0 || lines.includes(wanted, at + 1)) return shown;
   let [start, end] = [at, at + shown.length];
-  while (text[start - 1] === '\n' && (start === 1 || text[start - 2] === '\n')) start--;
-  while (text[end] === '\n') end++;
+  while (start > 0 && lines.startsWith(eol + eol, start - eol.length)) start -= eol.length;
+  while (text.startsWith(eol, end)) end += eol.length;
   return text.slice(start, end);
 }
 

@@ -22,28 +22,33 @@ export interface Portion {
 }
 
 /** Sorted, and no two ranges touch. */
-export function mergeRanges(previous: readonly Range[], start: number, end: number): [number, number][] {
-  const all: Range[] = end > start ? [...previous, [start, end]] : [...previous];
-  const merged: [number, number][] = [];
-  for (const [from, to] of all.sort((a, b) => a[0] - b[0] || a[1] - b[1])) {
-    const last = merged.at(-1);
+export function merged(ranges: readonly Range[]): [number, number][] {
+  const all: [number, number][] = [];
+  for (const [from, to] of ranges.filter(([from, to]) => to > from).sort((a, b) => a[0] - b[0])) {
+    const last = all.at(-1);
     if (last && from <= last[1]) last[1] = Math.max(last[1], to);
-    else merged.push([from, to]);
+    else all.push([from, to]);
   }
-  return merged;
+  return all;
 }
 
 /** The parts of `wanted` outside the sorted `read`. */
 export function gapsIn(wanted: readonly Range[], read: readonly Range[]): Range[] {
-  return wanted.flatMap(([start, end]) => {
-    const gaps: [number, number][] = [];
+  const gaps: Range[] = [];
+  let [next, lastStart] = [0, 0];
+  for (const [start, end] of wanted) {
+    // Most ranges come in order, and then what lies before them is passed only once.
+    if (start < lastStart) next = 0;
+    lastStart = start;
+    while ((read[next]?.[1] ?? Infinity) <= start) next++;
     let at = start;
-    for (const [from, to] of read) {
-      if (from > at && at < end) gaps.push([at, Math.min(from, end)]);
+    for (let index = next; at < end; index++) {
+      const [from, to] = read[index] ?? [end, end];
+      if (from > at) gaps.push([at, Math.min(from, end)]);
       at = Math.max(at, to);
     }
-    return at < end ? [...gaps, [at, end] as const] : gaps;
-  });
+  }
+  return gaps;
 }
 
 /** How far the ranges cover the file from its start without a gap. */
@@ -54,12 +59,12 @@ export function mergeRead(previous: ReadRecord | undefined, portion: Portion): R
   const { start, end, total, revision } = portion;
   const same = revision !== null && previous?.revision === revision ? previous : undefined;
   const isProven = revision !== null && portion.delivered === true;
-  const confirmed = mergeRanges(same?.confirmed ?? [], start, isProven ? end : start);
+  const confirmed = merged([...(same?.confirmed ?? []), [start, isProven ? end : start]]);
   const isCovered = total !== null && total > 0 && prefixEnd(confirmed) >= total;
   return {
     fullFile: (isProven && portion.fullFile === true) || same?.fullFile === true || isCovered,
     revision,
-    ranges: mergeRanges(same?.ranges ?? [], start, end),
+    ranges: merged([...(same?.ranges ?? []), [start, end]]),
     confirmed,
     total: total ?? same?.total ?? null,
   };

@@ -2,7 +2,7 @@
 import { isAbsolute } from 'node:path';
 import { textOf } from '../../../../shared/values.ts';
 import { resolveSafe } from '../../../core/safe/index.ts';
-import { mergeRanges, type ReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { merged, type ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import {
   type AiChunk,
   enabledRoots,
@@ -60,7 +60,7 @@ const needsFullPath = (field: string): ToolResult => ({
 
 interface Coverage extends ReadProgress {
   readonly revision: string;
-  readonly ranges: ReturnType<typeof mergeRanges>;
+  readonly ranges: ReturnType<typeof merged>;
 }
 
 /** `room` is always the number of characters that an answer may have. */
@@ -71,7 +71,7 @@ export function createReadTools(readMap: ReadMap, outsideOk: (path: string) => b
   function cover(path: string, file: AiChunk, end: number): ReadProgress {
     const { name, revision, offset, totalChars, hidesSecrets: masked } = file;
     const before = reads.get(path);
-    const ranges = mergeRanges(before?.revision === revision ? before.ranges : [], offset, end);
+    const ranges = merged([...(before?.revision === revision ? before.ranges : []), [offset, end]]);
     const current = ranges.reduce((sum, [from, to]) => sum + to - from, 0);
     const total = (masked && file.sourceTotalChars) || totalChars;
     const progress = { path, name, current, total, masked, fullFile: !masked && current === total };
