@@ -26,6 +26,8 @@ const WHERE = '(?:\\s+(?:везде|(?:эти\\s+)?файлы|everywhere|ամե�
 /** Orders as patterns, which take a verb in all its forms. */
 export const ANY_ORDER = `${BEFORE}(?:${STEMS.join('|')})${ENDS}${WHERE}`;
 
+export const FORBIDDEN_ORDER = `(?:не|don't|do not|մի) ${ANY_ORDER}`;
+
 /** "Хорошо, выкладывай" and "Можешь выкладывать" let the agent go on, while "Хорошо, выложи" may be the next wish. */
 export const ORDER_TO_GO_ON = [
   `${BEFORE}(?:${STEMS.join('|')})(?:${GOING_ON})${WHERE}`,
@@ -71,17 +73,39 @@ const THINGS =
 export const withThings = (order: string): RegExp =>
   new RegExp(`(?<=[\\s.,!։])(?:${THINGS}\\s+)*(?<order>${order})(?:\\s+${THINGS})*(?=[\\s.,!։]|$)`, 'g');
 
-/** A verb as plans have it: "Перенести", "Перенос", "Move". */
+/** A verb as plans and requests have it: "Перенести", "Перенос", "Перенесите", "Move". */
 const isNamed = (verb: string) =>
-  new RegExp(`(?<!\\p{L})${verb}(?:[а-я]{0,6}(?:т[ьи]|ни[ея])|к?[аиу]?|[ա-ֆ]*)(?!\\p{L})`, 'iu');
+  new RegExp(
+    `(?<!\\p{L})${verb}(?:[а-я]{0,6}(?:т[ьи]|ни[ея])|(?:${GOING_ON}|${ONCE})(?:те)?|к?[аиу]?|[ա-ֆ]*)(?!\\p{L})`,
+    'iu',
+  );
 
 /** The orders that repeat what a plan is about: "Переносите" agrees to "Перенести отчёты", to another plan it is a wish. */
-export const ordersIn = (plan: string): string[] => [
+export const ordersIn = (plan: string, ends = ENDS): string[] => [
   ...STEMS.flatMap((stem) => {
     const found = isNamed(`${BEFORE}${stem}`).exec(plan);
-    return found ? [`${found[1]?.toLowerCase() ?? ''}${stem}${ENDS}${WHERE}`] : [];
+    return found ? [`${found[1]?.toLowerCase() ?? ''}${stem}${ends}${WHERE}`] : [];
   }),
   ...Object.values(DEEDS).flatMap((deeds) =>
-    isNamed(verbsFor([deeds])).test(plan) ? [`${verbsFor([deeds])}${ENDS}${WHERE}`] : [],
+    isNamed(verbsFor([deeds])).test(plan) ? [`${verbsFor([deeds])}${ends}${WHERE}`] : [],
   ),
 ];
+
+const FORBIDS =
+  /(?<!\p{L})(?:не|ни|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|առանց)(?!\p{L})/iu;
+
+/** In characters. A longer one holds a text that is worked on, whose orders aren't the person's. */
+const LONGEST_REQUEST = 2_000;
+
+/**
+ * "Меняй" also agrees to the plan that answers "Поход перенесли. Поменяй даты", whatever words the plan has for it. Only
+ * what begins a part of a sentence orders something, and no sentence that forbids does.
+ */
+export function ordersInRequest(request: string): string[] {
+  if (request.length > LONGEST_REQUEST) return [];
+  const sentences = request.split(/[.!?։\n]+/).filter((sentence) => !FORBIDS.test(sentence));
+  const verbs = sentences.flatMap((sentence) =>
+    sentence.split(/[,;:–—]|\s(?:и|пожалуйста)\s/).map((part) => /\p{L}+/u.exec(part)?.[0]),
+  );
+  return ordersIn(verbs.join(', '), `(?:${GOING_ON})`);
+}

@@ -9,6 +9,7 @@ import { t } from '../base/i18n.ts';
 import { permReply } from '../bridge/perm-reply.ts';
 import { newChat, openPage } from '../send/fixture.ts';
 import { projects } from '../state/projects.ts';
+import { type PendingClaude, pending } from '../state/turns.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { renderAllTabs } from '../windows/tabs.ts';
@@ -630,6 +631,7 @@ test.each([
     ['Yes, order two', 'Order it later'],
   ],
   ['Заменить фото на видео', ['Да, замени фото'], ['Да, замени фото на это', 'Да, замени видео']],
+  ['Поменять даты похода', ['Меняй, говорю.'], ['Я говорю', 'Меняй, говорю, заголовки']],
   ['Исправить дату', ['Да, поправь'], ['Да, замени', 'Да, не исправь дату']],
   ['Убрать номера глав на странице', ['Убирай', 'Да, стирай'], ['Собирай', 'Убери картинки']],
   ['Собрать письма в один файл', ['Собирайте'], ['Стирай']],
@@ -674,6 +676,7 @@ test.each([
   ],
   ['allow', ['Разрешай', 'Разрешаю, только не спрашивай каждый раз', "Yes, and don't ask me again."]],
   ['unclear', ['Теперь исправляй этот файл', 'Теперь меняй эту страницу']],
+  ['deny', ['Не разрешай', 'Не меняй']],
   // Nobody knows all that people say for yes: it costs them a word, not the plan.
   [
     'unclear',
@@ -697,6 +700,53 @@ test.each([
     return [words, isAnswer ? (replies.pop()?.decision ?? 'unclear') : 'message'];
   });
   expect(taken).toEqual(answers.map((words) => [words, meant]));
+});
+
+test.each(['Не дописывай.', 'Не ставь', "Don't add it.", 'Не вставляй, сначала допиши.', 'Մի ավելացրու։'])(
+  'who forbids a step denies it, and the agent reads how: %s',
+  (words) => {
+    ask('/p/a.md', { kind: 'edit' });
+    expect(answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'))).toBe(true);
+    expect(replies).toMatchObject([{ decision: 'deny', message: words }]);
+  },
+);
+
+test('"this one too" is a yes to the change that is asked for right after another yes', () => {
+  const turn = { instanceId: 'claude-1' } as PendingClaude;
+  pending.set('turn', turn);
+  const input = one<HTMLTextAreaElement>('.input');
+  const meaning = (words: string, first?: string, more: Partial<PermissionCard> = { kind: 'edit' }) => {
+    if (first) {
+      ask('/p/a.md', { kind: 'edit' });
+      press(first);
+    }
+    replies = [];
+    const permId = ask('/p/b.md', more);
+    input.value = words;
+    const isAnswer = answerOpenQuestion(col(), words, input);
+    close(permId, 'stop');
+    input.value = '';
+    input.dispatchEvent(new Event('input'));
+    return isAnswer ? (replies[0]?.decision ?? 'unclear') : 'message';
+  };
+  try {
+    const yes = ['И это тоже.', 'Это тоже', 'И этот', 'Тоже да', 'This one too.', 'And that', 'Սա էլ։'];
+    expect(yes.filter((words) => meaning(words, 'Allow') !== 'allow')).toEqual([]);
+    const others = [
+      'Запиши это тоже',
+      'И это тоже удали',
+      'Это тоже?',
+      'Это тоже неправильно',
+      'And that title',
+    ];
+    expect(others.filter((words) => meaning(words, 'Allow') === 'allow')).toEqual([]);
+    expect(meaning('Это тоже', 'Deny')).toBe('unclear');
+    expect(meaning('Это тоже', 'Allow', { kind: 'command' })).toBe('unclear');
+    pending.set('turn', { ...turn });
+    expect(meaning('Это тоже')).toBe('unclear');
+  } finally {
+    pending.delete('turn');
+  }
 });
 
 test('an unclear answer stays in the field with its card, and goes to the agent when it is sent again', () => {

@@ -1,7 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { goOnTo, orderTo } from '../../shared/said-orders.ts';
+import { FORBIDDEN_ORDER, goOnTo, orderTo } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -33,6 +33,8 @@ const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
 const permQueues = new Map<string, PermissionCard[]>();
 /** The phrases of the last answered cards, since the main process may still reject a reply. */
 const answered = new Map<string, string>();
+/** Whether the last card of a turn was allowed: "This one too" repeats that yes. */
+const wasAllowed = new WeakMap<object, boolean>();
 
 function permQueueOf(instanceId: string): PermissionCard[] {
   const queue = permQueues.get(instanceId) ?? [];
@@ -103,6 +105,8 @@ function decidePerm(card: PermissionCard, decision: Decision): void {
   const unclear = colOfInstance(card.instanceId)?.querySelector<HTMLTextAreaElement>('.input[data-unclear]');
   if (unclear) emptyField(unclear);
   const { allow, message, choice, marks, allSuch } = decision;
+  const turn = liveTurnOf(card.instanceId);
+  if (turn) wasAllowed.set(turn, allow && card.kind !== 'question');
   const actionClass = permClassOf(card);
   if (allSuch && actionClass) permRunRemember(card.instanceId, actionClass);
   const isAnswered = allow && Boolean(message?.trim() || choice !== undefined);
@@ -237,11 +241,15 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
     const isClear = isChange || (!/план|plan|պլան/i.test(text) && isAllowed);
     return isClear ? { allow: true } : 'unclear';
   }
+  if (saysOnly(text, wordsFor('yes', 'allow', 'also'))) {
+    const turn = liveTurnOf(card.instanceId);
+    return isChange && turn && wasAllowed.get(turn) ? { allow: true } : 'unclear';
+  }
   const deny = wordsFor('deny', 'reject');
   if (saysOnly(text, deny)) return { allow: false };
-  // "No, wait. First I read it through."
+  // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
   const [start = ''] = text.split(/[,.!։]/);
-  if (saysOnly(start, deny)) return { allow: false, message: text };
+  if (saysOnly(start, `${deny}, ${FORBIDDEN_ORDER}`)) return { allow: false, message: text };
   return maySayYes(text) ? 'unclear' : undefined;
 }
 
