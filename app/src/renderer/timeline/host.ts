@@ -21,6 +21,8 @@ export interface TimelineState extends CutState {
   source: boolean;
   /** What the person calls the files that are away, by file name. */
   awayTitles: Readonly<Record<string, string>>;
+  /** When this film was opened empty: the project's other chat whose film was cut last. */
+  lastFilm?: string;
   ffmpeg: boolean;
   running: { readonly size: number };
   /** Pictures by file path; an empty text while one is asked for. */

@@ -19,7 +19,7 @@ import { placeHead } from './zoom.ts';
 const STEP_PX = 128;
 
 function vtlLane(host: TimelineHost, parts: Parts, layout: Layout, lane: LaneDrawing): Drawn {
-  const { cut } = host.film;
+  const { cut, lastFilm } = host.film;
   const { track } = lane;
   const hidden = track === 't' || track === 'v' ? cut.hide[track] : cutIsOver(track) && cut.mute[track];
   const empty = cutIsAudio(track) && cutAudioOf(cut, track).length === 0;
@@ -46,7 +46,12 @@ function vtlLane(host: TimelineHost, parts: Parts, layout: Layout, lane: LaneDra
         'data-media': laneHue(track),
       });
       setVars(element, { height: `${lane.height}px` });
-      sync(element, empty ? [add()] : laneBlocks(host, layout, lane));
+      sync(element, [
+        track === 'v' && viewOf(host).end === 0 && lastFilm
+          ? plain('last', 'side-note', t('mvideo.tl.last', { chat: lastFilm }))
+          : false,
+        ...(empty ? [add()] : laneBlocks(host, layout, lane)),
+      ]);
     },
   });
 }

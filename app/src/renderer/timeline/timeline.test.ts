@@ -433,6 +433,18 @@ test.each([
   expect([...new Set(seen)]).toEqual([...new Set([after, 'B 4-8, C 8-12', 'A 0-4, B 4-8, C 8-12'])]);
 });
 
+test('an empty film says where the last one is, until something stands in it', () => {
+  const { host, film, find } = open({});
+  const line = () => find('[data-lane="v"] .side-note').map(({ textContent }) => textContent);
+  expect(line()).toEqual([]);
+  film.lastFilm = 'Trip';
+  videoPaintTimeline(host);
+  expect(line()).toEqual([expect.stringContaining('“Trip”')]);
+  videoAiApply(host, { ops: [{ op: 'text', text: 'Day one', at: 1 }] });
+  videoPaintTimeline(host);
+  expect(line()).toEqual([]);
+});
+
 test('a hole of a few pixels is marked, and closed there', () => {
   const { host, film, find } = open({ clips: [clip('A', 4), clip('B', 8, { from: 4, gap: 1.5 })] });
   film.pps = 8;

@@ -9,7 +9,7 @@ type VideoState = NonNullable<MediaState['vid']>;
 const SHARED = [
   ...['cut', 'hist', 'redo', 'held', 'listen'],
   ...['cutLocal', 'cutChanged', 'cutRead', 'cutSaved', 'cutFile', 'cutTimer', 'cutWarned'],
-  ...['textDraft', 'jobs', 'seenJobs', 'unfinished', 'scenesBusy'],
+  ...['textDraft', 'jobs', 'seenJobs', 'unfinished', 'scenesBusy', 'lastFilm'],
 ];
 
 const records = new WeakMap<VideoState, object>();

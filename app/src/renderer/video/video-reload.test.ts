@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 // Which copy of the montage wins, and that a reload drops nothing from it. The section is not shown: nothing is painted.
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cutAddClip, cutAddText } from '../../shared/montage/edits.ts';
 import { cutHold, cutUndo } from '../../shared/montage/history.ts';
 import { cutLayout } from '../../shared/montage/layout.ts';
 import { cutIsMissing } from '../../shared/montage/used-files.ts';
+import { newChatObject } from '../state/chat-record.ts';
+import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { videoHost } from './video-section.ts';
 
@@ -272,4 +274,21 @@ test('the answer of an overtaken reload is ignored', async () => {
   await vi.advanceTimersByTimeAsync(100);
   await overtaken;
   expect(studio.names()).toEqual(['a.mp4', 'old.png']);
+});
+
+test('a film that is opened empty knows the chat of the project whose film was cut last', async () => {
+  const films: Record<string, object> = {
+    '/old': { clips: [{ name: 'a.mp4' }], changedAt: 1 },
+    '/trip': { clips: [{ name: 'a.mp4' }], changedAt: 2 },
+    '/bare': { clips: [], changedAt: 3 },
+    '/elsewhere/film': { clips: [{ name: 'a.mp4' }], changedAt: 4 },
+  };
+  bridge.videoLoadCut = async (studio = '') => ({ ok: true, text: JSON.stringify(films[studio] ?? {}) });
+  const chats = chatsOf('codex');
+  onTestFinished(() => void chats.splice(0));
+  for (const studio of Object.keys(films))
+    chats.push({ ...newChatObject('codex', 1), title: `Chat of ${studio}`, studio });
+  const { film, videoReload } = openStudio();
+  await videoReload();
+  expect(film.lastFilm).toBe('Chat of /trip');
 });

@@ -1,7 +1,7 @@
 // Reads the section's lists, and repaints what they changed.
 import type { PhotoListing } from '../../shared/media/photo.ts';
 import { cutText } from '../../shared/montage/history.ts';
-import { cutCloseEnds, fileNamed } from '../../shared/montage/layout.ts';
+import { cutCloseEnds, cutSpan, fileNamed } from '../../shared/montage/layout.ts';
 import type { PhotoFile } from '../../shared/montage/record.ts';
 import { cutPhotoNames } from '../../shared/montage/used-files.ts';
 import { VIDEO_MODEL_DEFAULT, videoFit } from '../../shared/video/video-draft.ts';
@@ -17,6 +17,7 @@ import { noteMediaChat } from '../studio/media-chat.ts';
 import { videoPaintTimeline, vtlPut } from '../timeline/index.ts';
 import { forgetChanged } from './changed-files.ts';
 import { videoCutFollow, videoCutOther, videoCutRead } from './cut-file.ts';
+import { videoLastFilm } from './kept-files.ts';
 import { videoImportRest, videoJoin } from './runs/import.ts';
 import { videoCheckJobs } from './runs/jobs.ts';
 import { type VideoHost, type VideoState, videoItem } from './video-state.ts';
@@ -122,13 +123,19 @@ function paintChanges(host: VideoHost): void {
   videoPaintTimeline(host);
 }
 
+async function firstRead(film: VideoState): Promise<null> {
+  await videoCutRead(film);
+  if (film.cutRead && cutSpan(film).end === 0) film.lastFilm = await videoLastFilm(film);
+  return null;
+}
+
 async function reload(host: VideoHost, turn: object): Promise<void> {
   const { film } = host;
   const [listing, pictures, luts, other] = await Promise.all([
     ask(() => sundrel().videoList(film.studio), 'studio.projectOff'),
     ask(() => sundrel().mediaList(film.studio)),
     ask(() => sundrel().videoLuts(film.studio)),
-    film.cutRead ? videoCutOther(film) : videoCutRead(film).then(() => null),
+    film.cutRead ? videoCutOther(film) : firstRead(film),
   ]);
   const photos = pictures.ok ? await photosOf(film, pictures).catch(() => null) : null;
   await pressOver(docOf(host.studio.sheet));

@@ -89,9 +89,11 @@ export const TIMELINE_JOB_EXAMPLE = {
 
 /** The lines of the studio's rules about the timeline. */
 export function timelineRules(studio: string): string[] {
-  const { media, video, timeline } = MEDIA_FOLDERS;
+  const { media, video, timeline, jobs } = MEDIA_FOLDERS;
+  const other = [studio.replace(/[^/\\]+$/, '*'), media, video].join('/');
   return [
     `Editing the film: read ${[studio, media, video, timeline].join('/')}/timeline.json first, anew for every request. It shows the timeline as it is now, with the playhead, the selection and the range that the person marked. Never write to it or to montage.json beside it. A "title" is what the person calls a file; .video.json in the library holds those of all videos. The person brings clips of their own there, those of the project folder too, with the button "Own video" in the section Video: ask for it when one is missing.`,
+    `Each chat of the project has a film of its own. If this one is empty and the person speaks of theirs, look at ${other}/${timeline}/timeline.json, and edit the film that they mean with a job in the ${jobs} folder beside it. Such a job is taken up only while that chat shows Media, Video: name the chat, and ask the person to open it there.`,
     'To see what a clip shows, look at `.posters/NAME.strip.jpg` in the video library, where NAME is its "name": 24 frames from the beginning to the end. That picture is there once the clip stands on the timeline.',
     `Edit with a video job of the kind "timeline"; it is free: ${JSON.stringify(TIMELINE_JOB_EXAMPLE)}. "version" is that of timeline.json as you read it: once the film was edited since, the job is refused. Add "render": true only when the person asked for the finished film. The person sees the film change beside the chat: after a small change don't ask for its acceptance (varnolt_task_accept) and don't call the task done, just say what is where now.`,
     'Its operations (at most 100) run in order, each on what the ones before left, and the person takes the whole job back with one undo. "clip" is a clip\'s "id". Its number "n" works too, but use it only for a clip that this same job has just made: the person may have moved clips since you read the file. "name" is the bare name of a file in the media library. All times are seconds.',

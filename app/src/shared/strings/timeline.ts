@@ -156,6 +156,11 @@ export const timelineStrings: Strings = {
     en: 'Drag a video, a photo or a sound here',
     hy: 'Քաշեք այստեղ տեսանյութ, լուսանկար կամ ձայն',
   },
+  'mvideo.tl.last': {
+    ru: 'У каждого чата свой фильм. Последний — в чате «{chat}»',
+    en: 'Each chat has a film of its own. The latest is in the chat “{chat}”',
+    hy: 'Ամեն զրույց ունի իր ֆիլմը։ Վերջինը «{chat}» զրույցում է',
+  },
   'mvideo.tl.full': {
     ru: 'Не помещается: дорожка заполнена или фильм стал бы длиннее часа',
     en: 'No room: the lane is full, or the film would be longer than an hour',
