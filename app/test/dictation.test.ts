@@ -97,6 +97,7 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
     await workspace.shot('dictation-wave');
   });
   expect([await input.inputValue(), await page.locator('.send').isEnabled()]).toEqual(['', true]);
+  await mic.click();
   await page.keyboard.press('Enter');
   await page.locator('.answer-foot').waitFor();
   // On a busy machine the sound has holes, so that a word may be misheard.

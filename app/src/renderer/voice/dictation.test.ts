@@ -55,7 +55,9 @@ function openWindow(id = 'claude-1') {
   const col = document.body.appendChild(drawAgentWindow('claude', id));
   const find = (selector: string) => col.querySelector<HTMLElement>(selector);
   const input = find('.input') as HTMLTextAreaElement;
+  /** As a mouse does: the button takes the cursor away from the field. */
   const press = (selector: string) => {
+    find(selector)?.focus();
     find(selector)?.click();
     return pass();
   };
@@ -207,8 +209,11 @@ const recognizeSlowly = () =>
     () => new Promise((late) => setTimeout(late, 2000, { ok: true, text: 'late' })),
   );
 
+const pressKey = (key: string) =>
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+
 test.each<[string, (own: Window) => unknown]>([
-  ['Enter', (own) => own.key('Enter')],
+  ['Enter', () => pressKey('Enter')],
   ['Send', (own) => own.press('.send')],
 ])('%s after the microphone was stopped sends the words once they are there', async (_name, send) => {
   const own = openWindow();
@@ -236,6 +241,24 @@ test.each<[string, (own: Window) => unknown]>([
   await send(own);
   await pass(1000);
   expect(seen).toEqual(['late', 'late']);
+});
+
+test.each<[string, (own: Window) => unknown]>([
+  ['Escape', () => pressKey('Escape')],
+  ['a word that is typed', (own) => own.input.dispatchEvent(new InputEvent('beforeinput'))],
+])('%s after Enter keeps the words in the field until Enter is pressed again', async (_name, holdBack) => {
+  const own = openWindow();
+  recognizeSlowly();
+  await own.press('.mic');
+  speak();
+  await own.press('.mic');
+  pressKey('Enter');
+  await pass(1000);
+  holdBack(own);
+  await pass(2000);
+  expect([own.input.value, sent.mock.calls.length]).toEqual(['late', 0]);
+  pressKey('Enter');
+  expect(sent).toHaveBeenCalledOnce();
 });
 
 test('while the words of one chat are recognised, another in the same window is sent as usual', async () => {

@@ -33,6 +33,8 @@ export function createDictation() {
     const input = inputOf(col);
     if (!input) return;
     const press = () => {
+      // Enter is to send what was said, not to press this button again.
+      input.focus({ preventScroll: true });
       if (isBusy(mic)) return;
       if (running) running.stop();
       else if (preparing?.phase !== 'preparing') void start(mic);
@@ -45,6 +47,12 @@ export function createDictation() {
       work: new AbortController(),
       isToBeSent: false,
     };
+    // Whoever writes on after Enter, or presses Escape, wants to send it themselves.
+    const holdBack = () => {
+      mic.isToBeSent = false;
+    };
+    input.addEventListener('beforeinput', holdBack);
+    col.addEventListener('keydown', ({ key }) => key === 'Escape' && holdBack());
     col.querySelector('.composer .send')?.before(mic.button);
     mics.set(col, mic);
     setPhase(mic, 'idle');
@@ -72,8 +80,6 @@ export function createDictation() {
     };
     preparing = mic;
     setPhase(mic, 'preparing');
-    // Enter is to send what was said, not to press this button again.
-    mic.input.focus({ preventScroll: true });
     // An answer that wasn't understood is said anew.
     if (mic.input.dataset.unclear !== undefined) takeBack(mic.input, '');
     delete mic.input.dataset.unclear;
