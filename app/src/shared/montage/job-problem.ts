@@ -1,6 +1,6 @@
 // Why a timeline job would not do what it says, for the agent that writes it. The film takes what it can of a job,
 // and nobody would tell the agent of the rest.
-import { listOf, parseRecord, recordOf } from '../values.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { toNumber } from '../video/numbers.ts';
 import { speedNum } from '../video/video-speed.ts';
 import { TIMELINE_OPS } from './agent-rules.ts';
@@ -69,9 +69,14 @@ function fileProblem({ op, name, src, image, remove }: Fields, film: string, has
   return `The media library has no ${kind} ${JSON.stringify(name)}. List its folder: the index there also names deleted files.`;
 }
 
+const lanesOf = ({ over, voice, music, tracks }: Fields): unknown[] => [
+  over,
+  voice,
+  music,
+  ...listOf(tracks).map((track) => recordOf(track).items),
+];
 /** The pieces of a film that have a file and an id. */
-const piecesOf = ({ over, voice, music, tracks }: Fields): Fields[] =>
-  [over, voice, music, ...listOf(tracks).map((track) => recordOf(track).items)].flatMap(listOf).map(recordOf);
+const piecesOf = (film: Fields): Fields[] => lanesOf(film).flatMap(listOf).map(recordOf);
 
 /** A whole new film would leave out the same pieces. */
 function wholeFilmProblem({ clips, voice, music }: Fields, film: string, hasFile: HasFile): string {
@@ -81,20 +86,32 @@ function wholeFilmProblem({ clips, voice, music }: Fields, film: string, hasFile
   return missing.length > 0 ? ['Not written, as the film would lack a piece.', ...missing].join(' ') : '';
 }
 
-/** These take along whatever lies in their range or on their track by then. */
-const TAKES_MORE: readonly unknown[] = ['delete', 'track', 'relink'];
+/** These leave the seconds of all other pieces as they are, unless they name one of the fields below. */
+const MOVES_NOTHING: readonly unknown[] =
+  'text removeText audio over enable replace set mark format playhead'.split(' ');
+const STRETCHES = ['speed', 'ramp', 'gap', 'hold'];
 
 /** Whether a job does in the film `now` what it would have done in the one that the agent had `read`. */
 export function isMeantAlike({ ops }: Fields, read: Fields, now: Fields): boolean {
   const isSame = (pick: (film: Fields) => unknown) =>
     JSON.stringify(pick(read), EDITED_BY) === JSON.stringify(pick(now), EDITED_BY);
+  /** With the number of its lane. */
   const piece = (id: unknown) => (film: Fields) =>
-    [...piecesOf(film), ...listOf(film.texts).map(recordOf)].find((each) => each.id === id);
+    [film.texts, ...lanesOf(film)].flatMap((lane, n) =>
+      listOf(lane).flatMap((each) => (recordOf(each).id === id ? [n, each] : [])),
+    );
   return (
-    isSame(({ clips }) => clips) &&
+    isSame(({ clips, locked }) => [clips, locked]) &&
     listOf(ops)
       .map(recordOf)
-      .every(({ op, id }) => !TAKES_MORE.includes(op) && (!id || isSame(piece(id))))
+      .every(
+        ({ op, id, track, fx, ...fields }) =>
+          MOVES_NOTHING.includes(op) &&
+          !STRETCHES.some((field) => field in { ...fields, ...recordOf(fx) }) &&
+          (!id || isSame(piece(id))) &&
+          // Own tracks are counted: another may have this number by now.
+          (!/^a\d/.test(textOf(track)) || isSame(({ tracks }) => tracks)),
+      )
   );
 }
 

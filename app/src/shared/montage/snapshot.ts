@@ -15,7 +15,7 @@ const only = <T>(value: T) => value || undefined;
 const switchedOn = (lanes: object) => Object.entries(lanes).flatMap(([key, on]) => (on ? key : []));
 
 /** What an agent's edit names or replaces. Colours, effects and the playhead may change while it waits. */
-export const EDITED_BY = ['id', 'name', 'text', 'track', 'start', 'end', 'at', 'dur', 'from', 'to', 'items'];
+export const EDITED_BY = 'id name text track start end at dur from to items audioUnlinked'.split(' ');
 
 function filmSeen(film: CutState) {
   const { cut } = film;
@@ -110,8 +110,8 @@ function filmSeen(film: CutState) {
 
 export function cutAiSnapshot(film: CutState) {
   const seen = filmSeen(film);
-  const { clips, over, texts, voice, music, tracks } = seen;
-  const sum = textSum(JSON.stringify([clips, over, texts, voice, music, tracks], EDITED_BY));
+  const { clips, over, texts, voice, music, tracks, locked } = seen;
+  const sum = textSum(JSON.stringify([clips, over, texts, voice, music, tracks, locked], EDITED_BY));
   return { version: (sum >>> 0).toString(36), ...seen };
 }
 

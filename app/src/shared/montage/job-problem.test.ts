@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { cutAiApply } from './agent-ops.ts';
+import { isMeantAlike } from './job-problem.ts';
+import { cutAiSnapshot } from './snapshot.ts';
+import { caption, clip, filmOf, sound } from './testing/film.ts';
+
+const onTrack = { op: 'audio', track: 'a3', name: 'song.wav', at: 1 };
+const quieter = { op: 'set', clip: 'A', vol: 50 };
+const song = { op: 'audio', track: 'music', id: 'm1', vol: 50 };
+
+test.each([
+  ['a new caption', { op: 'text', text: 'New' }, quieter, true],
+  [
+    'a new caption, which a shift would leave behind',
+    { op: 'text', text: 'New' },
+    { op: 'trim', clip: 'A', to: 3 },
+    false,
+  ],
+  [
+    'a new caption, and a longer clip',
+    { op: 'text', text: 'New' },
+    { op: 'set', clip: 'A', fx: { hold: 2 } },
+    false,
+  ],
+  [
+    'a track less, so that another has its number',
+    { op: 'track', track: 'a3', remove: true },
+    onTrack,
+    false,
+  ],
+  ['a track less, and another lane is meant', { op: 'track', track: 'a3', remove: true }, song, true],
+  ['a locked lane', { op: 'track', track: 't', lock: true }, { op: 'text', id: 't1', text: 'Other' }, false],
+  ["a clip's sound on its own track", { op: 'unlink', clip: 'A' }, quieter, false],
+])(
+  'after the person made %s, a waiting job is done only where it means the same',
+  (_name, edit, job, isAlike) => {
+    const film = filmOf({
+      clips: [clip('A', 6), clip('B', 5)],
+      texts: [caption('t1', 7, 2)],
+      music: [sound('m1', 0, 9)],
+      tracks: [{ items: [sound('x1', 3, 2)] }, { items: [] }],
+    });
+    const snapshot = () => JSON.parse(JSON.stringify(cutAiSnapshot(film)));
+    const read = snapshot();
+    expect(cutAiApply(film, [edit]).failures).toBe(0);
+    expect(snapshot().version).not.toBe(read.version);
+    expect(isMeantAlike({ ops: [job] }, read, snapshot())).toBe(isAlike);
+  },
+);
