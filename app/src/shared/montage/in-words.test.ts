@@ -105,3 +105,19 @@ test('every operation has words, and none shows an id', () => {
   expect(lines.join('\n')).not.toMatch(/-id|[{}"]|undefined|NaN/);
   expect(timelineInWords('{"kind":"create","prompt":"A vase"}', () => FILM, titles)).toEqual([]);
 });
+
+test('the switches of a track and the motions of pictures and captions are told in the language of the person', () => {
+  setCurrentLang('ru');
+  const lines = told(
+    { op: 'track', track: 'a3', mute: true, vol: 5 },
+    { op: 'track', track: 't', lock: true, hide: false },
+    { op: 'set', clip: 'clip-id', fx: { move: 'zoomin' } },
+    { op: 'text', id: 'caption-id', anim: 'fade', out: 'pop' },
+  );
+  expect(lines).toEqual([
+    'Дорожка a3: заглушить дорожку, громкость 5',
+    'Дорожка t: запереть дорожку от изменений, снова показывать',
+    'Сцена 1 · Beach: движение камеры Наезд',
+    'Day two: появление Плавно, уход Скачком',
+  ]);
+});

@@ -13,6 +13,15 @@ const LENGTHS = ['dur', 'gap', 'hold', 'fadeIn', 'fadeOut'];
 /** What the line says already, and what only the file needs. */
 const UNTOLD = ['op', 'clip', 'id', 'name', 'text', 'image', 'src', 'track', 'add', 'ripple'];
 
+const CHOICES: Readonly<Record<string, string>> = { type: 'tr', anim: 'text.anim', out: 'text.anim' };
+/** What they are called when they are on, and when they are off. */
+const SWITCHES: Readonly<Record<string, readonly string[]>> = {
+  off: ['off', 'on'],
+  mute: ['mute', 'unmute'],
+  lock: ['lock', 'unlock'],
+  hide: ['hide', 'show'],
+};
+
 /** 0:12, 1:05.5 */
 function clock(value: unknown): string {
   const tenths = Math.round(Number(value) * 10);
@@ -28,7 +37,7 @@ function shownValue(key: string, value: unknown): string {
   if (key === 'ln') return cutOverKey({ ln: Number(value) }).toUpperCase();
   if (LENGTHS.includes(key)) return lasting(Number(value));
   if (typeof value === 'boolean') return t(value ? 'msound.on' : 'msound.off');
-  const choice = `mvideo.${key === 'type' ? 'tr' : key}.${value || 'none'}`;
+  const choice = `mvideo.${CHOICES[key] ?? key}.${value || 'none'}`;
   return choice in STRINGS ? t(choice) : textOf(value) || JSON.stringify(value);
 }
 
@@ -57,10 +66,11 @@ const detailsOf = ({ fx, x, y, from, to, ...fields }: TimelineOp, old?: Timeline
   Object.entries({ ...fields, ...pieceOf({ from, to }, old), ...recordOf(fx), ...placeOf(x, y) })
     .filter(([key]) => !UNTOLD.includes(key))
     .map(([key, value]) => {
-      if (key === 'off') return lower(t(value ? 'mvideo.tk.off' : 'mvideo.tk.on'));
+      const [on, off] = SWITCHES[key] ?? [];
+      if (on) return lower(t(`mvideo.tk.${value ? on : off}`));
       if (key === 'from') return t('mvideo.job.from', { at: clock(value) });
       const label = ['fx', 'text', 'proj', 'job'].map((part) => `mvideo.${part}.${key}`);
-      const name = label.find((known) => known in STRINGS);
+      const name = key === 'move' ? 'mvideo.fx.gMove' : label.find((known) => known in STRINGS);
       return `${name ? lower(t(name)) : key} ${shownValue(key, value)}`;
     })
     .join(', ');
