@@ -203,6 +203,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       editFile,
       undoneChanges: undone.read,
       noteTry: tried.note,
+      isAllShown: () =>
+        tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
       takeUnmadeChanges: tried.takeLines,
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),

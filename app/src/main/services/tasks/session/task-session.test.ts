@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
@@ -61,6 +61,31 @@ test("an answer to the next message says nothing of an earlier message's open ta
   await next.edit('Old', 'Other');
   expect(statusLine(next)).toEqual(['Не изменено: index.html']);
 });
+
+test.each([
+  ['a picture that it ordered, and a house', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 2, [], 0],
+  ['half of what it planned', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 1, [], 1],
+  ['the picture and a text', ['Медиа/Задания/vase.json', 'vase.md'], 2, [], 1],
+  ['a house that the person then did not accept', ['cabin.arch.json'], 1, [{ option: 0, unmark: ['R1'] }], 1],
+])(
+  'what the studio shows anyway is not told to be unconfirmed: %s',
+  async (_what, names, made, answers, lines) => {
+    const { startTurn, at, person } = openChat('ask');
+    mkdirSync(at('Студия/May/Медиа/Задания'), { recursive: true });
+    const { call, propose, readMap, tools } = startTurn();
+    const targets = names.map((name) => `Студия/May/${name}`);
+    person.reactions.push(YES);
+    await propose(creating(...targets));
+    for (const path of targets.slice(0, made).map(at)) {
+      readMap.noteListingOutput(dirname(path), '');
+      person.reactions.push(YES);
+      expect(await call('file_create', { path, content: '{}\n' })).toMatchObject({ ok: true });
+    }
+    person.reactions.push(...answers);
+    for (const _ of answers) await call('task_accept', { resultText: 'The cabin is there' });
+    expect(statusLine({ tools })).toHaveLength(lines);
+  },
+);
 
 test('a declined plan changes nothing, and may not be proposed again as it is', async () => {
   const chat = openChat('ask');

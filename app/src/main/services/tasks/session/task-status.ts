@@ -61,12 +61,20 @@ export function statusFields(assessment: TaskAssessment) {
   });
 }
 
+/** Agents ask for no acceptance of what the studio shows anyway. Where nothing else is open, a line would only alarm. */
+function isOnShow(session: TaskSession): boolean {
+  if (!session.isAllShown()) return false;
+  const { acceptanceState, checkState } = session.completionState();
+  return acceptanceState === 'MISSING' && ['NOT_REQUIRED', 'PASSED'].includes(checkState);
+}
+
 /** Only a turn that worked on the task of its own message gets a line: any other would tell of an older task. */
 const hasStatus = (session: TaskSession | null | undefined): session is TaskSession =>
   session?.actedThisTurn() === true &&
   orElse(session.holdsMessage, true) &&
   !orElse(session.messageTask, true) &&
-  !orElse(session.messageDeclined, false);
+  !orElse(session.messageDeclined, false) &&
+  !orElse(() => isOnShow(session), false);
 
 /** Keeps a failure for the moment of delivery, where it is journalled. */
 const failing = (error: unknown) => (): never => {

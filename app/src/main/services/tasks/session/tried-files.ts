@@ -1,10 +1,13 @@
 // The files that the agent tried to create, change, move or delete in a turn, and that still are as they were. The
 // person reads their names under the answer, whatever the answer says.
 import { homedir } from 'node:os';
-import { relative, resolve } from 'node:path';
+import { relative, resolve, sep } from 'node:path';
+import { archIsHouseFile } from '../../../../shared/house/model.ts';
+import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { studioOf } from '../../evidence/project/left-out.ts';
 import { isAllowedPath } from '../../files/index.ts';
 
 const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
@@ -22,6 +25,12 @@ export function triedFiles(root: string) {
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
   const realOf = (path: string) => resolveSafe(resolve(root, path));
+
+  /** A house, an edit of the film, or an order of a picture, sound or video: the studio shows what comes of it. */
+  function isShown(path: string): boolean {
+    const below = relative(resolveSafe(root), path);
+    return studioOf(below) !== '' && (archIsHouseFile(below) || below.split(sep)[2] === MEDIA_FOLDERS.media);
+  }
 
   function lineOf(deed: Deed): string[] {
     const isLeft = (path: string) => !settled.has(path) && stampOf(path) === tried.get(path)?.stamp;
@@ -52,6 +61,12 @@ export function triedFiles(root: string) {
           tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp });
       }),
     settle: (path: string): void => void settled.add(realOf(path)),
+    /** Whether all that was planned or tried is made, and shown by the studio beside the chat. */
+    isAllShown: (planned: readonly string[]): boolean =>
+      tried.size > 0 &&
+      [...tried.keys(), ...planned.map(realOf)].every(
+        (path) => isShown(path) && stampOf(path) !== (tried.get(path)?.stamp ?? ''),
+      ),
     /** Each try is told of once. */
     takeLines(): string[] {
       const lines = DEEDS.flatMap(lineOf);
