@@ -90,7 +90,8 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
     .flatMap(listOf)
     .concat(listOf(film.tracks).flatMap((track) => listOf(recordOf(track).items)))
     .map(recordOf);
-  const titleOf = ({ title, name, text }: TimelineOp) => textOf(title) || textOf(text) || textOf(name);
+  const titleOf = ({ title, name, text }: TimelineOp) =>
+    textOf(title) || textOf(text) || library.get(textOf(name)) || textOf(name);
   const files = new Map<unknown, string>([
     ...library,
     ...[...clips, ...others].filter(({ name }) => name).map((item) => [item.name, titleOf(item)] as const),

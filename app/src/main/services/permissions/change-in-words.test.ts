@@ -32,21 +32,32 @@ test('a chart that is drawn anew is told by its words, and a touch on it by its 
 
 test('an edit of a film names the files of the library as the person does', () => {
   setUiLang('en');
-  const { studio, shared, media, video, sound, jobs } = MEDIA_FOLDERS;
+  const { studio, shared, media, video, sound, jobs, timeline } = MEDIA_FOLDERS;
   const home = join(tempFolder(), studio);
   const library = join(home, shared, media);
-  for (const [folder, index, title] of [
-    [video, '.video.json', 'The cake'],
-    [sound, '.sound.json', 'Waltz'],
+  for (const [folder, index, items] of [
+    [video, '.video.json', { '1.mp4': { title: 'The cake' } }],
+    [sound, '.sound.json', { '1.mp3': { title: 'Waltz' } }],
+    ['.', '.media.json', { '1.jpg': { prompt: '' }, '2.jpg': { prompt: 'A vase on a table' } }],
   ] as const) {
     mkdirSync(join(library, folder), { recursive: true });
-    writeFileSync(join(library, folder, index), JSON.stringify({ items: { [`1.${folder}`]: { title } } }));
+    writeFileSync(join(library, folder, index), JSON.stringify({ items }));
   }
+  const film = join(home, 'Claude', media, video);
+  mkdirSync(join(film, timeline), { recursive: true });
+  const clips = [{ n: 1, id: 'lake', name: '1.jpg', image: true }];
+  writeFileSync(join(film, timeline, 'timeline.json'), JSON.stringify({ clips }));
   const ops = [
-    { op: 'add', name: `1.${video}` },
-    { op: 'audio', track: 'music', name: `1.${sound}` },
+    { op: 'add', name: '1.mp4' },
+    { op: 'audio', track: 'music', name: '1.mp3' },
+    { op: 'add', name: '2.jpg', image: true },
+    { op: 'remove', clip: 'lake' },
   ];
-  const path = join(home, 'Claude', media, video, jobs, 'film.json');
   const newText = JSON.stringify({ kind: 'timeline', ops });
-  expect(changeInWords(path, [{ newText }]).lines).toEqual(['New: The cake', 'New: Waltz']);
+  expect(changeInWords(join(film, jobs, 'film.json'), [{ newText }]).lines).toEqual([
+    'New: The cake',
+    'New: Waltz',
+    'New: Photo · A vase on a table',
+    'Removed: Scene 1 · Photo',
+  ]);
 });

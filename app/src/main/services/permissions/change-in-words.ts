@@ -8,8 +8,10 @@ import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { timelineInWords } from '../../../shared/montage/in-words.ts';
 import { svgInWords } from '../../../shared/svg-in-words.ts';
+import { chatTitleFrom } from '../../../shared/utils-text.ts';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import type { TextChange } from './change-preview.ts';
 
@@ -35,12 +37,22 @@ export const tellOrders = (tell: (typeof orders)[number]): unknown => orders.pus
 
 const textAt = (path: string): string | undefined => orElse(() => readFileSync(path, 'utf8'), undefined);
 
+/** A photo has no title. One that was made to order has the words of its order. */
+const photoName = (prompt: string) =>
+  [t('mvideo.bin.photo'), prompt && chatTitleFrom(prompt)].filter(Boolean).join(' · ');
+
 /** What the person calls the files of the library, whose own names are only numbers. */
 function titlesIn(library: string): Map<string, string> {
   const { video, sound } = MEDIA_FOLDERS;
-  const indexes = [join(library, video, '.video.json'), join(library, sound, '.sound.json')];
-  const items = indexes.flatMap((index) => Object.entries(recordOf(parseRecord(textAt(index) ?? '')?.items)));
-  return new Map(items.map(([name, item]) => [name, textOf(recordOf(item).title)]));
+  const namesIn = (index: string, nameOf: (item: Record<string, unknown>) => string) =>
+    Object.entries(recordOf(parseRecord(textAt(join(library, index)) ?? '')?.items)).map(
+      ([file, item]) => [file, nameOf(recordOf(item))] as const,
+    );
+  return new Map([
+    ...namesIn('.media.json', ({ prompt }) => photoName(textOf(prompt))),
+    ...namesIn(join(video, '.video.json'), ({ title }) => textOf(title)),
+    ...namesIn(join(sound, '.sound.json'), ({ title }) => textOf(title)),
+  ]);
 }
 
 function tellingOf(path: string, isNew: boolean, [first]: readonly TextChange[]): Telling | undefined {
