@@ -184,6 +184,16 @@ test.runIf(AGENTS.length === 2)(
     await expect.poll(onDisk).toBe(lines.join(''));
     await expect.poll(() => after('Control+Shift+Z')).toBe(typed);
     await expect.poll(onDisk).toBe(typed);
+    // Nor does one that waits in its field. More presses than there is to undo in the letter leave it its own undo.
+    const draft = colOf('claude').locator(`${REAL} .input`);
+    await draft.press('n');
+    await expect.poll(() => after('Control+Z')).toBe(lines.join(''));
+    await draft.press('o');
+    for (const _ of 'more') await after('Control+Z');
+    expect(await draft.inputValue()).toBe('no');
+    await draft.press('Control+Z');
+    expect([await draft.inputValue(), await letter.inputValue()]).toEqual(['n', lines.join('')]);
+    await draft.fill('');
     await studio.locator('.studio-edit-btn').click();
     const below = (element: Element) =>
       element.getBoundingClientRect().top -
