@@ -9,7 +9,7 @@ import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
-import type { StepRow } from './step-row.ts';
+import { changedFilesIn } from './step-row.ts';
 
 export interface FileTarget {
   readonly path: string;
@@ -48,8 +48,9 @@ function placesMeant(path: string, near: Element): string[] {
   const own = `${studio}/${path}`;
   const isAbove = (other: Element) => other.compareDocumentPosition(near) & Node.DOCUMENT_POSITION_FOLLOWING;
   for (const bubble of [...col.querySelectorAll('.bubble')].filter(isAbove).reverse()) {
-    const files = [...bubble.querySelectorAll<StepRow>('.step')].flatMap((row) => row._changedFiles ?? []);
-    const changed = [...new Set(files)].filter((file) => fileTargetFrom(file)?.name === path);
+    const changed = [...new Set(changedFilesIn(bubble))].filter(
+      (file) => fileTargetFrom(file)?.name === path,
+    );
     const [only = path] = changed;
     if (changed.length === 1) return only === own || bubble.contains(near) ? [only, path] : [path, only];
     const inFull = [...bubble.querySelectorAll<HTMLElement>('.md-file')]

@@ -31,6 +31,10 @@ export interface StepRow extends HTMLElement {
   _lastOutcome?: Outcome;
 }
 
+/** What the steps in a part of a chat have changed. */
+export const changedFilesIn = (part: ParentNode): string[] =>
+  [...part.querySelectorAll<StepRow>('.step')].flatMap((row) => row._changedFiles ?? []);
+
 const MARKS = { running: '▸', done: '✓', failed: '✕', unconfirmed: '·', aborted: '⏹' };
 
 /** A step's mark and label, live or saved. */

@@ -9,6 +9,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
 import { everyChat } from '../chats/chat-pool.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
+import { changedFilesIn } from '../feed/step-row.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
@@ -74,8 +75,10 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
   const { project } = planChatOf(col);
   if (!project) return refuse('studio.needProject');
   const make = async () => {
+    // The agent may have begun it, and not have answered yet.
+    for (const path of changedFilesIn(col)) await studioAdopt(col, path);
+    if (!known && chat.studio) return chat.studio;
     const made = await answerOf(() => sundrel().studioCreate(project.path, chatDisplayTitle(chat)));
-    making.delete(chat);
     if (!made?.ok)
       return made?.error === 'projectOff'
         ? refuse('studio.projectOff')
@@ -84,7 +87,11 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
     calls.persistChatMeta(agent, chat);
     return made.dir;
   };
-  if (!making.has(chat)) making.set(chat, make());
+  if (!making.has(chat))
+    making.set(
+      chat,
+      make().finally(() => making.delete(chat)),
+    );
   return making.get(chat);
 }
 

@@ -4,6 +4,7 @@ import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from '../base/task-lines.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
+import { stepRow } from '../feed/step-row.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { planDetach } from '../plan/plan-detach.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
@@ -99,6 +100,16 @@ test.each([
   const card = col.appendChild(document.createElement('div'));
   await studioCardTag(card, path);
   expect(chat.studio).toBe(studio);
+});
+
+test('who opens Media before the agent has answered finds the page that it has made by then', async () => {
+  const path = '/shop/Студия/Bread/bread.html';
+  const { chat, col } = openStudioPage({
+    studioList: async () => ({ ok: true, docs: [{ path, born: 300 }] }),
+  });
+  Object.assign(chat, { studio: undefined, createdAt: 200 });
+  col.append(Object.assign(stepRow('Writes bread.html'), { _changedFiles: [path] }));
+  expect(await openStudio(col, null, 'media')).toMatchObject({ folder: '/shop/Студия/Bread' });
 });
 
 test('a studio whose folder was cleared up gets a new one', async () => {
