@@ -117,6 +117,8 @@ export function createReadMap() {
   const shared = new Map<string, FileSnapshot>();
   /** The files that the turn has changed itself, each with the revisions that its changes took the place of. */
   const changed = new Map<string, Set<string | null>>();
+  /** Those of them whose change may be gone, as the turn was told. */
+  const missed = new Set<string>();
   let forgottenPartial: readonly PartialRead[] = [];
   let tick = 0;
   let compactionCount = 0;
@@ -136,6 +138,7 @@ export function createReadMap() {
     for (const [real, want] of expected) {
       if (want.file && want.file.revision === fileRevision(real)) {
         changed.set(real, (changed.get(real) ?? new Set()).add(reads.get(real)?.revision ?? null));
+        missed.delete(real);
         reads.set(real, { ...want.file, confirmed: want.file.ranges, touchedAt: ++tick });
         want.file = null;
       }
@@ -265,7 +268,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, briefs, expected, shared, changed]) store.clear();
+    for (const store of [reads, listed, briefs, expected, shared, changed, missed]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -351,10 +354,19 @@ export function createReadMap() {
       return true;
     },
     followPerson,
-    /** Whether somebody has changed a file after the turn did, so that what it wrote may be gone. */
+    /** Whether somebody has changed a file after the turn did, so that what it wrote may be gone. The turn is told. */
     mayBeTakenBack(target: unknown): boolean {
       const real = realPathOf(target);
-      return real !== null && changed.has(real) && reads.get(real)?.revision !== fileRevision(real);
+      if (real === null || !changed.has(real) || reads.get(real)?.revision === fileRevision(real))
+        return false;
+      missed.add(real);
+      return true;
+    },
+    /** The files that stand again as they did before a change of the turn, of which it was not told yet. */
+    takenBack(): string[] {
+      settle();
+      const untold = [...changed].filter(([real]) => !missed.has(real));
+      return untold.flatMap(([real, before]) => (before.has(fileRevision(real) ?? '') ? real : []));
     },
     /** Right before the turn's own move takes this real path away: it goes on knowing what the folder holds. */
     noteOwnRemoval(real: string): void {

@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
-import { confirmedTurn, openChat, statusLine } from '../testing/turn.ts';
+import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 const YES = { option: 0 };
 
@@ -181,4 +181,16 @@ test('a turn whose project was renamed takes no second message: that begins a tu
   expect(send).toThrow('TASK_PROJECT_GONE');
   renameSync(renamed, chat.root);
   expect(send).not.toThrow();
+});
+
+test('an agent whose change was taken back hears of it with the answer to its next call, whatever that is, and once', async () => {
+  const { startTurn, at } = openChat('edits');
+  const { edit, call } = startTurn();
+  expect(await edit('Old', 'One')).toMatchObject({ ok: true });
+  writeFileSync(at('index.html'), PAGE);
+  const gone = expect.stringMatching(/index\.html still stands.*taken it back/);
+  expect(await edit('Old', 'Two', 'other.html')).toMatchObject({ ok: true, word: gone });
+  expect(await call('task_read')).not.toMatchObject({ word: gone });
+  // The agent made this one itself.
+  expect(await edit('Two', 'Old', 'other.html')).not.toMatchObject({ word: expect.anything() });
 });

@@ -7,6 +7,7 @@ import { isExistingFile } from '../../../core/look-up.ts';
 import { isSilent, isThere } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
+import { takenBackWord } from '../../actions/file-change.ts';
 import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
@@ -217,6 +218,17 @@ export function createTurnTools(
       : result;
   }
 
+  /** The agent may have nothing more to do with the file, and would call its change done. */
+  function takenBackWords(): string {
+    const readMap = lifecycle?.readMap;
+    return (
+      readMap
+        ?.takenBack()
+        .map((path) => takenBackWord(readMap, path))
+        .join('') ?? ''
+    );
+  }
+
   async function answerTo(
     name: string,
     args: unknown,
@@ -231,11 +243,13 @@ export function createTurnTools(
         signal,
         specialists,
       );
-      return withAdvice(
+      const advised = withAdvice(
         result,
         opened ? orElse(intentState, null) : null,
         capabilities().messageTask === true,
       );
+      const gone = takenBackWords();
+      return gone ? { ...advised, word: `${advised.word ?? ''}${gone}`.trim() } : advised;
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {
