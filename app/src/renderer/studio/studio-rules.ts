@@ -19,7 +19,6 @@ const THROUGH_THE_GUARDS = [
   '- Write Studio files with the varnolt_file_ tools, and put photos into a page with varnolt_command: your own edit tools and shell do not reach the folder.',
   "- The first new file or folder in a folder that you have not listed is held once, with that folder's names: read them, then make the same call again.",
   '- Read a document before you change it, and read one document of its kind before you add another.',
-  '- Keep a page under 800 lines. When an edit would take a text past 500 words, go on in a new document instead.',
   '- Begin your answer with what you created or changed, and name every new file in it: a .json file that the answer does not name counts as an orphan.',
 ];
 

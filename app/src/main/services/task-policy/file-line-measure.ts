@@ -5,6 +5,7 @@ import { UNMEASURED } from '../../../control-core/words/quality-report-words.ts'
 import { countOf, isRecord, parseRecord } from '../../../shared/values.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { disk, isWithin, resolveSafe } from '../../core/safe/index.ts';
+import { isStudioPage } from '../../core/studio-place.ts';
 import { enabledRoots } from '../files/places.ts';
 
 type Limits = Readonly<Record<string, unknown>> | null;
@@ -12,7 +13,10 @@ type Limits = Readonly<Record<string, unknown>> | null;
 const RECORDS_KEPT = 16;
 const records = new Map<string, { stamp: string; limits: Limits }>();
 
-/** The plan's number, else the project's record; null leaves the measure of the file's kind. */
+/**
+ * The plan's number, else the project's record; null leaves the measure of the file's kind. How long a page in a chat's
+ * studio is, the person decides.
+ */
 export function fileLineMeasure(target: unknown, planned?: number | null): number | typeof UNMEASURED | null {
   if (countOf(planned) > 0) return countOf(planned);
   if (typeof target !== 'string' || target === '') return null;
@@ -21,9 +25,11 @@ export function fileLineMeasure(target: unknown, planned?: number | null): numbe
     .map((folder) => resolveSafe(folder))
     .filter((folder) => isWithin(target, folder))
     .sort((a, b) => b.length - a.length);
-  const limits = root && recordedLimits(root);
-  if (!root || !limits) return null;
+  if (!root) return null;
   const path = relative(root, target).split(sep).join('/');
+  if (isStudioPage(path)) return UNMEASURED;
+  const limits = recordedLimits(root);
+  if (!limits) return null;
   return RECORD.unmeasured.includes(path) ? UNMEASURED : countOf(limits[path]) || null;
 }
 

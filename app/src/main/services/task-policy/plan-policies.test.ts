@@ -197,7 +197,7 @@ test('a wider plan must name its price, a declined one is not sent again, and th
   expect(new Set(refusals())).toEqual(new Set(['passed']));
 });
 
-test("a file's measure is the plan's, else that of the project's record as it stands now", () => {
+test("a file's measure is the plan's, else that of the project's record as it stands now; a studio's page has none", () => {
   const { at } = policyProject();
   const record = (text: string) => writeFileSync(at('tools/quality-baseline.json'), text);
   expect(fileLineMeasure(at('src/a.ts'))).toBeNull();
@@ -209,4 +209,6 @@ test("a file's measure is the plan's, else that of the project's record as it st
   expect(fileLineMeasure(at('src/a.ts'), 300)).toBe(300);
   record('{broken');
   expect(fileLineMeasure(at('src/a.ts'))).toBeNull();
+  const pages = ['Студия/Chat/lake.html', 'site/lake.html', 'Студия/Chat/lake.js'];
+  expect(pages.map((path) => fileLineMeasure(at(path)))).toEqual(['UNMEASURED', null, null]);
 });

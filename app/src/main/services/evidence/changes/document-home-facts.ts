@@ -6,7 +6,7 @@ import { isDocumentName as hasDocumentKind } from '../../../../control-core/word
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { linkPaths, proseWords, withoutCode } from '../../../core/document-links.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
-import { studioOf } from '../project/left-out.ts';
+import { studioOf } from '../../../core/studio-place.ts';
 import { publishMarks, relOfPath, rootOf, type ScanState, titleTwins } from '../project/project-snapshot.ts';
 
 export interface DocumentEditLook {

@@ -1,6 +1,6 @@
 // What the snapshot doesn't walk, and what it walks but lets own nothing.
 import { basename, sep } from 'node:path';
-import { STUDIO_DIR } from '../../../../shared/file-types.ts';
+import { studioOf } from '../../../core/studio-place.ts';
 import { hasSkippedSegment } from '../../files/index.ts';
 
 const BUILD_FOLDERS = new Set(['dist', 'build', 'out', 'coverage', '.next', 'target']);
@@ -69,12 +69,6 @@ export function excludedFile(rules: readonly IgnoreRule[], relative: string): bo
   return segments.some((_, at) =>
     excluded(rules, segments.slice(0, at + 1).join(sep), at < segments.length - 1),
   );
-}
-
-/** The folder of the chat's studio that holds this path; the empty text outside the studios. */
-export function studioOf(relative: string): string {
-  const [top = '', studio = '', inside] = relative.split(sep);
-  return inside !== undefined && top.normalize() === STUDIO_DIR ? studio : '';
 }
 
 /** Archives, templates and studios repeat the project, or each other, on purpose. */

@@ -1,8 +1,8 @@
 import { basename, dirname, join } from 'node:path';
 import { foldName, MOST_NAMED } from '../../../../control-core/words/names.ts';
+import { studioOf } from '../../../core/studio-place.ts';
 import { importCandidates } from '../changes/import-candidates.ts';
 import { recordFor, rootOf } from './enabled-projects.ts';
-import { studioOf } from './left-out.ts';
 import { isCode, titleOf } from './project-snapshot-facts.ts';
 import {
   below,

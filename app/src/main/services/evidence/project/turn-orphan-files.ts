@@ -4,8 +4,8 @@ import { MEASURED_KINDS, QUALITY_KINDS } from '../../../../control-core/words/fi
 import { namesFile } from '../../../core/document-links.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isScriptName } from '../../../core/source-parser.ts';
+import { isStudioPage, studioOf } from '../../../core/studio-place.ts';
 import { declarationFacts } from '../changes/declarations.ts';
-import { studioOf } from './left-out.ts';
 import { consumers, readText, relOfPath, type ScanLook, type ScanState } from './project-snapshot.ts';
 import { kindOf } from './project-snapshot-facts.ts';
 import { canBeWeighed, type TurnChangeRecord } from './turn-record.ts';
@@ -34,7 +34,8 @@ export function turnQualityLook(
   if (!canBeWeighed(turn)) return null;
   const standing = [...turn.files.keys()].filter(isExistingFile);
   const unparsed = standing.filter(
-    (real) => MEASURED_KINDS.has(kindOf(real)) && !QUALITY_KINDS.has(kindOf(real)) && !isStudioPage(real),
+    (real) =>
+      MEASURED_KINDS.has(kindOf(real)) && !QUALITY_KINDS.has(kindOf(real)) && !isStudioPage(relOfPath(real)),
   );
   const created = standing
     .filter((real) => turn.files.get(real)?.created)
@@ -59,9 +60,6 @@ export function turnQualityLook(
     },
   };
 }
-
-/** A document that the person looks at as it is written. Taken for code, it would hold every answer that touched it. */
-const isStudioPage = (real: string) => /\.html?$/i.test(real) && studioOf(relOfPath(real)) !== '';
 
 /** A test runner or another tool finds these by their names. */
 const FOUND_BY_NAME =

@@ -7,7 +7,7 @@ import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { studioOf } from '../../evidence/project/left-out.ts';
+import { studioOf } from '../../../core/studio-place.ts';
 import { isAllowedPath } from '../../files/index.ts';
 
 const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
