@@ -5,6 +5,7 @@ import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { typeOver } from '../base/type-over.ts';
 import { refreshSendState } from '../send/send-button.ts';
+import { askingCardOf } from '../windows/lookups.ts';
 import { type Mic, setPhase } from './mic-button.ts';
 import { clearMicNote, micNote } from './mic-note.ts';
 import { type Heard, recognize } from './recognition.ts';
@@ -56,9 +57,14 @@ function showRetryChip(mic: Mic, samples: Float32Array, failure?: string): void 
   micNote(mic.col, failure ?? t('voice.notHeard'), true)?.append(chip);
 }
 
-/** Send or Enter was pressed before the words were there. In a chat that is out of sight they wait for the person. */
-export function sendIfAsked({ visit, isToBeSent }: Mic): void {
-  if (isToBeSent) visit?.shownIn()?.querySelector<HTMLElement>('.composer .send')?.click();
+/**
+ * Send or Enter was pressed before the words were there. In a chat that is out of sight they wait for the person, and so
+ * they do under a card that has come since: a "Yes" was not meant for it.
+ */
+export function sendIfAsked({ visit, isToBeSent, cardInSight }: Mic): void {
+  const col = isToBeSent ? visit?.shownIn() : undefined;
+  const card = askingCardOf(col)?.dataset.permId;
+  if (!card || card === cardInSight) col?.querySelector<HTMLElement>('.composer .send')?.click();
 }
 
 /** Never sends by itself. */

@@ -246,6 +246,10 @@ test.each<[string, (own: Window) => unknown]>([
 test.each<[string, (own: Window) => unknown]>([
   ['Escape', () => pressKey('Escape')],
   ['a word that is typed', (own) => own.input.dispatchEvent(new InputEvent('beforeinput'))],
+  [
+    'a card that comes',
+    () => onPermRequest({ permId: 'p1', instanceId: 'claude-1', kind: 'command', label: '', detail: 'make' }),
+  ],
 ])('%s after Enter keeps the words in the field until Enter is pressed again', async (_name, holdBack) => {
   const own = openWindow();
   recognizeSlowly();
@@ -259,6 +263,7 @@ test.each<[string, (own: Window) => unknown]>([
   expect([own.input.value, sent.mock.calls.length]).toEqual(['late', 0]);
   pressKey('Enter');
   expect(sent).toHaveBeenCalledOnce();
+  onPermClosed({ permId: 'p1', instanceId: 'claude-1', reason: 'stop' });
 });
 
 test('while the words of one chat are recognised, another in the same window is sent as usual', async () => {

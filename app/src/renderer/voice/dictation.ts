@@ -5,6 +5,7 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { inputOf, refreshSendState } from '../send/send-button.ts';
 import { visitOf } from '../send/unsent-text.ts';
+import { askingCardOf } from '../windows/lookups.ts';
 import { deliver, dropRetryChip, sendIfAsked, takeBack, whileRecognizing } from './dictated-text.ts';
 import { startLiveCapture } from './live-capture.ts';
 import { isBusy, type Mic, setPhase } from './mic-button.ts';
@@ -180,6 +181,7 @@ export function createDictation() {
     const mic = mics.get(col);
     if (!mic || !col.classList.contains('awaits-words')) return false;
     mic.isToBeSent = true;
+    mic.cardInSight = askingCardOf(col)?.dataset.permId;
     if (running?.mic === mic) running.stop();
     return true;
   }

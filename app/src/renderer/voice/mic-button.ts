@@ -20,6 +20,8 @@ export interface Mic {
   visit?: Visit;
   /** As soon as the text is there, unless another chat is open by then. */
   isToBeSent: boolean;
+  /** The card that the person saw when they pressed Send. */
+  cardInSight?: string | undefined;
 }
 
 const NAMES: Readonly<Record<MicPhase, string>> = {
