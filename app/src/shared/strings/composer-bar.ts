@@ -35,6 +35,11 @@ export const composerBarStrings: Strings = {
     en: '“{name}” was not attached: {msg}',
     hy: '«{name}»-ը չկցվեց. {msg}',
   },
+  'provider.attachErrMany': {
+    ru: '{names} не прикреплены: {msg}',
+    en: '{names} were not attached: {msg}',
+    hy: '{names} չկցվեցին. {msg}',
+  },
   'provider.noVision': {
     ru: 'эта модель не видит картинок',
     en: 'this model can’t see pictures',

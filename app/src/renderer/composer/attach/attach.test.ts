@@ -45,9 +45,8 @@ test.each([
   const col = await open(agent);
   await addAttachments(col, FILES);
   expect(texts(col, '.att-label').join(' ')).toBe(kept);
-  const refused = FILES.filter(({ name }) => !kept.includes(name));
   const said = texts(document, '.toast').join();
-  expect(said.split('\n')).toEqual(refused.map(({ name }) => expect.stringContaining(name)));
+  expect(FILES.filter(({ name }) => said.includes(name) === kept.includes(name))).toEqual([]);
   expect(said).toContain(model ? 'can’t see pictures' : 'It is a scan');
   // What the model can't see is no way out of a refused table either.
   if (model) expect(said).toContain('reads only text, PDF and DOCX');
@@ -103,6 +102,14 @@ test('Claude gets every picture in a form that its queue carries, and no more fi
   const { attachments } = cInst(col.dataset.instanceId);
   expect(attachments.map(({ kind }) => kind)).toEqual(['image', 'file', 'file', ...Array(5).fill('text')]);
   expect(texts(document, '.toast')).toEqual([expect.stringContaining('no more than 8')]);
+  document.querySelector('.toast')?.remove();
+  await addAttachments(col, [
+    ...[...'12345'].map(text),
+    { name: 'Album', kind: 'doc-error', error: 'A folder' },
+  ]);
+  expect(texts(document, '.toast')).toEqual([
+    '1, 2, 3 and 2 more were not attached: one message takes no more than 8 attachments\n“Album” was not attached: A folder',
+  ]);
 });
 
 test('a chip opens its file, and the send button follows the chips', async () => {

@@ -22,6 +22,8 @@ const OPENED_PICTURES = /\.(gif|webp)$/i;
 export const attachOptionsOf = (col: HTMLElement) => ({ extractDocs: !hasQueue(col.dataset.agent ?? '') });
 
 const WAIT_SHOWN_AFTER_MS = 400;
+/** Of the files that are refused for one reason. */
+const NAMED = 3;
 const underWay = new WeakMap<HTMLElement, number>();
 
 /** A long document is read for seconds: until then the window's message waits for it. With `asks` a dialog comes first. */
@@ -86,21 +88,31 @@ export async function addAttachments(
   const { agent = '', instanceId = '' } = col.dataset;
   if (records.length === 0) return;
   const hasVision = hasQueue(agent) || (await windowCaps(agent, instanceId)).vision;
-  const refused: string[] = [];
+  /** The names of the files by the reason. */
+  const refused = new Map<string, string[]>();
   visit.write((words) => {
     const attachments = [...words.attachments];
     for (const record of records) {
       if (attachments.some((attached) => isSameFile(attached, record))) continue;
       const isFull = hasQueue(agent) && attachments.length >= ATTS_MAX;
       const msg = refusalOf(record, agent, hasVision) ?? (isFull && t('attach.tooMany', { n: ATTS_MAX }));
-      if (msg) refused.push(t('provider.attachErr', { name: record.name, msg }));
+      if (msg) refused.set(msg, [...(refused.get(msg) ?? []), record.name]);
       else if (record.kind === 'image' && agent === 'claude' && OPENED_PICTURES.test(record.path))
         attachments.push({ ...record, kind: 'file' });
       else if (record.kind !== 'doc-error') attachments.push(record);
     }
     return { ...words, attachments };
   });
-  if (refused.length > 0) flashStatus(refused.join('\n'), col);
+  if (refused.size > 0) flashStatus([...refused].map(refusalLine).join('\n'), col);
+}
+
+/** A toast has room for three lines, and a dropped folder's worth of files may be refused. */
+function refusalLine([msg, names]: readonly [string, readonly string[]]): string {
+  const [name = ''] = names;
+  if (names.length === 1) return t('provider.attachErr', { name, msg });
+  const more = names.length - NAMED;
+  const named = names.slice(0, NAMED).join(', ') + (more > 0 ? ` ${t('perm.what.more', { n: more })}` : '');
+  return t('provider.attachErrMany', { names: named, msg });
 }
 
 const sourceOf = ({ path, source = path }: { path: string; source?: string }) => source;
