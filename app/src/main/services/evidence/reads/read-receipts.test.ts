@@ -221,12 +221,13 @@ test('only what came shorter than it was asked for is read in part', () => {
 });
 
 test.each([
-  ['\n', [4, 12]],
-  ['\r\n', [5, 16]],
+  ['one\n\n  two\n\n  two more\n', [4, 12]],
+  ['one\r\n\r\n  two\r\n\r\n  two more\r\n', [5, 16]],
+  ['one\n\r\n  two\n\n  two more\r\n', [4, 13]],
 ])(
-  "lines that Claude's shell prints count with the line end %j and the empty lines that it leaves out",
-  (end, read) => {
-    const root = projectFolder({ 'a.txt': 'one\n\n  two\n\n  two more\n'.replaceAll('\n', end) });
+  "lines of %j that Claude's shell prints count with the line end and the empty lines that it leaves out",
+  (text, read) => {
+    const root = projectFolder({ 'a.txt': text });
     const map = createReadMap();
     const tracker = createClaudeReadTracker(map, root);
     tracker.begin({ id: 'a', name: 'Bash', input: { command: "sed -n '2,4p' a.txt" } });

@@ -89,13 +89,19 @@ function noteRead(reader: Reader, real: string, delivered: string, output: unkno
 
 /** What a trimmed output shows of a text, with the line end and the empty lines around it that were left out. */
 function untrimmed(text: string, shown: string): string {
-  const eol = text.includes('\r\n') ? '\r\n' : '\n';
-  const [lines, wanted] = [eol + text, eol + shown + eol];
-  const at = lines.indexOf(wanted);
-  if (at < 0 || lines.includes(wanted, at + 1)) return shown;
-  let [start, end] = [at, at + shown.length];
-  while (start > 0 && lines.startsWith(eol + eol, start - eol.length)) start -= eol.length;
-  while (text.startsWith(eol, end)) end += eol.length;
+  const lines = `\n${text}`;
+  const wanted = [`\n${shown}\n`, `\n${shown}\r\n`];
+  const places = new Set(wanted.flatMap((each) => [lines.indexOf(each), lines.lastIndexOf(each)]));
+  places.delete(-1);
+  const [place] = places;
+  if (place === undefined || places.size > 1) return shown;
+  let [start, end] = [place, place + shown.length];
+  while (start > 0) {
+    const row = text[start - 2] === '\r' ? start - 2 : start - 1;
+    if (row > 0 && text[row - 1] !== '\n') break;
+    start = row;
+  }
+  while (/^\r?\n/.test(text.slice(end, end + 2))) end = text.indexOf('\n', end) + 1;
   return text.slice(start, end);
 }
 
