@@ -547,7 +547,8 @@ async function leftHalfDone() {
   writeFileSync(record, half);
   writeFileSync(at('other.txt'), 'mine\n');
   const { wc, instanceId } = address;
-  const offer = (qid: string) => offerRestore({ agent: 'claude', chatId: 'chat', qid, instanceId, wc });
+  const offer = (qid: string) =>
+    offerRestore({ agent: 'claude', chatId: 'chat', qids: [qid], instanceId, wc });
   return { at, root, text, person, offer };
 }
 

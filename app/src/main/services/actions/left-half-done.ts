@@ -13,18 +13,18 @@ import { acceptOrReject, type PermissionRequest, request } from '../permissions/
 import { sourceIdOf } from '../tasks/contract/task-source.ts';
 import { mayRestore } from './controlled-file-recovery.ts';
 
-interface EndedMessage extends Pick<PermissionRequest, 'agent' | 'instanceId' | 'wc'> {
+interface EndedMessages extends Pick<PermissionRequest, 'agent' | 'instanceId' | 'wc'> {
   readonly chatId: string;
-  readonly qid: string;
+  readonly qids: readonly string[];
 }
 
-export async function offerRestore({ chatId, qid, ...window }: EndedMessage): Promise<void> {
+export async function offerRestore({ chatId, qids, ...window }: EndedMessages): Promise<void> {
   const { folder } = chatProject(window.agent, chatId);
   if (!folder) return;
   const context = { projectRef: folder, conversationRef: chatId };
-  const sourceId = sourceIdOf(window.agent, context, qid);
+  const sourceIds = qids.map((qid) => sourceIdOf(window.agent, context, qid));
   let isAgain = false;
-  for (let [plan] = await unfinishedOf(sourceId); plan; [plan] = await unfinishedOf(sourceId)) {
+  for (let [plan] = await unfinishedOf(sourceIds); plan; [plan] = await unfinishedOf(sourceIds)) {
     const choice = await decisionOn(plan, window, isAgain);
     if (!choice) return;
     if (choice === 'reject') await leaveAsIs(plan);

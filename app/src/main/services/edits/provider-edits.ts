@@ -129,7 +129,7 @@ export function createProviderEdits() {
     recoveryPlan: (target: string) => batch.recoveryPlan(backupDir(), target),
     recoverExact: (target: string, expected: batch.RecoveryPlan, canWrite: batch.CanWrite) =>
       inTurn(() => batch.recoverExact({ backupDir: backupDir(), target, expected, canWrite })),
-    unfinishedOf: (sourceId: string) => inTurn(() => batch.unfinishedOf(backupDir(), sourceId)),
+    unfinishedOf: (sourceIds: readonly string[]) => inTurn(() => batch.unfinishedOf(backupDir(), sourceIds)),
     leaveAsIs: (plan: batch.RecoveryPlan) => inTurn(() => batch.leaveAsIs(backupDir(), plan)),
     settleInterrupted: () => inTurn(() => batch.settleInterrupted(backupDir())),
     /** The workspace quits: a batch that has begun ends first, and stands still for nobody. */

@@ -275,21 +275,31 @@ test('a quit cuts the turn off as a crash would, and nothing starts in its place
   ]);
 });
 
-test.each(['discard', 'resend'])('the end of cut off work is told once, after %s', async (word) => {
-  const qid = run.submit('raise the prices');
-  await settled();
-  run.outbox.close();
-  run.end(run.engine.started[0], { clean: false, answer: 'half' });
-  vi.resetModules();
-  const over: object[] = [];
-  run = await openRun(dir, { onCutOffOver: (message) => void over.push(message) });
-  run.shown();
-  for (const _press of [1, 2]) run.outbox.decide('claude', qid, word);
-  if (word === 'discard') run.submit('list them');
-  await settled();
-  run.end(run.engine.started[0], { clean: true, answer: 'Done.' });
-  expect(over).toEqual([{ agent: 'claude', chatId: 'c1', qid, instanceId: 'w1', wc: run.page }]);
-});
+test.each(['discard', 'resend'])(
+  'the end of cut off work is told once in each run, after %s',
+  async (word) => {
+    const qid = run.submit('raise the prices');
+    await settled();
+    run.outbox.close();
+    run.end(run.engine.started[0], { clean: false, answer: 'half' });
+    vi.resetModules();
+    const over: object[] = [];
+    const openAgain = () => openRun(dir, { onCutOffOver: (messages) => void over.push(messages) });
+    run = await openAgain();
+    run.shown();
+    for (const _press of [1, 2]) run.outbox.decide('claude', qid, word);
+    if (word === 'discard') run.submit('list them');
+    await settled();
+    run.end(run.engine.started[0], { clean: true, answer: 'Done.' });
+    expect(over).toEqual([{ agent: 'claude', chatId: 'c1', qids: [qid], instanceId: 'w1', wc: run.page }]);
+
+    // The question about it may have been closed, or had no column to stand in.
+    vi.resetModules();
+    run = await openAgain();
+    for (const _time of [1, 2]) run.shown();
+    expect(over.slice(1)).toMatchObject([{ qids: expect.arrayContaining([qid]), wc: run.page }]);
+  },
+);
 
 test.each([
   ['claude', { claudeSessionId: 's1' }, { sessionId: 's1' }],

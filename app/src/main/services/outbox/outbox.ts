@@ -74,15 +74,15 @@ export interface OutboxDeps {
   pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined;
   onEvent?(event: OutboxEvent): void;
   onWatchersChanged?(rows: view.WatcherRow[]): void;
-  /** The work on a message that a restart had cut off is over. */
-  onCutOffOver?(message: CutOffOver): void;
+  /** The work on messages that a restart may have cut off is over. */
+  onCutOffOver?(messages: CutOffOver): void;
 }
 
 interface CutOffOver {
   readonly agent: string;
   readonly chatId: string;
-  readonly qid: string;
-  /** The column that shows its chat. */
+  readonly qids: readonly string[];
+  /** The column that shows their chat. */
   readonly instanceId: string;
   readonly wc: PageHandle | null;
 }
@@ -90,6 +90,7 @@ interface CutOffOver {
 let deps: OutboxDeps | undefined;
 let generation = 0;
 let isDamaged = false;
+const told = new Set<string>();
 let lastSeq = 0;
 let isLoaded = false;
 let isClosing = false;
@@ -252,6 +253,7 @@ export function attach(
   const mode: ModeNow = typeof modeNow === 'object' && modeNow !== null ? modeNow : {};
   view.watch(instanceId, { agent, chatId, modeNow: mode });
   autonomy.continueAfterRestart(agent, chatId, mode);
+  tellOfEarlier(agent, chatId, instanceId);
   const snapshot: AttachAnswer = {
     ok: true,
     rev: view.rev(),
@@ -261,6 +263,16 @@ export function attach(
   };
   pump.request(agent, chatId, 'attach');
   return snapshot;
+}
+
+/** The person may not have decided yet what becomes of work that was cut off. Once for each chat that is opened. */
+function tellOfEarlier(agent: string, chatId: string, instanceId: string): void {
+  const lane = `${agent} ${chatId}`;
+  if (told.has(lane)) return;
+  told.add(lane);
+  const isOver = (r: OutboxRecord) => r.agent === agent && r.chatId === chatId && TERMINAL.has(r.state);
+  const qids = [...records.allRecs()].filter(isOver).map(({ qid }) => qid);
+  if (qids.length > 0) deps?.onCutOffOver?.({ agent, chatId, qids, instanceId, wc: view.wc() });
 }
 
 /** The workspace quits: what still runs is left to the next start, as after a crash, and nothing new begins. */
@@ -363,5 +375,6 @@ function afterEnd(r: OutboxRecord): void {
   const { agent, chatId, qid } = r;
   const wasCutOff = r.restartResume || r.runId !== RUN_ID;
   const column = wasCutOff && view.watcherOf(agent, chatId, r.view?.instanceId);
-  if (column) deps?.onCutOffOver?.({ agent, chatId, qid, instanceId: column.instanceId, wc: view.wc() });
+  if (column)
+    deps?.onCutOffOver?.({ agent, chatId, qids: [qid], instanceId: column.instanceId, wc: view.wc() });
 }

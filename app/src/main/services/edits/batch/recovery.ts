@@ -103,12 +103,14 @@ const planOf = (record: EditBatchRecord): RecoveryPlan => ({
   targets: record.entries.map(({ path, kind, before }) => ({ path, operation: operationOf(kind, before) })),
 });
 
-/** What is still half done of the work on one message. Since the start the person may have put everything back by hand. */
-export async function unfinishedOf(backupDir: string, sourceId: string): Promise<RecoveryPlan[]> {
+/** What is still half done of the work on these messages. Since the start the person may have put everything back by hand. */
+export async function unfinishedOf(backupDir: string, sourceIds: readonly string[]): Promise<RecoveryPlan[]> {
   const left = () =>
     unfinishedIds(backupDir)
       .map((id) => readState(backupDir, id))
-      .filter((record) => !isFinished(record) && record.identity.sourceId === sourceId && isInReach(record));
+      .filter(
+        (record) => !isFinished(record) && sourceIds.includes(record.identity.sourceId) && isInReach(record),
+      );
   for (const record of left()) await settle(backupDir, record).catch(() => undefined);
   return left().map(planOf);
 }
