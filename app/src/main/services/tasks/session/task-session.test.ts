@@ -473,6 +473,17 @@ test.each([
   },
 );
 
+test('nobody is asked to accept a change that they have taken back, before the agent has heard of it', async () => {
+  const { call, edit, person, at } = await confirmedTurn();
+  person.reactions.push(YES, YES);
+  await edit('Old', 'Bakery');
+  writeFileSync(at('index.html'), PAGE);
+  const accept = () => call('task_accept', { resultText: 'The title is Bakery' });
+  expect(await accept()).toMatchObject({ ok: false, word: expect.stringContaining('taken it back') });
+  expect(person.cards).toHaveLength(2);
+  expect(await accept()).toMatchObject({ ok: true });
+});
+
 test('a stop closes the open card, and no later call does anything', async () => {
   const chat = openChat('ask');
   const turn = chat.startTurn();

@@ -234,6 +234,9 @@ export function createTurnTools(
     args: unknown,
     signal: AbortSignal | undefined,
   ): Promise<TaskToolResult> {
+    // Nobody is asked to accept what they have just taken back.
+    const lost = name === 'varnolt_task_accept' && takenBackWords();
+    if (lost) return { ...refusal('TASK_ACCEPTANCE_STALE'), word: `No card was shown.${lost}` };
     lifecycle?.suspendIdle();
     try {
       const result = await executeTaskTool(
