@@ -18,8 +18,6 @@ export const CUT_PHOTO_MAX = 60;
 export const CUT_UNKNOWN_SEC = 5;
 export const CUT_TEXT_DUR = { min: 0.3, max: 600 } as const;
 export const FADE_MAX = 10;
-/** Music without a fade of its own dies away over this long. */
-export const MUSIC_TAIL = 1.5;
 
 export const CUT_TRANS = [
   '',

@@ -95,6 +95,19 @@ test('a song that is longer than the film dies away at its end, unless it is lis
   expect(volumes()).toEqual([1, 1, 1]);
 });
 
+test('a song that was only cut plays on over the cut, and dies away where something else follows', () => {
+  const film = filmOf({
+    clips: [clip('A', 20)],
+    music: [
+      sound('M', 0, 5, { vol: 100 }),
+      sound('M', 5, 5, { from: 5, to: 10, vol: 20 }),
+      sound('M', 10, 5, { vol: 100 }),
+    ],
+  });
+  const volumeAt = (time: number) => soundsAt(film, progAudioList(film), time, 0)[0]?.volume;
+  expect([4.9, 5, 9.25].map(volumeAt)).toEqual([1, 0.2, 0.1]);
+});
+
 test('J, K and L', () => {
   let rate = 0;
   const after = (dir: -1 | 0 | 1) => {

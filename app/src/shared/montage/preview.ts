@@ -6,7 +6,7 @@ import { speedNow } from '../video/video-speed.ts';
 import { cutFadeAt } from './keyframes.ts';
 import { cutHears, cutOverKey } from './lanes.ts';
 import { cutMoving, cutOverLen, type LaidClip, type Layout } from './layout.ts';
-import { MUSIC_TAIL } from './limits.ts';
+import { musicTail } from './music-tail.ts';
 import { type Clip, type CutFiles, isClip, type OverClip } from './record.ts';
 import type { SoundingPiece } from './tracks.ts';
 
@@ -104,6 +104,8 @@ export interface DuePiece extends SoundingPiece {
   readonly volume: number;
 }
 
+const playing = ({ x, path, len }: SoundingPiece) => ({ file: path, at: x.at, from: x.from, len, fi: x.fi });
+
 /** The heard pieces that sound at `time`, or start within `ahead` seconds. */
 export function soundsAt(
   film: CutFiles,
@@ -114,12 +116,13 @@ export function soundsAt(
   const due = list.filter(
     ({ x, track, len }) => !x.off && time + ahead >= x.at && time < x.at + len && cutHears(film.cut, track),
   );
+  const songs = list.filter(({ x, track }) => track === 'a2' && !x.off && x.vol > 0).map(playing);
   const isDucked = film.cut.duck && due.some(({ x, track }) => track === 'a1' && time >= x.at);
   return due.map((piece) => {
     const { x, track, gain, len } = piece;
     const isMusic = track === 'a2';
     const rel = Math.max(0, time - x.at);
-    const fades = { fi: x.fi, fo: x.fo || (isMusic ? MUSIC_TAIL : 0) };
+    const fades = { fi: x.fi, fo: x.fo || (isMusic ? musicTail(playing(piece), songs) : 0) };
     const share = cutFadeAt(fades, rel, len) * (isDucked && isMusic ? PROG_DUCK : 1);
     return { ...piece, second: x.from + rel, inside: time >= x.at, volume: (x.vol / 100) * gain * share };
   });

@@ -1,5 +1,5 @@
 // Everything that sounds in the film, each as a stretch of samples at its place.
-import { MUSIC_TAIL } from '../../../../shared/montage/limits.ts';
+import { musicTail } from '../../../../shared/montage/music-tail.ts';
 import { kfExpr } from '../../../../shared/video/video-kf.ts';
 import { speedRate } from '../../../../shared/video/video-speed.ts';
 import { input } from '../../media/media-ffmpeg.ts';
@@ -106,8 +106,9 @@ export function soundingsOf(film: Film): { music: Sounding[]; rest: Sounding[]; 
         ...piece,
         to: Math.min(piece.to, piece.from + Math.max(0, ending - piece.at)),
       }));
+  const songs = audible(music).map((piece) => ({ ...piece, len: piece.to - piece.from }));
   return {
-    music: heard(audible(music).map((piece) => pieceSound(piece, MUSIC_TAIL))),
+    music: heard(songs.map((piece) => pieceSound(piece, musicTail(piece, songs)))),
     rest: heard([
       ...film.clips.flatMap((piece, i) =>
         isHeard(piece.item) && !piece.item.off ? [clipSound(film, piece, i)] : [],

@@ -192,6 +192,7 @@ test('a transition passes from one piece to the next over a third of the shorter
 });
 
 test('each sound keeps its own level, and music under a voice is at 0.3', async () => {
+  const song = tone(2000, 'mp3');
   const spec = {
     ...TINY,
     clips: [
@@ -210,8 +211,8 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
     ],
     over: [layer(video(flat([9, 9, 9]), 1, 'sine=700:r=48000'), { at: 3, audio: true, vol: 50 })],
     voice: [piece(tone(1000), 1, 1), piece(tone(1000), 1.5, 1, { vol: 0 })],
-    // This and the own track are longer than the film, and fade at the film's end.
-    music: [piece(tone(2000, 'mp3'), 0, 8)],
+    // This and the own track are longer than the film, and fade at the film's end. The cut at second 4 isn't heard.
+    music: [piece(song, 0, 4), piece(song, 4, 8, { from: 4 })],
     extra: [piece(tone(3000), 2, 7, { from: 1, vol: 150, fi: 2, fo: 1 })],
     duck: true,
   };
@@ -226,8 +227,8 @@ test('each sound keeps its own level, and music under a voice is at 0.3', async 
   );
   expectNear([at(1000, 0.9), at(1000, 1.1), at(1000, 1.9), at(1000, 2.1)], [0, 0.2, 0.2, 0], 0.008, 'voice');
   expectNear([at(3000, 3), at(3000, 4.9), at(3000, 5.5)], [0.15, 0.3, 0.15], 0.01, 'own track');
-  const music = [0.9, 1.1, 2.4, 2.6, 5.25].map((second) => at(2000, second) / at(2000, 0.5));
-  expectNear(music, [1, 0.3, 0.3, 1, 0.5], 0.02, 'music');
+  const music = [0.9, 1.1, 2.4, 2.6, 3.9, 4.1, 5.25].map((second) => at(2000, second) / at(2000, 0.5));
+  expectNear(music, [1, 0.3, 0.3, 1, 1, 1, 0.5], 0.02, 'music');
 
   const part = soundOf(await render({ ...spec, range: { a: 2, b: 3 } }));
   expectNear([part.level(2000, 0.1, 0.4) / part.level(2000, 0.6, 0.9), part.seconds], [0.3, 1], 0.03);
