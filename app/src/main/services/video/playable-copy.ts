@@ -18,7 +18,6 @@ const ENDING = '.play.mp4';
 const HEIGHT = 720;
 /** The most that a second takes, in bytes. */
 const RATE = { video: '4M', sound: '160k', bytes: 530_000 };
-const MOST_LEFT = 2048 * MIB;
 const COPY_MS = 6 * 3_600_000;
 
 /** The copy of a video that the window may still read. */
@@ -46,8 +45,8 @@ function lackingFor(video: string, isAhead: boolean): number {
   const bytes = sizes.get(video);
   if (!bytes) return 0;
   const { bavail, bsize } = statfsSync(dirname(video));
-  const least = bytes + (isAhead ? MOST_LEFT : Math.min(bytes + 128 * MIB, MOST_LEFT));
-  return Math.max(0, Math.ceil((least - bavail * bsize) / MIB) * MIB);
+  const left = Math.max(Math.min(bytes + 128 * MIB, 2048 * MIB), isAhead ? 1024 * MIB : 0);
+  return Math.max(0, Math.ceil((bytes + left - bavail * bsize) / MIB) * MIB);
 }
 
 async function makeCopy(video: string, out: string, isAhead: boolean): Promise<FfResult> {

@@ -29,14 +29,15 @@ interface Copy {
   readonly made: Promise<void>;
 }
 
-async function videoAddress(film: VideoState, path: string): Promise<string> {
+/** Empty when the file can't be had. */
+export async function videoAddress(film: VideoState, path: string, isAhead = false): Promise<string> {
   film.urls ??= new Map();
   const known = film.urls.get(path);
   if (known) return known;
   const answer = await ask(() => sundrel().videoUrl(path));
   if (!answer.ok) return '';
   film.urls.set(path, answer.url);
-  if (answer.badly) void copyMade(film, path);
+  if (answer.badly) void copyMade(film, path, isAhead);
   return answer.url;
 }
 

@@ -2,7 +2,7 @@
 // videos would be black for most of its first showing.
 import { cutLayout } from '../../../shared/montage/layout.ts';
 import type { VideoHost, VideoState } from '../video-state.ts';
-import { copyMade, progBlob } from './addresses.ts';
+import { copyMade, videoAddress } from './addresses.ts';
 import { isSettled, pathOf, showsNothing } from './layer.ts';
 import { makeVideo, unload } from './players.ts';
 
@@ -47,7 +47,7 @@ export async function copiesAhead(host: VideoHost): Promise<void> {
   film.tried ??= new Set();
   for (let path = untried(host); path && host.live(); path = untried(host)) {
     film.tried.add(path);
-    const url = await progBlob(film, path, 'video');
+    const url = await videoAddress(film, path, true);
     if (url && !film.copies?.has(path) && !(await isShown(url))) void copyMade(film, path, true);
     await film.copies?.get(path)?.made;
   }

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { clip, filmOf } from '../../../shared/montage/testing/film.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { ensureMicAccess } from '../../voice/voice-settings.ts';
 import { videoHost } from '../video-section.ts';
 import type { VideoHost } from '../video-state.ts';
+import { copiesAhead } from './copies-ahead.ts';
 import { layerLoad, makeLayer } from './layer.ts';
 import { makeVideo, progStill } from './players.ts';
 
@@ -57,6 +59,17 @@ test('a clip for whose copy the disk had no room says so, and appears once there
   expect(videoCopy).toHaveBeenCalledOnce();
   await vi.advanceTimersByTimeAsync(60_000);
   expect([layer.video.src, videoCopy.mock.calls.length]).toEqual(['vnt:copy', 2]);
+});
+
+test('a copy for which nobody waits yet is asked for as such, also where the player could show the video', async () => {
+  const videoCopy = vi.fn(async () => ({ ok: false }));
+  const videoUrl = async () => ({ ok: true, url: 'vnt:camcorder', badly: true });
+  Object.assign(window, { sundrel: { videoUrl, videoCopy } });
+  const film = filmOf({ clips: [clip('A', 4)] });
+  const host = { film, live: () => true } as unknown as VideoHost;
+  Object.assign(film, { progEl: { main: makeLayer(host, '') } });
+  await copiesAhead(host);
+  expect(videoCopy.mock.calls).toEqual([['/v/long.mp4', true]]);
 });
 
 test('the microphone hears no film', async () => {
