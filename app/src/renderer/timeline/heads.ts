@@ -3,9 +3,12 @@ import { cutRefuse, LOCKED } from '../../shared/montage/history.ts';
 import {
   cutAudioKeys,
   cutIsOver,
+  cutLaneCode,
   cutLaneItems,
+  cutLaneName,
   cutLocked,
   cutTrackOf,
+  FIXED_LANES,
   vtlOverKeys,
 } from '../../shared/montage/lanes.ts';
 import { CUT_MAX, LANE_H } from '../../shared/montage/limits.ts';
@@ -26,8 +29,6 @@ import { follow, zoomOf } from './pointer.ts';
 import { repaint, vtlEdit } from './view.ts';
 
 const TRACK_VOLUMES = [0, 25, 50, 75, 100, 125, 150, 200];
-/** The hue and the name of the lanes that are always there. */
-const FIXED: Readonly<Record<string, string>> = { t: 'text', v: 'video', a1: 'voice', a2: 'music' };
 
 /** Top to bottom. */
 export const laneKeys = (film: TimelineState): string[] => [
@@ -38,7 +39,7 @@ export const laneKeys = (film: TimelineState): string[] => [
 ];
 export const laneHeight = (film: TimelineState, key: string): number =>
   film.cut.lh[key] ?? { t: 32, v: 66 }[key] ?? 44;
-export const laneHue = (key: string): string => FIXED[key] ?? (cutIsOver(key) ? 'video' : 'sound');
+export const laneHue = (key: string): string => FIXED_LANES[key] ?? (cutIsOver(key) ? 'video' : 'sound');
 export const addHint = (key: string): string =>
   t({ a1: 'mvideo.tl.addVoice', a2: 'mvideo.tl.addMusic' }[key] ?? 'mvideo.tk.add');
 
@@ -182,9 +183,7 @@ function buttonsOf(host: TimelineHost, key: string): (Drawn | false)[] {
 
 function nameOf({ cut }: TimelineState, key: string): Drawn {
   const own = cutTrackOf(cut, key);
-  const name = own
-    ? dotted(t('mvideo.tk.name', { n: cut.tracks.indexOf(own) + 1 }), own.vol !== 100 && `${own.vol}%`)
-    : t(`mvideo.tl.${FIXED[key] ?? 'over'}`);
+  const name = dotted(cutLaneName(key), own && own.vol !== 100 && `${own.vol}%`);
   return plain(
     'name',
     'cut',
@@ -220,15 +219,15 @@ function heightGrip(host: TimelineHost, key: string): HTMLElement {
 }
 
 function vtlHead(host: TimelineHost, key: string): Drawn {
-  const own = !!cutTrackOf(host.film.cut, key);
+  const code = cutLaneCode(key);
   return drawn({
     key,
-    make: () => el('div', own ? 'tl-head is-own' : 'tl-head'),
+    make: () => el('div', code ? 'tl-head' : 'tl-head is-own'),
     update(head) {
       setAttributes(head, { 'data-media': laneHue(key), 'data-lane': key });
       setVars(head, { height: `${laneHeight(host.film, key)}px` });
       sync(head, [
-        !own && drawn({ key: 'key', make: () => el('b', '', key.toUpperCase().padEnd(2, '1')) }),
+        !!code && drawn({ key: 'key', make: () => el('b', '', code) }),
         nameOf(host.film, key),
         ...buttonsOf(host, key),
         drawn({

@@ -123,6 +123,8 @@ test.each([
   [{ op: 'text', text: 'Sea '.repeat(80) }, /300 characters/],
   [{ op: 'format', fps: 25 }, /"fps" can't be 25.*24, 30, 60/],
   [{ op: 'delete', from: '0:12', to: 20 }, /"from" can't be "0:12"/],
+  [{ op: 'track', track: 'music', lock: true }, /"track" can't be "music".*a2 for music/],
+  [{ op: 'track', track: 'v', mute: true }, /"track" can't be "v"/],
   [{ op: 'enable', clip: 'A', on: 'false' }, /"on" can't be "false"/],
   [{ op: 'remove', clip: 'long.mp4' }, /has the "id" "long\.mp4"/],
   [{ op: 'text', id: 'gone', at: 3 }, /has the "id" "gone"/],
@@ -142,6 +144,7 @@ test.each([
       { op: 'text', id: 'in', size: 'l', bold: false, out: 'fade' },
       { op: 'text', id: 'new', text: 'Sea', size: 6.5 },
       { op: 'delete', from: '12', to: 12.3337, ripple: false },
+      { op: 'track', track: 'a2', lock: true },
     ];
     expect(write(...fine)).toBe('');
   },

@@ -68,7 +68,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   [{ op: 'relink', clip: 'clip-id' }, 'puts an unlinked sound back into its clip.'],
   [
     { op: 'track', add: true },
-    'adds an own sound track. With "track": "a3" instead: mute, vol or "remove": true; "lock" for any lane; "hide" for "v" and "t".',
+    'adds an own sound track. With "track": "a3" instead: mute, vol or "remove": true; "lock" for any lane (t, v, v2 to v4, a1 for voice, a2 for music, a3 to a8); "hide" for "v" and "t".',
   ],
   [{ op: 'mark', at: 7 }, 'sets a marker on the ruler.'],
   [

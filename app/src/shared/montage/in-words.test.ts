@@ -115,8 +115,8 @@ test('the switches of a track and the motions of pictures and captions are told 
     { op: 'text', id: 'caption-id', anim: 'fade', out: 'pop' },
   );
   expect(lines).toEqual([
-    'Дорожка a3: заглушить дорожку, громкость 5',
-    'Дорожка t: запереть дорожку от изменений, снова показывать',
+    'Звук 1: заглушить дорожку, громкость 5',
+    'T1 Титры: запереть дорожку от изменений, снова показывать',
     'Сцена 1 · Beach: движение камеры Наезд',
     'Day two: появление Плавно, уход Скачком',
   ]);

@@ -4,7 +4,7 @@ import { STRINGS } from '../strings-dict.ts';
 import { t } from '../t.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { cutAiClip, cutAiOp, type TimelineOp } from './agent-ops.ts';
-import { cutOverKey } from './lanes.ts';
+import { cutLaneCode, cutLaneName, cutOverKey } from './lanes.ts';
 import { cutLen } from './layout.ts';
 import { cutNormalize, newClip } from './normalize.ts';
 import type { CutState } from './record.ts';
@@ -133,6 +133,8 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
   };
 }
 
+const laneOf = (key: string) => `${cutLaneCode(key)} ${cutLaneName(key)}`.trim();
+
 function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
   const differs = (what: string, how: string) => t('change.differs', { what, how });
   const added = (what: string) => t('change.new', { what: [what, detailsOf(o)].filter(Boolean).join(', ') });
@@ -170,10 +172,10 @@ function lineOf(o: TimelineOp, names: ReturnType<typeof namesIn>): string {
     case 'transition':
       return differs(names.clip(o.clip), o.type && o.type !== 'none' ? detailsOf(o) : t('mvideo.tr.none'));
     case 'track':
-      if (o.add) return added(t('mvideo.tl.track'));
+      if (o.add) return added(t('mvideo.tk.new'));
       return o.remove
-        ? t('change.gone', { what: `${t('mvideo.tl.track')} ${o.track}` })
-        : differs(`${t('mvideo.tl.track')} ${o.track}`, detailsOf(o));
+        ? t('change.gone', { what: laneOf(textOf(o.track)) })
+        : differs(laneOf(textOf(o.track)), detailsOf(o));
     case 'format':
       return detailsOf(o);
     default:

@@ -4,24 +4,29 @@ import { isMeantAlike } from './job-problem.ts';
 import { cutAiSnapshot } from './snapshot.ts';
 import { caption, clip, filmOf, sound } from './testing/film.ts';
 
+const newCaption = { op: 'text', text: 'New' };
 const onTrack = { op: 'audio', track: 'a3', name: 'song.wav', at: 1 };
 const quieter = { op: 'set', clip: 'A', vol: 50 };
 const song = { op: 'audio', track: 'music', id: 'm1', vol: 50 };
 
 test.each([
-  ['a new caption', { op: 'text', text: 'New' }, quieter, true],
+  ['a new caption', newCaption, quieter, true],
+  ['a new caption, which a shift would leave behind', newCaption, { op: 'trim', clip: 'A', to: 3 }, false],
+  ['a new caption, and a longer clip', newCaption, { op: 'set', clip: 'A', fx: { hold: 2 } }, false],
   [
-    'a new caption, which a shift would leave behind',
-    { op: 'text', text: 'New' },
-    { op: 'trim', clip: 'A', to: 3 },
-    false,
+    'a new caption, and a clip comes behind the last',
+    newCaption,
+    { op: 'add', name: 'long.mp4', to: 3 },
+    true,
   ],
   [
-    'a new caption, and a longer clip',
-    { op: 'text', text: 'New' },
-    { op: 'set', clip: 'A', fx: { hold: 2 } },
+    'a new caption, and a clip comes before others',
+    newCaption,
+    { op: 'add', name: 'long.mp4', at: 0 },
     false,
   ],
+  ['a new caption, and a clip is split', newCaption, { op: 'split', at: 2 }, true],
+  ['a new caption, which moves along', newCaption, { op: 'transition', clip: 'A', type: 'fade' }, true],
   [
     'a track less, so that another has its number',
     { op: 'track', track: 'a3', remove: true },

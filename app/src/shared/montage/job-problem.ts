@@ -4,7 +4,7 @@ import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { toNumber } from '../video/numbers.ts';
 import { speedNum } from '../video/video-speed.ts';
 import { TIMELINE_OPS } from './agent-rules.ts';
-import { CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
+import { CUT_LOCK_KEYS, CUT_MAX, CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
 import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
 import { opProblem } from './op-fields.ts';
 import { EDITED_BY } from './snapshot.ts';
@@ -12,6 +12,12 @@ import { EDITED_BY } from './snapshot.ts';
 type Fields = Readonly<Record<string, unknown>>;
 
 const SWITCHES = ['ripple', 'on', 'lock', 'hide', 'mute'];
+
+/** The lanes on which a track operation does something. */
+function lanesFor({ lock, hide }: Fields): readonly string[] {
+  if (lock !== undefined) return CUT_LOCK_KEYS;
+  return hide === undefined ? CUT_LOCK_KEYS.slice(-CUT_MAX.tracks) : ['v', 't'];
+}
 
 /** What the film makes of an operation's values. */
 function madeOf(o: Fields): Fields {
@@ -22,6 +28,7 @@ function madeOf(o: Fields): Fields {
     ...item,
     ...{ speed, gap, ramp: speedNum(o.ramp, 0), type: tr.type, src: newAudio(o).src, ratio, res, fps },
     ...(Object.hasOwn(CUT_TEXT_SIZE, String(o.size)) && { size: o.size }),
+    ...(o.op === 'track' && { track: lanesFor(o).includes(textOf(o.track)) ? o.track : undefined }),
     ...(o.op === 'transition' && { dur: o.dur && newClip({ tr: { type: 'fade', dur: o.dur } }).tr.dur }),
     ...Object.fromEntries(SWITCHES.map((field) => [field, o[field] === true])),
   };
@@ -86,9 +93,9 @@ function wholeFilmProblem({ clips, voice, music }: Fields, film: string, hasFile
   return missing.length > 0 ? ['Not written, as the film would lack a piece.', ...missing].join(' ') : '';
 }
 
-/** These leave the seconds of all other pieces as they are, unless they name one of the fields below. */
-const MOVES_NOTHING: readonly unknown[] =
-  'text removeText audio over enable replace set mark format playhead'.split(' ');
+/** These leave no other piece behind, unless they name one of the fields below. */
+const LEAVES_NONE: readonly unknown[] =
+  'text removeText audio over enable replace set split unlink transition mark format playhead'.split(' ');
 const STRETCHES = ['speed', 'ramp', 'gap', 'hold'];
 
 /** Whether a job does in the film `now` what it would have done in the one that the agent had `read`. */
@@ -106,7 +113,7 @@ export function isMeantAlike({ ops }: Fields, read: Fields, now: Fields): boolea
       .map(recordOf)
       .every(
         ({ op, id, track, fx, ...fields }) =>
-          MOVES_NOTHING.includes(op) &&
+          (LEAVES_NONE.includes(op) || (op === 'add' && !('at' in fields))) &&
           !STRETCHES.some((field) => field in { ...fields, ...recordOf(fx) }) &&
           (!id || isSame(piece(id))) &&
           // Own tracks are counted: another may have this number by now.

@@ -1,15 +1,30 @@
 // Which lane holds what, and which lanes are locked or heard.
+import { t } from '../t.ts';
 import type { AudioPiece, Cut, CutItem, OverClip, OwnTrack, Selection, TimedItem } from './record.ts';
 
 type HasCut = { cut: Cut };
+
+/** The hue and the name of the lanes that are always there. */
+export const FIXED_LANES: Readonly<Record<string, string>> = {
+  t: 'text',
+  v: 'video',
+  a1: 'voice',
+  a2: 'music',
+};
 
 export const cutIsOver = (key: string): boolean => /^v[234]$/.test(key);
 export const cutIsAudio = (key: string): boolean => /^a\d$/.test(key);
 export const cutOverKey = (x: Pick<OverClip, 'ln'>): string => `v${2 + x.ln}`;
 export const cutTrackKey = (index: number): string => `a${3 + index}`;
+const isOwn = (key: string) => /^a[3-8]$/.test(key);
+
+/** What the head of a lane says: "V1", which an own track lacks, and "Video". */
+export const cutLaneCode = (key: string): string => (isOwn(key) ? '' : key.toUpperCase().padEnd(2, '1'));
+export const cutLaneName = (key: string): string =>
+  isOwn(key) ? t('mvideo.tk.name', { n: Number(key[1]) - 2 }) : t(`mvideo.tl.${FIXED_LANES[key] ?? 'over'}`);
 
 export const cutTrackOf = (cut: Cut, key: string): OwnTrack | undefined =>
-  /^a[3-8]$/.test(key) ? cut.tracks[Number(key[1]) - 3] : undefined;
+  isOwn(key) ? cut.tracks[Number(key[1]) - 3] : undefined;
 
 export const cutAllAudio = (cut: Cut): AudioPiece[] => [
   ...cut.voice,
