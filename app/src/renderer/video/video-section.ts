@@ -128,7 +128,7 @@ export const videoSection: MediaSection = {
   paint: (studio) => void (videoState(studio).dirs ? paintAll : videoReload)(videoHost(studio)),
   arrange(studio, parts) {
     videoArrange(videoHost(studio), parts);
-    for (const pane of [parts.lib, parts.main]) videoWireDrop(videoHost(studio), pane);
+    for (const pane of [parts.lib, parts.main, parts.side, parts.tl]) videoWireDrop(videoHost(studio), pane);
     catchWords(parts);
   },
   head(studio) {
