@@ -9,7 +9,7 @@ import {
   cutOverKey,
 } from './lanes.ts';
 import { cutAudioLen, cutItemLen, cutLayout, type LaidClip, type Layout } from './layout.ts';
-import { CUT_TEXT_DUR } from './limits.ts';
+import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import {
   type AudioPiece,
   type Caption,
@@ -20,6 +20,7 @@ import {
   type TimedItem,
   type TimeRange,
 } from './record.ts';
+import { insertAfter, splitPiece } from './split.ts';
 
 /** How far what lies at these seconds moves, or what belongs to the scene with this id. */
 type SceneShift = (at: number, end?: number, id?: string) => number;
@@ -142,6 +143,63 @@ function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly Ti
   return liesIn(went, x.at, end);
 }
 
+/** The songs that were split only to be quieter, or louder, for a while. */
+function songsIn(film: CutState, pieces: readonly AudioPiece[]): AudioPiece[][] {
+  const songs: AudioPiece[][] = [];
+  for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
+    const last = songs.at(-1)?.at(-1);
+    const len = last ? cutAudioLen(film, last) : 0;
+    const goesOn = last?.name === x.name && isNear(last.at + len, x.at) && isNear(last.from + len, x.from);
+    const isSame = !last?.fo && !x.fi && last?.off === x.off && last?.vol !== x.vol;
+    if (goesOn && isSame) songs.at(-1)?.push(x);
+    else songs.push([x]);
+  }
+  return songs.filter(({ length }) => length > 1);
+}
+
+/**
+ * Makes such a song one piece, which plays on whatever the scenes do. The answer splits it again once it has its place:
+ * what was quieter under a scene is so where that scene is now.
+ */
+function joinSong(
+  film: CutState,
+  song: readonly AudioPiece[],
+  shift: SceneShift,
+  went: readonly TimeRange[],
+): () => void {
+  const { music } = film.cut;
+  const lenOf = (x: AudioPiece) => cutAudioLen(film, x);
+  const { vol } = song.reduce((one, other) => (lenOf(other) > lenOf(one) ? other : one));
+  const parts = song.flatMap((x) => {
+    const end = x.at + lenOf(x);
+    const by = shift(x.at, end);
+    return x.vol === vol || liesIn(went, x.at, end) ? [] : { a: x.at + by, b: end + by, vol: x.vol };
+  });
+  const pieces = song.slice(0, 1);
+  let x = song[0] as AudioPiece;
+  const { to, fo } = song.at(-1) as AudioPiece;
+  Object.assign(x, { vol, to, fo });
+  for (const other of song.slice(1)) music.splice(music.indexOf(other), 1);
+  const splitAt = (time: number) => {
+    const right = splitPiece(x, time);
+    insertAfter(music, x, right);
+    pieces.push(right);
+    x = right;
+  };
+  return () => {
+    for (const { a, b, vol } of parts.sort((one, other) => one.a - other.a)) {
+      const end = x.at + lenOf(x);
+      const [from, to] = [Math.max(a, x.at), Math.min(b, end)];
+      if (to - from < CUT_MIN_SEC) continue;
+      if (from - x.at >= CUT_MIN_SEC) splitAt(from);
+      const part = x;
+      if (end - to >= CUT_MIN_SEC) splitAt(to);
+      part.vol = vol;
+    }
+    for (const [n, piece] of pieces.entries()) piece.id = song[n]?.id ?? piece.id;
+  };
+}
+
 /** Moves the sound of a lane with its scenes, which lay as `old` before. The time in `went` is gone. */
 export function carrySound(
   film: CutState,
@@ -152,13 +210,18 @@ export function carrySound(
   went: readonly TimeRange[],
 ): void {
   for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
+  const loose = pieces.filter((x) => !x.link);
+  const songs = key === 'a2' ? songsIn(film, loose) : [];
+  const splits = songs.map((song) => joinSong(film, song, shift, went));
+  const joined = new Set(songs.flatMap((song) => song.slice(1)));
   moveSound(
     film,
-    pieces.filter((x) => !x.link && !isLeftOver(film, key, x, went)),
+    loose.filter((x) => !joined.has(x) && !isLeftOver(film, key, x, went)),
     // Music that begins with the film goes on doing so.
     (at, end) => (key === 'a2' && at < NEAR ? 0 : shift(at, end)),
     (at) => old.some(({ start }) => isNear(start, at)),
   );
+  for (const split of splits) split();
 }
 
 /** Titles at two places of the picture can be read together. */

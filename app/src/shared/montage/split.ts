@@ -42,8 +42,8 @@ export function cutFadeSplit(left: Piece, right: Piece): void {
 }
 
 /** Cuts an overlay clip or a sound piece at timeline second `time`. An open end stays open. */
-export function splitPiece(left: Piece, time: number): Piece {
-  const right = { ...cutCopy(left), id: cutId(), at: time, from: left.from + (time - left.at) };
+export function splitPiece<Kind extends Piece>(left: Kind, time: number): Kind {
+  const right: Kind = { ...cutCopy(left), id: cutId(), at: time, from: left.from + (time - left.at) };
   if (isAudio(right)) right.link = '';
   if (isOver(right)) cutKeysFrom(right, time - left.at);
   left.to = right.from;
