@@ -17,8 +17,10 @@ const STEMS =
 const BEFORE =
   '(?!выполн|отмен|отлож|отклад|отстав|перестава|передел)(вы?|до|за|из|ис|на|объ?|от|пере|по|под|при|про|раз|рас|со?|у)?';
 // "Пиши" and "готовь" let the agent go on, "перепиши" and "приготовь" are a wish.
-const GOING_ON = '(?:[а-я]{0,5}[ая])?й|(?<=нос|вод|(?<![а-я])пиш)и|(?<=(?<![а-я])(?:прав|готов|став))ь';
-const ONCE = '[а-я]{0,3}уй|[иь]|ր?(?:իր|ու|եք)|(?<=вслух|կարդա)(?:ցեք)?';
+const GOING_ON =
+  '(?:[а-я]{0,5}[ая])?й|[а-я]{0,5}[ая](?:ем|ть)|(?<=нос|вод|(?<![а-я])пиш)и|(?<=(?<![а-я])(?:прав|готов|став))ь';
+const ARMENIAN = 'ր?(?:իր|ու|եք)';
+const ONCE = `[а-я]{0,3}уй|[иь]|${ARMENIAN}|(?<=вслух|կարդա)(?:ցեք)?`;
 const ENGLISH = '(?<=[a-z])(?:\\s+(?:it|that|these|those|them(?:\\s+all)?|the\\s+files?))?(?:\\s+(?:up|in))?';
 const ENDS = `(?:${GOING_ON}|${ONCE}|${ENGLISH})`;
 const WHERE = '(?:\\s+(?:везде|(?:эти\\s+)?файлы|everywhere|ամենուր))?';
@@ -26,17 +28,16 @@ const WHERE = '(?:\\s+(?:везде|(?:эти\\s+)?файлы|everywhere|ամե�
 /** Orders as patterns, which take a verb in all its forms. */
 export const ANY_ORDER = `${BEFORE}(?:${STEMS.join('|')})${ENDS}${WHERE}`;
 
-export const FORBIDDEN_ORDER = `(?:не|don't|do not|մի) ${ANY_ORDER}`;
-
 /** "Хорошо, выкладывай" and "Можешь выкладывать" let the agent go on, while "Хорошо, выложи" may be the next wish. */
-export const ORDER_TO_GO_ON = [
-  `${BEFORE}(?:${STEMS.join('|')})(?:${GOING_ON})${WHERE}`,
-  `(?:мож(?:но|ешь|ете)|давай)\\s+(?!по)${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}[ая]ть${WHERE}`,
-].join('|');
+export const ORDER_TO_GO_ON = `(?!по[а-я]+ть)${BEFORE}(?:${STEMS.join('|')})(?:${GOING_ON})${WHERE}`;
 
-export const ALLOWED_ORDER = new RegExp(
-  `(?<=разрешаю )(?:выполнить|сохранить|${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}т[ьи])(?![а-я])`,
-);
+/** What can't be taken back is agreed to only where it was proposed. */
+export const HARMLESS_ORDER = `(?![а-я ]*(?:удал|убир|стир|отправ|посыл|публик|заказ|плат|устан|запуск|гру[зж]))(?:${ORDER_TO_GO_ON})`;
+
+/** "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" and "Разрешаю отменить" do not. */
+export const ALLOWED_ORDER = `разрешаю (?:выполнить|сохранить|${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}т[ьи])`;
+
+export const FORBIDDEN_ORDER = `(?:не|don't|do not|մի) ${ANY_ORDER}|не ${ALLOWED_ORDER}`;
 
 /** Whole verbs for one deed: where it is proposed in one of them, any other repeats it. */
 const DEEDS = {
@@ -47,7 +48,10 @@ const DEEDS = {
   change: '(?:из|по|за|при)?мен (?:от)?редакт change edit replace swap apply փոխ',
   fix: '(?:ис|по)?прав (?:от)?редакт fix correct edit ուղղ',
   update: 'обнов update թարմաց',
-  write: '(?:на|за)?пи[шс] созда сохран write create make save գր ստեղծ պահպան',
+  write: '(?:на|(?:пере)?за)?пи[шс] созда сохран write create make save գր ստեղծ պահպան',
+  order: 'зака[зж] order պատվ',
+  publish: 'о?публик publish post հրապարակ',
+  send: 'отправ send ուղարկ',
   run: 'выполн запус[кт] run execute կատար գործարկ',
   do: 'с?дел do',
 };
@@ -61,37 +65,32 @@ export const orderTo = (...deeds: readonly Deed[]): string =>
   `${verbsFor(deeds.map((deed) => DEEDS[deed]))}${ENDS}`;
 
 /** "Ставь" and "дописывай" let the agent do what it has just proposed, "вставь" and "допиши" may be a wish. */
-export const goOnTo = (...deeds: readonly Deed[]): string =>
-  `${verbsFor(deeds.map((deed) => DEEDS[deed]))}(?:${GOING_ON})`;
+export function goOnTo(...deeds: readonly Deed[]): string {
+  return `${verbsFor(deeds.map((deed) => DEEDS[deed]))}(?:${GOING_ON})`;
+}
 
-/** What an order may name without asking for more than the card that is shown. */
-const THINGS =
-  `(?:все|их|его|ее|это|туда|сюда|all(?:\\s+of\\s+(?:it|them|these|those))?|it|them|these|those|that|everything
-  |in|there|here|down|բոլորը|ամենը|դրանք|այնտեղ)`.replace(/\s+/g, '');
+const patterns = new Map<string, RegExp>();
 
-/** Finds "ставь их все туда", whose `order` is "ставь". */
-export const withThings = (order: string): RegExp =>
-  new RegExp(`(?<=[\\s.,!։])(?:${THINGS}\\s+)*(?<order>${order})(?:\\s+${THINGS})*(?=[\\s.,!։]|$)`, 'g');
-
-/** A verb as plans and requests have it: "Перенести", "Перенос", "Перенесите", "Move". */
-const isNamed = (verb: string) =>
-  new RegExp(
-    `(?<!\\p{L})${verb}(?:[а-я]{0,6}(?:т[ьи]|ни[ея])|(?:${GOING_ON}|${ONCE})(?:те)?|к?[аиу]?|[ա-ֆ]*)(?!\\p{L})`,
-    'iu',
-  );
+/** Finds a verb as plans and requests have it: "Перенести", "Перенос", "Перенесите", "Move". */
+function named(verb: string): RegExp {
+  const ends = `[а-я]{0,6}(?:т[ьи]|ни[ея])|(?:${GOING_ON}|${ONCE})(?:те)?|к?[аиу]?|[ա-ֆ]*`;
+  const pattern = patterns.get(verb) ?? new RegExp(`(?<!\\p{L})${verb}(?:${ends})(?!\\p{L})`, 'iu');
+  patterns.set(verb, pattern);
+  return pattern;
+}
 
 /** The orders that repeat what a plan is about: "Переносите" agrees to "Перенести отчёты", to another plan it is a wish. */
 export const ordersIn = (plan: string, ends = ENDS): string[] => [
   ...STEMS.flatMap((stem) => {
-    const found = isNamed(`${BEFORE}${stem}`).exec(plan);
+    const found = named(`${BEFORE}${stem}`).exec(plan);
     return found ? [`${found[1]?.toLowerCase() ?? ''}${stem}${ends}${WHERE}`] : [];
   }),
   ...Object.values(DEEDS).flatMap((deeds) =>
-    isNamed(verbsFor([deeds])).test(plan) ? [`${verbsFor([deeds])}${ends}${WHERE}`] : [],
+    named(verbsFor([deeds])).test(plan) ? [`${verbsFor([deeds])}${ends}${WHERE}`] : [],
   ),
 ];
 
-const FORBIDS =
+export const FORBIDS =
   /(?<!\p{L})(?:не|ни|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|առանց)(?!\p{L})/iu;
 
 /** In characters. A longer one holds a text that is worked on, whose orders aren't the person's. */
@@ -107,5 +106,5 @@ export function ordersInRequest(request: string): string[] {
   const verbs = sentences.flatMap((sentence) =>
     sentence.split(/[,;:–—]|\s(?:и|пожалуйста)\s/).map((part) => /\p{L}+/u.exec(part)?.[0]),
   );
-  return ordersIn(verbs.join(', '), `(?:${GOING_ON})`);
+  return ordersIn(verbs.join(', '), `(?:${GOING_ON}|${ARMENIAN}|${ENGLISH})`);
 }

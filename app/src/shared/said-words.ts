@@ -1,16 +1,22 @@
 // What people say in place of the buttons' names, one phrase after the other or alone. Who reads VARNOLT in one language
 // may speak another.
+
+/** These also say how: "Верно переведите", "Сделай, пожалуйста, красиво". */
+export const RIGHT = 'верно, правильно, точно, нормально, здорово';
+export const MANNER =
+  'красиво, классно, круто, идеально, как надо, (?:как я (?:и )?|так я и |(?:именно )?это я и )(?:хотел|просил|сказал|говорил|имел)а?(?: в виду)?';
+
 const PHRASES = {
   accept: [
-    'принять, принимаю, принимаю работу, принято, да, да на всё, пожалуй, ага, угу, ок, окей, ok, ладно, согласен, согласна, подтверждаю, утверждаю, одобряю, разрешаю, верно, правильно, точно, именно, конечно, разумеется, естественно, безусловно, само собой, принимается, поддерживаю, я за, добро, с богом, славно, ладненько, хорошо, хороший, отлично, отличный, замечательно, прекрасно, чудесно, идеально, здорово, нормально, норм, супер, класс, классно, круто, огонь, шикарно, зачёт, без проблем, красиво, красота, какая красота, красота какая, доволен, довольна, нравится, понравилось, годится, пойдёт, подходит, устраивает, всё так, то что нужно, то что надо, как надо, как я хотел, как я хотела, так я и хотел, так я и хотела, не возражаю, не против, хорошая идея, отличная идея',
-    "accept, i accept, yes, yes to all, yes to all of them, yes all of them, yeah, yep, yup, alright, agreed, i agree, that's right, all right, good, very good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, definitely, exactly right, absolutely right, that's exactly right, correct, that's correct, that works, works for me, i like it, sure, sure thing, of course, good to me, fine to me, fine by me, lgtm, approved, i approve, cool, nice, all good, i'm happy with that, happy with that, that's what i want, love it, i love it, i like that, that would be great, very well, sure why not, ok why not, yeah why not, no problem, by all means, looks right, i want that, yes i do, fine with me, i'm fine with that, i'm ok with that, i'm okay with that",
-    'ընդունել, ընդունում եմ, այո, հա, եղավ, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, հիանալի է, իհարկե, ok, լավ պլան է',
+    `${RIGHT}, ${MANNER}, принять, принимаю, принимаю работу, даю добро, плюс, идет, лады, договорились, по рукам, решено, так точно, точно так, (?:все )?так и (?:есть|надо|нужно), все совпадает, принято, да, да на всё, пожалуй, ага, угу, ок, окей, ok, ладно, согласен, согласна, подтверждаю, утверждаю, одобряю, разрешаю, именно, конечно, разумеется, естественно, безусловно, само собой, принимается, поддерживаю, я за, добро, с богом, славно, ладненько, хорошо, хороший, отлично, отличный, замечательно, прекрасно, чудесно, норм, супер, класс, огонь, топ, четко, шикарно, зачёт, без проблем, без вопросов, красота, какая красота, красота какая, доволен, довольна, нравится, понравилось, годится, пойдёт, подходит, устраивает, всё так, то что нужно, то что надо, (?:(?:верн|правильн|хорош|отличн|прекрасн)(?:ый|ая|ое|ее|ые|ие)), (?:я )?(?:(?:же|ведь|уже) )+(?:согласил(?:ся|ась)|подтвердила?|разрешила?), (?:(?:ты|вы) )?(?:все )?правильно понял[аи]?, не возражаю, не против, хорошая идея, отличная идея`,
+    "accept, accepted, i accept, yes, y, confirm, confirmed, i confirm, affirmative, certainly, totally, indeed, deal, spot on, awesome, wonderful, fantastic, brilliant, beautiful, lovely, amazing, no objections, (?:you|you've) got it(?: right)?, that's it, about right, sounds like a plan, yes to all, yes to all of them, yes all of them, yeah, yep, yup, alright, agreed, i agree, that's right, all right, good, very good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, definitely, exactly right, absolutely right, that's exactly right, correct, that's correct, that works, works for me, i like it, sure, sure thing, of course, good to me, fine to me, fine by me, lgtm, approved, i approve, cool, nice, all good, (?:i'm )?(?:happy|fine|good|cool|ok|okay) with (?:it|this|that|(?:the|this|your) plan), (?:that's|exactly|that's exactly) what i (?:want(?:ed)?|asked for|meant), (?:good|great|nice|excellent|perfect) idea, love it, i love it, i like that, that would be great, very well, sure why not, ok why not, yeah why not, no problem, by all means, looks right, i want that, yes i do, fine with me",
+    'ընդունել, ընդունում եմ, այո, հա, եղավ, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, շատ լավ է, հիանալի է, իհարկե, ok, լավ պլան է',
   ],
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   goOn: [
-    'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, приступать, действуй, продолжай, идём дальше, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, да хочу, да надо, да нужно, пусть так, пусть будет так, работай',
-    "go on, carry on, go ahead, do it, do it all, do all of it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do, go right ahead, ship it, let's do this, make it so, begin, you can start, you can begin, you may start, you may begin",
-    'շարունակիր, շարունակեք, առաջ, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, go, անենք, արի անենք',
+    'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, приступать, действуй, продолжай, идём дальше, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, го, жги, жми, дерзай, начнем, приступим, за дело, за работу, вноси(?: изменения| правки)?, применяй, примени, пус(?:ть|кай) буд(?:ет|ут), да хочу, да надо, да нужно, пус(?:ть|кай) (?:так|так и будет|будет так), работай, (?:выполн[а-я]+|сохран[а-я]+|нач[а-я]+|давай) (?:этот )?план',
+    "go on, carry on, get on with it, get going, get started, let's get started, make it happen, get it done, apply, (?:make|save) (?:the|these) changes?, go ahead, do it, do it all, do all of it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do, go right ahead, ship it, let's do this, make it so, begin, you can start, you can begin, you may start, you may begin",
+    'շարունակիր, շարունակեք, առաջ, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, go, անենք, արի անենք, կարելի է',
   ],
   // The clear yes, behind which any order repeats what was proposed. "Ok, delete it" may be the next wish.
   yes: [
@@ -24,12 +30,7 @@ const PHRASES = {
     'accept, i accept, yes, yeah, yep, revert, revert it, revert them, undo, undo it, restore, restore it',
     'ընդունել, ընդունում եմ, այո, հետ բեր, հետ բերեք',
   ],
-  // These go along with an answer, and alone are none. Only a result is accepted by thanks.
-  please: [
-    'пожалуйста, claude, клод, codex, милый, милая, дорогой, дорогая, голубчик, так, так и, вот, вот и, тогда, теперь, дальше, я, я же сказал, я же сказала, говорю, говорю же, всё, очень, мне, меня, тебе, вам, получилось, поняли, понял, поняла, это, его, их, план, этот план, с планом, с этим планом, файл, этот файл, этот документ, эту страницу, эту папку, эту команду, понятно, ясно, звучит, будь добр, будь добра, будьте добры',
-    "please, claude, codex, i said, then, just, now, very, really, so much, that, that's, this file, with that",
-    'խնդրում եմ, այդպես, այդպես էլ, ուրեմն, այս ֆայլը',
-  ],
+  // Only a result is accepted by thanks.
   thanks: [
     'спасибо, большое спасибо, огромное спасибо, спасибо большое, спасибо огромное, спасибо тебе большое, спасибо вам большое, спасибо вам огромное, благодарю',
     'thanks, thanks a lot, many thanks, thank you, thank you very much',
@@ -37,8 +38,8 @@ const PHRASES = {
   ],
   // Like thanks, but "Да, всё работает" takes nothing back.
   praise: [
-    'молодец, молодцы, умница, красава, красавчик, отличная работа, хорошая работа, работает, в порядке, на месте',
-    'well done, good job',
+    'готово, ура, лучше всех, (?:ты|вы) лучши[йе], молодец, молодцы, умница, красава, красавчик, отличная работа, хорошая работа, работает, в порядке, на месте',
+    'well done, (?:good|great|nice|excellent) (?:job|work)',
     'ապրես, ապրեք',
   ],
   reject: [
@@ -47,9 +48,9 @@ const PHRASES = {
     'մերժել, մերժում եմ, ոչ, չեմ ընդունում, համաձայն չեմ',
   ],
   allow: [
-    'разрешить, разрешаю, разрешай, разрешено',
-    'allow, i allow, allow it, i allow it, allow all, allow them all',
-    'թույլատրել, թույլատրում եմ',
+    'разрешить, разрешаю, разрешай, разрешено, разрешаю и (?:все )?остальное(?: тоже)?, разрешаю все остальное',
+    'allow, allowed, i allow, allow it, i allow it, allow all, allow them all, allow (?:this )?and the rest(?: too)?',
+    'թույլատրել, թույլատրում եմ, թույլ եմ տալիս',
   ],
   // Right after a yes to another step.
   also: [
@@ -72,8 +73,8 @@ const PHRASES = {
   change: ['изменить, меняй, правь', 'apply it, make the change', 'փոխիր, փոխեք'],
   // To an order's card, whose price is shown.
   order: [
-    'закажи, заказывай, заказать, сделай этот заказ, сделать этот заказ, сделай заказ, делай заказ',
-    'order it, place it, place the order, place this order',
+    'закажи, заказывай, заказать, сделай этот заказ, сделать этот заказ, сделай заказ, делай заказ, оформляй(?: заказ)?, плати, оплачивай, оплачиваю, оплати, покупай, купи, заплачу',
+    "order it, place it, place the order, place this order, buy it, pay, pay for it, i'll pay",
     'պատվիրիր, պատվիրեք, կատարիր պատվերը, կատարիր այս պատվերը',
   ],
   deny: [
@@ -84,6 +85,54 @@ const PHRASES = {
 } as const;
 
 type Meaning = keyof typeof PHRASES;
+export const MEANINGS = Object.keys(PHRASES) as Meaning[];
+
+/**
+ * What goes along with an answer, and alone is none. The letters stand for these words in the rules of `says-only.ts`.
+ */
+export const BESIDE = {
+  // Politeness, impatience and talk, which ask for nothing.
+  f: [
+    `пожалуйста, будь (?:так )?добра?, будь другом, прошу, ради бога, слушай, понял, поняла, claude, клод, codex, мил(?:ый|ая), дорог(?:ой|ая), голубчик, друг, дружище
+    ой, ах, ох, вау, блин, черт, господи, боже, боже мой, так, так и, вот, вот и, дальше, очень, совершенно, абсолютно
+    полностью, вполне, просто, меня, тебе, вам, получилось, понятно, ясно, звучит, наконец, по (?:этому )?плану, как (?:ты |вы )?(?:и )?(?:напис|предл|опис|реш|указ|договарив)[а-я]+
+    (?:только |можно )?(?:по)?(?:быстре|скоре|живе|шустре)[ей], (?:только )?(?:быстро|срочно|бегом|мигом|живо|немедленно), прямо сейчас, сейчас же, поторопись, поторапливайся, шевелись
+    (?:только )?не (?:тяни|тормози|медли|затягивай|отвлекайся|стесняйся|бойся), сколько можно(?: (?:спрашивать|ждать))?, (?:чего|что) (?:ты |вы )?(?:ждешь|ждете|стоишь|тянешь|спрашиваешь|спрашиваете)
+    (?:(?:только|больше|хватит) )*(?:не спрашивай|спрашивать)(?: меня)?(?: больше| каждый раз)?
+    (?:я )?(?:жду|подожду|тороплюсь|спешу|опаздываю), мне некогда, времени (?:нет|мало), нет времени`,
+    `please, claude, codex, well, oh, is, it's, why not, as (?:you (?:said|wrote|suggested|proposed)|written|planned|proposed), man, dude, just, very, really, so much, that, that's, with that, already, finally, at last
+    hurry, hurry up, quick, quickly, fast, faster, asap, right away, right now, what are you waiting for, come on, for (?:god|heaven|goodness)'s sake
+    i'm (?:waiting|in a hurry)
+    (?:don't|do not|stop|no need to) ask(?:ing)?(?: me)?(?: again| any ?more| every time)?`,
+    `խնդրում եմ, այդպես, այդպես էլ, դե, արդեն, արագ, շուտ, վերջապես, (?:այլևս|էլ) մի հարց(?:րու|րեք)`,
+  ],
+  // The person has said it before.
+  b: [
+    '(?:(?:я|же|уже|тебе|вам|ведь) )*(?:говорю|(?:сказал|говорил|просил|разрешил|согласил|ответил)(?:а|ся|ась)?)(?: же| уже)*',
+    '(?:like |as )?i(?: already| just)? (?:said|told you)(?: so| already)?',
+  ],
+  t: [
+    'его, их, ее, это, эти, туда, сюда, файлы, везде',
+    'it, them, these, those, in, there, here, the files, everywhere',
+    'դրանք, այնտեղ, ամենուր',
+  ],
+  // The file that the person has before them, which may be another one than the card's.
+  d: [
+    '(?:этот )?файл, (?:эту )?команду, эт(?:от|у) (?:документ|страницу|папку)',
+    'this file, the file',
+    'այս ֆայլը',
+  ],
+  p: ['(?:с )?(?:эт(?:от|им) )?план(?:ом)?', "(?:the |this |that |your )?plan(?:'s)?", 'պլանը'],
+  a: ['все', 'all, all of (?:it|them|these|those), everything', 'բոլորը, ամենը'],
+  n: ['теперь, тогда', 'now, then', 'ուրեմն'],
+  i: ['я'],
+  m: ['мне'],
+  s: ['ты, вы'],
+  u: ['ну'],
+  k: ['как'],
+  z: ['уже'],
+  c: ['и', 'and', 'և, ու'],
+} as const;
 
 export const wordsFor = (...meanings: readonly Meaning[]): string =>
   meanings.flatMap((meaning) => PHRASES[meaning]).join(', ');

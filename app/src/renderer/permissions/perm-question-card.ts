@@ -14,6 +14,7 @@ import {
   withCode,
   wordsField,
 } from './card-parts.ts';
+import type { ShownPlan } from './plan-words.ts';
 import { questionParts } from './question-parts.ts';
 import { saysOnly } from './says-only.ts';
 
@@ -21,12 +22,20 @@ type Option = NonNullable<PermissionCard['qOptions']>[number];
 
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
 
+function shownPlanOf(card: PermissionCard): ShownPlan {
+  const { parts = [] } = card;
+  const request = parts.findLast(({ look, isInner }) => look === 'words' && !isInner)?.values?.[0] ?? '';
+  const more = parts.filter(({ look }) => look !== 'words').flatMap(({ values = [] }) => values);
+  return { plan: permSubject(card), more: more.join('. '), request };
+}
+
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed(card: PermissionCard, words: string): number {
   const { qOptions } = card;
+  const shown = shownPlanOf(card);
   // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
   const meant = rowsOf(qOptions).findIndex(
-    (option, at) => option.said && saysOnly(words, `${option.said}, ${at + 1}`, { plan: permSubject(card) }),
+    (option, at) => option.said && saysOnly(words, `${option.said}, ${at + 1}`, { shown }),
   );
   if (meant >= 0) return meant;
   const said = words

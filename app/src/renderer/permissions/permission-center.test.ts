@@ -2,7 +2,7 @@
 
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
-import { ordersIn } from '../../shared/said-orders.ts';
+import { ordersIn, ordersInRequest } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { t } from '../base/i18n.ts';
@@ -650,6 +650,47 @@ test.each([
 });
 
 test.each([
+  [
+    [
+      'Дополни путеводитель.',
+      'Вставить фотографии в путеводитель по смыслу',
+      'Пять фотографий стоят в тексте',
+    ],
+    [
+      'Да, давай быстрее',
+      'Ладно, вставляй пять.',
+      'Вставляй 5 фотографий',
+      'Да, по смыслу',
+      'Ну наконец-то, да!',
+    ],
+    ['Вставляй шесть.', 'Да, вставляй фотографию', 'Да, по одной', 'Да, быстрее покажи'],
+  ],
+  [
+    ['Поход перенесли. Поменяй даты везде, и на странице.', 'Перенести поход на 21–23 августа', ''],
+    ['Да, меняй даты', 'Да, на 21 августа', 'Да, я же сказала, не тяни', 'Делай ты уже', 'Хорошо, жду'],
+    ['Да, на 23 августа', 'Да, меняй страницу', 'Я же сказала', 'Быстрее', 'Ага, конечно', 'Хорошо, я сама'],
+  ],
+  // What can't be taken back is agreed to only where the plan names it.
+  [
+    ['Change the dates.', 'Move the hike to 21–23 August', ''],
+    ['Yes, hurry up', 'Yes, to the 21st', 'Change them already', 'Да, пиши'],
+    ['Yes, to the 23rd', 'Hurry up', 'Change the page', 'Да, удаляй', 'Хорошо, отправляй'],
+  ],
+] as const)('a chatty yes that brings nothing new agrees to the plan that answers %j', (card, yes, not) => {
+  const [request, plan, more] = card;
+  const parts = [
+    { look: 'words', values: [request] },
+    { look: 'main', values: [plan] },
+    { mark: 'R1', values: [more] },
+  ] as const;
+  const said = [wordsFor('accept', 'goOn'), ...ordersIn(plan), ...ordersInRequest(request)].join(', ');
+  const qOptions = [{ qid: '0', label: 'Accept', description: '', said }];
+  const question = { permId: 'p', instanceId: 'claude-1', kind: 'question', label: '', detail: '' } as const;
+  const isYes = (words: string) => placeOfNamed({ ...question, parts, qOptions }, words) === 0;
+  expect([...yes, ...not].filter(isYes)).toEqual(yes);
+});
+
+test.each([
   ['Yes, order it.', 'allow'],
   ['Place the order, please.', 'allow'],
   ['Да, заказывайте.', 'allow'],
@@ -678,6 +719,7 @@ test.each([
   ['unclear', ['Теперь исправляй этот файл', 'Теперь меняй эту страницу']],
   ['deny', ['Не разрешай', 'Не меняй']],
   // Nobody knows all that people say for yes: it costs them a word, not the plan.
+  ['unclear', ['Да, удали файл', 'Да, отправляй', 'Yes, delete it', 'Давай, запускай']],
   [
     'unclear',
     ['Удаляй', 'Отправляй.', 'Да, рисуй кота', 'Разрешаю всё это безобразие', 'Да, шуруй', 'Fix it'],
@@ -700,6 +742,25 @@ test.each([
     return [words, isAnswer ? (replies.pop()?.decision ?? 'unclear') : 'message'];
   });
   expect(taken).toEqual(answers.map((words) => [words, meant]));
+});
+
+test('an order that the person gave before allows the change that it led to', () => {
+  const chat = Object.assign(newChat('c1'), { messages: [{ role: 'user', text: 'Убери второй абзац' }] });
+  cInst('claude-1').chat = chat;
+  const turn = { instanceId: 'claude-1', chat } as PendingClaude;
+  const input = one<HTMLTextAreaElement>('.input');
+  const answer = (words: string) => {
+    ask('/p/a.md', { kind: 'edit' });
+    answerOpenQuestion(col(), words, input);
+    return replies.length;
+  };
+  expect(answer('Да, убирай.')).toBe(0);
+  pending.set('turn', turn);
+  try {
+    expect([answer('Да, отправляй.'), answer('Да, убирай.')]).toEqual([0, 1]);
+  } finally {
+    pending.delete('turn');
+  }
 });
 
 test.each(['Не дописывай.', 'Не ставь', "Don't add it.", 'Не вставляй, сначала допиши.', 'Մի ավելացրու։'])(

@@ -1,7 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { FORBIDDEN_ORDER, goOnTo, orderTo } from '../../shared/said-orders.ts';
+import { FORBIDDEN_ORDER, goOnTo, ordersInRequest, orderTo } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -231,7 +231,10 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
     ...(isChange ? (['change'] as const) : []),
   );
   const change = movedFrom ? (['move'] as const) : (['add', 'change', 'fix', 'update', 'write'] as const);
-  const deed = orderTo('do', ...(kind === 'edit' ? change : (['run'] as const)));
+  // "Убирай" agrees to the change that answers "Убери второй абзац".
+  const request = liveTurnOf(card.instanceId)?.chat?.messages.findLast(({ role }) => role === 'user')?.text;
+  const asked = isChange ? ordersInRequest(request ?? '') : [];
+  const deed = [orderTo('do', ...(kind === 'edit' ? change : (['run'] as const))), ...asked].join('|');
   // "Да, удаляй" is no yes to a card that creates or moves a file.
   const isOther = (creates || movedFrom) && new RegExp(`(?<!\\p{L})${orderTo('remove')}`, 'iu').test(text);
   const goOn = isChange ? `, ${goOnTo(...change)}` : '';

@@ -1,54 +1,145 @@
-// Who agrees to a plan may do so in its own words: "Да, меняй местами" to "Поменять местами главы". Who names only a part
-// of it, or something else, hasn't agreed to the whole.
-import { ordersIn } from '../../shared/said-orders.ts';
+// Who agrees to a plan may repeat its words: "Да, меняй местами" to "Поменять местами главы", "Да, на 21 августа" to
+// "Перенести поход на 21–23 августа". Who names only a part of it, or something else, hasn't agreed to the whole.
+import { FORBIDS, ordersIn } from '../../shared/said-orders.ts';
+
+/** What the person has before them. */
+export interface ShownPlan {
+  /** What the agent wants to do, in a sentence. */
+  readonly plan: string;
+  /** All else that it wrote on the card. */
+  readonly more: string;
+  /** What the person asked for. */
+  readonly request: string;
+}
+
+/** A thing or, behind its preposition, a place or a time. */
+interface Part {
+  readonly before: string;
+  readonly words: readonly string[];
+  /** Behind "and" or a comma. */
+  readonly isMore: boolean;
+}
 
 const NAME = '(?:«[^»]*»|“[^”]*”|"[^"]*"|\\p{Lu}[\\p{L}\\p{N}]*)';
-const NAMES = new RegExp(`${NAME}(?:(?:,|\\s+(?:и|and|և))\\s+${NAME})*`, 'gu');
-/** Behind the words that are repeated, this begins something more: "Удалить черновики и письма". */
-const MORE = /[,;:]|\.\s|(?<!\p{L})(?:и|или|а|но|and|or|but|then|և|ու|կամ)(?!\p{L})/u;
-
-const NUMBER =
-  /^(?:\d+|дв[ае]|три|четыре|(?:пя|шес|сем|восем|девя|деся)т?ь|two|three|four|five|six|seven|eight|nine|ten)$/;
+/** "Главы «Берёзовка» и «Покровское»" are one thing. */
+const NAMES = new RegExp(`${NAME}(?:(?:,|\\s+(?:и|and|և))\\s+${NAME})+`, 'gu');
+const LINK = /^(?:и|или|а|но|and|or|but|then|և|ու|կամ)$/;
+const PREPOSITION =
+  /^(?:[вксоу]|во|на|из|со|ко|по|до|от|за|под|над|об|про|для|при|через|in|into|to|from|for|of|on|by|with|at)$/;
+const COUNTS =
+  'дв[ае]|two три|three четыре|four пять|five шесть|six семь|seven восемь|eight девять|nine десять|ten'
+    .split(' ')
+    .map((word) => new RegExp(`^(?:${word})$`));
 /** May be left out before the thing itself: "Удалить старые черновики". */
 const DETAIL = /^(?:местами|the|an?|all|both|old|new|[а-я]+(?:ы[ей]|[ую]ю|[кгхш]ие|[^аеоя]ние))$/;
-/** An English thing may be named in several words, and only the last says what it is: "Delete the folder icons". */
-const ENDS_IN_ENGLISH = /^\W*(?:$|["“]|[A-Z]|(?:in|into|to|from|for|of|on|by|with|at)\s)/;
-const POINTING = 'их|его|ее|эт(?:и|от|у|о)|the|these|those|them|it';
+const NOTHING_NEW = /^(?:the|these|those|эти|все|свои|штук)$/;
+const EVERYWHERE = /\s+(?:везде|everywhere|ամենուր)(?!\p{L})/giu;
 
-/** "Семь фотографий" are "фотографии", and more than "фотографию". */
-const asMany = (word: string) => word.replace(/[а-я]{2}$/, '[а-тф-эя]{1,3}');
-/** In words. */
-const LONGEST_REPEAT = 12;
+/** "С 21 по 23", "21 to 23". */
+const RANGE = /(?:(?:с|from) )?(\d+) (?:по|to) (\d+)/g;
 
-/** What an order may name to repeat the plan, as patterns. */
-function namedIn(plan: string, words: readonly RegExpExecArray[]): string[] {
-  const texts = words.map(([word]) => word.toLowerCase().replaceAll('ё', 'е'));
-  const isLeftOut = (word: string) => NUMBER.test(word) || DETAIL.test(word);
-  const thing = texts.findIndex((word) => !isLeftOut(word));
-  const ends = words.flatMap(({ index, 0: word }, at) => {
-    const rest = plan.slice(index + word.length);
-    const isWhole = !/[a-z]$/i.test(word) || ENDS_IN_ENGLISH.test(rest);
-    return isWhole && !MORE.test(rest.replace(NAMES, '')) ? [at + 1] : [];
+const isNumber = (word: string) => /^\d+$/.test(word);
+const isThing = (word: string) => !isNumber(word) && !DETAIL.test(word);
+
+function wordsOf(text: string): string[] {
+  const read = text.toLowerCase().replaceAll('ё', 'е').replace(RANGE, '$1 $2');
+  const found = read.match(/[\p{L}\p{N}]+|[,;:]|\.(?=\s)/gu) ?? [];
+  return found.map((word) => {
+    const count = COUNTS.findIndex((pattern) => pattern.test(word));
+    return count < 0 ? word : String(count + 2);
   });
-  return texts.slice(0, thing + 1).flatMap((_, start) =>
-    ends
-      .filter((end) => end > start)
-      .map((end) => {
-        const [first = '', ...others] = texts.slice(start, end);
-        return [NUMBER.test(texts[start - 1] ?? '') ? asMany(first) : first, ...others].join('[\\s,]+');
-      }),
+}
+
+function partsOf(text: string): Part[] {
+  const parts: { before: string; words: string[]; isMore: boolean }[] = [
+    { before: '', words: [], isMore: false },
+  ];
+  let isMore = false;
+  for (const word of wordsOf(text)) {
+    const isPreposition = PREPOSITION.test(word);
+    if (LINK.test(word) || !/[\p{L}\p{N}]/u.test(word)) isMore = true;
+    else {
+      if (isMore || isPreposition) parts.push({ before: isPreposition ? word : '', words: [], isMore });
+      if (!isPreposition) parts.at(-1)?.words.push(word);
+      isMore = false;
+    }
+  }
+  return parts.filter(({ words }) => words.length > 0);
+}
+
+const verbOf = (order: string) => /\p{L}+/u.exec(order)?.[0] ?? '';
+
+/** The parts of what is ordered, those that belong together in one group. The first group are the things. */
+function groupsOf(order: string): Part[][] {
+  const verb = verbOf(order);
+  if (ordersIn(verb).length === 0 || FORBIDS.test(order)) return [];
+  const parts = partsOf(order.replace(verb, '').replace(NAMES, '').replace(EVERYWHERE, ''));
+  const groups = [parts.filter(({ before, isMore }, at) => !before && (at === 0 || isMore))];
+  for (const part of parts.filter(({ before }) => before))
+    if (part.isMore && groups.length > 1) groups.at(-1)?.push(part);
+    else groups.push([part]);
+  return groups;
+}
+
+/** "Семь фотографий" are "фотографии", and more than "фотографию". "Даты" are meant in "согласен с датами". */
+const isSame = (word: string, named: string, isCounted: boolean) =>
+  word === named ||
+  (/^[а-я]{4,}$/.test(word) &&
+    new RegExp(`^${word.slice(0, isCounted ? -2 : -1)}[авийымхя]{1,3}$`).test(named));
+
+function isNamed({ before, words }: Part, said: readonly string[]): boolean {
+  const isCounted = words.some(isNumber);
+  const named = said.filter(
+    (word, at) => !NOTHING_NEW.test(word) && !(at === 0 && (word === before || (word === 'с' && !before))),
+  );
+  // "Вставляй документ" isn't "в документ", while "21 августа" is "на 21 августа".
+  if (
+    before &&
+    said[0] !== before &&
+    !isNumber(named.find((word) => words.includes(word) && isNumber(word)) ?? '')
+  )
+    return false;
+  const places = named.map((word) => words.findIndex((own) => isSame(own, word, isCounted)));
+  const last = words.findLastIndex(isThing);
+  return (
+    places.length > 0 &&
+    !places.includes(-1) &&
+    // "On the 23rd" isn't "21–23", and "the folder" isn't "the folder icons".
+    named.find(isNumber) === (named.some(isNumber) ? words.find(isNumber) : undefined) &&
+    Math.min(...places) <= Math.max(words.findIndex(isThing), 0) &&
+    (!/[a-z]$/.test(words[last] ?? '') || places.includes(last) || !named.some(isThing))
   );
 }
 
-/** Finds "меняй главы местами", whose `order` is "меняй", where the plan begins with that. */
-export function withWordsOf(plan: string): RegExp {
-  const [verb, ...words] = plan.matchAll(/[\p{L}\p{N}]+/gu);
-  const orders = ordersIn(verb?.[0] ?? '');
-  const named = namedIn(plan, words.slice(0, LONGEST_REPEAT));
-  if (orders.length === 0 || named.length === 0) return /(?!)/;
-  const things = `(?:\\s+(?:${POINTING}))?(?:\\s+(?:${named.join('|')})){1,3}`;
-  return new RegExp(
-    `(?<=[\\s.,!։])(?<order>${orders.join('|')})${things}(?=\\s*[.,!։]|\\s*$|\\s+(?:пожалуйста|please|խնդրում))`,
-    'g',
-  );
+/** Finds the phrases that name all that they must to mean the whole plan. */
+export function namesPlan({ plan, more, request }: ShownPlan): (phrase: string) => boolean {
+  const groups = groupsOf(plan);
+  const [things = []] = groups;
+  const [thing] = things;
+  const orders = new RegExp(`^(?:${ordersIn(plan).join('|') || '(?!)'})$`, 'i');
+  if (thing && things.length === 1) {
+    // "Пять фотографий стоят по смыслу"
+    const all = wordsOf(more);
+    const counts = all.filter(
+      (word, at) => isNumber(word) && isSame(all[at + 1] ?? '', thing.words.find(isThing) ?? '', true),
+    );
+    if (new Set(counts).size === 1 && !thing.words.some(isNumber))
+      groups.push([{ ...thing, words: [...counts.slice(0, 1), ...thing.words] }]);
+    // The one thing that the person asked to change, where the plan calls the deed otherwise.
+    for (const order of request.split(/[.!?։\n]+\s*(?:(?:пожалуйста|please),?\s)?/i)) {
+      const [asked = []] = groupsOf(order);
+      if (asked.length === 1 && !orders.test(verbOf(order)) && !asked[0]?.words.some(isNumber))
+        groups.push(asked);
+    }
+  }
+  return (phrase) => {
+    const said = wordsOf(phrase)
+      .join(' ')
+      .split(/(?:^| )(?:и|and|և|ու) /)
+      .filter(Boolean);
+    return groups.some(
+      (group) =>
+        group.length === said.length && group.every((part, at) => isNamed(part, said[at]?.split(' ') ?? [])),
+    );
+  };
 }

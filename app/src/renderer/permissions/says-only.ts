@@ -1,145 +1,135 @@
-// Whether what a person typed or dictated is a yes or a no, and nothing besides. A text is first read in its plain form,
-// then it must be made of known phrases alone, and at last it must not ask for something else in those very words.
-import { ALLOWED_ORDER, ANY_ORDER, ORDER_TO_GO_ON, withThings } from '../../shared/said-orders.ts';
-import { wordsFor } from '../../shared/said-words.ts';
-import { withWordsOf } from './plan-words.ts';
+// Whether what a person typed or dictated is a yes or a no, and nothing besides. Each phrase is read as a letter for what
+// it does in an answer: "Да, меняй уже" is "y,vz". A phrase that isn't known asks for something new, and so do a few
+// sequences of known ones.
+import { ALLOWED_ORDER, ANY_ORDER, HARMLESS_ORDER, ORDER_TO_GO_ON } from '../../shared/said-orders.ts';
+import { BESIDE, MANNER, MEANINGS, RIGHT, wordsFor } from '../../shared/said-words.ts';
+import { namesPlan, type ShownPlan } from './plan-words.ts';
 
-type Readings = readonly (readonly [said: RegExp, meant: string])[];
-
-const readAs = (text: string, readings: Readings) =>
-  readings.reduce((read, [said, meant]) => read.replace(said, meant), text);
-
-/** Ways to write the same. Texts and known phrases are both read so. */
-const SPELLINGS: Readings = [
+/** Ways to write the same. Answers and known phrases are both read so. */
+const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
   [/ё/g, 'е'],
   [/’/g, "'"],
   // "Սկսի՛ր" is stressed, "Սկսե՞լ" is a question.
   [/[՛՜]/g, ''],
   [/👍\p{Emoji_Modifier}?|^\+1?(?=[\s.!]*$)/gu, ' ok '],
-  [/(?<=^|[.,!] |i (?:like|love) |with )(?:the|this|that|your) plan/g, 'that'],
   [/th(?:at|is) is|thats/g, "that's"],
   [/(?<![a-z])lets/g, "let's"],
-  [/(?:(?:it|this|that|all) )?(?:looks|seems|sounds) (?=good|great|fine|ok)/g, ''],
+  [/(?:(?:it|this|that|all) )?(?:looks|seems|sounds) (?!like)/g, ''],
   // The polite form of a Russian order is the plain one with two more letters: "делайте".
   [/(?<=[йиь])те(?![а-я])/g, ''],
-];
-
-/** Words that add nothing to what is said. */
-const ASIDES: Readings = [
-  [/(?<=как [а-я]+о)-то(?![а-я])/, ''],
-  // "Ну, давай", "Короче, да" and "Ой, как хорошо" are a yes, "Да ну", "Давай короче" and "Как это сделать" are none.
-  [
-    /^(?:(?:well(?! done)|right|ну|ой|вау|блин|господи|короче(?=,)|как(?= (?!правильно|можно)[а-я]+о(?: получилось)?(?:[.,!]|$)))[\s,]+)+/,
-    '',
-  ],
+  [/(?<=\d)-?(?:е|го|ое|ого|st|nd|rd|th)(?!\p{L})/gu, ''],
   [/^не(?:-?а)?(?=[.,!]|$)/, 'нет'],
-  [
-    /(?<!не )(?:совершенно|абсолютно|полностью|вполне) (?=верно|правильно|точно|соглас|устраивает|подходит)/,
-    '',
-  ],
-  // "Вы всё правильно поняли" is a yes, "Ты хороший" is none.
-  [/(?<![а-я])(?:ты|вы) (?=(?:[а-я]+ ){0,2}понял)/, ''],
-  // "Создавайте уже" hurries the agent, "Уже хорошо" needs no work.
-  [/(?<=(?:[аеу]й|[иь])) уже(?![а-я])/, ''],
-  [/(?<=(?:good|great|nice|excellent|perfect|fine)) (?:plan|idea)/, ''],
-  // Who doesn't want to be asked again says yes to what is asked now.
-  [
-    /[\s.,!։]+(?:(?:и|только|and|just|but|և|ու) )?(?:(?:больше )?не спрашивай(?: меня)?(?: больше| каждый раз)?|(?:don't|do not|stop) ask(?:ing)?(?: me)?(?: again| any ?more| every time)?|(?:այլևս|էլ) մի հարց(?:րու|րեք))(?=[\s.!։]*$)/,
-    '',
-  ],
+  [/(?<=[а-я])-то(?![а-я])/g, ''],
+  // "Короче, да" is a yes, "Давай короче" is none.
+  [/^(?:короче|right), /, ''],
   // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
   [/(?<=please )correct|correct(?= this)/, 'fix'],
-  // "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" and "Разрешаю отменить" do not.
-  [ALLOWED_ORDER, 'это'],
 ];
 
-const plain = (text: string) => readAs(text.trim().toLowerCase(), SPELLINGS).trim();
-const listed = (known: string) => plain(known).split(', ');
+const plain = (text: string) =>
+  SPELLINGS.reduce((read, [said, meant]) => read.replace(said, meant), text.trim().toLowerCase()).trim();
+const listed = (known: string) => plain(known.replace(/\s*\n\s*/g, ', ')).split(', ');
 
 /** In words. */
-const LONGEST_PHRASE = 6;
+const LONGEST_PHRASE = 10;
 
-// An engine may set a comma in a phrase: "То, что нужно".
-const anyOf = (phrases: readonly string[]) => `(?:${phrases.join('|').replaceAll(' ', '[\\s,]+')})`;
-
-/** Phrase by phrase: one pattern for a long text would try out its readings for minutes. */
-function isMadeOf(text: string, phrases: readonly string[]): boolean {
-  const phrase = new RegExp(`^${anyOf(phrases)}$`);
-  const words = text.split(/[\s.,!։:)–—-]+/).filter(Boolean);
-  const ends = new Set([0]);
-  for (const start of ends)
-    for (let end = start + 1; end <= Math.min(start + LONGEST_PHRASE, words.length); end++)
-      if (phrase.test(words.slice(start, end).join(' '))) ends.add(end);
-  return words.length > 0 && ends.has(words.length);
-}
-
-/** "Хорошо, теперь эту страницу" is the next wish, "Да, теперь это то, что нужно" is a yes. */
-const NEXT_WISH =
-  /(?:^|[.,!]\s+)(?:теперь|тогда|now|then) (?:план|файлы?|везде|это|его|их|эт(?:от|у|и) [а-я]+|th(?:is|at)(?: file)?|the plan)[.!]*$/;
+/** All that `known` may hold besides the orders of a card. */
+const TABLE = new Set(listed(wordsFor(...MEANINGS)));
 
 /**
- * "Сделай красиво", "Сделай, как я хотел" and "Да, озвучь красиво" ask for something better, "Сделай план" and "Да,
- * меняй этот план" for another plan. "Делай, хорошо" and "Выполняй план" are a yes.
+ * What a phrase does in an answer, as a letter, and how it is known. The letters: y a clear yes, g an agreement, r and h
+ * one that may also say how, o "go on", v an order that the card proposes, x one to go on in other words, e the plan's
+ * own words. Those of `BESIDE` say nothing alone.
  */
-function wantsOther(said: string, besides: readonly string[]): boolean {
-  const order = anyOf(listed(wordsFor('goOn')));
-  const change = anyOf([ANY_ORDER, ORDER_TO_GO_ON, ...listed(wordsFor('change'))]);
-  // "Да меняй конечно" and "Можно, разрешаю" are a yes.
-  const agreement = listed(wordsFor('yes', 'allow'));
-  const praise = anyOf(listed(wordsFor('accept')).filter((word) => !agreement.includes(word)));
-  const between = `\\s+(?:${anyOf(besides)}\\s+)*`;
-  const wishes = [
-    `(?:${order}|${change})${between}${praise}`,
-    `(?:${order}|${change}),\\s+(?:как|пожалуйста,\\s+${praise})`,
-    `(?!выполн|нач|сохран)${order}${between}план`,
-    `${change}${between}(?:этот план|план|the plan)`,
-    // The file that the person has before them may be another one than the card's.
-    `(?:теперь|тогда|now|then)\\s+${change}\\s+(?:эт(?:от|у)|this)\\s+[а-яa-z]+`,
-    // "Меняй всё" asks for more than was proposed, "Делай всё" does not.
-    `(?!с?дел)${change}${between}все(?=[.,!]|$)`,
-    `(?:все(?! с?дел)|(?<!хороший |отличный )план)${between}${change}`,
-    // The person takes over, or wants to have it: "Давай я", "Пиши мне".
-    '(?:теперь|тогда|дальше|давай|можно) я(?: его| их| это)?[.!]*$',
-    `(?:${order}|${change}),?\\s+(?:(?:его|их|это)\\s+)?мне`,
-    // Disbelief, unlike "Да, ладно".
-    '^(?:да ладно|ладно,? все|yeah,? right)[.!]*$',
-    // "Верно переведите" and "Красиво сделай" say how.
-    `^(?:верно|правильно|точно|нормально|красиво|классно|круто|здорово|идеально) (?:${order}|${change})`,
-  ].join('|');
-  return NEXT_WISH.test(said) || new RegExp(`(?:^|[\\s.,!։])(?:${wishes})(?:[\\s.,!։]|$)`).test(said);
+type Phrases = readonly (readonly [
+  letter: string,
+  known: readonly string[] | ((phrase: string) => boolean),
+])[];
+
+const BESIDE_IT: Phrases = Object.entries(BESIDE).map(([letter, lists]) => [
+  letter,
+  listed(lists.join(', ')),
+]);
+
+/** Phrase by phrase, the longest first. What isn't known is "?" and ends the reading. */
+function lettersOf(text: string, phrases: Phrases): string {
+  const kinds = phrases.map(([letter, known]) => {
+    if (typeof known === 'function') return [letter, known] as const;
+    const pattern = new RegExp(`^(?:${known.join('|') || '(?!)'})$`);
+    return [letter, (phrase: string) => pattern.test(phrase)] as const;
+  });
+  const said = [...text.matchAll(/([\s.,!։:)–—-]*)([^\s.,!։:)–—-]+)/g)];
+  const words = said.map(([, , word]) => word);
+  const marks = said.map(([, mark = '']) => (/[.!։]/.test(mark) ? '.' : mark.trim() && ','));
+  let letters = '';
+  for (let at = 0; at < words.length; ) {
+    let many = Math.min(LONGEST_PHRASE, words.length - at);
+    const letterOf = (phrase: string) => kinds.find(([, isKnown]) => isKnown(phrase))?.[0];
+    let letter = letterOf(words.slice(at, at + many).join(' '));
+    while (!letter && many > 1) letter = letterOf(words.slice(at, at + --many).join(' '));
+    letters += marks[at] + (letter ?? '?');
+    if (!letter) break;
+    at += many;
+  }
+  return letters;
 }
+
+/** Known phrases that together ask for something else. */
+const OTHER_WISHES = [
+  // "Сделай красиво", "Сделай, как я хотел". "Делай, хорошо" is a yes.
+  /[ov][fatdpz]*[ghr]|[ov][^.]*h|^[hr][ft]*[ovx]/,
+  // "Сделай план", "Да, план допиши".
+  /[ovx][ft]*p|(?<!g)pf*[ovx]/,
+  // "Хорошо, теперь эту страницу", "Теперь исправь этот файл".
+  /n[ft]*[tdp]$|n[ovx]f*d|[vx][ft]*d/,
+  // The person takes over, or wants to have it: "Давай я", "Пиши мне".
+  /i(?![fa]*[yghr])|[ovx]t*m/,
+  // "Да ну его", "Как это сделать", "Уже хорошо", "И так хорошо".
+  /u,?[ftd]*$|k(?!f*[gh])|z[ghr]|^c/,
+  // "Я просил красиво" complains.
+  /b[ghr]/,
+  // "Делай ты уже" urges the agent, "Ты хороший" says nothing of the plan.
+  /(?<![ovx])s/,
+  // An order in words of one's own goes on with what was agreed to.
+  /^[^yghrov]*x|x[ft]*e/,
+  // "Меняй всё" asks for more than was proposed.
+  /[vx]f*a(?!e)|a[ft]*[vx]/,
+];
+/** Unlike "Да, ладно". */
+const DISBELIEF = /^(?:да ладно|ага,? конечно|ладно,? все|yeah,? right|cool it)[.!]*$/;
 
 /**
  * Whether a text is nothing but the known words, one after the other: "Yes, that's right, go on, please." With `deed`,
  * an order that names what a single step does, "Yes, put them all in" and "Yes, fix it" mean that step. Said to a plan
- * that fixes nothing, they ask for another plan. To a `plan` its own words are a yes.
+ * that fixes nothing, they ask for another plan. To the plan that is `shown` its own words are a yes.
  */
 export function saysOnly(
   text: string,
   known: string,
-  { deed, plan = '' }: { readonly deed?: string; readonly plan?: string } = {},
+  { deed, shown }: { readonly deed?: string; readonly shown?: ShownPlan } = {},
 ): boolean {
+  const said = plain(text);
   const phrases = listed(known);
-  // "Ага, ну да" and "Хорошо. Ну конечно, делай" are a yes as well, "Да, ну его" is none.
-  const filler = new RegExp(`(?:,|(?<=[.!]))\\s+ну\\s+(?=${anyOf(phrases)}(?![а-я]))`, 'g');
-  const read = readAs(plain(text), [[filler, ' '], ...ASIDES]);
-  const begins = (yes: readonly string[]) => new RegExp(`^(?:все )?${anyOf(yes)}[\\s.,!։-]`).test(read);
-  const isOffer = listed(wordsFor('goOn')).every((order) => phrases.includes(order));
-  const isClear = begins([...listed(wordsFor('yes')), 'верно', 'правильно']);
-  const said = isClear ? read.replace(deed ? withThings(deed) : withWordsOf(plan), '$<order>') : read;
-  // What repeats the offer behind a yes: an order to go on, and to a step behind a clear "Да" any order.
-  const repeats = isClear && deed ? [ANY_ORDER, ORDER_TO_GO_ON, deed] : [ORDER_TO_GO_ON];
-
-  const takesBack = listed(wordsFor('undo')).every((order) => phrases.includes(order));
-  const polite = [
-    ...listed(wordsFor('please', 'thanks')),
-    ...(takesBack ? [] : listed(wordsFor('praise'))),
-  ].filter((phrase) => !phrases.includes(phrase));
-  return (
-    isMadeOf(said, [...phrases, ...polite, ...(isOffer && begins(phrases) ? repeats : [])]) &&
-    (isMadeOf(said, phrases) || !isMadeOf(said, polite)) &&
-    !wantsOther(said, polite)
-  );
+  const only = (meaning: string) => listed(meaning).filter((phrase) => phrases.includes(phrase));
+  const hasAll = (meaning: string) => only(meaning).length === listed(meaning).length;
+  const yes = [...only(wordsFor('yes', 'allow')), ...(phrases.includes('разрешаю') ? [ALLOWED_ORDER] : [])];
+  const polite = listed(hasAll(wordsFor('undo')) ? wordsFor('thanks') : wordsFor('thanks', 'praise'));
+  const beside: Phrases = [...BESIDE_IT, ['f', polite]];
+  const isClear = /^[fbu,.]*y/.test(lettersOf(said, [['y', yes], ...beside]));
+  const others = hasAll(wordsFor('goOn')) && !deed ? [shown?.plan ? HARMLESS_ORDER : ORDER_TO_GO_ON] : [];
+  const letters = lettersOf(said, [
+    ['y', yes],
+    ['r', only(RIGHT)],
+    ['h', only(MANNER)],
+    ['o', [...only(wordsFor('goOn')), ...(deed && isClear ? [deed] : [])]],
+    ['v', [...only(wordsFor('change', 'run', 'order')), ...phrases.filter((phrase) => !TABLE.has(phrase))]],
+    ['g', phrases.filter((phrase) => TABLE.has(phrase))],
+    ['e', shown ? namesPlan(shown) : []],
+    ...beside,
+    ['x', others],
+  ]);
+  const isOther = OTHER_WISHES.some((wish) => wish.test(letters)) || DISBELIEF.test(said);
+  return !/[?՞]/.test(said + letters) && /[yrhovg]/.test(letters) && !isOther;
 }
 
 /** What makes a short answer another one than yes, whatever it begins with. */
@@ -154,12 +144,13 @@ const LONGEST_YES = 6;
 
 /** Whether a text may be meant as a yes to a step, though its words aren't known: it begins with one, or only orders. */
 export function maySayYes(text: string): boolean {
-  const read = readAs(plain(text), ASIDES);
-  if (OTHERWISE.test(read) || read.split(/\s+/).length > LONGEST_YES) return false;
-  const yes = listed(wordsFor('yes', 'allow'));
-  const orders = [ANY_ORDER, ORDER_TO_GO_ON, ...listed(wordsFor('goOn', 'run', 'change', 'order', 'please'))];
-  return (
-    new RegExp(`^${anyOf(yes)}(?!\\p{L})`, 'u').test(read) ||
-    isMadeOf(` ${read}`.replace(withThings(ANY_ORDER), '$<order>'), orders)
-  );
+  const said = plain(text);
+  if (OTHERWISE.test(said) || said.split(/\s+/).length > LONGEST_YES) return false;
+  const letters = lettersOf(said, [
+    ['y', listed(wordsFor('yes', 'allow'))],
+    ['o', listed(wordsFor('goOn'))],
+    ['v', [...listed(wordsFor('change', 'run', 'order')), ANY_ORDER, ORDER_TO_GO_ON]],
+    ...BESIDE_IT,
+  ]);
+  return /^[fbu,.]*(?:y|o,)|^[^?]*[ov][^?]*$/.test(letters);
 }
