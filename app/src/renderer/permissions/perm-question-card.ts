@@ -1,5 +1,7 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
+import type { ShownPlan } from '../../shared/plan-words.ts';
+import { saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -14,9 +16,7 @@ import {
   withCode,
   wordsField,
 } from './card-parts.ts';
-import type { ShownPlan } from './plan-words.ts';
 import { questionParts } from './question-parts.ts';
-import { saysOnly } from './says-only.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 

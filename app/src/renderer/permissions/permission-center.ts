@@ -3,6 +3,7 @@ import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
 import { FORBIDDEN_ORDER, goOnTo, ordersInRequest, orderTo } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
+import { maySayYes, saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -20,7 +21,6 @@ import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { placeOfNamed, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
-import { maySayYes, saysOnly } from './says-only.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
 

@@ -1,4 +1,6 @@
 // A message sent into a running turn: its receipt is written first, and only the queue's proof of delivery settles it.
+import { wordsFor } from '../../../../shared/said-words.ts';
+import { saysOnly } from '../../../../shared/says-only.ts';
 import { exactText } from '../contract/exact-text.ts';
 import {
   confirmedProposal,
@@ -48,7 +50,10 @@ export interface ReceiptView {
   isConfirmed(task: TaskAggregate, sourceId: string): boolean;
 }
 
-const THANKS = /^(спасибо|благодарю|thanks|thank you)[.!…]*$/i;
+/** Said while the agent works, these ask for nothing: "Go on" takes no plan back. The last are no answer to a card. */
+const ENCOURAGEMENT = `${wordsFor('accept', 'goOn', 'allow', 'thanks', 'praise')}, come on, keep going, hurry up, дальше`;
+/** In characters. The doors ask at every step, and a message may be long. */
+const LONGEST_ENCOURAGEMENT = 100;
 const conflict = (): never => fail('TASK_SOURCE_RECEIPT_CONFLICT');
 
 export const isKnownAs = (known: TaskSource, other: TaskSource): boolean =>
@@ -73,17 +78,24 @@ export function assertCapacity(
   if (sources.length > MAX_SOURCES) fail('TASK_SOURCE_CAPACITY_RESERVED');
 }
 
-/** Ready once the person has confirmed a plan over every message of the task, bare thanks aside. */
+/** Ready once the person has confirmed a plan over every message of the task, a mere yes or thanks aside. */
 export function reviewState(
   task: TaskAggregate | null | undefined,
   isConfirmed: (sourceId: string) => boolean,
   quoteRefs: readonly string[] = [],
+  receipts: readonly SourceReceipt[] = [],
 ) {
   // A message from a studio always quotes the studio's own note.
-  const isThanks = ({ relation, attachmentRefs, text }: TaskSource) =>
-    relation === 'NOTE' && attachmentRefs.every((ref) => quoteRefs.includes(ref)) && THANKS.test(text.trim());
-  const unreviewed = (task?.sources ?? []).filter((held) => !isConfirmed(held.sourceId) && !isThanks(held));
-  const pending = task?.pendingSourceCount ?? 0;
+  const asksNothing = ({ relation, attachmentRefs, text }: TaskSource) =>
+    relation === 'NOTE' &&
+    attachmentRefs.every((ref) => quoteRefs.includes(ref)) &&
+    text.length <= LONGEST_ENCOURAGEMENT &&
+    saysOnly(text.replaceAll('…', '.'), ENCOURAGEMENT);
+  const unreviewed = (task?.sources ?? []).filter(
+    (held) => !isConfirmed(held.sourceId) && !asksNothing(held),
+  );
+  const pending =
+    (task?.pendingSourceCount ?? 0) - receipts.filter((held) => asksNothing(held.source)).length;
   return Object.freeze({
     pending,
     unreviewedSourceIds: Object.freeze(unreviewed.map(({ sourceId }) => sourceId)),

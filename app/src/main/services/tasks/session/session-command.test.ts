@@ -54,7 +54,7 @@ test.each(['at once', 'later', 'with other work'] as const)(
     // On another project it does run again.
     writeFileSync(at('other.html'), '');
     rmSync(at('.git/go'));
-    const stdout = await runWhile('ok', joins);
+    const stdout = await runWhile('And how long is it?', joins);
     expect(await run(RENAME)).toMatchObject({ ok: true, value: { stdout, appliedFiles: 1 } });
     expect(page()).toContain('New');
   },

@@ -74,6 +74,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       task,
       (sourceId) => task !== null && store.sourceWasConfirmed(task.taskId, task.proposal?.hash, sourceId),
       task ? store.requirementLedger(task.taskId).quoteRefs : [],
+      task?.pendingSourceCount ? store.pendingSourceReceipts(task.taskId) : [],
     );
   const sourceConfirmed = (task: TaskAggregate | null) => reviewOf(task).ready;
 

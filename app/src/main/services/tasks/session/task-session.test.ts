@@ -444,6 +444,18 @@ test.each(['an answer', 'a message'])(
   },
 );
 
+test('who says "Go on" while the agent works takes nothing of the plan back, whether the agent has heard it yet or not', async () => {
+  const { edit, page, person, tools, message } = await confirmedTurn();
+  person.reactions.push(YES, YES);
+  tools.prepareSource('attempt', message('Давай, давай.'));
+  expect(await edit('Old', 'One')).toMatchObject({ ok: true });
+  tools.reconcileSources();
+  expect(await edit('One', 'Two')).toMatchObject({ ok: true });
+  expect([page(), person.cards.length]).toEqual(['<title>Two</title>\n', 3]);
+  tools.prepareSource('next', message('Давай, и подвал тоже.'));
+  expect(await edit('Two', 'Three')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
+});
+
 test('no plan is shown while a message is on its way that would make its yes void', async () => {
   const { startTurn, person, message } = openChat('ask');
   const { propose, tools } = startTurn();

@@ -1,6 +1,6 @@
 // Who agrees to a plan may repeat its words: "Да, меняй местами" to "Поменять местами главы", "Да, на 21 августа" to
 // "Перенести поход на 21–23 августа". Who names only a part of it, or something else, hasn't agreed to the whole.
-import { FORBIDS, ordersIn } from '../../shared/said-orders.ts';
+import { FORBIDS, ordersIn } from './said-orders.ts';
 
 /** What the person has before them. */
 export interface ShownPlan {

@@ -1,9 +1,10 @@
 // Whether what a person typed or dictated is a yes or a no, and nothing besides. Each phrase is read as a letter for what
 // it does in an answer: "Да, меняй уже" is "y,vz". A phrase that isn't known asks for something new, and so do a few
 // sequences of known ones.
-import { ALLOWED_ORDER, ANY_ORDER, HARMLESS_ORDER, ORDER_TO_GO_ON } from '../../shared/said-orders.ts';
-import { BESIDE, MANNER, MEANINGS, RIGHT, wordsFor } from '../../shared/said-words.ts';
+
 import { namesPlan, type ShownPlan } from './plan-words.ts';
+import { ALLOWED_ORDER, ANY_ORDER, HARMLESS_ORDER, ORDER_TO_GO_ON } from './said-orders.ts';
+import { BESIDE, MANNER, MEANINGS, RIGHT, wordsFor } from './said-words.ts';
 
 /** Ways to write the same. Answers and known phrases are both read so. */
 const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
