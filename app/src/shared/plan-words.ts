@@ -31,8 +31,8 @@ const COUNTS =
     .split(' ')
     .map((word) => new RegExp(`^(?:${word})$`));
 /** May be left out before the thing itself: "Удалить старые черновики". */
-const DETAIL = /^(?:местами|the|an?|all|both|old|new|[а-я]+(?:ы[ей]|[ую]ю|[кгхш]ие|[^аеоя]ние))$/;
-const NOTHING_NEW = /^(?:the|these|those|эти|все|свои|штук)$/;
+const DETAIL = /^(?:местами|the|an?|all|both|old|new|[а-я]+(?:ы[ейх]|[кгхш]их|[ую]ю|[кгхш]ие|[^аеоя]ние))$/;
+const NOTHING_NEW = /^(?:the|these|those|эти|все|сво[йеюи]|штук)$/;
 const EVERYWHERE = /\s+(?:везде|everywhere|ամենուր)(?!\p{L})/giu;
 
 /** "С 21 по 23", "21 to 23". */
@@ -93,12 +93,8 @@ function isNamed({ before, words }: Part, said: readonly string[]): boolean {
     (word, at) => !NOTHING_NEW.test(word) && !(at === 0 && (word === before || (word === 'с' && !before))),
   );
   // "Вставляй документ" isn't "в документ", while "21 августа" is "на 21 августа".
-  if (
-    before &&
-    said[0] !== before &&
-    !isNumber(named.find((word) => words.includes(word) && isNumber(word)) ?? '')
-  )
-    return false;
+  const isDate = named.some(isNumber) && named.some(isThing);
+  if (before && said[0] !== before && !isDate) return false;
   const places = named.map((word) => words.findIndex((own) => isSame(own, word, isCounted)));
   const last = words.findLastIndex(isThing);
   return (
@@ -112,11 +108,10 @@ function isNamed({ before, words }: Part, said: readonly string[]): boolean {
 }
 
 /** Finds the phrases that name all that they must to mean the whole plan. */
-export function namesPlan({ plan, more, request }: ShownPlan): (phrase: string) => boolean {
+export function namesPlan({ plan, more }: ShownPlan): (phrase: string) => boolean {
   const groups = groupsOf(plan);
   const [things = []] = groups;
   const [thing] = things;
-  const orders = new RegExp(`^(?:${ordersIn(plan).join('|') || '(?!)'})$`, 'i');
   if (thing && things.length === 1) {
     // "Пять фотографий стоят по смыслу"
     const all = wordsOf(more);
@@ -125,12 +120,6 @@ export function namesPlan({ plan, more, request }: ShownPlan): (phrase: string) 
     );
     if (new Set(counts).size === 1 && !thing.words.some(isNumber))
       groups.push([{ ...thing, words: [...counts.slice(0, 1), ...thing.words] }]);
-    // The one thing that the person asked to change, where the plan calls the deed otherwise.
-    for (const order of request.split(/[.!?։\n]+\s*(?:(?:пожалуйста|please),?\s)?/i)) {
-      const [asked = []] = groupsOf(order);
-      if (asked.length === 1 && !orders.test(verbOf(order)) && !asked[0]?.words.some(isNumber))
-        groups.push(asked);
-    }
   }
   return (phrase) => {
     const said = wordsOf(phrase)
@@ -141,5 +130,24 @@ export function namesPlan({ plan, more, request }: ShownPlan): (phrase: string) 
       (group) =>
         group.length === said.length && group.every((part, at) => isNamed(part, said[at]?.split(' ') ?? [])),
     );
+  };
+}
+
+/**
+ * Finds the phrases that repeat the one thing that the person asked for, "меняй даты", where the plan calls the deed
+ * otherwise. In the plan's own words it may mean less, or something else.
+ */
+export function repeatsRequest({ plan, request }: ShownPlan): (phrase: string) => boolean {
+  const areOrders = (orders: readonly string[]) => new RegExp(`^(?:${orders.join('|') || '(?!)'})$`, 'i');
+  const planned = areOrders(ordersIn(plan));
+  const asked = request.split(/[.!?։\n]+\s*(?:(?:пожалуйста|please),?\s)?/i).flatMap((order) => {
+    const [things = []] = groupsOf(order);
+    const [thing] = things;
+    const isOne = things.length === 1 && groupsOf(plan)[0]?.length === 1 && !planned.test(verbOf(order));
+    return thing && isOne ? [{ thing, again: areOrders(ordersIn(verbOf(order))) }] : [];
+  });
+  return (phrase) => {
+    const [verb = '', ...said] = wordsOf(phrase);
+    return asked.some(({ thing, again }) => again.test(verb) && isNamed(thing, said));
   };
 }

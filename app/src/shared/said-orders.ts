@@ -18,7 +18,7 @@ const BEFORE =
   '(?!выполн|отмен|отлож|отклад|отстав|перестава|передел)(вы?|до|за|из|ис|на|объ?|от|пере|по|под|при|про|раз|рас|со?|у)?';
 // "Пиши" and "готовь" let the agent go on, "перепиши" and "приготовь" are a wish.
 const GOING_ON =
-  '(?:[а-я]{0,5}[ая])?й|[а-я]{0,5}[ая](?:ем|ть)|(?<=нос|вод|(?<![а-я])пиш)и|(?<=(?<![а-я])(?:прав|готов|став))ь';
+  '(?<=(?<![а-я])рис)уй|(?:[а-я]{0,5}[ая])?й|[а-я]{0,5}[ая](?:ем|ть)|(?<=нос|вод|(?<![а-я])пиш)и|(?<=(?<![а-я])(?:прав|готов|став))ь';
 const ARMENIAN = 'ր?(?:իր|ու|եք)';
 const ONCE = `[а-я]{0,3}уй|[иь]|${ARMENIAN}|(?<=вслух|կարդա)(?:ցեք)?`;
 const ENGLISH = '(?<=[a-z])(?:\\s+(?:it|that|these|those|them(?:\\s+all)?|the\\s+files?))?(?:\\s+(?:up|in))?';
@@ -32,7 +32,7 @@ export const ANY_ORDER = `${BEFORE}(?:${STEMS.join('|')})${ENDS}${WHERE}`;
 export const ORDER_TO_GO_ON = `(?!по[а-я]+ть)${BEFORE}(?:${STEMS.join('|')})(?:${GOING_ON})${WHERE}`;
 
 /** What can't be taken back is agreed to only where it was proposed. */
-export const HARMLESS_ORDER = `(?![а-я ]*(?:удал|убир|стир|отправ|посыл|публик|заказ|плат|устан|запуск|гру[зж]))(?:${ORDER_TO_GO_ON})`;
+export const HARMLESS_ORDER = `(?![а-я ]*(?:удал|убир|стир|чи(?:ст|щ)|отправ|посыл|публик|заказ|плат|устан|запуск|гру[зж]))(?:${ORDER_TO_GO_ON})`;
 
 /** "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" and "Разрешаю отменить" do not. */
 export const ALLOWED_ORDER = `разрешаю (?:выполнить|сохранить|${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}т[ьи])`;
@@ -42,13 +42,15 @@ export const FORBIDDEN_ORDER = `(?:не|don't|do not|մի) ${ANY_ORDER}|не ${A
 /** Whole verbs for one deed: where it is proposed in one of them, any other repeats it. */
 const DEEDS = {
   move: 'пере(?:н[ео]с|мест|мещ|двин|двиг|лож|клад) разлож расклад move relocate transfer put organi[sz]e տեղափոխ',
-  remove: 'удал уб[еи]?р сотр ст[еи]р delete remove erase ջնջ հեռաց',
+  remove: '(?:по|о|вы)?ч(?:ист|ищ) удал уб[еи]?р сотр ст[еи]р delete remove erase ջնջ հեռաց',
   add: `(?:в|по|рас)?став добав (?:в|по)лож в?клад (?:по|раз)ме(?:ст|щ) вн[ео]с (?:в|до)пи[шс] add insert put paste
     ավելաց տեղադր դ(?=իր) դր`,
   change: '(?:из|по|за|при)?мен (?:от)?редакт change edit replace swap apply փոխ',
   fix: '(?:ис|по)?прав (?:от)?редакт fix correct edit ուղղ',
   update: 'обнов update թարմաց',
   write: '(?:на|(?:пере)?за)?пи[шс] созда сохран write create make save գր ստեղծ պահպան',
+  draw: '(?:на)?рис draw paint նկար',
+  translate: 'пере(?:вод|вед|вес(?=ти)) translate թարգման',
   order: 'зака[зж] order պատվ',
   publish: 'о?публик publish post հրապարակ',
   send: 'отправ send ուղարկ',

@@ -1,8 +1,7 @@
 // Whether what a person typed or dictated is a yes or a no, and nothing besides. Each phrase is read as a letter for what
 // it does in an answer: "Да, меняй уже" is "y,vz". A phrase that isn't known asks for something new, and so do a few
 // sequences of known ones.
-
-import { namesPlan, type ShownPlan } from './plan-words.ts';
+import { namesPlan, repeatsRequest, type ShownPlan } from './plan-words.ts';
 import { ALLOWED_ORDER, ANY_ORDER, HARMLESS_ORDER, ORDER_TO_GO_ON } from './said-orders.ts';
 import { BESIDE, MANNER, MEANINGS, RIGHT, wordsFor } from './said-words.ts';
 
@@ -97,7 +96,8 @@ const OTHER_WISHES = [
   /[vx]f*a(?!e)|a[ft]*[vx]/,
 ];
 /** Unlike "Да, ладно". */
-const DISBELIEF = /^(?:да ладно|ага,? конечно|ладно,? все|yeah,? right|cool it)[.!]*$/;
+const DISBELIEF =
+  /^(?:да ладно|ага,? конечно|ладно,? все|да (?:сколько|чего|что|не) [^.,!]*|yeah,? right|cool it)[.!]*$/;
 
 /**
  * Whether a text is nothing but the known words, one after the other: "Yes, that's right, go on, please." With `deed`,
@@ -125,6 +125,7 @@ export function saysOnly(
     ['o', [...only(wordsFor('goOn')), ...(deed && isClear ? [deed] : [])]],
     ['v', [...only(wordsFor('change', 'run', 'order')), ...phrases.filter((phrase) => !TABLE.has(phrase))]],
     ['g', phrases.filter((phrase) => TABLE.has(phrase))],
+    ['v', shown ? repeatsRequest(shown) : []],
     ['e', shown ? namesPlan(shown) : []],
     ...beside,
     ['x', others],

@@ -34,8 +34,9 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
   const { qOptions } = card;
   const shown = shownPlanOf(card);
   // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
+  const number = /^\s*(\d)[.)]?\s*$/.exec(words)?.[1];
   const meant = rowsOf(qOptions).findIndex(
-    (option, at) => option.said && saysOnly(words, `${option.said}, ${at + 1}`, { shown }),
+    ({ said }, at) => said && (number ? number === String(at + 1) : saysOnly(words, said, { shown })),
   );
   if (meant >= 0) return meant;
   const said = words
