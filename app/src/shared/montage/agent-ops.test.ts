@@ -44,6 +44,62 @@ test.each([
   expect([lane(film, 't'), lane(film, 'a1')]).toEqual(['in 13-15, on 25-27', 's 22-25']);
 });
 
+test.each([
+  [{ from: 25, to: 30 }, [[1, 2]]],
+  [{ from: 0, to: 5 }, [[1, 2]]],
+  [
+    { from: 5, to: 10 },
+    [
+      [1, 0],
+      [0, 2],
+    ],
+  ],
+])('a clip fades in and out as before when %j is deleted from it', (range, fades) => {
+  const film = start({ clips: [clip('A', 30, { fx: { fadeIn: 1, fadeOut: 2 } })] });
+  cutAiApply(film, [{ op: 'delete', ...range }]);
+  expect(film.cut.clips.map(({ fx }) => [fx.fadeIn, fx.fadeOut])).toEqual(fades);
+});
+
+// Agents have no other way to make a song quieter in its middle.
+test.each<[string, object[]]>([
+  [
+    'the old piece is the first',
+    [
+      { id: 'm', to: 10 },
+      { name: 'song.wav', at: 12, from: 10, to: 18, vol: 20 },
+      { name: 'song.wav', at: 20, from: 18 },
+    ],
+  ],
+  [
+    'the old piece is in the middle and comes last',
+    [
+      { name: 'song.wav', at: 20, from: 18 },
+      { name: 'song.wav', at: 2, to: 10 },
+      { id: 'm', at: 12, from: 10, to: 18, vol: 20 },
+    ],
+  ],
+  [
+    'all are new',
+    [
+      { id: 'm', remove: true },
+      { name: 'song.wav', at: 2, to: 10 },
+      { name: 'song.wav', at: 12, from: 10, to: 18, vol: 20 },
+      { name: 'song.wav', at: 20, from: 18 },
+    ],
+  ],
+])('a song that an agent cuts in pieces fades in and out where it did before: %s', (_, pieces) => {
+  const film = start({ music: [sound('m', 2, 30, { fi: 1, fo: 3 }), sound('n', 40, 10, { fo: 2 })] });
+  const ops = pieces.map((piece) => ({ op: 'audio', track: 'music', ...piece }));
+  expect(cutAiApply(film, ops)).toEqual({ changed: true, failures: 0 });
+  const fades = film.cut.music.sort((one, other) => one.at - other.at).map(({ at, fi, fo }) => [at, fi, fo]);
+  expect(fades).toEqual([
+    [2, 1, 0],
+    [12, 0, 0],
+    [20, 0, 3],
+    [40, 0, 2],
+  ]);
+});
+
 test('delete takes the times that the snapshot rounded', () => {
   const film = start({ texts: [caption('in', 12.3337, 2)], marks: [{ at: 20.3337 }] });
   const [seen] = cutAiSnapshot(film).texts;

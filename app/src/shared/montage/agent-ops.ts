@@ -5,8 +5,8 @@ import { toNumber } from '../video/numbers.ts';
 import { cutRemoveInStep, cutSplit } from './edits.ts';
 import { cutDeleteRange } from './extract.ts';
 import { cutBecome, cutLetGo, cutPush, cutStep, cutText } from './history.ts';
-import { cutAudioOf, cutLocked, cutTrackOf } from './lanes.ts';
-import { cutCloseEnds, cutSrcLen, cutTo, fileNamed } from './layout.ts';
+import { cutAllAudio, cutAudioOf, cutLocked, cutTrackOf } from './lanes.ts';
+import { cutAudioLen, cutCloseEnds, cutSrcLen, cutTo, fileNamed } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
 import {
   cutId,
@@ -20,7 +20,7 @@ import {
 } from './normalize.ts';
 import { isOpName, type OpName, opProblem } from './op-fields.ts';
 import { cutPlaceClip } from './place.ts';
-import type { Clip, ClipFx, CutState } from './record.ts';
+import type { AudioPiece, Clip, ClipFx, Cut, CutState } from './record.ts';
 import { cutRelink, cutReplace, cutTrackNew, cutTrackRemove, cutUnlink } from './tracks.ts';
 import { cutJoin } from './transitions.ts';
 import { cutPrune } from './used-files.ts';
@@ -160,11 +160,32 @@ export function cutAiOp(film: CutState, raw: unknown): boolean {
   return done && !film.refusal;
 }
 
+/**
+ * An agent cuts a sound by shortening it and adding the rest anew, mostly to change the volume of a part. The fades that
+ * the person gave the sound stay at its beginning and at its end, as when it is split by hand.
+ */
+function keepFades(film: CutState, before: Cut): void {
+  const old = cutAllAudio(before);
+  const now = cutAllAudio(film.cut).sort((one, other) => one.at - other.at);
+  const plays = (x: AudioPiece | undefined, second: number) =>
+    !!x && second > x.from - 0.05 && second < x.from + cutAudioLen(film, x) - 0.05;
+  for (const x of old.filter(({ fi, fo }) => fi || fo)) {
+    const kept = now.find(({ id }) => id === x.id);
+    const isRest = ({ id, name, from }: AudioPiece) =>
+      name === x.name && plays(x, from) && !plays(kept, from) && !old.some((other) => other.id === id);
+    const parts = now.filter((part) => part === kept || isRest(part));
+    for (const part of parts) Object.assign(part, { fi: 0, fo: 0 });
+    Object.assign(parts[0] ?? {}, { fi: x.fi });
+    Object.assign(parts.at(-1) ?? {}, { fo: x.fo });
+  }
+}
+
 /** Applies a timeline job as one step. A piece that it adds without a file counts as a failure. */
 export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; failures: number } {
   cutLetGo(film);
   cutCloseEnds(film);
   const before = cutText(film);
+  const old: Cut = JSON.parse(before);
   const normalised = (cut: unknown) => ({ ...cutNormalize(cut), solo: film.cut.solo });
   const { hist, redo } = film;
   Object.assign(film, { hist: [], redo: [] });
@@ -177,10 +198,11 @@ export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; fa
     }
     film.hist.length = 0;
   }
-  failures += cutPrune(film, JSON.parse(before));
+  failures += cutPrune(film, old);
+  keepFades(film, old);
   Object.assign(film, { hist, redo, refusal: '' });
   cutBecome(film, normalised(film.cut));
-  const changed = cutText(film) !== JSON.stringify(normalised(JSON.parse(before)));
+  const changed = cutText(film) !== JSON.stringify(normalised(old));
   if (changed) cutPush(film, before);
   return { changed, failures };
 }

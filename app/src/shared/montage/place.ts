@@ -151,10 +151,17 @@ function splitSpan(film: CutFiles, span: Span, time: number): Span[] {
  * that no longer fits its two clips becomes a plain cut, so that no clip has to leave its place.
  */
 export function carve(film: CutFiles, a: number, b: number, slack = EDGE_EPS): Span[] {
+  const restOf = (span: Span): Span[] => {
+    const { fadeIn, fadeOut } = span.c.fx;
+    const rest = splitSpan(film, span, a)
+      .flatMap((part) => splitSpan(film, part, b))
+      .filter(({ start, end }) => start < a - slack || end > b + slack);
+    // A clip that only gets shorter fades as before.
+    if (rest[0] && !rest[1]) Object.assign(rest[0].c.fx, { fadeIn, fadeOut });
+    return rest;
+  };
   const parts = cutSpans(film)
-    .flatMap((span) => splitSpan(film, span, a))
-    .flatMap((span) => splitSpan(film, span, b))
-    .filter(({ start, end }) => start < a - slack || end > b + slack)
+    .flatMap(restOf)
     .sort((one, other) => (Math.abs(one.start - other.start) < EDGE_EPS ? 0 : one.start - other.start));
   const kept: Span[] = [];
   for (const span of parts) {
