@@ -3,17 +3,18 @@ const MUSIC_TAIL = 1.5;
 const SAME_MOMENT = 0.05;
 
 interface Playing {
-  readonly file: string;
   readonly at: number;
   readonly from: number;
   readonly len: number;
   readonly fi: number;
 }
 
-/** Over how many seconds a piece of music without a fade dies away. Where a song was only cut, it plays on. */
+/**
+ * Over how many seconds a piece of music without a fade dies away. Where a song was only cut, it plays on, also in a
+ * copy without noise.
+ */
 export function musicTail(piece: Playing, heard: readonly Playing[]): number {
-  const isNext = ({ file, at, from, len, fi }: Playing) =>
-    file === piece.file &&
+  const isNext = ({ at, from, len, fi }: Playing) =>
     len > 0 &&
     !fi &&
     Math.abs(at - piece.at - piece.len) < SAME_MOMENT &&

@@ -100,10 +100,13 @@ test('a song that was only cut plays on over the cut, and dies away where someth
     clips: [clip('A', 20)],
     music: [
       sound('M', 0, 5, { vol: 100 }),
-      sound('M', 5, 5, { from: 5, to: 10, vol: 20 }),
+      sound('M', 5, 5, { name: 'song-clean.wav', from: 5, to: 10, vol: 20 }),
       sound('M', 10, 5, { vol: 100 }),
     ],
   });
+  film.music = ['song.wav', 'song-clean.wav'].flatMap((name) =>
+    film.music.map((song) => ({ ...song, name })),
+  );
   const volumeAt = (time: number) => soundsAt(film, progAudioList(film), time, 0)[0]?.volume;
   expect([4.9, 5, 9.25].map(volumeAt)).toEqual([1, 0.2, 0.1]);
 });
