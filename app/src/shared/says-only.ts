@@ -19,7 +19,7 @@ const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
   [/(?<=[йиь])те(?![а-я])/g, ''],
   [/(?<=\d)-?(?:е|го|ое|ого|st|nd|rd|th)(?!\p{L})/gu, ''],
   [/^не(?:-?а)?(?=[.,!]|$)/, 'нет'],
-  [/(?<=[а-я])-то(?![а-я])/g, ''],
+  [/(?<=[а-я])-(?:то|ка)(?![а-я])/g, ''],
   // "Короче, да" is a yes, "Давай короче" is none.
   [/^(?:короче|right), /, ''],
   // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
