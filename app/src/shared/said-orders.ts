@@ -67,9 +67,8 @@ export const orderTo = (...deeds: readonly Deed[]): string =>
   `${verbsFor(deeds.map((deed) => DEEDS[deed]))}${ENDS}`;
 
 /** "Ставь" and "дописывай" let the agent do what it has just proposed, "вставь" and "допиши" may be a wish. */
-export function goOnTo(...deeds: readonly Deed[]): string {
-  return `${verbsFor(deeds.map((deed) => DEEDS[deed]))}(?:${GOING_ON})`;
-}
+export const goOnTo = (...deeds: readonly Deed[]): string =>
+  `${verbsFor(deeds.map((deed) => DEEDS[deed]))}(?:${GOING_ON})`;
 
 const patterns = new Map<string, RegExp>();
 

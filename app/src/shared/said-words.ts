@@ -8,14 +8,14 @@ export const MANNER =
 
 const PHRASES = {
   accept: [
-    `${RIGHT}, ${MANNER}, принять, принимаю, принимаю работу, даю добро, еще раз да, плюс, идет, лады, договорились, по рукам, решено, так точно, точно так, (?:все )?так и (?:есть|надо|нужно), все совпадает, принято, да, да на всё, пожалуй, ага, угу, ок, окей, ok, ладно, согласен, согласна, подтверждаю, утверждаю, одобряю, разрешаю, именно, конечно, разумеется, естественно, безусловно, само собой, принимается, поддерживаю, я за, добро, с богом, славно, ладненько, хорошо, хороший, отлично, отличный, замечательно, прекрасно, чудесно, норм, супер, класс, огонь, топ, четко, шикарно, зачёт, без проблем, без вопросов, красота, какая красота, красота какая, доволен, довольна, лучше не бывает, нравится, понравилось, годится, пойдёт, подходит, устраивает, всё так, то что нужно, то что надо, (?:(?:верн|правильн|хорош|отличн|прекрасн)(?:ый|ая|ое|ее|ые|ие)), (?:я )?(?:(?:же|ведь|уже) )+(?:согласил(?:ся|ась)|подтвердила?|разрешила?), (?:(?:ты|вы) )?(?:все )?правильно понял[аи]?, не возражаю, не против, хорошая идея, отличная идея`,
-    "accept, accepted, i accept, yes, y, yea, ya, k, kk, confirm, confirmed, i confirm, affirmative, certainly, totally, indeed, deal, spot on, awesome, wonderful, fantastic, brilliant, beautiful, lovely, amazing, no objections, (?:you|you've) got it(?: right)?, about right, sounds like a plan, yes to all, yes to all of them, yes all of them, yeah, yep, yup, alright, agreed, i agree, that's right, all right, good, very good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, definitely, exactly right, absolutely right, that's exactly right, correct, that's correct, that works, works for me, i like it, sure, sure thing, of course, good to me, (?:you're )?good to go, fine to me, fine by me, lgtm, approved, i approve, cool, nice, all good, (?:i'm )?(?:happy|fine|good|cool|ok|okay) with (?:it|this|that|(?:the|this|your) plan), (?:that's|exactly|that's exactly) what i (?:want(?:ed)?|asked for|meant), (?:good|great|nice|excellent|perfect) idea, love it, i love it, i like that, that would be great, very well, sure why not, ok why not, yeah why not, no problem, by all means, looks right, i want that, yes i do, fine with me",
+    `${RIGHT}, ${MANNER}, принять, принимаю, принимаю работу, даю добро, еще раз да, плюс, идет, лады, договорились, по рукам, решено, (?:все )?так и (?:есть|надо|нужно), все совпадает, принято, да, да на всё, пожалуй, ага, угу, ок, окей, ok, ладно, согласен, согласна, подтверждаю, утверждаю, одобряю, разрешаю, именно, конечно, разумеется, естественно, безусловно, само собой, принимается, поддерживаю, я за, добро, с богом, славно, ладненько, хорошо, хороший, отлично, отличный, замечательно, прекрасно, чудесно, норм, супер, класс, огонь, топ, четко, шикарно, зачёт, без проблем, без вопросов, красота, какая красота, красота какая, доволен, довольна, лучше не бывает, нравится, понравилось, годится, пойдёт, подходит, устраивает, всё так, то что нужно, то что надо, (?:(?:верн|правильн|хорош|отличн|прекрасн)(?:ый|ая|ое|ее|ые|ие)), (?:я )?(?:(?:же|ведь|уже) )+(?:согласил(?:ся|ась)|подтвердила?|разрешила?), (?:(?:ты|вы) )?(?:все )?правильно понял[аи]?, не возражаю, не против, хорошая идея, отличная идея`,
+    "accept, accepted, i accept, yes, y, yea, ya, k, kk, confirm, confirmed, i confirm, affirmative, certainly, totally, indeed, deal, spot on, awesome, wonderful, fantastic, brilliant, beautiful, lovely, amazing, no objections, (?:you|you've) got it(?: right)?, about right, sounds like a plan, yes to all, yes to all of them, yeah, yep, yup, alright, agreed, i agree, all right, good, great, fine, ok, okay, perfect, excellent, exactly, absolutely, definitely, correct, that works, works for me, i like it, sure, sure thing, of course, good to me, (?:you're )?good to go, fine to me, fine by me, lgtm, approved, i approve, cool, nice, (?:i'm )?(?:happy|fine|good|cool|ok|okay) with (?:it|this|that|(?:the|this|your) plan), (?:that's|exactly|that's exactly) what i (?:want(?:ed)?|asked for|meant), (?:good|great|nice|excellent|perfect) idea, love it, i love it, i like that, that would be great, very well, no problem, by all means, right, i want that, yes i do, fine with me",
     'ընդունել, ընդունում եմ, այո, հա, եղավ, համաձայն եմ, ճիշտ է, ամեն ինչ ճիշտ է, լավ, լավ է, շատ լավ, շատ լավ է, հիանալի է, իհարկե, ok, լավ պլան է',
   ],
   // Only where a yes lets the agent go on: "Do it", said to an agent that can't, accepts nothing.
   goOn: [
     'давай, делай, сделай, сделаем, делать, сделать, выполняй, начни, начинай, начать, начинать, приступай, приступать, действуй, продолжай, идём дальше, попробуй, попробуем, валяй, создай, создавай, создать, создавать, пиши, запиши, записывай, записать, сохрани, сохраняй, сохранить, можно, можешь, можете, поехали, погнали, вперёд, go, го, жги, жми, дерзай, начнем, приступим, за дело, за работу, вноси(?: изменения| правки)?, применяй, примени, пус(?:ть|кай) буд(?:ет|ут), да хочу, да надо, да нужно, пус(?:ть|кай) (?:так|так и будет|будет так), работай, (?:выполн[а-я]+|сохран[а-я]+|нач[а-я]+|давай) (?:этот )?план',
-    "go on, carry on, get on with it, get going, get started, let's get started, make it happen, get it done, apply, (?:make|save) (?:the|these) changes?, go ahead, do it, do it all, do all of it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do, go right ahead, ship it, let's do this, make it so, begin, you can start, you can begin, you may start, you may begin",
+    "go on, carry on, get on with it, get going, get started, let's get started, make it happen, get it done, apply, (?:make|save) (?:the|these) changes?, go ahead, do it, do all of it, do that, continue, proceed, start, create it, write it, save it, create the file, save the file, go for it, let's go, let's do it, let's do that, go, please do, go right ahead, ship it, let's do this, make it so, begin, you can start, you can begin, you may start, you may begin",
     'շարունակիր, շարունակեք, առաջ, սկսիր, սկսեք, արա, արեք, ստեղծիր, ստեղծեք, գրիր, գրեք, պահպանիր, պահպանեք, go, անենք, արի անենք, կարելի է',
   ],
   // The clear yes, behind which any order repeats what was proposed. "Ok, delete it" may be the next wish.
@@ -93,16 +93,25 @@ export const MEANINGS = Object.keys(PHRASES) as Meaning[];
 export const BESIDE = {
   // Politeness, impatience and talk, which ask for nothing.
   f: [
-    `пожалуйста, будь (?:так )?добра?, будь другом, прошу, ради бога, слушай, понял, поняла, claude, клод, codex, мил(?:ый|ая), дорог(?:ой|ая), голубчик, родн(?:ой|ая), солнышко, друг, дружище, шеф, коллега, ребята
-    ой, ах, ох, вау, блин, черт, елки, господи, боже, боже мой, слава богу, в общем, значит, итак, же, что ж, не вопрос, так, так и, вот, вот и, дальше, очень, совершенно, абсолютно
-    полностью, вполне, просто, меня, тебе, вам, получилось, понятно, ясно, звучит, наконец, по (?:этому )?плану, как (?:ты |вы )?(?:и )?(?:напис|предл|опис|реш|указ|договарив)[а-я]+
-    (?:только |можно )?(?:по)?(?:быстре|скоре|живе|шустре)[ей], (?:только )?(?:быстро|срочно|бегом|мигом|живо|немедленно), прямо сейчас, сейчас же, поторопись, поторапливайся, шевелись
-    (?:только )?не (?:тяни|томи|тормози|медли|затягивай|отвлекайся|стесняйся|бойся), сколько можно(?: (?:спрашивать|ждать))?, (?:чего|что) (?:ты |вы )?(?:ждешь|ждете|стоишь|тянешь|спрашиваешь|спрашиваете)
+    `пожалуйста, будь (?:так )?добра?, будь другом, прошу, ради бога, слушай, понял, поняла, claude, клод, codex
+    мил(?:ый|ая), дорог(?:ой|ая), голубчик, родн(?:ой|ая), солнышко, друг, дружище, шеф, коллега, ребята, ой, ах
+    ох, вау, блин, черт, елки, господи, боже, боже мой, слава богу, в общем, значит, итак, же, что ж, не вопрос
+    так, так и, вот, вот и, дальше, очень, совершенно, абсолютно, полностью, вполне, просто, меня, тебе, вам
+    получилось, понятно, ясно, звучит, наконец, по (?:этому )?плану
+    как (?:ты |вы )?(?:и )?(?:напис|предл|опис|реш|указ|договарив)[а-я]+
+    (?:только |можно )?(?:по)?(?:быстре|скоре|живе|шустре)[ей]
+    (?:только )?(?:быстро|срочно|бегом|мигом|живо|немедленно), прямо сейчас, сейчас же, поторопись
+    поторапливайся, шевелись, (?:только )?не (?:тяни|томи|тормози|медли|затягивай|отвлекайся|стесняйся|бойся)
+    сколько можно(?: (?:спрашивать|ждать))?
+    (?:чего|что) (?:ты |вы )?(?:ждешь|ждете|стоишь|тянешь|спрашиваешь|спрашиваете)
     (?:(?:только|больше|хватит) )*(?:не спрашивай|спрашивать)(?: меня)?(?: больше| каждый раз)?
-    (?:я )?(?:жду(?: результата?)?|подожду|тороплюсь|спешу|опаздываю), (?:мне )?некогда, времени (?:нет|мало), нет времени`,
-    `please, pls, plz, claude, codex, well, oh, it is, it's, that's it, why not, as (?:you (?:said|wrote|suggested|proposed)|written|planned|proposed), man, dude, bro, mate, buddy, my friend, cheers, no worries, so, simply, anyway, just, very, really, so much, that, that's, with that, already, finally, at last
-    hurry, hurry up, quick, quickly, fast, faster, asap, right away, right now, what are you waiting for, come on, for (?:god|heaven|goodness)'s sake
-    i'm (?:waiting|in a hurry)
+    (?:я )?(?:жду(?: результата?)?|подожду|тороплюсь|спешу|опаздываю), (?:мне )?некогда, времени (?:нет|мало)
+    нет времени`,
+    `please, pls, plz, claude, codex, well, oh, it is, it's, that's it, why not
+    as (?:you (?:said|wrote|suggested|proposed)|written|planned|proposed), man, dude, bro, mate, buddy
+    my friend, cheers, no worries, so, simply, anyway, just, very, really, so much, that, that's, with that
+    already, finally, at last, hurry, hurry up, quick, quickly, fast, faster, asap, right away, right now
+    what are you waiting for, come on, for (?:god|heaven|goodness)'s sake, i'm (?:waiting|in a hurry)
     (?:don't|do not|stop|no need to) ask(?:ing)?(?: me)?(?: again| any ?more| every time)?`,
     `խնդրում եմ, այդպես, այդպես էլ, դե, արդեն, արագ, շուտ, վերջապես, (?:այլևս|էլ) մի հարց(?:րու|րեք)`,
   ],
