@@ -27,6 +27,8 @@ interface Home {
 interface Unsent extends Words, Home {
   /** The window in whose field they stood when the page ended. Empty: they wait until their chat is opened. */
   readonly instanceId: string;
+  /** That window was in front of its screen. */
+  readonly isInFront?: boolean;
   /** Perhaps the answer to a secret question: written nowhere. */
   readonly isSecret?: boolean;
 }
@@ -59,9 +61,11 @@ let due: AbortController | undefined;
 
 /** An older workspace stored one for each agent, and before that the text alone. */
 function readUnsent(agent: string, stored: unknown): Unsent {
-  const { text = stored, attachments, quotes, chatId, project, instanceId = agent } = recordOf(stored);
+  const { text = stored, instanceId = agent, ...rest } = recordOf(stored);
+  const { attachments, quotes, chatId, project, isInFront } = rest;
   return {
     agent,
+    isInFront: isInFront === true,
     text: textOf(text),
     attachments: listOf(attachments) as Attachment[],
     quotes: listOf(quotes) as Quote[],
@@ -169,17 +173,17 @@ export const hasUnsent = (agent: string): boolean =>
   keptUnsent().some((unsent) => unsent.agent === agent && unsent.instanceId);
 
 /** A window from before has its words again: those of that very window, or the agent's next ones. */
-export function giveUnsent(col: HTMLElement, formerId?: string): boolean {
+export function giveUnsent(col: HTMLElement, formerId?: string): Unsent | undefined {
   const { agent, instanceId = '' } = col.dataset;
   const unsent = take(
     (each) => each.agent === agent && (formerId ? each.instanceId === formerId : !!each.instanceId),
   );
-  if (!unsent) return false;
+  if (!unsent) return undefined;
   const { chatId, project } = unsent;
   if (chatId) col.dataset.awaitedChat = chatId;
   else if (project) birthProjects.set(instanceId, project);
   fill(col, unsent);
-  return true;
+  return unsent;
 }
 
 /** The project is somewhere else now, or no project any more: then the words come back in any new chat. */
@@ -219,8 +223,9 @@ export function writeUnsent(): void {
     const typed = wordsIn(col) ?? NOTHING;
     const words = { ...typed, text: visits.get(col)?.spoken?.(typed.text) ?? typed.text };
     const { instanceId = '' } = col.dataset;
+    const isInFront = !col.classList.contains('is-bg');
     return words.text || typed !== NOTHING
-      ? [{ ...homeOf(col), ...words, instanceId, isSecret: mayBeSecret(col) }]
+      ? [{ ...homeOf(col), ...words, instanceId, isInFront, isSecret: mayBeSecret(col) }]
       : [];
   });
   const unsent = [...keptUnsent(), ...inFields].filter(({ isSecret }) => !isSecret);

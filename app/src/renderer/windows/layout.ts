@@ -8,7 +8,7 @@ import { hasQueue } from '../state/agents.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { chatIdOfWindow, knownInst } from '../state/windows.ts';
 import { behindThePerson } from './behind.ts';
-import { allGroups, feedOf, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
+import { allGroups, feedOf, groupOf, offeredAgents, openWindowsOf, winsInGroup } from './lookups.ts';
 import { openAgentWindow } from './open-window.ts';
 import { addGroup, tidyScreens } from './screens.ts';
 import { byTabOrder, loadTabOrder, resetTabOrder, saveTabOrder } from './tab-order.ts';
@@ -125,12 +125,17 @@ function restoreScreen(screen: HTMLElement, { active, windows }: ScreenEntry): v
   else tidyScreens(screen);
 }
 
-/** What a quit or a crash left unsent stands in as many windows of the agent again, each under its own chat. */
+/**
+ * What a quit or a crash left unsent stands in as many windows of the agent again, each under its own chat. The one in
+ * which the person was writing comes to the front.
+ */
 export function openUnsent(first: HTMLElement): void {
   const { agent = '' } = first.dataset;
   let col: HTMLElement | null = first;
   while (col) {
-    if (!giveUnsent(col)) bringUnsentBack(col);
+    const unsent = giveUnsent(col);
+    if (!unsent) bringUnsentBack(col);
+    else if (unsent.isInFront) setActiveTab(groupOf(col), col.dataset.instanceId ?? '');
     void showAwaitedChat(col);
     col = hasUnsent(agent) ? behindThePerson((screen) => openAgentWindow(agent, screen, true)) : null;
   }

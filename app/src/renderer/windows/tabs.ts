@@ -2,6 +2,7 @@ import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
+import { keepUnsent } from '../send/unsent-text.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { knownInst } from '../state/windows.ts';
@@ -59,6 +60,7 @@ export function setActiveTab(screen: HTMLElement | null, instanceId: string): vo
   if (!screen) return;
   activeInGroup.set(screen, instanceId);
   renderTabs(screen);
+  keepUnsent();
 }
 
 /** An answer arrived: the tab says so until the person looks. */

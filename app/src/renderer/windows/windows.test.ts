@@ -138,6 +138,20 @@ test('what several windows held unsent stands in as many windows after a new sta
   expect([tabs(), page.cInst('claude-2').attachments]).toEqual([['[Claude 1] Claude 2 Codex 1'], files]);
 });
 
+test('after a crash the window in which the person was writing is in front', async () => {
+  press('[data-agent="codex"]');
+  const front = () => document.querySelector<HTMLTextAreaElement>('.agent-col:not(.is-bg) .input');
+  for (const tab of ['codex', 'claude']) {
+    press(`.tab[data-instance-id="${tab}-1"]`);
+    Object.assign(front() ?? {}, { value: tab });
+  }
+  press('.tab[data-instance-id="codex-1"]');
+  const stored = () => JSON.parse(localStorage.getItem('composer:unsent') ?? '{}');
+  await vi.waitFor(() => expect(stored().codex).toMatchObject([{ text: 'codex' }]));
+  await startPage();
+  expect([tabs(), front()?.value]).toEqual([['Claude 1 [Codex 1]'], 'codex']);
+});
+
 test('a window keeps its id and what waits above its field when the page is loaded anew', async () => {
   const ids = () => page.openWindowsOf('claude').map(({ dataset }) => dataset.instanceId);
   add('claude');
