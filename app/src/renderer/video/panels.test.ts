@@ -25,7 +25,7 @@ import { frameDrag } from './monitor/frame-drag.ts';
 import { binFx } from './properties/column.ts';
 import { videoImport, videoJoin } from './runs/import.ts';
 import { videoCards, videoCheckJobs } from './runs/jobs.ts';
-import { videoMontage } from './runs/render.ts';
+import { cutOffCard, videoMontage } from './runs/render.ts';
 import { videoRun, whileRunning } from './runs/run.ts';
 import { videoRunStrip } from './runs/run-views.ts';
 import { videoScenes } from './runs/scenes.ts';
@@ -506,6 +506,20 @@ test('who builds a film hears which captions come after its last clip', async ()
   const { host } = open(() => [], { ...TWO_CLIPS, texts }, { videoMontage: async () => ({ ok: false }) });
   await videoMontage(host);
   expect(toasts().join()).toContain('it leaves out: Singers.');
+});
+
+test.each([
+  ['a film with the edits made since', true, TWO_CLIPS, [{ name: 'a.mp4' }, { name: 'b.mp4' }]],
+  ['a film as it was, if its timeline is empty by now', true, {}, undefined],
+  ['an exported clip as it was ordered', false, TWO_CLIPS, undefined],
+])('after a quit "Try again" makes %s', async (_what, isFilm, cut, clips) => {
+  const videoAgain = vi.fn(async (..._order: unknown[]) => ({ ok: false }));
+  const { host } = open(() => [], cut, { videoAgain });
+  const card = cutOffCard(host, { id: 'old', title: 'Our trip', isFilm });
+  card.querySelector<HTMLElement>('.primary')?.click();
+  await vi.waitUntil(() => videoAgain.mock.lastCall);
+  const [, ...order] = videoAgain.mock.lastCall ?? [];
+  expect(order).toMatchObject(['/s', 'old', ...(clips ? [{ clips }] : [])]);
 });
 
 test('who closed the studio while a film was built, a clip ordered or videos copied in, hears how it ended', async () => {

@@ -72,8 +72,11 @@ export const videoBridge = {
   ),
   /** `job` is what `cutJob` makes; with `exp`, an export request, the film goes straight into the export file. */
   videoMontage: invoke<[id: string, dir: string, job: object], MontageResult>('video:montage', BARE_NO),
-  /** Makes what an end of the workspace cut off, as it was ordered. `film` is from the listing. */
-  videoAgain: invoke<[id: string, dir: string, film: string], MontageResult>('video:again', BARE_NO),
+  /** Makes what an end of the workspace cut off. `film` is from the listing; `now`, a job, is its film as it is by now. */
+  videoAgain: invoke<[id: string, dir: string, film: string, now?: object], MontageResult>(
+    'video:again',
+    BARE_NO,
+  ),
   /** The person doesn't want it any more. */
   videoLetGo: invoke<[dir: string, film: string], boolean>('video:letGo', NO),
   videoStop: invoke<[id: string], boolean>('video:stop', NO),

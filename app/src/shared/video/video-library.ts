@@ -73,6 +73,8 @@ export interface MusicItem {
 export interface CutOffFilm {
   readonly id: string;
   readonly title: string;
+  /** Not an export of one video of the library. */
+  readonly isFilm: boolean;
 }
 
 export interface VideoListing {

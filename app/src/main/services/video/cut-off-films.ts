@@ -87,7 +87,9 @@ export function createCutOffFilms() {
     },
 
     list: (dir: string): CutOffFilm[] =>
-      [...cutOff()].filter(([, order]) => order.dir === dir).map(([id, { title }]) => ({ id, title })),
+      [...cutOff()]
+        .filter(([, order]) => order.dir === dir)
+        .map(([id, { title, film }]) => ({ id, title, isFilm: film !== undefined })),
 
     /** Takes it off its card. Nothing when another view of the studio did so first. */
     take(dir: string, id: string): OrderedFilm | undefined {

@@ -275,7 +275,7 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
   expectNear(frames[23]?.at(0.5, 0.5) ?? [], [0, 0, 255], 6);
 });
 
-test('what an end of the workspace cut off is offered once, and made as it was ordered', async () => {
+test('what an end of the workspace cut off is offered once, and made in the form that was ordered', async () => {
   const s = studio();
   const dest = tempFolder();
   s.person.showOpenDialog.mockResolvedValueOnce({ canceled: false, filePaths: [dest] });
@@ -296,8 +296,9 @@ test('what an end of the workspace cut off is offered once, and made as it was o
   expect((await waiting()).map(({ title }) => title).sort()).toEqual(['Clip', 'Not wanted', 'Our trip']);
   const [trip, clip] = [await idOf('Our trip'), await idOf('Clip')];
   expect(await s.videoLetGo(s.dir, await idOf('Not wanted'))).toBe(true);
+  const edited = { clips: [{ name: basename(s.src), to: 0.6 }], range: null };
   const [made, twice, exported] = await Promise.all([
-    okOf(s.videoAgain('1', s.dir, trip)),
+    okOf(s.videoAgain('1', s.dir, trip, edited)),
     s.videoAgain('2', s.dir, trip),
     okOf(s.videoAgain('3', s.dir, clip)),
   ]);
@@ -306,6 +307,7 @@ test('what an end of the workspace cut off is offered once, and made as it was o
     { ok: false },
     { path: join(s.exports, 'Clip 64x96.mp4') },
   ]);
+  expect((await info(join(dest, 'Film 64x96.mov')))?.duration).toBeCloseTo(0.6, 1);
   expect([await waiting(), readdirSync(join(s.data, 'cut-off-films'))]).toEqual([[], []]);
 });
 

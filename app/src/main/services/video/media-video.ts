@@ -139,13 +139,13 @@ export function registerVideo<Event extends RecorderEvent>(
     videoRun: runs.run,
     videoMontage: (event, id, dir, job) =>
       montage(event, id, dir, job) ?? (okStudio(dir) ? failure('main.files.folderGone') : NO),
-    videoAgain(event, id, dir, film) {
+    videoAgain(event, id, dir, film, now) {
       const order = studios.ensure(dir) ? films.take(dir, film) : undefined;
       if (!order) return NO;
       for (const folder of order.picked ?? []) picked.add(folder);
-      return (
-        (order.film ? montage(event, id, dir, order.film) : exports.write(event, id, dir, order.video)) ?? NO
-      );
+      if (!order.film) return exports.write(event, id, dir, order.video) ?? NO;
+      const { range, exp } = recordOf(order.film);
+      return montage(event, id, dir, now ? { ...now, range, exp } : order.film) ?? NO;
     },
     videoLetGo: (_event, dir, film) => films.take(dir, film) !== undefined,
     videoStop: (_event, id) => runs.stop(id),

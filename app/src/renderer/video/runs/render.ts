@@ -31,14 +31,22 @@ function warnLeftOut(host: VideoHost): void {
   if (names) mediaWarn(host.studio, t('mvideo.cut.behind', { names }));
 }
 
-async function render(host: VideoHost, id: string, range?: TimeRange, exp?: ExportRequest) {
+interface FilmOrder {
+  readonly range?: TimeRange | undefined;
+  readonly exp?: ExportRequest;
+  /** An earlier order: its range and its export stand, and the film is as it is now. */
+  readonly cutOff?: string;
+}
+
+async function render(host: VideoHost, id: string, order: FilmOrder): Promise<MontageResult> {
+  const { range, exp, cutOff } = order;
   host.progPause();
   if (!range) warnLeftOut(host);
   await captionFonts(host.film.cut.texts);
-  const answer = await sundrel().videoMontage(id, host.film.studio, {
-    ...cutJob(host.film, range, captionPainter),
-    ...(exp && { exp }),
-  });
+  const job = cutJob(host.film, range, captionPainter);
+  const answer = await (cutOff
+    ? sundrel().videoAgain(id, host.film.studio, cutOff, job)
+    : sundrel().videoMontage(id, host.film.studio, { ...job, ...(exp && { exp }) }));
   if (answer.ok && answer.missing?.length)
     mediaWarn(
       host.studio,
@@ -73,11 +81,11 @@ export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<
   const { film, studio } = host;
   if (film.cut.clips.length === 0) return;
   if (film.running.size > 0) mediaWarn(studio, t('mvideo.cut.later'));
-  else await make(host, (id) => render(host, id, range));
+  else await make(host, (id) => render(host, id, { range }));
 }
 
-/** What was being made when the workspace ended: a word, and a button that makes it. */
-export function cutOffCard(host: VideoHost, { id: cutOff, title }: CutOffFilm): HTMLElement {
+/** What was being made when the workspace ended: a word, and a button that makes it, a film with the edits made since. */
+export function cutOffCard(host: VideoHost, { id: cutOff, title, isFilm }: CutOffFilm): HTMLElement {
   const { film } = host;
   const drop = () => {
     film.cutOff = film.cutOff.filter(({ id }) => id !== cutOff);
@@ -89,7 +97,11 @@ export function cutOffCard(host: VideoHost, { id: cutOff, title }: CutOffFilm): 
   };
   const again = () => {
     drop();
-    return make(host, (id) => sundrel().videoAgain(id, film.studio, cutOff), title);
+    const work = (id: string) =>
+      isFilm && film.cut.clips.length > 0
+        ? render(host, id, { cutOff })
+        : sundrel().videoAgain(id, film.studio, cutOff);
+    return make(host, work, title);
   };
   const line = videoJobLine({ kind: 'montage', prompt: title });
   const card = mediaCard(t('mvideo.cutOff'), line, null, cancel, again);
@@ -111,7 +123,7 @@ function filmSource(host: VideoHost): ExportSource | undefined {
       width,
       height,
       key: () => cutText(film),
-      render: (id, exp) => render(host, id, undefined, exp),
+      render: (id, exp) => render(host, id, exp ? { exp } : {}),
     },
   };
 }
