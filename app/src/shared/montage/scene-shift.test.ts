@@ -114,23 +114,39 @@ test('the film keeps its own title, one elsewhere in the picture, and its music 
   expect(lane(film, 't')).toBe('t 0-3, top 1-3, c 3-6');
 });
 
-test.each<[string, (film: CutState) => unknown, string]>([
-  ['a photo in front', (film) => cutPut(film, PHOTO, 'v', 0), '0-9 60, 9-12 20, 12-30 60'],
-  ['a shorter scene', (film) => Object.assign(clipOf(film, 'A'), { to: 3 }), '0-4 60, 4-7 20, 7-30 60'],
-  ['the scene itself in front', (film) => vtlPlace(film, clipOf(film, 'B'), 0, 5), '0-1 60, 1-4 20, 4-30 60'],
-  ['the scene taken out', (film) => cutRemove(film, { track: 'v', id: 'B' }, true), '0-30 60'],
-])('music that is quieter under a scene plays on, and is so where the scene goes: %s', (_, edit, after) => {
-  const music = [
-    sound('m', 0, 6, { vol: 60 }),
-    sound('n', 6, 9, { from: 6, vol: 20 }),
-    sound('o', 9, 0, { from: 9, vol: 60 }),
-  ];
-  const film = filmOf({ clips: FILM.clips, music });
-  cutStep(film, () => void edit(film));
-  const heard = film.cut.music.map((x) => [x.at - x.from, `${x.at}-${x.to || 30} ${x.vol}`] as const);
-  expect(heard.map(([late]) => late)).toEqual(heard.map(() => 0));
-  expect(heard.map(([, words]) => words).join(', ')).toBe(after);
-});
+test.each<[string, number, (film: CutState) => unknown, string]>([
+  ['a photo in front', 9, (film) => cutPut(film, PHOTO, 'v', 0), '0-9 60, 9-12 20, 12-30 60'],
+  [
+    'a shorter scene ahead',
+    9,
+    (film) => Object.assign(clipOf(film, 'A'), { to: 3 }),
+    '0-4 60, 4-7 20, 7-30 60',
+  ],
+  ['a shorter scene', 9, (film) => Object.assign(clipOf(film, 'B'), { to: 2 }), '0-6 60, 6-7 20, 7-30 60'],
+  ['the scene in front', 9, (film) => vtlPlace(film, clipOf(film, 'B'), 0, 5), '0-1 60, 1-4 20, 4-30 60'],
+  ['the scene taken out', 9, (film) => cutRemove(film, { track: 'v', id: 'B' }, true), '0-30 60'],
+  [
+    'one of two in front',
+    15,
+    (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10),
+    '0-5 20, 5-11 60, 11-15 20, 15-30 60',
+  ],
+  ['a photo in front of long talk', 28, (film) => cutPut(film, PHOTO, 'v', 0), '0-9 60, 9-30 20'],
+])(
+  'music that is quieter under a scene plays on, and is so where the scene goes: %s',
+  (_, until, edit, after) => {
+    const music = [
+      sound('m', 0, 6, { vol: 60 }),
+      sound('n', 6, until, { from: 6, vol: 20 }),
+      sound('o', until, 0, { from: until, vol: 60 }),
+    ];
+    const film = filmOf({ clips: FILM.clips, music });
+    cutStep(film, () => void edit(film));
+    const heard = film.cut.music.map((x) => [x.at - x.from, `${x.at}-${x.to || 30} ${x.vol}`] as const);
+    expect(heard.map(([late]) => late)).toEqual(heard.map(() => 0));
+    expect(heard.map(([, words]) => words).join(', ')).toBe(after);
+  },
+);
 
 test('no title jumps over the next one of its scene to make room for the title of the film', () => {
   const film = filmOf({

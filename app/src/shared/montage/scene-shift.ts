@@ -159,44 +159,47 @@ function songsIn(film: CutState, pieces: readonly AudioPiece[]): AudioPiece[][] 
 
 /**
  * Makes such a song one piece, which plays on whatever the scenes do. The answer splits it again once it has its place:
- * what was quieter under a scene is so where that scene is now.
+ * what was quieter under a scene is so where that scene is now, and nowhere else.
  */
 function joinSong(
   film: CutState,
   song: readonly AudioPiece[],
   shift: SceneShift,
-  went: readonly TimeRange[],
+  old: readonly LaidClip[],
 ): () => void {
   const { music } = film.cut;
-  const lenOf = (x: AudioPiece) => cutAudioLen(film, x);
-  const { vol } = song.reduce((one, other) => (lenOf(other) > lenOf(one) ? other : one));
-  const parts = song.flatMap((x) => {
-    const end = x.at + lenOf(x);
-    const by = shift(x.at, end);
-    return x.vol === vol || liesIn(went, x.at, end) ? [] : { a: x.at + by, b: end + by, vol: x.vol };
+  const now = cutLayout(film).clips;
+  const loudest = Math.max(...song.map(({ vol }) => vol));
+  const parts = old.flatMap(({ c, start, len }, n) => {
+    const place = now.findIndex((laid) => laid.c.id === c.id);
+    // The black behind a scene belongs to it. One that is gone has no place.
+    const [from = Infinity, to = Infinity] = [now[place]?.start, now[place + 1]?.start];
+    return song.flatMap((x) => {
+      const a = Math.max(x.at, start);
+      const b = Math.min(x.at + cutAudioLen(film, x), old[n + 1]?.start ?? Infinity);
+      const by = shift((a + Math.min(b, start + len)) / 2);
+      const part = { a: Math.max(a + by, from), b: Math.min(b + by, to), vol: x.vol };
+      return b > a && part.b - part.a >= CUT_MIN_SEC ? part : [];
+    });
   });
-  const pieces = song.slice(0, 1);
+  const volAt = (time: number) =>
+    parts.find(({ a, b }) => a < time + NEAR && b > time + NEAR)?.vol ?? loudest;
   let x = song[0] as AudioPiece;
   const { to, fo } = song.at(-1) as AudioPiece;
-  Object.assign(x, { vol, to, fo });
+  Object.assign(x, { vol: loudest, to, fo });
   for (const other of song.slice(1)) music.splice(music.indexOf(other), 1);
-  const splitAt = (time: number) => {
-    const right = splitPiece(x, time);
-    insertAfter(music, x, right);
-    pieces.push(right);
-    x = right;
-  };
   return () => {
-    for (const { a, b, vol } of parts.sort((one, other) => one.a - other.a)) {
-      const end = x.at + lenOf(x);
-      const [from, to] = [Math.max(a, x.at), Math.min(b, end)];
-      if (to - from < CUT_MIN_SEC) continue;
-      if (from - x.at >= CUT_MIN_SEC) splitAt(from);
-      const part = x;
-      if (end - to >= CUT_MIN_SEC) splitAt(to);
-      part.vol = vol;
+    const end = x.at + cutAudioLen(film, x);
+    for (const time of parts.flatMap(({ a, b }) => [a, b]).sort((one, other) => one - other)) {
+      const vol = volAt(time);
+      if (vol === x.vol || time > end - CUT_MIN_SEC) continue;
+      if (time >= x.at + CUT_MIN_SEC) {
+        const right = splitPiece(x, time);
+        insertAfter(music, x, right);
+        x = right;
+      }
+      x.vol = vol;
     }
-    for (const [n, piece] of pieces.entries()) piece.id = song[n]?.id ?? piece.id;
   };
 }
 
@@ -212,7 +215,7 @@ export function carrySound(
   for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
   const loose = pieces.filter((x) => !x.link);
   const songs = key === 'a2' ? songsIn(film, loose) : [];
-  const splits = songs.map((song) => joinSong(film, song, shift, went));
+  const splits = songs.map((song) => joinSong(film, song, shift, old));
   const joined = new Set(songs.flatMap((song) => song.slice(1)));
   moveSound(
     film,
