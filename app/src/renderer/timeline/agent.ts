@@ -34,12 +34,13 @@ export function videoAiSync(host: TimelineHost, delay = AI_SYNC_MS): void {
   view.aiSyncTimer = setTimeout(() => void videoAiWrite(host), delay);
 }
 
-/** Applies a timeline job as one undo step; true when the film changed. The caller runs the change handler. */
-export function videoAiApply(host: TimelineHost, job: { readonly ops?: unknown }): boolean {
-  const { changed, failures } = cutAiApply(host.film, job.ops);
+/** Applies a timeline job as one undo step. The caller runs the change handler. */
+export function videoAiApply(host: TimelineHost, job: { readonly ops?: unknown }) {
+  const result = cutAiApply(host.film, job.ops);
+  const { changed, failures } = result;
   if (changed) {
     host.film.source = false;
     say(host, failures ? 'mvideo.ai.partly' : 'mvideo.ai.applied', { n: failures });
   } else if (failures) say(host, 'mvideo.ai.failed');
-  return changed;
+  return result;
 }

@@ -8,6 +8,7 @@ import type { Clip } from '../../shared/montage/record.ts';
 import { STRINGS } from '../../shared/strings-dict.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { startLastEdits } from '../base/last-edits.ts';
+import { takeJobNotes } from '../media-kit/job-notes.ts';
 import { importSounds } from '../media-kit/sound-import.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
@@ -59,7 +60,8 @@ function open(
   document.body.replaceChildren(sheet);
   onTestFinished(() => document.body.replaceChildren());
   Object.assign(window, { sundrel: { onVideoProgress: () => () => {}, ...bridge } });
-  const studio = { folder: '/s', sheet, signal: new AbortController().signal } as unknown as StudioState;
+  const { signal } = new AbortController();
+  const studio = { folder: '/s', sheet, signal, col: document.createElement('div') } as never as StudioState;
   const lists = { items: ['a.mp4', 'b.mp4', 'new.mp4'].map(file), cat: { models: [MODEL] }, cutRead: true };
   const film = Object.assign(videoState(studio), { ...lists, cut: cutNormalize(cut), ...state });
   const paint = () => pane.replaceChildren(...view(host));
@@ -75,7 +77,7 @@ function open(
     videoLabel,
     live: () => true,
     windows: () => [host],
-    videoMontage: vi.fn(),
+    videoMontage: vi.fn(async () => ({ ok: true, file: '/v/film.mp4' })),
     ...painters,
   };
   const host = new Proxy(own, {
@@ -757,12 +759,29 @@ test('a free job that its agent mends or writes anew is applied; a paid one neve
   expect([film.cut.marks.map(({ at }) => at), film.jobs, run.mock.calls.length]).toEqual([[1, 2], [], 1]);
 });
 
-test('a film that an agent orders while another is being built is not built, and the person is told so', async () => {
-  const build = vi.fn(async () => ({ ok: false }));
-  const { host, film } = open(() => [], TWO_CLIPS, { videoMontage: build });
-  film.running.set('film', { job: { kind: 'montage' }, stage: 'montage', sec: 0 } as never);
-  await videoMontage(host);
-  expect([toasts().join(), build.mock.calls]).toEqual([expect.stringContaining('Press “Build”'), []]);
+test.each([
+  ['while another is made', true, [1], 'Press “Build”', ['applied', 'no film was built: .*“Build”']],
+  ['on a full disk', false, [1, 9], 'No room', ['applied', '1 of its operations', 'was built: No room']],
+  ['with an idle edit', false, [9], 'Nothing changed', ['failed', 'nothing in the film changed']],
+])('an agent hears why a film that it orders %s is not built', async (_which, isBusy, clips, said, told) => {
+  const written: string[] = [];
+  const { host, film } = open(() => [], TWO_CLIPS, {
+    videoJobMark: async (...[, , status = '']: string[]) => written.push(status) && { ok: true },
+    videoJobFilm: async (_dir: string, _path: string, { error = '' }) => written.push(error),
+    videoMontage: async () => ({ ok: false, error: 'No room' }),
+  });
+  const chat = { ...newChatObject('codex', 1), studio: '/s' };
+  chatsOf('codex').push(chat);
+  onTestFinished(() => void chatsOf('codex').splice(0));
+  host.studio.col.dataset.agent = 'codex';
+  Object.assign(host, { videoMontage: () => videoMontage(host) });
+  film.running.clear();
+  if (isBusy) film.running.set('film', { job: { kind: 'montage' }, stage: 'montage', sec: 0 } as never);
+  const job = { kind: 'timeline', render: true, ops: clips.map((clip) => ({ op: 'remove', clip })) };
+  videoCheckJobs(host, [{ path: '/jobs/small.json', job, alts: [] }] as never);
+  await vi.waitFor(() => expect(written).toEqual(told.map((text) => expect.stringMatching(text))));
+  expect(takeJobNotes(chat)).toEqual(told.slice(1).map((text) => expect.stringMatching(`failed: .*${text}`)));
+  expect(toasts().join()).toContain(said);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 // The Video section of one studio: what it remembers, and how its modules reach each other.
+import type { MontageResult } from '../../shared/channels/video.ts';
 import type { MediaJobCard, Quote } from '../../shared/media/runs.ts';
-import type { Caption, Selection, VideoFile } from '../../shared/montage/record.ts';
+import type { Caption, Selection, TimeRange, VideoFile } from '../../shared/montage/record.ts';
 import type { VideoDraft } from '../../shared/video/video-draft.ts';
 import type { EditKind, VideoCatalog, VideoJob } from '../../shared/video/video-jobs.ts';
 import type { CutOffFilm, MusicItem, VideoListItem } from '../../shared/video/video-library.ts';
@@ -109,6 +110,7 @@ export interface VideoHost extends TimelineHost {
   videoPaintMain(): void;
   /** Draws the monitor's frame again after a change of the montage that is no undo step yet. */
   readonly progShow: () => void;
+  videoMontage(range?: TimeRange): Promise<MontageResult>;
 }
 
 /** Where the film is open now: during a long wait its studio may have been closed, and opened again. */

@@ -85,6 +85,11 @@ export const videoBridge = {
     [dir: string, jobPath: string, status: 'canceled' | 'applied' | 'failed'],
     MediaAnswer
   >('video:jobMark', BARE_NO),
+  /** Notes in the job's file what became of the film that its agent asked for. */
+  videoJobFilm: invoke<[dir: string, jobPath: string, film: MontageResult], MediaAnswer>(
+    'video:jobFilm',
+    BARE_NO,
+  ),
   /** Without paths the system's dialog asks. `toFilm`: `videoJoining` then names them for this studio's film. */
   videoImport: invoke<[dir: string, paths?: readonly string[], name?: string, toFilm?: boolean], Imported>(
     'video:import',

@@ -151,6 +151,13 @@ export function registerVideo<Event extends RecorderEvent>(
     videoStop: (_event, id) => runs.stop(id),
     videoJobMark: (_event, dir, jobPath, status) =>
       okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
+    videoJobFilm(_event, dir, jobPath, film) {
+      const { file, error } = recordOf(film);
+      // Without a status it holds another edit by now.
+      if (!okStudio(dir) || !jobs.read(dir, jobPath)?.status) return NO;
+      jobs.end(jobPath, file ? { files: [basename(textOf(file))] } : { error: textOf(error) });
+      return { ok: true };
+    },
     videoImport(_event, dir, paths, name, toFilm) {
       const d = studios.ensure(dir);
       return d ? imports.take(d, paths, name, toFilm === true ? basename(dir) : '') : closedStudio(dir);

@@ -1,4 +1,5 @@
 // The agents' job files: they fill the form, edit the film, run by themselves or wait on a card.
+import type { MontageResult } from '../../../shared/channels/video.ts';
 import type { MediaJobCard } from '../../../shared/media/runs.ts';
 import { cutBecome, cutLetGo, cutPush } from '../../../shared/montage/history.ts';
 import { cutCloseEnds } from '../../../shared/montage/layout.ts';
@@ -11,9 +12,12 @@ import type { ClipJob, TalkJob, VideoJob } from '../../../shared/video/video-job
 import { draftOfJob } from '../../../shared/video/video-orders.ts';
 import { ask } from '../../base/ask.ts';
 import { t } from '../../base/i18n.ts';
+import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { flashDismiss } from '../../base/toast.ts';
 import { mediaAiCard, mediaCard } from '../../media-kit/cards.ts';
 import { mediaTakeJobs } from '../../media-kit/job-intake.ts';
+import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { endTyping, videoAiApply, videoAiWrite } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
@@ -51,8 +55,31 @@ const fillsForm = (job: VideoJob): job is (ClipJob | TalkJob) & { draft: true } 
   (job?.kind === 'video' || job?.kind === 'talk') && job.draft;
 const editsFilm = ({ job }: Entry) => job?.kind === 'timeline' || job?.kind === 'montage';
 
-/** Says whether the film is to be built with it. */
-function editFilm(host: VideoHost, entry: Entry): boolean {
+/** An agent doesn't see the studio: it reads in the job's file what came of it, and hears of it with the next message. */
+async function tellAgent(
+  { studio, film }: VideoHost,
+  { path }: Entry,
+  marked: Promise<unknown>,
+  outcome: MontageResult,
+): Promise<void> {
+  mediaJobNote(studio, { jobPath: path }, outcome);
+  await marked;
+  await ask(() => sundrel().videoJobFilm(film.studio, path, outcome));
+}
+
+async function buildFilm(host: VideoHost, orders: ReadonlyMap<Entry, Promise<unknown>>): Promise<void> {
+  const answer = await host.videoMontage();
+  const why = !answer.ok && (answer.stopped ? 'the user stopped it' : answer.error || t('improve.failed'));
+  const error = `the edit is in the film, but no film was built: ${why}`;
+  for (const [entry, marked] of orders)
+    void tellAgent(host, entry, marked, why ? { ok: false, error } : answer);
+  // The person follows the agent in the main window, also while the studio has one of its own.
+  if (why && !answer.stopped && docOf(host.studio.sheet) !== document)
+    flashDismiss(why, undefined, t('common.close'));
+}
+
+/** When the film is to be built with it, gives what ends once the job's file says "applied". */
+function editFilm(host: VideoHost, entry: Entry): Promise<unknown> | undefined {
   const { film } = host;
   const { job } = entry;
   if (job.kind === 'montage') {
@@ -66,10 +93,16 @@ function editFilm(host: VideoHost, entry: Entry): boolean {
     cutPrune(film, before);
     cutCloseEnds(film);
   }
-  const changed = job.kind !== 'timeline' || videoAiApply(host, job);
-  void (changed ? markApplied(host, entry) : mark(host, entry, 'failed'));
+  const isBuilt = job.kind !== 'timeline' || job.render;
+  const { changed, failures } =
+    job.kind === 'timeline' ? videoAiApply(host, job) : { changed: true, failures: 0 };
+  const marked = changed ? markApplied(host, entry) : mark(host, entry, 'failed');
+  const error = changed
+    ? `${failures} of its operations could not be done`
+    : `nothing in the film changed${isBuilt ? ', so it is not built: the user does that with "Build"' : ''}`;
+  if (failures || (isBuilt && !changed)) void tellAgent(host, entry, marked, { ok: false, error });
   host.videoCutChanged();
-  return changed && film.ffmpeg && (job.kind !== 'timeline' || !!job.render);
+  return changed && isBuilt ? marked : undefined;
 }
 
 function takeUp(host: VideoHost, entry: Entry): void {
@@ -95,7 +128,12 @@ export function videoCheckJobs(host: VideoHost, listed: readonly Entry[]): void 
   const isFree = (entry: Entry) => fillsForm(entry.job) || (editsFilm(entry) && !entry.error);
   const taken = mediaTakeJobs(film, ready, isFree);
   // One film of all the edits that came together.
-  if (taken.filter((entry) => editsFilm(entry) && editFilm(host, entry)).length > 0) host.videoMontage();
+  const orders = new Map<Entry, Promise<unknown>>();
+  for (const entry of taken.filter(editsFilm)) {
+    const marked = editFilm(host, entry);
+    if (marked) orders.set(entry, marked);
+  }
+  if (orders.size > 0) void buildFilm(host, orders);
   for (const entry of taken) if (!editsFilm(entry)) takeUp(host, entry);
   if (film.jobs.length !== before.length || film.jobs.some((entry, at) => entry !== before[at]))
     paintCards(host);

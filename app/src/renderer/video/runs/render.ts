@@ -59,7 +59,7 @@ async function make(
   host: VideoHost,
   work: (id: string) => Promise<MontageResult>,
   prompt = '',
-): Promise<void> {
+): Promise<MontageResult> {
   const answer = await whileRunning(host, { kind: 'montage', prompt }, 'montage', work);
   if (!answer.ok) sayFailure(host, answer);
   else {
@@ -68,20 +68,22 @@ async function make(
     if (host.live()) say(host, done);
     else mediaWarn(host.studio, done);
   }
-  if (!host.live()) return;
+  if (!host.live()) return answer;
   if (answer.ok && 'file' in answer) Object.assign(host.film, { cur: answer.file, source: true, edit: null });
   await host.videoReload();
+  return answer;
 }
 
 /**
  * One at a time, and none during a generation. The person's buttons are off then, but an agent may ask for a film
  * with its edits, which the one that is being built lacks.
  */
-export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<void> {
+export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<MontageResult> {
   const { film, studio } = host;
-  if (film.cut.clips.length === 0) return;
-  if (film.running.size > 0) mediaWarn(studio, t('mvideo.cut.later'));
-  else await make(host, (id) => render(host, id, { range }));
+  const why = film.cut.clips.length === 0 ? 'mvideo.cut.empty' : film.running.size > 0 && 'mvideo.cut.later';
+  if (!why) return make(host, (id) => render(host, id, { range }));
+  mediaWarn(studio, t(why));
+  return { ok: false, error: t(why) };
 }
 
 /** What was being made when the workspace ended: a word, and a button that makes it, a film with the edits made since. */

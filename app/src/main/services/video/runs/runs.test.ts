@@ -156,7 +156,9 @@ test("an agent's job tells its outcome in its file; a stop leaves the task paid 
   expect([
     await s.videoJobMark(s.dir, edit, 'done' as never),
     await s.videoJobMark(s.dir, edit, 'applied'),
-  ]).toEqual([{ ok: false }, { ok: true }]);
+    await s.videoJobFilm(s.dir, edit, { ok: true, file: join(s.d.video, 'film.mp4') }),
+    jsonAt(edit),
+  ]).toMatchObject([{ ok: false }, { ok: true }, { ok: true }, { status: 'applied', files: ['film.mp4'] }]);
   expect([(await okOf(s.videoList(s.dir))).jobs, s.videoFiles()]).toEqual([[], ['talk.mp4', 'talk.srt']]);
 });
 
