@@ -86,7 +86,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
       optionRow(option, at + 1, ({ detail }) => {
         choose(option);
         // Chosen with the mouse: Enter sends it from there, and words typed now are an answer of their own.
-        if (detail > 0) field.focus({ preventScroll: true });
+        if (detail > 0) (card.hearsNoWords ? sendButton : field).focus({ preventScroll: true });
       }),
     ]),
   );
@@ -106,7 +106,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
     el(
       'div',
       'perm-foot',
-      el('label', 'field', field),
+      card.hearsNoWords ? '' : el('label', 'field', field),
       el('div', 'perm-ends', queueMark, permBtn(t('perm.card.question.skip'), 'quiet', skip), sendButton),
     ),
   ];

@@ -991,6 +991,19 @@ test('the composer answers only the question that its own chat asks, and only wi
   );
 });
 
+test('what is written under a question of the workspace itself goes to the agent, and only an option answers it', () => {
+  const input = one<HTMLTextAreaElement>('.input');
+  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: wordsFor('accept') }];
+  ask('Undo an interrupted change', { kind: 'question', qOptions, hearsNoWords: true });
+  expect([answerOpenQuestion(col(), 'List the files', input), replies, input.placeholder]).toEqual([
+    false,
+    [],
+    'Write to Claude',
+  ]);
+  expect(document.querySelector('.perm-card input')).toBeNull();
+  expect([answerOpenQuestion(col(), 'Accept', input), replies]).toMatchObject([true, [{ choice: '0' }]]);
+});
+
 test("a line of the agent's never stands where the card's own do", () => {
   ask('', {
     kind: 'question',

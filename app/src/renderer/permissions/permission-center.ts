@@ -203,7 +203,8 @@ export function nameAskingChat(instanceId: string): void {
   const card = askingCardOf(col);
   card?.querySelector('.perm-chat')?.remove();
   const chat = chatLeftAtWork(col);
-  const isAsked = card && !chat && permQueueOf(instanceId)[0]?.kind === 'question';
+  const [head] = permQueueOf(instanceId);
+  const isAsked = card && !chat && head?.kind === 'question' && !head.hearsNoWords;
   col.classList.toggle('is-asked', Boolean(isAsked));
   showComposerHint(col);
   if (chat)
@@ -286,6 +287,8 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isAgain = input.dataset.unclear !== undefined;
   delete input.dataset.unclear;
   if (head.kind !== 'question' && (!decision || (decision === 'unclear' && isAgain))) return false;
+  const place = isAbout ? placeOfNamed(head, text) : -1;
+  if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear') {
     keepUnclear(input);
     flashStatus(t('perm.card.sayAllow'), card);
@@ -296,7 +299,6 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
     decidePerm(head, decision);
     return true;
   }
-  const place = isAbout ? placeOfNamed(head, text) : -1;
   const option = card.querySelectorAll<HTMLElement>('.perm-option')[place];
   option?.click();
   if (option) card.querySelector<HTMLElement>('.perm-foot .primary')?.click();

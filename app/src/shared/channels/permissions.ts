@@ -92,6 +92,8 @@ export interface PermissionCard {
     readonly said?: string;
   }[];
   readonly qIsSecret?: true;
+  /** The workspace itself asks, and only an option counts: what the person writes meanwhile is for the agent. */
+  readonly hearsNoWords?: true;
   readonly checklist?: readonly { readonly id: string; readonly label: string }[];
   readonly reviewInputMax?: number;
   /** A yes in the window opens this folder to the chat's later turns. */

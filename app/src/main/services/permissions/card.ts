@@ -130,6 +130,7 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
         ...(textOf(said) !== '' && { said: textOf(said) }),
       })),
       ...(request.qIsSecret === true && { qIsSecret: true }),
+      ...(request.keepAfterTurn === true && { hearsNoWords: true }),
       ...(checklist.length > 0 && { checklist }),
     },
     // Two labels may look alike once masked and cut: the answer names the place.

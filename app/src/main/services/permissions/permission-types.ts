@@ -48,6 +48,7 @@ export interface PermissionRequest {
   /** The agent works on meanwhile, and takes a message for the answer, too. */
   readonly hearsMessages?: boolean | undefined;
   readonly checklist?: readonly { readonly id: string; readonly label: string }[] | undefined;
+  /** Asked by the workspace itself, whatever the agent does: only an option answers it. */
   readonly keepAfterTurn?: boolean | undefined;
   /** The yes rests on the task as it is: the person's next message takes it back, and closes the card. */
   readonly restsOnTask?: boolean | undefined;
