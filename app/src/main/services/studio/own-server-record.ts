@@ -5,7 +5,7 @@ import { domainToASCII } from 'node:url';
 import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { recordFile } from '../files/index.ts';
+import { inNewPlace, recordFile } from '../files/index.ts';
 
 const HOST = /^[a-z0-9]([a-z0-9.-]{0,251}[a-z0-9])?$/;
 /** Such as глина.рф, which has another form on the wire. */
@@ -86,5 +86,11 @@ export const noteSent = (
     ...(start && { [startKey(cfg)]: start }),
     [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: undefined },
   }));
+
+/** The studios of a project that was moved are the same. */
+export function followStudios(from: string, to: string): void {
+  const stored = sent.read();
+  if (Object.keys(stored).length > 0) sent.write(inNewPlace(stored, from, to));
+}
 
 export const removeCfg = (): void => rmSync(path(), { force: true });

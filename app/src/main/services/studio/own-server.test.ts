@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { sshdMayRun, startSshServer } from '../../../../test/doubles/ssh-server.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { tellProjectMove } from '../files/index.ts';
 import { registerOwnServer } from './own-server.ts';
 import { cleanCfg } from './own-server-record.ts';
 
@@ -164,6 +165,19 @@ test.runIf(sshdMayRun())(
     expect(await call('status')).toMatchObject({ unfinished: [join(project, 'Site')] });
   },
 );
+
+test.runIf(sshdMayRun())('a site whose project was renamed is published on without a question', async () => {
+  const { server, project, call, publish, save } = await openLink();
+  server.authorize((await call('key')).pub);
+  expect(await save()).toBeUndefined();
+  expect(await publish('Site', 'a.html')).toMatchObject({ ok: true });
+  const studio = join(`${project} of 2026`, 'Site');
+  renameSync(project, dirname(studio));
+  tellProjectMove(project, dirname(studio));
+  writeFileSync(join(studio, 'new.html'), 'New');
+  expect(await call('publish', studio, join(studio, 'new.html'))).toMatchObject({ ok: true, count: 3 });
+  expect(readFileSync(join(server.home, 'site', 'index.html'), 'utf8')).toBe('text of a.html');
+});
 
 test.runIf(sshdMayRun())(
   'each failure has its reason, and a changed host key is refused until the server is forgotten',

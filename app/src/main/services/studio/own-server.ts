@@ -12,8 +12,10 @@ import { messageOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { onProjectMove } from '../files/index.ts';
 import {
   cleanCfg,
+  followStudios,
   noteSent,
   noteUnfinished,
   placeOf,
@@ -84,6 +86,7 @@ const answering =
 
 export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
   const { ensureKey, sftp, stop } = createSsh();
+  onProjectMove(followStudios);
 
   async function key(): Promise<OwnAnswer<{ pub: string }>> {
     const pub = await ensureKey();

@@ -7,7 +7,7 @@ import { isRecord, parseRecord } from '../../../shared/values.ts';
 import type { CutOffFilm } from '../../../shared/video/video-library.ts';
 import { orElse } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { writeFileAtomic } from '../files/index.ts';
+import { inNewPlace, onProjectMove, writeFileAtomic } from '../files/index.ts';
 import { listFiles } from '../media/media-files.ts';
 
 /** At a shutdown the system may end ffmpeg before it ends the workspace. */
@@ -61,6 +61,20 @@ export function createCutOffFilms() {
 
   const forget = (id: string) => rmSync(pathOf(id), { force: true });
 
+  function write(id: string, order: OrderedFilm): void {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileAtomic(pathOf(id), JSON.stringify(order), { mode: 0o600 });
+  }
+
+  onProjectMove((from, to) => {
+    for (const [id, order] of cutOff()) {
+      const moved = inNewPlace(order, from, to);
+      if (moved.dir === order.dir) continue;
+      cutOff().set(id, moved);
+      write(id, moved);
+    }
+  });
+
   return {
     /** `make` may write down anew what is left. */
     async noted<Answer extends Outcome>(
@@ -74,8 +88,7 @@ export function createCutOffFilms() {
       const note = (rest: OrderedFilm) =>
         orElse(() => {
           isDone = rest.sources?.length === 0;
-          mkdirSync(folder, { recursive: true, mode: 0o700 });
-          writeFileAtomic(pathOf(id), JSON.stringify(rest), { mode: 0o600 });
+          write(id, rest);
         }, undefined);
       note(order);
       const answer = await make(note);

@@ -7,6 +7,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import type { Registry } from '../../core/serve.ts';
+import { configurePlaces } from '../files/index.ts';
 import { info } from '../media/media-ffmpeg.ts';
 import { jsonAt, okOf, put, useMediaService } from '../media/testing/studio.ts';
 import { registerVideo } from './media-video.ts';
@@ -309,6 +310,20 @@ test('what an end of the workspace cut off is offered once, and made in the form
   ]);
   expect((await info(join(dest, 'Film 64x96.mov')))?.duration).toBeCloseTo(0.6, 1);
   expect([await waiting(), readdirSync(join(s.data, 'cut-off-films'))]).toEqual([[], []]);
+});
+
+test('a film that was cut off is offered also where the person finds its renamed project', async () => {
+  const s = studio();
+  const order = s.videoMontage('m', s.dir, { title: 'Our trip', clips: [{ name: basename(s.src) }] });
+  s.quit();
+  await order;
+  registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+  const found = `${s.project} of 2026`;
+  renameSync(s.project, found);
+  configurePlaces({ getEnabledRoots: () => [found] });
+  await s.mediaFollow(s.project, found);
+  const { cutOff } = await okOf(s.videoList(s.dir.replace(s.project, found)));
+  expect(cutOff).toMatchObject([{ title: 'Our trip' }]);
 });
 
 test('a film on a pulled stick is not built, and the person hears why', async () => {

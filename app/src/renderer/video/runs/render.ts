@@ -33,7 +33,7 @@ function warnLeftOut(host: VideoHost): void {
 
 interface FilmOrder {
   readonly range?: TimeRange | undefined;
-  readonly exp?: ExportRequest;
+  readonly exp?: ExportRequest | undefined;
   /** An earlier order: its range and its export stand, and the film is as it is now. */
   readonly cutOff?: string;
 }
@@ -125,7 +125,7 @@ function filmSource(host: VideoHost): ExportSource | undefined {
       width,
       height,
       key: () => cutText(film),
-      render: (id, exp) => render(host, id, exp ? { exp } : {}),
+      render: (id, exp) => render(host, id, { exp }),
     },
   };
 }

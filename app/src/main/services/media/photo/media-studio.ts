@@ -6,6 +6,7 @@ import type { MediaAnswer, MediaRefusal } from '../../../../shared/media/runs.ts
 import { isRecord } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { type Registry, serve } from '../../../core/serve.ts';
+import { onProjectMove, tellProjectMove } from '../../files/index.ts';
 import type { PageEvent } from '../../providers/provider-ports.ts';
 import * as apimart from '../apimart.ts';
 import { isOwner } from '../media-account.ts';
@@ -39,6 +40,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     work: makePhotos,
     outcome: madeFiles,
   });
+  onProjectMove(followProject);
   const tile = createThumbnails(360, 84, 400);
   const largeCopy = createThumbnails(1920, 92, 12);
 
@@ -95,7 +97,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     mediaTrash: (_event, dir, file) => trashFrom(dir, 'media', file),
     mediaSaveAs: (_event, file) => (okImage(file) ? desk.saveCopy(file) : NO),
     mediaFollow(_event, from, to) {
-      followProject(from, to);
+      tellProjectMove(from, to);
       return { ok: true };
     },
     mediaJobCancel: (_event, dir, jobPath) =>
