@@ -94,8 +94,13 @@ export function studioQuoteLabel(text: string): string | undefined {
 
 export async function studioCardTag(card: HTMLElement, path: string): Promise<void> {
   const col = colAround(card);
-  if (col) await studioAdopt(col, path);
-  if (!col || !studioHas(col, path)) return;
+  if (!col) return;
+  const studio = studioOf(col);
+  const root = studio?.folder;
+  await studioAdopt(col, path);
+  if (studio && studio.folder !== root)
+    (await import('./studio-window.ts')).studioFollow(studio, { root: studio.folder, all: true });
+  if (!studioHas(col, path)) return;
   const listing = await ask(() => sundrel().studioList(planChatOf(col).chat?.studio ?? ''));
   const n = listing.ok ? listing.docs.findIndex((doc) => doc.path === path) + 1 : 0;
   if (!n || !card.isConnected) return;

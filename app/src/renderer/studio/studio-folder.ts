@@ -111,8 +111,9 @@ export async function nameStudio(col: HTMLElement, dir: string, text: string): P
 }
 
 /**
- * The studio's folder in which an agent began the chat's first document becomes the chat's own. One with documents older
- * than the chat is somebody else's, maybe on another computer, and was only named.
+ * The studio's folder in which an agent began the chat's first document becomes the chat's own, also in place of an empty
+ * one that was opened before. One with documents older than the chat is somebody else's, maybe on another computer, and
+ * was only named.
  */
 export async function studioAdopt(col: HTMLElement, path: string): Promise<void> {
   const { agent, chat, project } = planChatOf(col);
@@ -120,12 +121,16 @@ export async function studioAdopt(col: HTMLElement, path: string): Promise<void>
   const dir = above(path);
   const isStudio =
     projectBaseName(above(dir)) === STUDIO_DIR && above(above(dir)) === bare(project?.path ?? '');
-  if (!chat || chat.studio || !isStudio || !kindOf(path)) return;
+  const own = chat?.studio;
+  if (!chat || own === dir || !isStudio || !kindOf(path)) return;
   const listing = await ask(() => sundrel().studioList(dir));
   if (!listing.ok || listing.docs.some(({ born }) => born < (chat.createdAt ?? 0))) return;
-  if (chat.studio || everyChat().some((other) => other.chat.studio === dir)) return;
+  if (chat.studio !== own || everyChat().some((other) => other.chat.studio === dir)) return;
+  if (own && !(await ask(() => sundrel().studioDrop(own))).ok) return;
   chat.studio = dir;
   calls.persistChatMeta(agent, chat);
+  const studio = studioOf(col);
+  if (studio && studio.folder === own) studio.folder = dir;
 }
 
 /** Whether the path is a document directly in the studio of the window's chat. */

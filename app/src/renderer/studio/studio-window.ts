@@ -133,7 +133,7 @@ function leaveSheet(studio: StudioState): void {
   drawn.delete(studio);
 }
 
-function studioFollow(studio: StudioState, change: FsChange): void {
+export function studioFollow(studio: StudioState, change: FsChange): void {
   if (studio.view === 'media') studioMedia.view?.onFs(studio, change);
   else if (change.all ? studio.folder.startsWith(change.root) : change.dirs?.includes(studio.folder))
     void studioReload(studio);

@@ -112,6 +112,24 @@ test('who opens Media before the agent has answered finds the page that it has m
   expect(await openStudio(col, null, 'media')).toMatchObject({ folder: '/shop/Студия/Bread' });
 });
 
+test.each([
+  [true, '/shop/Студия/Bread'],
+  [false, STUDIO],
+])(
+  'a page made elsewhere takes the place of the studio that was opened before (empty: %s)',
+  async (ok, dir) => {
+    const path = '/shop/Студия/Bread/bread.html';
+    const { chat, col } = openStudioPage({
+      studioList: async () => ({ ok: true, docs: [{ path, born: 300 }] }),
+      studioDrop: async () => ({ ok }),
+    });
+    Object.assign(chat, { studio: STUDIO, createdAt: 200 });
+    const studio = await openStudio(col, null, 'media');
+    await studioCardTag(col.appendChild(document.createElement('div')), path);
+    expect([chat.studio, studio?.folder]).toEqual([dir, dir]);
+  },
+);
+
 test('a studio whose folder was cleared up gets a new one', async () => {
   const { chat, col } = openStudioPage({
     studioList: async (dir: string) => ({ ok: true, docs: [], ...(dir === STUDIO && { gone: true }) }),

@@ -30,6 +30,8 @@ export const studioBridge = {
     'studio:create',
     BARE_NO,
   ),
+  /** Takes away a studio in which there is nothing. */
+  studioDrop: invoke<[dir: string], StudioAnswer>('studio:drop', BARE_NO),
   studioList: invoke<[dir: string], StudioAnswer<StudioListing>>('studio:list', BARE_NO),
   studioOpenPage: invoke<[dir: string, path: string], StudioAnswer>('studio:open-page', BARE_NO),
   studioDesignNew: invoke<[dir: string, name: string, brand: string], StudioAnswer<{ path: string }>>(

@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
 import {
-  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -74,10 +73,20 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
   expect([
     await call('create', project, 'Кафе', join(studios, 'Сайт 2')),
     await call('create', project, 'Кафе', join(studios, 'Сайт 3')),
-  ]).toMatchObject([{ dir: join(studios, 'Кафе') }, { ok: false }]);
-  expect([existsSync(join(studios, 'Сайт 2')), namesIn(join(studios, 'Сайт 3'))]).toEqual([
-    false,
+    await call('drop', join(studios, 'Сайт 3')),
+    await call('drop', join(studios, 'Сайт 4')),
+    await call('drop', join(studios, 'Сайт 5', '..')),
+  ]).toMatchObject([
+    { dir: join(studios, 'Кафе') },
+    { ok: false },
+    { ok: false },
+    { ok: true },
+    { ok: false },
+  ]);
+  expect(['Сайт 2', 'Сайт 3', 'Сайт 4'].map((name) => namesIn(join(studios, name)))).toEqual([
+    undefined,
     ['plan.md'],
+    undefined,
   ]);
   for (const [dir, name] of [
     [tempFolder(), 'a'],

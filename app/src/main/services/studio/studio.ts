@@ -12,7 +12,7 @@ import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
-import { missingProject } from '../files/index.ts';
+import { isStudio, missingProject } from '../files/index.ts';
 import { docAt, freeTitle, listDocs } from './studio-folder.ts';
 import { zipStored } from './zip-stored.ts';
 
@@ -76,6 +76,13 @@ function create(
   return { ok: true, dir };
 }
 
+function drop(dir: string): StudioAnswer {
+  if (!isStudio(dir)) return refuse('gone');
+  // Throws while there is anything in it.
+  rmdirSync(dir);
+  return { ok: true };
+}
+
 function list(dir: string): StudioAnswer<StudioListing> {
   const docs = listDocs(dir);
   if (docs) return { ok: true, docs };
@@ -134,6 +141,7 @@ export function register(registry: Registry, deps: StudioDeps): void {
     studioCreate: inFolder(deps, (project, chatName: string, instead?: string) =>
       create(deps, project, chatName, instead),
     ),
+    studioDrop: inFolder(deps, drop),
     studioList: inFolder(deps, list),
     studioOpenPage: inFolder(deps, (dir, path: string) => openPage(deps, dir, path)),
     studioZip: inFolder(deps, (dir, texts?: Readonly<Record<string, string>>) => zip(deps, dir, texts)),
