@@ -29,7 +29,7 @@ test('the delivery rules are five, without numbers', () => {
   // Only they can write a house, a film or a page, too.
   expect(
     [true, false].map((changes) =>
-      /house.*film.*page.*internet.*open "Media" above the chat/.test(deliveryRules('en', changes)),
+      /house.*film.*picture.*page.*internet.*open "Media" above the chat/.test(deliveryRules('en', changes)),
     ),
   ).toEqual([true, false]);
 });
