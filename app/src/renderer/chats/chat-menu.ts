@@ -1,6 +1,8 @@
+import { ask } from '../base/ask.ts';
 import { confirmDialog } from '../base/dialog.ts';
 import { t } from '../base/i18n.ts';
 import { menuRow, menuSep, menuTitle, openMenuPop } from '../base/menu-pop.ts';
+import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
@@ -68,9 +70,22 @@ export function openChatProjectMenu(
   ]);
 }
 
+/** Only the chat leads to its film and its pages. A studio that can't be looked into may hold some. */
+async function hasWorkInStudio({ studio }: Chat): Promise<boolean> {
+  if (!studio) return false;
+  const [listing, film] = await Promise.all([
+    ask(() => sundrel().studioList(studio)),
+    ask(() => sundrel().videoLoadCut(studio)),
+  ]);
+  return !listing.ok || listing.docs.length > 0 || (film.ok && film.text !== '');
+}
+
 async function confirmChatDelete(trigger: HTMLElement, agent: string, chat: Chat): Promise<void> {
   if (!mayDeleteChat(agent, chat)) return;
-  const text = t('chat.deleteAskHint', { name: chatDisplayTitle(chat) });
+  const lines = [t('chat.deleteAskHint', { name: chatDisplayTitle(chat) })];
+  if (await hasWorkInStudio(chat))
+    lines.push('', t('chat.deleteStudio'), ...(chat.archived ? [] : [t('chat.deleteArchive')]));
+  const text = lines.join('\n');
   if (await confirmDialog({ title: t('chat.deleteAsk'), text, yes: t('common.delete'), trigger }))
     deleteAgentChat(agent, chat);
 }

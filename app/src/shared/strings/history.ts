@@ -91,6 +91,16 @@ export const historyStrings: Strings = {
     en: '“{name}” and all its messages will be deleted. This can’t be undone.',
     hy: '«{name}» զրույցը և դրա բոլոր հաղորդագրությունները կջնջվեն։ Սա հնարավոր չէ հետարկել։',
   },
+  'chat.deleteStudio': {
+    ru: 'Его фильм, страницы и документы больше не откроются в «Медиа»: в папке проекта останутся только файлы.',
+    en: 'Its film, pages and documents will no longer open in “Media”: only their files stay in the project’s folder.',
+    hy: 'Դրա ֆիլմը, էջերն ու փաստաթղթերն այլևս չեն բացվի «Մեդիա»-ում․ նախագծի պանակում կմնան միայն ֆայլերը։',
+  },
+  'chat.deleteArchive': {
+    ru: 'Чтобы сохранить их, выберите «Убрать в архив».',
+    en: 'To keep them, choose “Archive” instead.',
+    hy: 'Դրանք պահելու համար ընտրեք «Արխիվացնել»։',
+  },
   'chat.deleteBusy': {
     ru: 'Агент ещё отвечает в этом чате. Остановите его или дождитесь ответа',
     en: 'The agent is still answering in this chat. Stop it or wait for the answer',
