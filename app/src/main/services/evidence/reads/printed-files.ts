@@ -160,6 +160,17 @@ function sharedRuns(shown: readonly string[], text: string, least: number): stri
   return runs;
 }
 
+/** `cat` prints the next file right behind one whose last line has no end. */
+function withLineEnds(output: string, files: Iterable<string>): string {
+  let ended = output;
+  for (const path of files) {
+    const text = fileSnapshot(path)?.text ?? '';
+    const at = text.endsWith('\n') || !text ? -1 : `\n${ended}`.indexOf(`\n${text}`);
+    if (at >= 0) ended = `${ended.slice(0, at + text.length)}\n${ended.slice(at + text.length)}`;
+  }
+  return ended;
+}
+
 /**
  * What an output shows of the files near its command, whatever else it holds. A search is no read: its lone hits don't
  * count. Nor does a short text that the command doesn't name, since it may stand there by chance.
@@ -172,7 +183,7 @@ export function shownPieces(
 ): (readonly [path: string, piece: string, isWhole: boolean])[] {
   if (output.trim() === '') return [];
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
-  const shown = linesOf(output.replace(LINE_NUMBERS, ''));
+  const shown = linesOf(withLineEnds(output, named).replace(LINE_NUMBERS, ''));
   const printed = new Set(shown.map((line) => line.trimStart()));
   const least = SEARCHES.test(command) && !PRINTS_RANGE.test(command) ? LEAST_LINES : 1;
   const isNamed = (path: string) => named.has(path) || output.includes(basename(path));

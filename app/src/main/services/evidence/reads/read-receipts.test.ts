@@ -90,6 +90,14 @@ test.each([
   expect(map.readStateOf(join(root, 'src/new.ts')).parentListed).toBe(isListed);
 });
 
+test('a file counts as read whose last line has no end, and the one that is printed right behind it', () => {
+  const root = projectFolder({ ...TREE, 'cabin.json': '{"name":"Cabin"}' });
+  const map = createReadMap();
+  const line = 'cat cabin.json src/c.ts';
+  noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
+  expect(counted(map, root)).toEqual(['cabin.json', 'src/c.ts']);
+});
+
 test('an output proves of each file what is still in it', () => {
   const root = projectFolder(TREE);
   const map = createReadMap();
