@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { isRecord, parseRecord } from '../../../shared/values.ts';
+import { isRecord, parseRecord, recordOf } from '../../../shared/values.ts';
 import type { CutOffFilm } from '../../../shared/video/video-library.ts';
 import { orElse } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
@@ -40,6 +40,15 @@ interface Outcome {
   readonly notTaken?: string;
 }
 
+/** A film has changed since it was ordered, but not what was wanted of it. */
+function isSameOrder(one: OrderedFilm, other: OrderedFilm): boolean {
+  const [wanted, had] = [one, other].map(({ dir, film }) => {
+    const { range, exp } = recordOf(film);
+    return film && JSON.stringify([dir, range, exp]);
+  });
+  return wanted !== undefined && wanted === had;
+}
+
 export type CutOffFilms = ReturnType<typeof createCutOffFilms>;
 
 export function createCutOffFilms() {
@@ -64,6 +73,15 @@ export function createCutOffFilms() {
   function write(id: string, order: OrderedFilm): void {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     writeFileAtomic(pathOf(id), JSON.stringify(order), { mode: 0o600 });
+  }
+
+  /** Takes it off its card. Nothing when another view of the studio did so first. */
+  function take(dir: string, id: string): OrderedFilm | undefined {
+    const order = cutOff().get(id);
+    if (order?.dir !== dir) return undefined;
+    cutOff().delete(id);
+    forget(id);
+    return order;
   }
 
   onProjectMove((from, to) => {
@@ -96,6 +114,9 @@ export function createCutOffFilms() {
       if (isDone || (answer.ok && !answer.notTaken)) forget(id);
       else if (answer.stopped) end();
       else setTimeout(end, SHUTDOWN_MS).unref();
+      // Built by the button below the card, it isn't unfinished any more.
+      if (answer.ok)
+        for (const [earlier, each] of cutOff()) if (isSameOrder(each, order)) take(each.dir, earlier);
       return answer;
     },
 
@@ -104,14 +125,7 @@ export function createCutOffFilms() {
         .filter(([, order]) => order.dir === dir)
         .map(([id, { title, film }]) => ({ id, title, isFilm: film !== undefined })),
 
-    /** Takes it off its card. Nothing when another view of the studio did so first. */
-    take(dir: string, id: string): OrderedFilm | undefined {
-      const order = cutOff().get(id);
-      if (order?.dir !== dir) return undefined;
-      cutOff().delete(id);
-      forget(id);
-      return order;
-    },
+    take,
 
     quit(): void {
       isQuitting = true;

@@ -312,9 +312,10 @@ test('what an end of the workspace cut off is offered once, and made in the form
   expect([await waiting(), readdirSync(join(s.data, 'cut-off-films'))]).toEqual([[], []]);
 });
 
-test('a film that was cut off is offered also where the person finds its renamed project', async () => {
+test('a film that was cut off is offered also where the person finds its renamed project, until it is built', async () => {
   const s = studio();
-  const order = s.videoMontage('m', s.dir, { title: 'Our trip', clips: [{ name: basename(s.src) }] });
+  const film = { title: 'Our trip', clips: [{ name: basename(s.src) }], range: null };
+  const order = s.videoMontage('m', s.dir, film);
   s.quit();
   await order;
   registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
@@ -322,8 +323,12 @@ test('a film that was cut off is offered also where the person finds its renamed
   renameSync(s.project, found);
   configurePlaces({ getEnabledRoots: () => [found] });
   await s.mediaFollow(s.project, found);
-  const { cutOff } = await okOf(s.videoList(s.dir.replace(s.project, found)));
-  expect(cutOff).toMatchObject([{ title: 'Our trip' }]);
+  const dir = s.dir.replace(s.project, found);
+  const waiting = async () => (await okOf(s.videoList(dir))).cutOff.map(({ title }) => title);
+  await okOf(s.videoMontage('part', dir, { ...film, range: { a: 0, b: 0.2 } }));
+  expect(await waiting()).toEqual(['Our trip']);
+  await okOf(s.videoMontage('whole', dir, film));
+  expect(await waiting()).toEqual([]);
 });
 
 test('a film on a pulled stick is not built, and the person hears why', async () => {
