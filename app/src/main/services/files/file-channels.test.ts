@@ -18,6 +18,7 @@ import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { filesBridge } from '../../../shared/channels/files.ts';
+import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { setCrashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import type { OpenDialogOptions } from '../../core/shell-types.ts';
@@ -336,12 +337,18 @@ test('attachments: a short text inside, the rest by its path, secrets named and 
   picked = ['/dev/null'];
   expect(await ask('attachFile', 'file')).toMatchObject([{ name: 'null', kind: 'doc-error' }]);
   picked = [...Array(ATTACH_MAX_FILES).fill(project('b.png')), project('a.md'), project('long.csv')];
-  const taken = (await ask('attachFile', 'image')) as { kind: string }[];
-  expect(taken.filter(({ kind }) => kind === 'image')).toHaveLength(ATTACH_MAX_FILES);
-  expect(taken.slice(ATTACH_MAX_FILES)).toEqual([
-    { name: 'a.md', kind: 'doc-error', error: t('main.doc.atOnce', { n: ATTACH_MAX_FILES, rest: 2 }) },
-  ]);
-  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(ATTACH_MAX_FILES + 4);
+  for (const [extractDocs, error] of [
+    [true, t('main.doc.atOnce', { n: ATTACH_MAX_FILES, rest: 2 })],
+    // No more of them would fit into the message either.
+    [false, t('attach.tooMany', { n: ATTS_MAX })],
+  ] as const) {
+    const taken = (await ask('attachFile', 'image', { extractDocs })) as { kind: string }[];
+    expect(taken.filter(({ kind }) => kind === 'image')).toHaveLength(ATTACH_MAX_FILES);
+    expect(taken.slice(ATTACH_MAX_FILES)).toEqual(
+      ['a.md', 'long.csv'].map((name) => ({ name, kind: 'doc-error', error })),
+    );
+  }
+  expect(readdirSync(join(dir, 'data', 'uploads'))).toHaveLength(2 * ATTACH_MAX_FILES + 4);
 });
 
 test("an attached Word document has its text beside it, in its chat's folder too", async () => {

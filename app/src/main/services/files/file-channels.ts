@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { basename } from 'node:path';
 import { type AttachmentRecord, filesBridge } from '../../../shared/channels/files.ts';
+import { ATTS_MAX } from '../../../shared/channels/outbox.ts';
 import { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
 import { t } from '../../core/i18n.ts';
@@ -86,10 +87,12 @@ export function register<Event, Window extends WindowHandle>(
     };
     const opensFiles = extractDocs !== true;
     const records = await attachmentsFromPaths(taken, deps.workers, opensFiles, deps.fitPicture, tellRefused);
-    const [next, ...others] = paths.slice(ATTACH_MAX_FILES);
-    if (!next) return records;
-    const error = t('main.doc.atOnce', { n: ATTACH_MAX_FILES, rest: others.length + 1 });
-    return [...records, { name: basename(next), kind: 'doc-error', error }];
+    const left = paths.slice(ATTACH_MAX_FILES);
+    const isFull = opensFiles && records.filter(({ kind }) => kind !== 'doc-error').length >= ATTS_MAX;
+    const error = isFull
+      ? t('attach.tooMany', { n: ATTS_MAX })
+      : t('main.doc.atOnce', { n: ATTACH_MAX_FILES, rest: left.length });
+    return [...records, ...left.map((path) => ({ name: basename(path), kind: 'doc-error', error }) as const)];
   }
 
   serve(registry, filesBridge, {
