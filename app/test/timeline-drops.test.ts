@@ -79,6 +79,8 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await page.getByText('Sound · 5').waitFor();
   await dropAt(await hands.middleOf(page.locator('.tl-head[data-lane="a1"] .cut')), 'one.wav');
   await page.getByText('Sound · 6').waitFor();
+  await dropAt(await hands.middleOf(page.locator('.media-head')), 'two.wav');
+  await page.getByText('Sound · 7').waitFor();
   await dropFiles('v', 1, 'photo.png');
   await expect.poll(() => saved().clips.map(({ image }) => image)).toEqual([false, false, false, true]);
 });

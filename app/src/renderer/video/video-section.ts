@@ -128,7 +128,9 @@ export const videoSection: MediaSection = {
   paint: (studio) => void (videoState(studio).dirs ? paintAll : videoReload)(videoHost(studio)),
   arrange(studio, parts) {
     videoArrange(videoHost(studio), parts);
-    for (const pane of [parts.lib, parts.main, parts.side, parts.tl]) videoWireDrop(videoHost(studio), pane);
+    // Else it would land in the message of a chat that is mostly out of sight here.
+    const { head, body, lib, main, side } = parts;
+    for (const pane of [head, body, lib, main, side]) videoWireDrop(videoHost(studio), pane);
     catchWords(parts);
   },
   head(studio) {
