@@ -33,6 +33,8 @@ const COUNTS =
 /** May be left out before the thing itself: "Удалить старые черновики". */
 const DETAIL = /^(?:местами|the|an?|all|both|old|new|[а-я]+(?:ы[ейх]|[кгхш]их|[ую]ю|[кгхш]ие|[^аеоя]ние))$/;
 const NOTHING_NEW = /^(?:the|these|those|эти|все|сво[йеюи]|штук)$/;
+/** "Убрать повторы, остальное не трогать." */
+const LEFT_ALONE = /[,;][^,;]*(?<!\p{L})(?:не \p{L}+ть|don['’]t|do not)(?!\p{L})[^,;]*$/iu;
 const EVERYWHERE = /\s+(?:везде|everywhere|ամենուր)(?!\p{L})/giu;
 
 /** "С 21 по 23", "21 to 23". */
@@ -72,8 +74,9 @@ const verbOf = (order: string) => /\p{L}+/u.exec(order)?.[0] ?? '';
 /** The parts of what is ordered, those that belong together in one group. The first group are the things. */
 function groupsOf(order: string): Part[][] {
   const verb = verbOf(order);
-  if (ordersIn(verb).length === 0 || FORBIDS.test(order)) return [];
-  const parts = partsOf(order.replace(verb, '').replace(NAMES, '').replace(EVERYWHERE, ''));
+  const deed = order.replace(LEFT_ALONE, '');
+  if (ordersIn(verb).length === 0 || FORBIDS.test(deed)) return [];
+  const parts = partsOf(deed.replace(verb, '').replace(NAMES, '').replace(EVERYWHERE, ''));
   const groups = [parts.filter(({ before, isMore }, at) => !before && (at === 0 || isMore))];
   for (const part of parts.filter(({ before }) => before))
     if (part.isMore && groups.length > 1) groups.at(-1)?.push(part);
@@ -92,8 +95,8 @@ function isNamed({ before, words }: Part, said: readonly string[]): boolean {
   const named = said.filter(
     (word, at) => !NOTHING_NEW.test(word) && !(at === 0 && (word === before || (word === 'с' && !before))),
   );
-  // "Вставляй документ" isn't "в документ", while "21 августа" is "на 21 августа".
-  const isDate = named.some(isNumber) && named.some(isThing);
+  // "Вставляй документ" isn't "в документ", while "21 августа" is "на 21 августа", and not "с 21 августа".
+  const isDate = !/^(?:со?|from)$/.test(before) && named.some(isNumber) && named.some(isThing);
   if (before && said[0] !== before && !isDate) return false;
   const places = named.map((word) => words.findIndex((own) => isSame(own, word, isCounted)));
   const last = words.findLastIndex(isThing);

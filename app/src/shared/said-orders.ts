@@ -5,6 +5,7 @@ const STEMS =
   `н[ео]с ме(?:ст|щ) дви[нг] мен имен прав обнов редакт удал уб[еи]?р сотр ст[еи]р о?чист ре[жз] добав став полн пи[шс]
   созда о?публик клад лож(?!ь) озвуч читай\\s+вслух вед(?!ь) вес(?=ти) вод печат копир един кле соб[еи]?р наб[еи]?р дел
   сокра[тщ] сортир групп рис крас генерир кач гру[зж] стан[ао]в запус[кт] сочин готов оформ стро зака[зж]
+  чин провер сравн счит
   move change replace swap rename fix update edit delete remove clean tidy cut trim add insert write create publish post deploy
   voice read\\s+it\\s+(?:aloud|out(?:\\s+loud)?) translate convert print copy merge combine join split divide shorten sort
   group draw paint generate order download upload install send run launch build prepare
@@ -21,23 +22,16 @@ const GOING_ON =
   '(?<=(?<![а-я])рис)уй|(?:[а-я]{0,5}[ая])?й|[а-я]{0,5}[ая](?:ем|ть)|(?<=нос|вод|(?<![а-я])пиш)и|(?<=(?<![а-я])(?:прав|готов|став))ь';
 const ARMENIAN = 'ր?(?:իր|ու|եք)';
 const ONCE = `[а-я]{0,3}уй|[иь]|${ARMENIAN}|(?<=вслух|կարդա)(?:ցեք)?`;
-const ENGLISH = '(?<=[a-z])(?:\\s+(?:it|that|these|those|them(?:\\s+all)?|the\\s+files?))?(?:\\s+(?:up|in))?';
-const ENDS = `(?:${GOING_ON}|${ONCE}|${ENGLISH})`;
-const WHERE = '(?:\\s+(?:везде|(?:эти\\s+)?файлы|everywhere|ամենուր))?';
+const ENGLISH = '(?<=[a-z])(?:\\s+(?:it|that|these|those|them(?:\\s+all)?))?(?:\\s+(?:up|in))?';
+/** "Разрешаю скопировать" names what the card asks for. */
+const ALLOWED = '(?<=разрешаю [а-я]+)[а-я]{0,5}т[ьи]';
+const ENDS = `(?:${GOING_ON}|${ONCE}|${ENGLISH}|${ALLOWED})`;
+const WHERE = '(?:\\s+(?:везде|everywhere|ամենուր))?';
 
 /** Orders as patterns, which take a verb in all its forms. */
 export const ANY_ORDER = `${BEFORE}(?:${STEMS.join('|')})${ENDS}${WHERE}`;
 
-/** "Хорошо, выкладывай" and "Можешь выкладывать" let the agent go on, while "Хорошо, выложи" may be the next wish. */
-export const ORDER_TO_GO_ON = `(?!по[а-я]+ть)${BEFORE}(?:${STEMS.join('|')})(?:${GOING_ON})${WHERE}`;
-
-/** What can't be taken back is agreed to only where it was proposed. */
-export const HARMLESS_ORDER = `(?![а-я ]*(?:удал|убир|стир|чи(?:ст|щ)|отправ|посыл|публик|заказ|плат|устан|запуск|гру[зж]))(?:${ORDER_TO_GO_ON})`;
-
-/** "Разрешаю скопировать" names what the card asks for, "Разрешаю посмотреть" and "Разрешаю отменить" do not. */
-export const ALLOWED_ORDER = `разрешаю (?:выполнить|сохранить|${BEFORE}(?:${STEMS.join('|')})[а-я]{0,5}т[ьи])`;
-
-export const FORBIDDEN_ORDER = `(?:не|don't|do not|մի) ${ANY_ORDER}|не ${ALLOWED_ORDER}`;
+export const FORBIDDEN_ORDER = `(?:не|don't|do not|մի) ${ANY_ORDER}|не разрешаю [а-я]+т[ьи]`;
 
 /** Whole verbs for one deed: where it is proposed in one of them, any other repeats it. */
 const DEEDS = {
@@ -46,13 +40,14 @@ const DEEDS = {
   add: `(?:в|по|рас)?став добав (?:в|по)лож в?клад (?:по|раз)ме(?:ст|щ) вн[ео]с (?:в|до)пи[шс] add insert put paste
     ավելաց տեղադր դ(?=իր) դր`,
   change: '(?:из|по|за|при)?мен (?:от)?редакт change edit replace swap apply փոխ',
-  fix: '(?:ис|по)?прав (?:от)?редакт fix correct edit ուղղ',
+  fix: '(?:ис|по)?прав (?:по)?чин (?:от)?редакт fix correct edit ուղղ',
+  cut: '(?:вы|об|от|на|раз)?ре[жз] cut trim կտր',
   update: 'обнов update թարմաց',
   write: '(?:на|(?:пере)?за)?пи[шс] созда сохран write create make save գր ստեղծ պահպան',
   draw: '(?:на)?рис draw paint նկար',
   translate: 'пере(?:вод|вед|вес(?=ти)) translate թարգման',
   order: 'зака[зж] order պատվ',
-  publish: 'о?публик publish post հրապարակ',
+  publish: 'о?публик вы(?:лож|клад) publish post հրապարակ',
   send: 'отправ send ուղարկ',
   run: 'выполн запус[кт] run execute կատար գործարկ',
   do: 'с?дел do',
@@ -70,12 +65,14 @@ export const orderTo = (...deeds: readonly Deed[]): string =>
 export const goOnTo = (...deeds: readonly Deed[]): string =>
   `${verbsFor(deeds.map((deed) => DEEDS[deed]))}(?:${GOING_ON})`;
 
+const FORBIDDEN = "(?:не|без|not|n['’]t|without)";
 const patterns = new Map<string, RegExp>();
 
-/** Finds a verb as plans and requests have it: "Перенести", "Перенос", "Перенесите", "Move". */
+/** Finds a verb as plans and requests have it: "Перенести", "Перенос", "Перенесите", "Move". None that is forbidden. */
 function named(verb: string): RegExp {
   const ends = `[а-я]{0,6}(?:т[ьи]|ни[ея])|(?:${GOING_ON}|${ONCE})(?:те)?|к?[аиу]?|[ա-ֆ]*`;
-  const pattern = patterns.get(verb) ?? new RegExp(`(?<!\\p{L})${verb}(?:${ends})(?!\\p{L})`, 'iu');
+  const pattern =
+    patterns.get(verb) ?? new RegExp(`(?<!\\p{L}|${FORBIDDEN} )${verb}(?:${ends})(?!\\p{L})`, 'iu');
   patterns.set(verb, pattern);
   return pattern;
 }
@@ -84,7 +81,7 @@ function named(verb: string): RegExp {
 export const ordersIn = (plan: string, ends = ENDS): string[] => [
   ...STEMS.flatMap((stem) => {
     const found = named(`${BEFORE}${stem}`).exec(plan);
-    return found ? [`${found[1]?.toLowerCase() ?? ''}${stem}${ends}${WHERE}`] : [];
+    return found ? [`(?:${found[1]?.toLowerCase() ?? ''})?${stem}${ends}${WHERE}`] : [];
   }),
   ...Object.values(DEEDS).flatMap((deeds) =>
     named(verbsFor([deeds])).test(plan) ? [`${verbsFor([deeds])}${ends}${WHERE}`] : [],

@@ -93,27 +93,30 @@ export const MEANINGS = Object.keys(PHRASES) as Meaning[];
 export const BESIDE = {
   // Politeness, impatience and talk, which ask for nothing.
   f: [
-    `пожалуйста, будь (?:так )?добра?, будь другом, прошу, ради бога, слушай, понял, поняла, claude, клод, codex
-    мил(?:ый|ая), дорог(?:ой|ая), голубчик, родн(?:ой|ая), солнышко, друг, дружище, шеф, коллега, ребята, ой, ах
-    ох, вау, блин, черт, елки, господи, боже, боже мой, слава богу, в общем, значит, итак, же, что ж, не вопрос
-    так, так и, вот, вот и, дальше, очень, совершенно, абсолютно, полностью, вполне, просто, меня, тебе, вам
-    получилось, понятно, ясно, звучит, наконец, по (?:этому )?плану
+    `пожалуйста, будь (?:так )?добра?, будь другом, прошу, ради бога, claude, клод, codex, ой, ах, ох, вау
+    блин, черт, елки, господи, боже, боже мой, слава богу, в общем, значит, итак, что ж, не вопрос, так, так и, вот
+    вот и, дальше, очень, совершенно, абсолютно, полностью, вполне, меня, тебе, вам, вас, получилось, звучит
+    наконец, по (?:этому )?плану
     как (?:ты |вы )?(?:и )?(?:напис|предл|опис|реш|указ|договарив)[а-я]+
     (?:только |можно )?(?:по)?(?:быстре|скоре|живе|шустре)[ей]
     (?:только )?(?:быстро|срочно|бегом|мигом|живо|немедленно), прямо сейчас, сейчас же, поторопись
     поторапливайся, шевелись, (?:только )?не (?:тяни|томи|тормози|медли|затягивай|отвлекайся|стесняйся|бойся)
-    сколько можно(?: (?:спрашивать|ждать))?
-    (?:чего|что) (?:ты |вы )?(?:ждешь|ждете|стоишь|тянешь|спрашиваешь|спрашиваете)
     (?:(?:только|больше|хватит) )*(?:не спрашивай|спрашивать)(?: меня)?(?: больше| каждый раз)?
-    (?:я )?(?:жду(?: результата?)?|подожду|тороплюсь|спешу|опаздываю), (?:мне )?некогда, времени (?:нет|мало)
-    нет времени`,
-    `please, pls, plz, claude, codex, well, oh, it is, it's, that's it, why not
-    as (?:you (?:said|wrote|suggested|proposed)|written|planned|proposed), man, dude, bro, mate, buddy
-    my friend, cheers, no worries, so, simply, anyway, just, very, really, so much, that, that's, with that
-    already, finally, at last, hurry, hurry up, quick, quickly, fast, faster, asap, right away, right now
-    what are you waiting for, come on, for (?:god|heaven|goodness)'s sake, i'm (?:waiting|in a hurry)
+    (?:я )?жду(?: результата?)?`,
+    `please, pls, plz, claude, codex, oh, it is, it's, that's it, why not
+    as (?:you (?:said|wrote|suggested|proposed)|written|planned|proposed), cheers, no worries, anyway, just
+    very, really, so much, that, that's, with that, already, finally, at last, hurry, hurry up, quick, quickly
+    fast, faster, asap, right away, right now, come on, for (?:god|heaven|goodness)'s sake, i'm waiting
     (?:don't|do not|stop|no need to) ask(?:ing)?(?: me)?(?: again| any ?more| every time)?`,
     `խնդրում եմ, այդպես, այդպես էլ, դե, արդեն, արագ, շուտ, վերջապես, (?:այլևս|էլ) մի հարց(?:րու|րեք)`,
+  ],
+  // Talk that asks for nothing either, and with a mere yes may be for somebody else in the room.
+  w: [
+    `мил(?:ый|ая), дорог(?:ой|ая), голубчик, родн(?:ой|ая), солнышко, друг, дружище, шеф, коллега, ребята, слушай
+    понял, поняла, понятно, ясно, уж, (?:я )?(?:тороплюсь|спешу|опаздываю), (?:мне )?некогда, времени (?:нет|мало)
+    нет времени, сколько можно(?: (?:спрашивать|ждать))?
+    (?:чего|что) (?:ты |вы )?(?:ждешь|ждете|стоишь|тянешь|спрашиваешь|спрашиваете)`,
+    "man, dude, bro, mate, buddy, dear, my friend, i'm in a hurry, what are you waiting for",
   ],
   // The person has said it before.
   b: [
@@ -121,8 +124,8 @@ export const BESIDE = {
     '(?:like |as )?i(?: already| just)? (?:said|told you)(?: so| already)?',
   ],
   t: [
-    'его, их, ее, это, эти, туда, сюда, файлы, везде',
-    'it, them, these, those, in, there, here, the files, everywhere',
+    'его, их, ее, это, эти, туда, сюда, везде',
+    'it, them, these, those, in, there, here, everywhere',
     'դրանք, այնտեղ, ամենուր',
   ],
   // The file that the person has before them, which may be another one than the card's.
@@ -136,10 +139,11 @@ export const BESIDE = {
   n: ['теперь, тогда', 'now, then', 'ուրեմն'],
   i: ['я'],
   m: ['мне'],
+  j: ['просто, so, simply'],
   s: ['ты, вы'],
   u: ['ну'],
   k: ['как'],
-  z: ['уже'],
+  z: ['уже, же'],
   c: ['и', 'and', 'և, ու'],
 } as const;
 

@@ -2,7 +2,7 @@
 // it does in an answer: "Да, меняй уже" is "y,vz". A phrase that isn't known asks for something new, and so do a few
 // sequences of known ones.
 import { namesPlan, repeatsRequest, type ShownPlan } from './plan-words.ts';
-import { ALLOWED_ORDER, ANY_ORDER, HARMLESS_ORDER, ORDER_TO_GO_ON } from './said-orders.ts';
+import { ANY_ORDER } from './said-orders.ts';
 import { BESIDE, MANNER, MEANINGS, RIGHT, wordsFor } from './said-words.ts';
 
 /** Ways to write the same. Answers and known phrases are both read so. */
@@ -21,7 +21,7 @@ const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
   [/^не(?:-?а)?(?=[.,!]|$)/, 'нет'],
   [/(?<=[а-я])-(?:то|ка)(?![а-я])/g, ''],
   // "Короче, да" is a yes, "Давай короче" is none.
-  [/^(?:короче|right), /, ''],
+  [/^(?:короче,|right,|(?:oh )?well,?) /, ''],
   // "Correct" is a yes, "Please correct" and "Correct this file" are another wish.
   [/(?<=please )correct|correct(?= this)/, 'fix'],
 ];
@@ -38,8 +38,8 @@ const TABLE = new Set(listed(wordsFor(...MEANINGS)));
 
 /**
  * What a phrase does in an answer, as a letter, and how it is known. The letters: y a clear yes, g an agreement, r and h
- * one that may also say how, o "go on", v an order that the card proposes, x one to go on in other words, e the plan's
- * own words. Those of `BESIDE` say nothing alone.
+ * one that may also say how, o "go on", v an order that the card proposes, e the plan's own words. Those of `BESIDE` say
+ * nothing alone.
  */
 type Phrases = readonly (readonly [
   letter: string,
@@ -77,27 +77,29 @@ function lettersOf(text: string, phrases: Phrases): string {
 /** Known phrases that together ask for something else. */
 const OTHER_WISHES = [
   // "Сделай красиво", "Сделай, как я хотел". "Делай, хорошо" is a yes.
-  /[ov][fatdpz]*[ghr]|[ov][^.]*h|^[hr][ft]*[ovx]/,
+  /[ov][fatdpzw]*[ghr]|[ov][^.]*h|^[hr][ft]*[ov]/,
   // "Сделай план", "Да, план допиши".
-  /[ovx][ft]*p|(?<!g)pf*[ovx]/,
+  /[ov][ft]*p|(?<!g)pf*[ov]/,
   // "Хорошо, теперь эту страницу", "Теперь исправь этот файл".
-  /n[ft]*[tdp]$|n[ovx]f*d|[vx][ft]*d/,
+  /n[ft]*[tdp]$|n[ov]f*d|v[ft]*d/,
+  // "Пиши просто" says how, "Просто пиши" urges.
+  /[ov][ft]*j|j$/,
   // The person takes over, or wants to have it: "Давай я", "Пиши мне".
-  /i(?![fa]*[yghr])|[ovx]t*m/,
+  /i(?![fa]*[yghr])|[ov]t*m/,
   // "Да ну его", "Как это сделать", "Уже хорошо", "И так хорошо".
   /u,?[ftd]*$|k(?!f*[gh])|z[ghr]|^c/,
   // "Я просил красиво" complains.
   /b[ghr]/,
-  // "Делай ты уже" urges the agent, "Ты хороший" says nothing of the plan.
-  /(?<![ovx])s/,
-  // An order in words of one's own goes on with what was agreed to.
-  /^[^yghrov]*x|x[ft]*e/,
+  // "Делай ты уже" urges the agent, "Плати ты" refuses, and "Ты хороший" says nothing of the plan.
+  /(?<![ov]z?)s|(?<!z)s(?!f*z)/,
+  // "Да, милая" and "Да, мне некогда" may be for somebody else in the room. "Пиши, милая" is for the agent.
+  /^[^ov]*w[^ov]*$/,
   // "Меняй всё" asks for more than was proposed.
-  /[vx]f*a(?!e)|a[ft]*[vx]/,
+  /vf*a(?!e)|a[ft]*v/,
 ];
 /** Unlike "Да, ладно". */
 const DISBELIEF =
-  /^(?:да ладно|ага,? конечно|ладно,? все|да (?:сколько|чего|что|не) [^.,!]*|yeah,? right|cool it)[.!]*$/;
+  /^(?:да ладно(?: тебе| вам)?|о[йх],? ладно|ага,? (?:конечно|прямо сейчас)|ладно,? все|да (?:не [^.,!]*|блин|черт|елки|господи|боже(?: мой)?)|ну,? (?:спасибо|молодец)|спасибо,? конечно|yeah,? right|cool it|(?:oh|just|oh,? just),? great|yes,? really)[.!]*$/;
 
 /**
  * Whether a text is nothing but the known words, one after the other: "Yes, that's right, go on, please." With `deed`,
@@ -113,22 +115,25 @@ export function saysOnly(
   const phrases = listed(known);
   const only = (meaning: string) => listed(meaning).filter((phrase) => phrases.includes(phrase));
   const hasAll = (meaning: string) => only(meaning).length === listed(meaning).length;
-  const yes = [...only(wordsFor('yes', 'allow')), ...(phrases.includes('разрешаю') ? [ALLOWED_ORDER] : [])];
+  const orders = phrases.filter((phrase) => !TABLE.has(phrase));
+  const allowed = ['выполнить', 'сохранить', ...orders, ...(deed ? [deed] : [])].join('|');
+  const yes = [
+    ...only(wordsFor('yes', 'allow')),
+    ...(phrases.includes('разрешаю') ? [`разрешаю (?:${allowed})`] : []),
+  ];
   const polite = listed(hasAll(wordsFor('undo')) ? wordsFor('thanks') : wordsFor('thanks', 'praise'));
   const beside: Phrases = [...BESIDE_IT, ['f', polite]];
   const isClear = /^[fbu,.]*y/.test(lettersOf(said, [['y', yes], ...beside]));
-  const others = hasAll(wordsFor('goOn')) && !deed ? [shown?.plan ? HARMLESS_ORDER : ORDER_TO_GO_ON] : [];
   const letters = lettersOf(said, [
     ['y', yes],
     ['r', only(RIGHT)],
     ['h', only(MANNER)],
     ['o', [...only(wordsFor('goOn')), ...(deed && isClear ? [deed] : [])]],
-    ['v', [...only(wordsFor('change', 'run', 'order')), ...phrases.filter((phrase) => !TABLE.has(phrase))]],
+    ['v', [...only(wordsFor('change', 'run', 'order')), ...orders]],
     ['g', phrases.filter((phrase) => TABLE.has(phrase))],
     ['v', shown ? repeatsRequest(shown) : []],
     ['e', shown ? namesPlan(shown) : []],
     ...beside,
-    ['x', others],
   ]);
   const isOther = OTHER_WISHES.some((wish) => wish.test(letters)) || DISBELIEF.test(said);
   return !/[?՞]/.test(said + letters) && /[yrhovg]/.test(letters) && !isOther;
@@ -151,7 +156,7 @@ export function maySayYes(text: string): boolean {
   const letters = lettersOf(said, [
     ['y', listed(wordsFor('yes', 'allow'))],
     ['o', listed(wordsFor('goOn'))],
-    ['v', [...listed(wordsFor('change', 'run', 'order')), ANY_ORDER, ORDER_TO_GO_ON]],
+    ['v', [...listed(wordsFor('change', 'run', 'order')), ANY_ORDER]],
     ...BESIDE_IT,
   ]);
   return /^[fbu,.]*(?:y|o,)|^[^?]*[ov][^?]*$/.test(letters);

@@ -336,7 +336,7 @@ test.each([
   ['subagent', 'Allow', undefined],
 ] as const)('to the card of a %s the words %j mean %s', (kind, words, decision) => {
   speak(/[а-я]/.test(words) ? 'ru' : 'en');
-  ask('/p/a.md', { kind });
+  ask(kind === 'command' ? 'cp a.md b.md' : '/p/a.md', { kind });
   const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
 });
@@ -413,8 +413,9 @@ test.each([
   ['Да, сохраните план.', true],
   ['Да, план меня устраивает.', true],
   ['Да-да, всё так, как я хотела.', true],
-  ['Ой, да, добавляйте, пожалуйста.', true],
-  ['Да, Claude, убирайте.', true],
+  ['Ой, да, записывайте, пожалуйста.', true],
+  ['Да, Claude, начинайте.', true],
+  ['Да, убирайте.', false],
   ['Всё правильно поняли, записывайте.', true],
   ['Норм, погнали.', true],
   ['Короче, да.', true],
@@ -456,13 +457,17 @@ test.each([
 });
 
 test.each([
-  ['ru', true, ['Да, озвучивайте.', 'Да, переносите.', 'Да, перенеси, пожалуйста.', 'Хорошо, переносите.']],
+  ['ru', true, ['Да, переносите.', 'Да, перенеси, пожалуйста.', 'Хорошо, переносите.']],
   ['ru', true, ['Да, хочу.', 'Да-да, перенеси!', 'ok go', 'давай', 'Ладно, давай.', 'Ну ладно, переноси.']],
-  ['ru', true, ['Да меняй конечно', 'Давай, переноси.', 'Переносите.', 'Да, перенеси их.', 'Да)']],
+  ['ru', true, ['Да переноси конечно', 'Давай, переноси.', 'Переносите.', 'Да, перенеси их.', 'Да)']],
   ['ru', false, ['Хорошо, удали этот файл.', 'Ладно, отправь мне.', 'Переносите план.']],
   ['ru', false, ['Сделай, пожалуйста, красиво.', 'Сделай, как я хотела.', 'Давай удали']],
   ['ru', false, ['Да нет, не надо.', 'Давай потом.', 'Да, но сначала переведи.', 'Да, озвучивайте?']],
-  ['ru', false, ['Озвучивайте.', 'Да, переводи план.', 'Да, озвучь красиво.', 'Ладно, не переноси.']],
+  [
+    'ru',
+    false,
+    ['Озвучивайте.', 'Да, озвучивайте.', 'Да, переводи план.', 'Да, озвучь красиво.', 'Ладно, не переноси.'],
+  ],
   ['ru', false, ['Может, да.', 'Отлично, исправь.', 'Да, переносите в другую папку.', 'Ладно, потом.']],
   ['en', true, ['ok go', 'Go for it!', 'Sure, do it.', 'Yes, move them.', 'Alright, move it.']],
   ['en', true, ['go ahead, move it', 'Looks good to me.']],
@@ -556,7 +561,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['en', 'Yes, delete it.', 'Yes, and also delete the old file.'],
   ['ru', 'Давай, переноси.', 'Давай завтра.'],
   ['ru', 'Да, дописывайте.', 'Да, дописывайте, только без картинок.'],
-  ['ru', 'Да, меняйте везде.', 'Нет, везде.'],
+  ['ru', 'Да, печатайте везде.', 'Нет, везде.'],
   ['ru', 'да допиши', 'да план допиши'],
   ['ru', 'хорошо выкладывай', 'хорошо останавливай'],
   ['ru', 'Ладно, можете публиковать.', 'Да, можно поменять.'],
@@ -564,7 +569,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['ru', 'Да, переложи.', 'Да, отложи.'],
   ['en', 'Good plan.', 'Good plan?'],
   ['en', 'The plan looks good, go ahead.', 'The plan needs work.'],
-  ['en', 'Yes, rename the files.', 'Yes, change the plan.'],
+  ['en', 'Yes, rename them all.', 'Yes, change the plan.'],
   ['en', 'yes thats right', 'Yeah, right.'],
   ['en', 'Right, carry on.', 'Do it right.'],
   ['en', 'Sure, why not.', 'Why not.'],
@@ -588,7 +593,8 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
 
 test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (lang, yes, not) => {
   speak(lang);
-  const plan = 'Переложить, удалить, дописать, напечатать, print, rename, move and delete, տպել';
+  const plan =
+    'Переложить, удалить, дописать, напечатать, подготовить, исправить, выложить, print, rename, move and delete, տպել';
   const said = [wordsFor('accept', 'goOn'), ...ordersIn(plan)].join(', ');
   expect([yes, not].map((words) => isYesToPlan(said, words))).toEqual([true, false]);
 });
@@ -677,6 +683,28 @@ test.each([
       'Ага, конечно',
       'Хорошо, я сама',
     ],
+  ],
+  // Another order, and talk that may be for somebody else in the room, agree to nothing.
+  [
+    ['Напиши тёте Вере.', 'Написать письмо тёте Вере, остальное не менять', ''],
+    ['Да, пиши письмо', 'Пиши, милая, мне некогда', 'Да просто пиши же ты наконец', 'Разрешаю написать'],
+    [
+      'Да, сокращай',
+      'Да, меняй',
+      'Хорошо, исправляй',
+      'Да, пиши. Печатай.',
+      'Разрешаю удалить',
+      'Да, милая',
+      'Да, мне некогда',
+      'Давай подожду',
+      'Пиши просто',
+      'Да блин!',
+    ],
+  ],
+  [
+    ['Перенеси встречу.', 'Перенести встречу с 5 мая на 7 мая', ''],
+    ['Да, на 7 мая', 'Да, 7 мая'],
+    ['Да, 5 мая', 'Да, переноси файлы'],
   ],
   // What can't be taken back is agreed to only where the plan names it.
   [
@@ -842,6 +870,7 @@ test.each([
   ['a new file', { creates: 'file' }, 'Да, удаляй.'],
   ['a move', { movedFrom: '/p/b.md' }, 'Yes, delete it.'],
   ['a command', { kind: 'command' }, 'Да, перезапусти.'],
+  ['a command to copy', { kind: 'command', detail: 'cp a.md b.md' }, 'Разрешаю удалить.'],
 ] as const)('an order to do something else lets nothing happen: %s', (_, card, words) => {
   ask('/p/a.md', { kind: 'edit', ...card });
   answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));

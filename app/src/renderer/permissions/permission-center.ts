@@ -1,7 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { FORBIDDEN_ORDER, goOnTo, ordersInRequest, orderTo } from '../../shared/said-orders.ts';
+import { FORBIDDEN_ORDER, goOnTo, ordersIn, ordersInRequest, orderTo } from '../../shared/said-orders.ts';
 import { wordsFor } from '../../shared/said-words.ts';
 import { maySayYes, saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
@@ -234,7 +234,7 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   const change = movedFrom ? (['move'] as const) : (['add', 'change', 'fix', 'update', 'write'] as const);
   // "Убирай" agrees to the change that answers "Убери второй абзац".
   const request = liveTurnOf(card.instanceId)?.chat?.messages.findLast(({ role }) => role === 'user')?.text;
-  const asked = isChange ? ordersInRequest(request ?? '') : [];
+  const asked = isChange ? ordersInRequest(request ?? '') : ordersIn(permWhatText(card));
   const deed = [orderTo('do', ...(kind === 'edit' ? change : (['run'] as const))), ...asked].join('|');
   // "Да, удаляй" is no yes to a card that creates or moves a file.
   const isOther = (creates || movedFrom) && new RegExp(`(?<!\\p{L})${orderTo('remove')}`, 'iu').test(text);

@@ -51,7 +51,8 @@ export interface ReceiptView {
 }
 
 /** Said while the agent works, these ask for nothing: "Go on" takes no plan back. The last are no answer to a card. */
-const ENCOURAGEMENT = `${wordsFor('accept', 'goOn', 'allow', 'thanks', 'praise')}, come on, keep going, hurry up, дальше`;
+const ENCOURAGEMENT = `${wordsFor('accept', 'goOn', 'allow', 'thanks', 'praise')}, come on, keep going, hurry up
+  take your time, дальше, (?:я )?(?:подо)?жду, не спеши, не торопись`;
 /** In characters. The doors ask at every step, and a message may be long. */
 const LONGEST_ENCOURAGEMENT = 100;
 const conflict = (): never => fail('TASK_SOURCE_RECEIPT_CONFLICT');
