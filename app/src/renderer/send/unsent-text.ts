@@ -27,7 +27,7 @@ interface Home {
 interface Unsent extends Words, Home {
   /** The window in whose field they stood when the page ended. Empty: they wait until their chat is opened. */
   readonly instanceId: string;
-  /** That window was in front of its screen. */
+  /** That window was in front of its screen, or its chat stood in a separate one. */
   readonly isInFront?: boolean;
   /** Perhaps the answer to a secret question: written nowhere. */
   readonly isSecret?: boolean;
@@ -223,7 +223,7 @@ export function writeUnsent(): void {
     const typed = wordsIn(col) ?? NOTHING;
     const words = { ...typed, text: visits.get(col)?.spoken?.(typed.text) ?? typed.text };
     const { instanceId = '' } = col.dataset;
-    const isInFront = !col.classList.contains('is-bg');
+    const isInFront = !col.matches('.is-bg:not([data-separate])');
     return words.text || typed !== NOTHING
       ? [{ ...homeOf(col), ...words, instanceId, isInFront, isSecret: mayBeSecret(col) }]
       : [];
