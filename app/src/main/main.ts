@@ -120,5 +120,5 @@ export function run(shell: Shell): void {
   ];
   // The engines' last answers are in their chats by then.
   const last: Step[] = [{ name: 'chats', run: chats.saveIndexes }];
-  runSteps(workspace, { start, quit, last });
+  runSteps(workspace, { start, quit, last }, media.desk.saved);
 }

@@ -10,15 +10,27 @@ export interface Step {
   run(): unknown;
 }
 
-/** `start` runs once the shell is ready; `quit` and then `last` run before the process ends. */
+/**
+ * `start` runs once the shell is ready; `quit` and then `last` run before the process ends. While the window is open, all
+ * of it first goes on until `saved` is through. Who asks a second time has no wish to wait.
+ */
 export function runSteps(
   workspace: Workspace,
   steps: Record<'start' | 'quit' | 'last', readonly Step[]>,
+  saved: () => Promise<unknown> | undefined,
 ): void {
   const { app } = workspace.shell;
+  let hasWaited = false;
   app.on('before-quit', (event) => {
     event.preventDefault();
     if (workspace.isQuitting()) return;
+    const isOpen = workspace.getMainWindow()?.isDestroyed() === false;
+    const saving = isOpen && !hasWaited ? saved() : undefined;
+    if (saving) {
+      hasWaited = true;
+      void saving.then(() => app.quit());
+      return;
+    }
     workspace.beginQuit();
     void stopInOrder(steps.quit, QUIT_WAIT_MS)
       .then(() => stopInOrder(steps.last, QUIT_WAIT_MS))

@@ -7,6 +7,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { toastWhile } from '../base/toast.ts';
 import { mediaMenu, mediaMenuItem } from '../media-kit/menu.ts';
 import { lengthTime } from '../media-kit/sound-wav.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
@@ -55,7 +56,7 @@ function moreButton(host: VideoHost): HTMLElement {
 }
 
 async function saveCopy(host: VideoHost, { path }: VideoListItem): Promise<void> {
-  const answer = await sundrel().videoSaveAs(path);
+  const answer = await toastWhile(t('common.saving'), sundrel().videoSaveAs(path), host.studio.sheet);
   if (answer.ok || !answer.canceled)
     say(host, answer.ok ? t('mvideo.saved') : answer.error || t('mvideo.saveFail'));
 }

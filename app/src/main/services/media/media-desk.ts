@@ -8,6 +8,7 @@ import { whyNotSaved } from '../../core/not-saved.ts';
 import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
 import { safeBaseName } from '../../core/text.ts';
 import { writeDenyReason } from '../files/index.ts';
+import { counted } from './at-work.ts';
 import { copyInto } from './copies-under-way.ts';
 import { copyWhole, sweepLeftovers } from './media-ffmpeg.ts';
 
@@ -35,6 +36,7 @@ async function answered<Payload>(
 }
 
 export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPorts) {
+  const saving = new Set<Promise<unknown>>();
   const choose = (options: OpenDialogOptions) => choosePaths(dialog, getMainWindow(), options);
 
   const chooseFiles = (filter: Filter, several = true) =>
@@ -48,10 +50,14 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     const window = getMainWindow();
     const choice = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options));
     if (choice.canceled || !choice.filePath) return CANCELED;
-    return answered(
-      () => writeChosen(choice.filePath, write).then(() => ({ path: choice.filePath })),
-      whyNotSaved,
+    const saved = counted(() =>
+      answered(
+        () => writeChosen(choice.filePath, write).then(() => ({ path: choice.filePath })),
+        whyNotSaved,
+      ),
     );
+    saving.add(saved);
+    return saved.finally(() => saving.delete(saved));
   }
 
   return {
@@ -64,6 +70,8 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
         })
       )?.[0],
     saveAs,
+    /** Ends with the last file that is being saved for the person; nothing when there is none. */
+    saved: () => (saving.size > 0 ? Promise.all(saving) : undefined),
     getPath,
     /** The absolute paths among those that the window sent; without a list the dialog asks. */
     droppedOrChosen: async (dropped: unknown, filter: Filter): Promise<string[] | undefined> =>

@@ -170,6 +170,18 @@ test("only a library's picture is shown, copied or trashed", async () => {
   expect(await mediaTrash(dir, file)).toEqual({ ok: false, error: 'No trash here' });
 });
 
+test('a quit can wait for a file until it has its name in a folder of the person', async () => {
+  const { data, desk, person } = openStudio(service);
+  const filePath = join(data, 'copy.mp4');
+  person.showSaveDialog.mockResolvedValue({ canceled: false, filePath });
+  let waiting: ReturnType<typeof desk.saved>;
+  await desk.saveAs({}, async (path) => {
+    waiting = desk.saved();
+    put(path, 'whole');
+  });
+  expect([await waiting, desk.saved()]).toEqual([[{ ok: true, path: filePath }], undefined]);
+});
+
 test('what a hard end left of a copy goes at the next start, also from a folder of the person', async () => {
   openStudio(service);
   const stick = tempFolder();
