@@ -53,9 +53,10 @@ export function studiosAt(cfg: OwnServerConfig): ReadonlyMap<string, string> {
   return new Map(files.map(([name, studio]) => [name, textOf(studio)]));
 }
 
+export const START_PAGE = 'index.html';
 const startKey = (cfg: OwnServerConfig) => `start page ${placeOf(cfg)}`;
 
-/** The name of the page that was last sent as the start page, too. */
+/** The name of the page that the start page is a copy of, if it is one. */
 export const startPageAt = (cfg: OwnServerConfig): string => textOf(sent.read()[startKey(cfg)]);
 
 const UNFINISHED = 'unfinished';
@@ -83,7 +84,7 @@ export const noteSent = (
   sent.change((stored) => ({
     ...stored,
     [placeOf(cfg)]: Object.fromEntries([...studiosAt(cfg), ...names.map((name) => [name, studio])]),
-    ...(start && { [startKey(cfg)]: start }),
+    ...(names.includes(START_PAGE) && { [startKey(cfg)]: start }),
     [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: undefined },
   }));
 

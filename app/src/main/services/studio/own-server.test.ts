@@ -166,6 +166,34 @@ test.runIf(sshdMayRun())(
   },
 );
 
+test.runIf(sshdMayRun())(
+  "who replaces the page that another studio's site begins with replaces its copy, the start page, too",
+  async () => {
+    const { server, project, call, publish, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    expect(await save()).toBeUndefined();
+    const start = () => readFileSync(join(server.home, 'site', 'index.html'), 'utf8');
+    const replace = async (studio: string, page: string, text: string) => {
+      const path = join(project, studio, page);
+      mkdirSync(dirname(path), { recursive: true });
+      writeFileSync(path, text);
+      expect(await call('publish', dirname(path), path)).toMatchObject({ error: 'taken' });
+      expect(await call('publish', dirname(path), path, true)).toMatchObject({ ok: true });
+    };
+    expect(await publish('First', 'a.html', 'b.html')).toMatchObject({ count: 3 });
+    await replace('Second', 'b.html', 'Another page');
+    expect(start()).toBe('text of a.html');
+    await replace('Third', 'a.html', 'With a new photo');
+    expect(start()).toBe('With a new photo');
+    expect(await publish('Third', 'a.html')).toMatchObject({ ok: true, count: 2 });
+
+    // A start page of its own is no copy any more.
+    await replace('First', 'index.html', 'Welcome');
+    await replace('Fourth', 'a.html', 'Yet another');
+    expect(start()).toBe('Welcome');
+  },
+);
+
 test.runIf(sshdMayRun())('a site whose project was renamed is published on without a question', async () => {
   const { server, project, call, publish, save } = await openLink();
   server.authorize((await call('key')).pub);

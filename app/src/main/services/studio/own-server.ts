@@ -21,6 +21,7 @@ import {
   placeOf,
   readCfg,
   removeCfg,
+  START_PAGE,
   startPageAt,
   storeCfg,
   studiosAt,
@@ -33,7 +34,6 @@ import { okDir, type StudioDeps } from './studio.ts';
 import { listDocs } from './studio-folder.ts';
 
 const PUBLISH_TIMEOUT_MS = 10 * 60_000;
-const START_PAGE = 'index.html';
 const NOTHING_SENT: readonly OwnServerReason[] = ['host', 'hostkey', 'key', 'taken'];
 /** What can't stand in the quotes of a command line. */
 const UNQUOTABLE = /["\\\r\n]/;
@@ -127,13 +127,12 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const site = siteFiles(studio, (path) => deps.writeDenyReason(path) !== '');
     if (!site) return refuse('big');
     const studios = studiosAt(cfg);
-    const mayAdd = !site.some(isStart) && mayStart(studio, studios.get(START_PAGE));
-    // Whoever publishes again looks at any page: the site goes on beginning with the one that it began with.
-    const first = studios.get(START_PAGE) === studio ? startPageAt(cfg) : '';
+    // The start page may be a copy of a page. It follows that page, whichever page is in view and whichever studio has it.
+    const first = startPageAt(cfg);
+    const copied = site.find(({ rel }) => rel === first);
+    const mayAdd = !site.some(isStart) && (copied || mayStart(studio, studios.get(START_PAGE)));
     // A page that may not leave under its own name doesn't leave as the start page either.
-    const start = mayAdd
-      ? (site.find(({ rel }) => rel === first) ?? site.find(({ abs }) => abs === page))
-      : undefined;
+    const start = mayAdd ? (copied ?? site.find(({ abs }) => abs === page)) : undefined;
     if (start) site.push({ abs: start.abs, rel: START_PAGE });
     const files = site.filter(({ abs, rel }) => !UNQUOTABLE.test(abs + rel));
     if (files.length === 0) return refuse('other');
