@@ -181,6 +181,8 @@ test.each([
   [{ op: 'delete', from: '0:12', to: 20 }, /"from" can't be "0:12"/],
   [{ op: 'track', track: 'music', lock: true }, /"track" can't be "music".*a2 for music/],
   [{ op: 'track', track: 'v', mute: true }, /"track" can't be "v"/],
+  [{ op: 'track', track: 'a3', mute: true }, /no track "a3"/],
+  [{ op: 'audio', track: 'a3', name: 'song.wav' }, /no track "a3"/],
   [{ op: 'enable', clip: 'A', on: 'false' }, /"on" can't be "false"/],
   [{ op: 'remove', clip: 'long.mp4' }, /has the "id" "long\.mp4"/],
   [{ op: 'text', id: 'gone', at: 3 }, /has the "id" "gone"/],
@@ -201,6 +203,8 @@ test.each([
       { op: 'text', id: 'new', text: 'Sea', size: 6.5 },
       { op: 'delete', from: '12', to: 12.3337, ripple: false },
       { op: 'track', track: 'a2', lock: true },
+      { op: 'track', add: true },
+      { op: 'audio', track: 'a3', name: 'song.wav' },
     ];
     expect(write(...fine)).toBe('');
   },

@@ -4,6 +4,7 @@ import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { toNumber } from '../video/numbers.ts';
 import { speedNum } from '../video/video-speed.ts';
 import { TIMELINE_OPS } from './agent-rules.ts';
+import { isOwnTrack } from './lanes.ts';
 import { CUT_LOCK_KEYS, CUT_MAX, CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
 import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
 import { opProblem } from './op-fields.ts';
@@ -149,8 +150,16 @@ export function timelineJobProblem(
   const pieces = piecesOf(now);
   // An operation on a piece need not repeat that this is a photo, or the sound of a video.
   const changed = (o: Fields) => ({ ...pieces.find(({ id }) => id && id === o.id), ...o });
+  const tracks = listOf(now.tracks).length + ops.filter(({ op, add }) => op === 'track' && add).length;
+  const trackProblem = ({ track }: Fields) =>
+    film && isOwnTrack(textOf(track)) && Number(textOf(track)[1]) >= 3 + tracks
+      ? `The film has no track "${track}" yet: {"op":"track","add":true} adds the next one.`
+      : '';
   const problems = ops
-    .map((o) => opProblem(o) || valueProblem(o, ids) || fileProblem(changed(o), film, hasFile))
+    .map(
+      (o) =>
+        opProblem(o) || valueProblem(o, ids) || trackProblem(o) || fileProblem(changed(o), film, hasFile),
+    )
     .filter(Boolean);
   if (problems.length === 0) return '';
   return [

@@ -16,15 +16,17 @@ export const cutIsOver = (key: string): boolean => /^v[234]$/.test(key);
 export const cutIsAudio = (key: string): boolean => /^a\d$/.test(key);
 export const cutOverKey = (x: Pick<OverClip, 'ln'>): string => `v${2 + x.ln}`;
 export const cutTrackKey = (index: number): string => `a${3 + index}`;
-const isOwn = (key: string) => /^a[3-8]$/.test(key);
+export const isOwnTrack = (key: string) => /^a[3-8]$/.test(key);
 
 /** What the head of a lane says: "V1", which an own track lacks, and "Video". */
-export const cutLaneCode = (key: string): string => (isOwn(key) ? '' : key.toUpperCase().padEnd(2, '1'));
+export const cutLaneCode = (key: string): string => (isOwnTrack(key) ? '' : key.toUpperCase().padEnd(2, '1'));
 export const cutLaneName = (key: string): string =>
-  isOwn(key) ? t('mvideo.tk.name', { n: Number(key[1]) - 2 }) : t(`mvideo.tl.${FIXED_LANES[key] ?? 'over'}`);
+  isOwnTrack(key)
+    ? t('mvideo.tk.name', { n: Number(key[1]) - 2 })
+    : t(`mvideo.tl.${FIXED_LANES[key] ?? 'over'}`);
 
 export const cutTrackOf = (cut: Cut, key: string): OwnTrack | undefined =>
-  isOwn(key) ? cut.tracks[Number(key[1]) - 3] : undefined;
+  isOwnTrack(key) ? cut.tracks[Number(key[1]) - 3] : undefined;
 
 export const cutAllAudio = (cut: Cut): AudioPiece[] => [
   ...cut.voice,
