@@ -65,14 +65,13 @@ export const orderTo = (...deeds: readonly Deed[]): string =>
 export const goOnTo = (...deeds: readonly Deed[]): string =>
   `${verbsFor(deeds.map((deed) => DEEDS[deed]))}(?:${GOING_ON})`;
 
-const FORBIDDEN = "(?:не|без|not|n['’]t|without)";
 const patterns = new Map<string, RegExp>();
 
 /** Finds a verb as plans and requests have it: "Перенести", "Перенос", "Перенесите", "Move". None that is forbidden. */
 function named(verb: string): RegExp {
   const ends = `[а-я]{0,6}(?:т[ьи]|ни[ея])|(?:${GOING_ON}|${ONCE})(?:те)?|к?[аиу]?|[ա-ֆ]*`;
   const pattern =
-    patterns.get(verb) ?? new RegExp(`(?<!\\p{L}|${FORBIDDEN} )${verb}(?:${ends})(?!\\p{L})`, 'iu');
+    patterns.get(verb) ?? new RegExp(`(?<!\\p{L}|${FORBIDS.source} )${verb}(?:${ends})(?!\\p{L})`, 'iu');
   patterns.set(verb, pattern);
   return pattern;
 }
