@@ -92,10 +92,10 @@ export const STUDIO_NEEDED =
   'A house or flat that the person wants planned is no diagram, a film of their clips is cut in the Studio and not by ' +
   'commands, a picture, song or voice-over can be made to order there, and a page that they want on the internet can ' +
   'be published from there: if this chat has no Studio yet, have them open "Media" above the chat, then ask you again. ' +
-  'Only a new page needs no asking: in a chat without a Studio create it as `Студия/<its name>/<its name>.html` in the ' +
-  'project, under a name that is new there, unless it belongs to a site or program of the project. It must be one file ' +
-  'that needs no other: photos stand in it as data: URLs, each on a line of its own, and a command puts them in, shrunk ' +
-  "first. The file tool makes these folders itself, and they become this chat's Studio.";
+  'Only a new page needs no asking: in a chat without a Studio create it with the file tool as ' +
+  '`Студия/<its name>/<its name>.html` in the project, under a name that is new there, unless it belongs to a site or ' +
+  "program of the project. The tool makes these folders itself, and they become this chat's Studio. The page must be " +
+  'one file that needs no other: a command then puts photos into it as data: URLs, shrunk first, each on a line of its own.';
 
 export const NO_PROJECT =
   'The person has switched on no project, so there is no folder to work in. That is a setting and no reason to refuse: ' +
