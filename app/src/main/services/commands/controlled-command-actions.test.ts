@@ -355,6 +355,19 @@ test('a script in an old encoding stays as it is, and the agent hears what the p
   expect(readFileSync(at('old.py'), 'latin1')).toBe('print("Köln")\n');
 });
 
+test("a command that misses a file of the person elsewhere hears that it can't see it", async () => {
+  const { run, root } = openCommands('edits');
+  const home = projectFolder({ 'Pictures/Team photo.jpg': '1' });
+  vi.stubEnv('HOME', home);
+  const photo = join(home, 'Pictures/Team photo.jpg');
+  for (const line of [`cat "${photo}"`, `cat ${photo.replace(' ', '\\ ')} | wc -c`, 'cat ~/Pictures/Team*'])
+    expect(await run('sh', '-c', line)).toMatchObject({
+      value: { personFiles: [line.includes('*') ? join(home, 'Pictures/Team*') : photo] },
+    });
+  for (const line of [`cat "${root}/none.txt"`, 'cat ~/.netrc', 'cat /usr/none /tmp/none', `echo ${photo}`])
+    expect(await run('sh', '-c', line), line).not.toHaveProperty('value.personFiles');
+});
+
 test('a command that misses what a link of the project leads to hears that it is not missing', async () => {
   const { run, at } = openCommands('edits');
   mkdirSync(at('data'));

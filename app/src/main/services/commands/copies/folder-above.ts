@@ -33,6 +33,27 @@ export function otherProjectsIn(said: string, root: string): string[] {
   );
 }
 
+/** Where people keep files, besides their home. */
+const DISKS = ['/media', '/mnt', '/run/media', '/Volumes'];
+const MISSES_FILE = /no such file or directory/i;
+/** In quotes with its spaces. */
+const FULL_PATH = /(?<=(['"`]))\/.+?(?=\1)|\/[^\s'"`\\:;,()]+/g;
+
+/** The person's files outside the project, which a command that asked for them called missing, whether or not they are. */
+export function personFilesIn(said: string, root: string, shown: readonly string[]): string[] {
+  if (!MISSES_FILE.test(said)) return [];
+  const seen = [root, ...shown, ...realRoots()];
+  const places = [homedir(), ...DISKS];
+  const named = new Set(said.replaceAll(root, '').match(FULL_PATH));
+  const isPersons = (path: string) =>
+    !path.includes('/.') &&
+    places.some((place) => path !== place && isWithin(path, place)) &&
+    !seen.some((place) => isWithin(path, place));
+  const found = [...named].filter(isPersons);
+  // Without quotes only the beginning of a name with spaces was found.
+  return found.filter((path) => !found.some((other) => other !== path && other.startsWith(path)));
+}
+
 /** Links of the project that a command named, and behind which it finds nothing: data often lies on another disk. */
 export function linkedAwayIn(said: string, root: string, cwd: string, shown: readonly string[]): string[] {
   const atTop = new Set(namesIn(root));

@@ -26,6 +26,7 @@ import {
   otherProjectsIn,
   ownPythonFor,
   PYTHON_LIBRARIES,
+  personFilesIn,
   wordOfFolderAbove,
 } from './folder-above.ts';
 import { clearFolders } from './gone-folders.ts';
@@ -184,6 +185,7 @@ export async function prepareCopy(
       (other) => !linked.some((path) => isWithin(path, other)),
     );
     const linkedAway = linkedAwayIn(said, root, command.cwd, [...shown, ...SYSTEM_READ_ROOTS]);
+    const elsewhere = personFilesIn(said, root, shown);
     const ownPython = ownPythonFor(`${input.executable} ${said}`, root);
     const settled = await settle(result, found, missed.length);
     const isHeldAfterAll =
@@ -198,6 +200,7 @@ export async function prepareCopy(
       ...(closed.length > 0 && { closedFiles: closed }),
       ...(others.length > 0 && { otherProjects: others }),
       ...(linkedAway.length > 0 && { linkedAway }),
+      ...(elsewhere.length > 0 && { personFiles: elsewhere.slice(0, DROPPED_MAX) }),
       ...(ownPython.length > 0 && { ownPython }),
       ...(missed.length > 0 && { droppedFiles: missed.slice(0, DROPPED_MAX) }),
       ...(temporary.length > 0 && { temporaryFiles: temporary }),
