@@ -10,14 +10,14 @@ import type { StudioFile, StudioState } from './studio-state.ts';
 const MARKER = 'data-vnt-part';
 const PART_TEXT_MS = 600;
 
-/** Runs at the frame's load. Gives the function that outlines the selected part. */
+/** Runs at the frame's load. `outline` marks the selected part, and `startTyping` opens the texts of the page as it stands. */
 export function studioPartsFrame(
   studio: StudioState,
   f: StudioFile,
   frame: HTMLIFrameElement,
   file: Document,
   select: (at: number) => void,
-): (() => void) | undefined {
+) {
   const page = frame.contentDocument;
   if (!page?.body) return undefined;
   const twins = pairTwins(page, file);
@@ -33,26 +33,34 @@ export function studioPartsFrame(
     frame.dispatchEvent(new Event('focusout', { bubbles: true })),
   );
 
+  const isTyping = () => studio.partText && !f.truncated;
+
   function selectPressed(event: Event): void {
+    if (isTyping()) return;
     event.preventDefault();
     event.stopPropagation();
     const at = parts.findIndex((part) => part?.contains?.(event.target as Node));
     if (at >= 0 && at !== studio.partSel) select(at);
   }
 
-  if (!studio.partText || f.truncated) {
-    if (!studio.pick) page.addEventListener('click', selectPressed, true);
-  } else if (twins) {
+  const startTyping = () => {
+    if (!twins) return flashStatus(t('studio.parts.noText'), studio.sheet);
     const save = saveTyping(studio, f, pageText(file));
     letType(f, page, () => save(takeTyping(page, file, twins)));
-  } else flashStatus(t('studio.parts.noText'), studio.sheet);
+  };
 
-  return () => {
-    for (const marked of page.querySelectorAll(`[${MARKER}]`)) marked.removeAttribute(MARKER);
-    // What the frame doesn't show, such as an embedded map, is no element there.
-    const part = parts[studio.partSel ?? -1];
-    part?.setAttribute?.(MARKER, '');
-    part?.scrollIntoView?.({ block: 'nearest' });
+  if (isTyping()) startTyping();
+  if (!studio.pick) page.addEventListener('click', selectPressed, true);
+
+  return {
+    startTyping,
+    outline(): void {
+      for (const marked of page.querySelectorAll(`[${MARKER}]`)) marked.removeAttribute(MARKER);
+      // What the frame doesn't show, such as an embedded map, is no element there.
+      const part = parts[studio.partSel ?? -1];
+      part?.setAttribute?.(MARKER, '');
+      part?.scrollIntoView?.({ block: 'nearest' });
+    },
   };
 }
 

@@ -145,7 +145,12 @@ const flip = (studio: StudioState, mode: 'partsOff' | 'partText') => () => {
   studioRender(studio);
 };
 
-function studioPartsRail(studio: StudioState, f: StudioFile, rows: readonly HTMLElement[]): HTMLElement {
+function studioPartsRail(
+  studio: StudioState,
+  f: StudioFile,
+  rows: readonly HTMLElement[],
+  startTyping: () => void,
+): HTMLElement {
   const title = t('studio.parts.title') + (rows.length > 0 ? ` · ${rows.length}` : '');
   const hide = planIconBtn(
     'parts-toggle',
@@ -153,15 +158,19 @@ function studioPartsRail(studio: StudioState, f: StudioFile, rows: readonly HTML
     t('studio.parts.hide'),
     flip(studio, 'partsOff'),
   );
-  const isTyping = Boolean(studio.partText) && !f.truncated;
-  const label = t(isTyping ? 'studio.parts.textOn' : 'studio.parts.text');
-  const textMode = planButtonEl(
-    'btn small parts-text',
-    label,
-    t('studio.parts.textHint'),
-    flip(studio, 'partText'),
-  );
-  Object.assign(textMode, { disabled: f.truncated, ariaPressed: String(isTyping) });
+  const textMode = planButtonEl('btn small parts-text', '', t('studio.parts.textHint'), () => {
+    if (studio.partText || studio.pick) return flip(studio, 'partText')();
+    // A page with photos takes long to load anew, and the first letters would go nowhere.
+    studio.partText = true;
+    showMode();
+    startTyping();
+  });
+  function showMode(): void {
+    const isTyping = Boolean(studio.partText) && !f.truncated;
+    textMode.textContent = t(isTyping ? 'studio.parts.textOn' : 'studio.parts.text');
+    Object.assign(textMode, { disabled: f.truncated, ariaPressed: String(isTyping) });
+  }
+  showMode();
   const list = rows.length > 0 ? rows : [el('p', 'side-note', t('studio.parts.none'))];
   return el(
     'aside',
@@ -203,7 +212,7 @@ export function studioPartsWire(
     );
     return;
   }
-  let outline: (() => void) | undefined;
+  let shown: ReturnType<typeof studioPartsFrame>;
   const rows = studioPartRows(studio, f, studioPartsOf(file), select);
 
   function select(at = studio.partSel ?? null): void {
@@ -212,21 +221,21 @@ export function studioPartsWire(
       row.classList.toggle('is-selected', each === at);
       row.firstElementChild?.setAttribute('aria-pressed', String(each === at));
     }
-    outline?.();
+    shown?.outline();
   }
 
   select();
-  view.prepend(studioPartsRail(studio, f, rows));
+  view.prepend(studioPartsRail(studio, f, rows, () => shown?.startTyping()));
   const begun = studio.sheet.querySelector<HTMLTextAreaElement>('.part-ask');
   const titleOf = (row?: Element | null) => row?.querySelector<HTMLElement>('.part-name')?.title;
   // What isn't sent yet stays at its part.
   if (begun?.value && studio.sheet.querySelector('iframe')?.title === f.name)
     (rows.find((row) => titleOf(row) === titleOf(begun.previousElementSibling)) ?? rows[0])?.after(begun);
   frame.addEventListener('load', () => {
-    outline = studioPartsFrame(studio, f, frame, file, (at) => {
+    shown = studioPartsFrame(studio, f, frame, file, (at) => {
       select(at);
       rows[at]?.scrollIntoView({ block: 'nearest' });
     });
-    outline?.();
+    shown?.outline();
   });
 }

@@ -272,7 +272,10 @@ test('whoever edits a page keeps a request that was begun, and only keys that we
   await studioReload(studio);
   document.querySelectorAll<HTMLElement>('.part-ai')[1]?.click();
   one<HTMLTextAreaElement>('.part-ask').value = 'half';
+  // A page that is loaded anew takes no letters until its photos are there.
+  const frame = one('iframe');
   one('.parts-text').click();
+  expect(one('iframe')).toBe(frame);
   const begun = one<HTMLTextAreaElement>('.part-ask');
   expect([begun?.value, begun?.previousElementSibling?.textContent]).toEqual(['half', '2Two']);
   const { text } = studio.file as StudioFile;
