@@ -1,11 +1,11 @@
 // What all cards are made of.
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
+import { fileRef } from '../../shared/file-ref.ts';
 import { textOf } from '../../shared/values.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { endDoubleClick } from '../base/double-click.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { fileRef } from '../base/render-md/file-chips.ts';
 
 export interface Decision {
   readonly allow: boolean;

@@ -24,6 +24,9 @@ test.each([
     '1998. Осень.\nПричал.',
   ],
   ['тег `<br>` в Map<string, number>', 'тег br в Map string, number.'],
+  ['В `/home/anna/Дом/План дома.md` и `src/fare/total.ts:42`.', 'В План дома.md и total.ts:42.'],
+  ['[/home/anna/План.md](/home/anna/План.md): `cat /home/anna/a.md`', 'План.md: cat /home/anna/a.md.'],
+  ['Чайник ![](/home/anna/Фото/чайник.png) ![кот](data:image/png;base64,AAAA)', 'Чайник кот.'],
 ])('«%s» is read as «%s»', (markdown, spoken) => {
   expect(cleanForSpeech(markdown)).toBe(spoken);
 });

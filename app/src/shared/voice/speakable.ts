@@ -1,5 +1,6 @@
 // An answer as a voice can read it. Pauses and intonation come from punctuation alone.
-import { FOOTNOTE } from '../md-marks.ts';
+import { fileInCode } from '../file-ref.ts';
+import { FOOTNOTE, replaceLinks } from '../md-marks.ts';
 import { mdToPlainPrompt } from '../md-plain.ts';
 import { t } from '../t.ts';
 
@@ -13,10 +14,20 @@ const SQUEEZE: Rule = [/[^\S\n]{2,}/g, ' '];
 
 const FENCED = /(?<!`)(`{3,})(?!`)[\s\S]*?\1|^[ \t]*(~{3,})[\s\S]*?^[ \t]*\2~*/gm;
 
+/** A file is read by the name that the person sees, not with all its folders. */
+function fileName(named: string): string {
+  const file = fileInCode(named);
+  return file ? file.name + (file.lines && `:${file.lines}`) : named;
+}
+
+/** A picture without words is only seen. */
+const withoutAddresses = (text: string): string =>
+  replaceLinks(text, (link) => (link.text ? fileName(link.text) : link.image ? '' : link.source));
+
 /** Of HTML only its text is read; in code a tag is a word. */
 const withoutTags = (text: string): string =>
   text
-    .replace(/`[^`\n]+`/g, (code) => code.replace(/[<>]/g, ' '))
+    .replace(/`([^`\n]+)`/g, (_, code: string) => `\`${fileName(code).replace(/[<>]/g, ' ')}\``)
     .replace(
       /<\/?(?:br|hr|p|div|h[1-6]|[uo]l|li|d[ltd]|table|t[rdh]|details|summary|fig(?:ure|caption)|pre)\b[^<>]*>/gi,
       '\n',
@@ -50,7 +61,7 @@ const rules = (): readonly Rule[] => [
 
 export function cleanForSpeech(markdown?: string | null): string {
   const withoutCode = (markdown ?? '').replace(FENCED, `\n${t('speech.code')}\n`);
-  const plain = mdToPlainPrompt(withoutTags(withoutCode).replace(FOOTNOTE, ''));
+  const plain = mdToPlainPrompt(withoutAddresses(withoutTags(withoutCode)).replace(FOOTNOTE, ''));
   return rules()
     .reduce((text, [pattern, put]) => text.replace(pattern, put), plain)
     .split('\n')

@@ -1,7 +1,8 @@
 import type { AnswerSource } from '../../../shared/chat-records.ts';
+import { fileRef } from '../../../shared/file-ref.ts';
 import { replaceLinks } from '../../../shared/md-marks.ts';
 import { t } from '../i18n.ts';
-import { fileChipFrom, fileRef } from './file-chips.ts';
+import { fileChipFrom } from './file-chips.ts';
 import {
   anchorHtml,
   type Blocks,

@@ -1,0 +1,57 @@
+// Which file a text names, and how the person sees it named.
+import { ATTACH_TEXT_EXT, IMG_MIME } from './file-types.ts';
+import { tellingName } from './telling-name.ts';
+
+const OTHER_FILES =
+  'doc docx gif heic ico ipynb mov mp3 mp4 m4a odt otf pdf plist pptx prisma rtf sqlite tar ttf txt wasm wav woff2 xls xlsx zip';
+// Code has these after a dot far more often than a file name does.
+const AMBIGUOUS = new Set(['log', 'm', 'properties', 'r']);
+const EXTENSIONS = new Set(
+  [...ATTACH_TEXT_EXT, ...Object.keys(IMG_MIME), ...OTHER_FILES.split(' ')]
+    .map((ext) => ext.replace('.', ''))
+    .filter((ext) => !AMBIGUOUS.has(ext)),
+);
+
+const LINES = /(?::(\d[\d,-]*)|(?<!\s)\s*\(line (\d+)\)?)$/;
+const SCHEME = /^[a-z][\w+.-]*:/i;
+const CMD_RE =
+  /^(?:\$\s+)?(?:sudo\s+)?(?:\S*bin\/)?(?:awk|bash|brew|bun|cargo|cat|cd|chmod|convert|cp|curl|deno|diff|docker|echo|ffmpeg|git|go|grep|head|jq|less|libreoffice|lp|ls|magick|make|mkdir|mv|nano|node|npm|npx|open|pandoc|pdftotext|pip3?|pnpm|prettier|python3?|rg|rm|sed|sh|soffice|sort|sqlite3|swift|tail|tee|touch|tsc|uniq|unzip|uv|vim?|wc|wget|xdg-open|yarn|zsh)\s+\S|\s(?:--?\w|~?\/)/;
+
+/** People call a file "План похода.md" or "Mrs Keller, Bello.md". */
+const TITLED = /^(?:[^{}=,;.]+, )*[^{}=,;]+$/;
+/** What begins with a small Latin word or a script's name, and a blank, is more likely a command. */
+const TYPED = /^(?:[a-z][\w.-]*,?|\S+\.[a-z]+)\s/;
+/** But a table, a document or a picture is often called "class averages.csv". */
+const SMALL_TITLE = /^[a-z][\w-]* [^.]+\.(?:csv|docx?|gif|jpe?g|md|odt|pdf|png|pptx?|svg|txt|webp|xlsx?)$/;
+
+interface FileRef {
+  readonly name: string;
+  readonly ext: string;
+  readonly lines: string;
+}
+
+/** A path that ends in a known kind of file, with an optional line part. The address of a link is never a command. */
+export function fileRef(text: string, isAddress = false): FileRef | undefined {
+  const line = LINES.exec(text);
+  const path = line ? text.slice(0, line.index) : text;
+  if (
+    SCHEME.test(path) ||
+    /[\n<>|"*?]/.test(path) ||
+    !(
+      isAddress ||
+      /^~?\//.test(path) ||
+      !/[\s{}=,;]/.test(path) ||
+      (TITLED.test(path) && (!TYPED.test(path) || (SMALL_TITLE.test(path) && !CMD_RE.test(path))))
+    )
+  )
+    return undefined;
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  const dot = name.lastIndexOf('.');
+  const ext = name.slice(dot + 1).toLowerCase();
+  if (dot < 1 || !EXTENSIONS.has(ext)) return undefined;
+  return { name: tellingName(path), ext, lines: line?.[1] ?? line?.[2] ?? '' };
+}
+
+/** The file that an inline code names; a command that names one stays code. */
+export const fileInCode = (code: string): FileRef | undefined =>
+  CMD_RE.test(code.trim()) ? undefined : fileRef(code.trim());
