@@ -120,5 +120,6 @@ export function run(shell: Shell): void {
   ];
   // The engines' last answers are in their chats by then.
   const last: Step[] = [{ name: 'chats', run: chats.saveIndexes }];
-  runSteps(workspace, { start, quit, last }, media.desk.saved);
+  // Elsewhere the closing window asks; a quit with an open one is the end of the session, which waits for nobody.
+  runSteps(workspace, { start, quit, last }, process.platform === 'darwin' ? media.desk.saved : undefined);
 }

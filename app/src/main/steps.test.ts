@@ -26,15 +26,16 @@ test('stopping begins every step at once and does not wait for one that never en
 });
 
 test.each([
-  ['the end of what is being saved', true, 1, false],
-  ['a second request', true, 2, true],
-  ['nothing once the window is closed', false, 1, true],
-])('a quit waits for %s', async (_for, isOpen, requests, isSoon) => {
+  ['waits for the end of what is being saved', 1, true, false, true],
+  ['waits no longer when it is asked for again', 2, true, true, true],
+  ['leaves the window open with the word that a file is not saved', 1, false, false, false],
+])('a quit %s', async (_does, requests, isWhole, isSoon, isOver) => {
   let isQuitting = false;
-  let finish = () => {};
-  const saved = new Promise<void>((resolve) => {
+  let finish: (isWhole: boolean) => void = () => {};
+  const saving = new Promise<boolean>((resolve) => {
     finish = resolve;
   });
+  const saved = vi.fn<() => typeof saving | undefined>().mockReturnValueOnce(saving);
   const app = Object.assign(new EventEmitter(), {
     whenReady: async () => {},
     quit: () => app.emit('before-quit', { preventDefault() {} }),
@@ -42,15 +43,19 @@ test.each([
   });
   const workspace = {
     shell: { app },
-    getMainWindow: () => ({ isDestroyed: () => !isOpen }),
+    getMainWindow: () => ({}),
     isQuitting: () => isQuitting,
     beginQuit() {
       isQuitting = true;
     },
   };
-  runSteps(workspace as unknown as Workspace, { start: [], quit: [], last: [] }, () => saved);
+  runSteps(workspace as unknown as Workspace, { start: [], quit: [], last: [] }, saved);
   for (let request = 0; request < requests; request++) app.quit();
   expect(isQuitting).toBe(isSoon);
-  finish();
+  finish(isWhole);
+  await saving;
+  expect(isQuitting).toBe(isOver);
+  // The next one has nothing to wait for.
+  app.quit();
   await expect.poll(() => app.exit.mock.calls).toEqual([[0]]);
 });

@@ -11,24 +11,27 @@ export interface Step {
 }
 
 /**
- * `start` runs once the shell is ready; `quit` and then `last` run before the process ends. While the window is open, all
- * of it first goes on until `saved` is through. Who asks a second time has no wish to wait.
+ * `start` runs once the shell is ready; `quit` and then `last` run before the process ends. All of it first goes on until
+ * `saved` is through, and stays when that tells a failure, which the open window shows. Who asks a second time has no
+ * wish to wait.
  */
 export function runSteps(
   workspace: Workspace,
   steps: Record<'start' | 'quit' | 'last', readonly Step[]>,
-  saved: () => Promise<unknown> | undefined,
+  saved?: () => Promise<boolean> | undefined,
 ): void {
   const { app } = workspace.shell;
-  let hasWaited = false;
+  let isWaiting = false;
   app.on('before-quit', (event) => {
     event.preventDefault();
     if (workspace.isQuitting()) return;
-    const isOpen = workspace.getMainWindow()?.isDestroyed() === false;
-    const saving = isOpen && !hasWaited ? saved() : undefined;
+    const saving = isWaiting ? undefined : saved?.();
     if (saving) {
-      hasWaited = true;
-      void saving.then(() => app.quit());
+      isWaiting = true;
+      void saving.then((isWhole) => {
+        isWaiting = false;
+        if (isWhole || !workspace.getMainWindow()) app.quit();
+      });
       return;
     }
     workspace.beginQuit();

@@ -36,7 +36,7 @@ async function answered<Payload>(
 }
 
 export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPorts) {
-  const saving = new Set<Promise<unknown>>();
+  const saving = new Set<Promise<MediaAnswer>>();
   const choose = (options: OpenDialogOptions) => choosePaths(dialog, getMainWindow(), options);
 
   const chooseFiles = (filter: Filter, several = true) =>
@@ -70,8 +70,9 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
         })
       )?.[0],
     saveAs,
-    /** Ends with the last file that is being saved for the person; nothing when there is none. */
-    saved: () => (saving.size > 0 ? Promise.all(saving) : undefined),
+    /** Ends with the last file that is being saved for the person, and tells whether all are; nothing when there is none. */
+    saved: () =>
+      saving.size > 0 ? Promise.all(saving).then((answers) => answers.every(({ ok }) => ok)) : undefined,
     getPath,
     /** The absolute paths among those that the window sent; without a list the dialog asks. */
     droppedOrChosen: async (dropped: unknown, filter: Filter): Promise<string[] | undefined> =>

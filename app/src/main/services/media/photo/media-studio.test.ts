@@ -179,7 +179,7 @@ test('a quit can wait for a file until it has its name in a folder of the person
     waiting = desk.saved();
     put(path, 'whole');
   });
-  expect([await waiting, desk.saved()]).toEqual([[{ ok: true, path: filePath }], undefined]);
+  expect([await waiting, desk.saved()]).toEqual([true, undefined]);
 });
 
 test('what a hard end left of a copy goes at the next start, also from a folder of the person', async () => {
