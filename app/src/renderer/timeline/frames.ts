@@ -2,7 +2,13 @@
 
 import { cutSrcAt, cutSrcLen, fileNamed } from '../../shared/montage/layout.ts';
 import { CUT_RATIOS } from '../../shared/montage/limits.ts';
-import { type Clip, isClip, type OverClip, type VideoFile } from '../../shared/montage/record.ts';
+import {
+  type Clip,
+  isClip,
+  type OverClip,
+  type PhotoFile,
+  type VideoFile,
+} from '../../shared/montage/record.ts';
 import { clamp } from '../../shared/video/numbers.ts';
 import { el } from '../base/el.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -63,15 +69,15 @@ const still = (host: TimelineHost, path: string, address: () => Promise<string |
     return { url: image.src, n: 1, w: image.naturalWidth, h: image.naturalHeight };
   });
 
+export const photoAddress = async (
+  { film }: TimelineHost,
+  { path }: PhotoFile,
+): Promise<string | undefined> => film.thumbs.get(path) || (await sundrel().mediaThumb(path))?.url;
+
 function pictureOf(host: TimelineHost, c: Clip | OverClip): Strip | null {
   const { film } = host;
   const photo = c.image && fileNamed(film.photos, c.name);
-  if (photo)
-    return still(
-      host,
-      photo.path,
-      async () => film.thumbs.get(photo.path) || (await sundrel().mediaThumb(photo.path))?.url,
-    );
+  if (photo) return still(host, photo.path, () => photoAddress(host, photo));
   const video = !c.image && fileNamed(film.items, c.name);
   if (!video) return null;
   const strip = videoStripLoad(host, video);

@@ -1,7 +1,13 @@
 // The menus that offer the studio's files, and the menu of a block.
 import { cutFind } from '../../shared/montage/lanes.ts';
 import type { BinItem } from '../../shared/montage/put.ts';
-import { type CutItem, isCaption, isClip, type Selection } from '../../shared/montage/record.ts';
+import {
+  type CutItem,
+  isCaption,
+  isClip,
+  type PhotoFile,
+  type Selection,
+} from '../../shared/montage/record.ts';
 import { cutSelect, cutSelPress, selectedItems, vtlIsSel } from '../../shared/montage/selection.ts';
 import { cutReplace } from '../../shared/montage/tracks.ts';
 import { videoVoiceKind } from '../../shared/montage/used-files.ts';
@@ -10,6 +16,7 @@ import { t } from '../base/i18n.ts';
 import { mediaMenu, mediaMenuClose, mediaMenuItem, mediaMenuSep } from '../media-kit/menu.ts';
 import { lengthTime } from '../media-kit/sound-wav.ts';
 import { vtlGroup, vtlLinkSel, vtlOffSel, vtlPut, vtlRemoveSel, vtlSoundImport } from './actions.ts';
+import { photoAddress } from './frames.ts';
 import type { TimelineHost } from './host.ts';
 import { dotted } from './names.ts';
 import { zoomOf } from './pointer.ts';
@@ -22,11 +29,20 @@ export interface Entry {
   on?: boolean;
   /** It leads to another menu. */
   more?: boolean;
+  /** A photo's name is only a number. */
+  photo?: PhotoFile;
   pick(): unknown;
 }
 
 /** A heading starts a section; a hint stands in for a list that is empty. */
 export type Row = Entry | { heading: string } | { hint: string } | false;
+
+function smallPhoto(host: TimelineHost, photo: PhotoFile): HTMLElement {
+  const picture = Object.assign(el('img', 'tl-menu-photo'), { alt: '' });
+  const show = (src = '') => Object.assign(picture, { src });
+  photoAddress(host, photo).then(show, () => undefined);
+  return picture;
+}
 
 export function openMenu(host: TimelineHost, anchor: HTMLElement, rows: readonly Row[]): void {
   mediaMenu(host.studio, anchor, (menu, close) => {
@@ -34,13 +50,14 @@ export function openMenu(host: TimelineHost, anchor: HTMLElement, rows: readonly
       if (!row) continue;
       if ('heading' in row) mediaMenuSep(menu, row.heading);
       else if ('hint' in row) menu.append(el('p', 'side-note tl-menu-hint', row.hint));
-      else
-        menu.append(
-          mediaMenuItem(row.label, row.sub, !!row.on, () => {
-            close();
-            row.pick();
-          }),
-        );
+      else {
+        const item = mediaMenuItem(row.label, row.sub, !!row.on, () => {
+          close();
+          row.pick();
+        });
+        if (row.photo) item.prepend(smallPhoto(host, row.photo));
+        menu.append(item);
+      }
     }
   });
 }
@@ -67,9 +84,10 @@ export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[]
   ...host.film.photos
     .slice(-OFFERED.photos)
     .filter(({ name }) => name !== but)
-    .map(({ name }) => ({
-      label: dotted(t('mvideo.bin.photo'), name),
-      pick: () => pick({ kind: 'image', name }),
+    .map((photo) => ({
+      label: dotted(t('mvideo.bin.photo'), photo.name),
+      photo,
+      pick: () => pick({ kind: 'image', name: photo.name }),
     })),
   host.film.items.length + host.film.photos.length === 0 && { hint: t('mvideo.v2.none') },
 ];

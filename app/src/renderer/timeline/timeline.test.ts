@@ -276,6 +276,18 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
   ]);
 });
 
+test('a menu shows the photos, whose names are only numbers', async () => {
+  const { film, find } = open({});
+  Object.assign(film, {
+    photos: [{ name: '1.png', path: '/1.png' }],
+    thumbs: new Map([['/1.png', 'data:,1']]),
+  });
+  find('.tl-head[data-lane="v2"] [data-act="add"]')[0]?.click();
+  await vi.waitFor(() =>
+    expect(find('.media-menu .menu-row img').map((photo) => photo.getAttribute('src'))).toEqual(['data:,1']),
+  );
+});
+
 test('a double click on a tool counts once, but undoes two steps', () => {
   const { film, find } = open({});
   const doubleClick = (act: string) => {
