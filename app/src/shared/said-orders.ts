@@ -45,6 +45,7 @@ const DEEDS = {
   update: 'обнов update թարմաց',
   write: '(?:на|(?:пере)?за)?пи[шс] созда сохран write create make save գր ստեղծ պահպան',
   draw: '(?:на)?рис draw paint նկար',
+  voice: 'озвуч voice հնչեց',
   translate: 'пере(?:вод|вед|вес(?=ти)) translate թարգման',
   order: 'зака[зж] order պատվ',
   publish: 'о?публик вы(?:лож|клад) publish post հրապարակ',

@@ -30,6 +30,8 @@ const plain = (text: string) =>
   SPELLINGS.reduce((read, [said, meant]) => read.replace(said, meant), text.trim().toLowerCase()).trim();
 const listed = (known: string) => plain(known.replace(/\s*\n\s*/g, ', ')).split(', ');
 
+const SPOKEN_TO = new RegExp(`,? *(?<!\\p{L})(?:${listed(BESIDE.q.join(', ')).join('|')})(?!\\p{L})`, 'gu');
+
 /** In words. */
 const LONGEST_PHRASE = 10;
 
@@ -37,9 +39,9 @@ const LONGEST_PHRASE = 10;
 const TABLE = new Set(listed(wordsFor(...MEANINGS)));
 
 /**
- * What a phrase does in an answer, as a letter, and how it is known. The letters: y a clear yes, g an agreement, r and h
- * one that may also say how, o "go on", v an order that the card proposes, e the plan's own words. Those of `BESIDE` say
- * nothing alone.
+ * What a phrase does in an answer, as a letter, and how it is known. The letters: y a clear yes, l "I allow it", g an agreement,
+ * r and h one that may also say how, o "go on", v an order that the card proposes, e the plan's own words. Those of
+ * `BESIDE` say nothing alone.
  */
 type Phrases = readonly (readonly [
   letter: string,
@@ -77,15 +79,15 @@ function lettersOf(text: string, phrases: Phrases): string {
 /** Known phrases that together ask for something else. */
 const OTHER_WISHES = [
   // "Сделай красиво", "Сделай, как я хотел". "Делай, хорошо" is a yes.
-  /[ov][fatdpzw]*[ghr]|[ov][^.]*h|^[hr][ft]*[ov]/,
+  /[ov][fatdpzqw]*[ghr]|[ov][^.]*h|^[hr][ft]*[ov]/,
   // "Сделай план", "Да, план допиши".
   /[ov][ft]*p|(?<!g)pf*[ov]/,
   // "Хорошо, теперь эту страницу", "Теперь исправь этот файл".
   /n[ft]*[tdp]$|n[ov]f*d|v[ft]*d/,
   // "Пиши просто" says how, "Просто пиши" urges.
-  /[ov][ft]*j|j$/,
+  /[ov][ft]*j|j(?![,fuqwati]*[yghrovle])/,
   // The person takes over, or wants to have it: "Давай я", "Пиши мне".
-  /i(?![fa]*[yghr])|[ov]t*m/,
+  /i(?![fa]*[yghrl])|[ov]t*m/,
   // "Да ну его", "Как это сделать", "Уже хорошо", "И так хорошо".
   /u,?[ftd]*$|k(?!f*[gh])|z[ghr]|^c/,
   // "Я просил красиво" complains.
@@ -93,13 +95,13 @@ const OTHER_WISHES = [
   // "Делай ты уже" urges the agent, "Плати ты" refuses, and "Ты хороший" says nothing of the plan.
   /(?<![ov]z?)s|(?<!z)s(?!f*z)/,
   // "Да, милая" and "Да, мне некогда" may be for somebody else in the room. "Пиши, милая" is for the agent.
-  /^[^ov]*w[^ov]*$/,
+  /^[^ovl]*[qw][^ovl]*$/,
   // "Меняй всё" asks for more than was proposed.
   /vf*a(?!e)|a[ft]*v/,
 ];
 /** Unlike "Да, ладно". */
 const DISBELIEF =
-  /^(?:да ладно(?: тебе| вам)?|о[йх],? ладно|ага,? (?:конечно|прямо сейчас)|ладно,? все|да (?:не [^.,!]*|блин|черт|елки|господи|боже(?: мой)?)|ну,? (?:спасибо|молодец)|спасибо,? конечно|yeah,? right|cool it|(?:oh|just|oh,? just),? great|yes,? really)[.!]*$/;
+  /^(?:да ладно(?: тебе| вам)?|о[йх],? ладно|ага,? (?:конечно|прямо сейчас)|ладно,? все|(?:.* )?так (?:же|везде)|да (?:не [^.,!]*|блин|черт|елки|господи|боже(?: мой)?)|ну,? (?:спасибо|молодец)|спасибо,? конечно|yeah,? right|cool it|(?:oh|just|oh,? just),? great|yes,? really)[.!]*$/;
 
 /**
  * Whether a text is nothing but the known words, one after the other: "Yes, that's right, go on, please." With `deed`,
@@ -111,21 +113,26 @@ export function saysOnly(
   known: string,
   { deed, shown }: { readonly deed?: string; readonly shown?: ShownPlan } = {},
 ): boolean {
-  const said = plain(text);
   const phrases = listed(known);
   const only = (meaning: string) => listed(meaning).filter((phrase) => phrases.includes(phrase));
   const hasAll = (meaning: string) => only(meaning).length === listed(meaning).length;
+  // A yes to a result lets nothing happen, so there it doesn't matter whom it was for.
+  const said = hasAll(wordsFor('result')) ? plain(text).replace(SPOKEN_TO, '') : plain(text);
   const orders = phrases.filter((phrase) => !TABLE.has(phrase));
   const allowed = ['выполнить', 'сохранить', ...orders, ...(deed ? [deed] : [])].join('|');
-  const yes = [
-    ...only(wordsFor('yes', 'allow')),
+  const leave = [
+    ...only(wordsFor('allow')),
     ...(phrases.includes('разрешаю') ? [`разрешаю (?:${allowed})`] : []),
   ];
   const polite = listed(hasAll(wordsFor('undo')) ? wordsFor('thanks') : wordsFor('thanks', 'praise'));
   const beside: Phrases = [...BESIDE_IT, ['f', polite]];
-  const isClear = /^[fbu,.]*y/.test(lettersOf(said, [['y', yes], ...beside]));
+  const clear: Phrases = [
+    ['y', only(wordsFor('yes'))],
+    ['l', leave],
+  ];
+  const isClear = /^[fbu,.]*[yl]/.test(lettersOf(said, [...clear, ...beside]));
   const letters = lettersOf(said, [
-    ['y', yes],
+    ...clear,
     ['r', only(RIGHT)],
     ['h', only(MANNER)],
     ['o', [...only(wordsFor('goOn')), ...(deed && isClear ? [deed] : [])]],
@@ -136,28 +143,33 @@ export function saysOnly(
     ...beside,
   ]);
   const isOther = OTHER_WISHES.some((wish) => wish.test(letters)) || DISBELIEF.test(said);
-  return !/[?՞]/.test(said + letters) && /[yrhovg]/.test(letters) && !isOther;
+  return !/[?՞]/.test(said + letters) && /[ylrhovg]/.test(letters) && !isOther;
 }
 
-/** What makes a short answer another one than yes, whatever it begins with. */
+/** What makes an answer another one than yes, whatever it begins with. */
 const OTHERWISE = new RegExp(
-  `[?՞]|(?<!\\p{L})(?:${`но|а|не|нет|ну|только|если|кроме|вместо|лучше|сначала|сперва|потом|позже|подожди|погоди|постой|стой
+  `(?<!\\p{L})(?:${`но|а|не|нет|да ну|только|если|кроме|вместо|лучше|сначала|сперва|потом|позже|подожди|погоди|постой|стой
   |стоп|but|not?|don't|only|just|if|unless|except|instead|rather|first|later|wait|stop|hold|բայց|ոչ|մի|միայն|եթե|նախ|հետո
-  |սպասիր`.replace(/\s+/g, '')})(?!\\p{L})`,
+  |սպասիր`.replace(/\s*\n\s*/g, '')})(?!\\p{L})`,
   'u',
 );
 /** In words. */
-const LONGEST_YES = 6;
+const LONGEST_YES = 15;
 
-/** Whether a text may be meant as a yes to a step, though its words aren't known: it begins with one, or only orders. */
-export function maySayYes(text: string): boolean {
+/**
+ * Whether a text may be meant as a yes to a step, though not all of its words are known: it begins with one, or with
+ * the order to do that very step, as it is `known`. "Yes, and the footer" asks for more.
+ */
+export function maySayYes(text: string, known: string): boolean {
   const said = plain(text);
-  if (OTHERWISE.test(said) || said.split(/\s+/).length > LONGEST_YES) return false;
   const letters = lettersOf(said, [
-    ['y', listed(wordsFor('yes', 'allow'))],
+    ['y', listed(`${wordsFor('yes')}, ${known}`)],
     ['o', listed(wordsFor('goOn'))],
-    ['v', [...listed(wordsFor('change', 'run', 'order')), ANY_ORDER]],
+    ['g', listed(wordsFor('accept'))],
+    ['v', [ANY_ORDER]],
     ...BESIDE_IT,
   ]);
-  return /^[fbu,.]*(?:y|o,)|^[^?]*[ov][^?]*$/.test(letters);
+  if (/[?՞]/.test(said) || /y,?cf*[v?]|vg|u[ft]*$/.test(letters)) return false;
+  if (!letters.includes('?')) return /[ygov]/.test(letters);
+  return /y|o[qw,.]/.test(letters) && !OTHERWISE.test(said) && said.split(/\s+/).length <= LONGEST_YES;
 }

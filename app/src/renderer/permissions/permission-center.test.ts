@@ -687,7 +687,13 @@ test.each([
   // Another order, and talk that may be for somebody else in the room, agree to nothing.
   [
     ['Напиши тёте Вере.', 'Написать письмо тёте Вере, остальное не менять', ''],
-    ['Да, пиши письмо', 'Пиши, милая, мне некогда', 'Да просто пиши же ты наконец', 'Разрешаю написать'],
+    [
+      'Да, пиши письмо',
+      'Пиши, милая, мне некогда',
+      'Да просто пиши же ты наконец',
+      'Разрешаю написать',
+      'Ну что же, дружочек, пиши',
+    ],
     [
       'Да, сокращай',
       'Да, меняй',
@@ -695,6 +701,9 @@ test.each([
       'Да, пиши. Печатай.',
       'Разрешаю удалить',
       'Да, милая',
+      'Да, мой хороший',
+      'Так и оставь',
+      'Да что же это',
       'Да, мне некогда',
       'Давай подожду',
       'Пиши просто',
@@ -742,6 +751,14 @@ test.each([
   ['Yes, order two.', 'unclear'],
   ['Да, закажи ещё.', 'unclear'],
   ['Да, но закажи другую.', undefined],
+  ['Заказывай, голубчик, плачу.', 'allow'],
+  ['Разрешаю, мой хороший.', 'allow'],
+  ['Да, голубчик.', 'unclear'],
+  ['Ну да, рисуй, я же сказала.', 'unclear'],
+  ['Озвучивай, голубчик, куда деваться', 'unclear'],
+  ['Да конечно рисуй я же тебе уже три раза это сказала', 'unclear'],
+  ['Рисуй, если дешевле.', undefined],
+  ['Да, и напиши письмо сыну.', undefined],
   ['Не заказывай.', 'deny'],
   ["No, don't order it.", 'deny'],
 ])('to the card of a paid order %j means %s', (words, meant) => {
@@ -913,6 +930,25 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Как хорошо было раньше.')).toBeUndefined();
   expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
+  const result = `${accept}, ${thanks}, ${wordsFor('result')}`;
+  const kept = [
+    'Ну хорошо, давайте так, спасибо.',
+    'Пусть так и будет',
+    'Хорошо, милый, так и оставим.',
+    'Очень хорошо написал, спасибо',
+    'Да, голубчик',
+    'Leave it like that, thanks.',
+  ];
+  const changed = [
+    'Давайте так, но короче',
+    'Давай так везде',
+    'Оставь так, а дату поменяй',
+    'Очень хорошо написал, теперь напиши сыну',
+    'Ну спасибо, голубчик',
+    'Голубчик',
+    'Leave it',
+  ];
+  expect([...kept, ...changed].filter((words) => choice(result, words) === '0')).toEqual(kept);
   expect(choice(`${accept}, ${thanks}`, 'Хорошо, теперь эту страницу.')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Отлично! Теперь план.')).toBeUndefined();
   expect(choice(`${accept}, ${thanks}`, 'Да, теперь это то, что нужно.')).toBe('0');

@@ -213,6 +213,13 @@ export function nameAskingChat(instanceId: string): void {
     );
 }
 
+/** What a card's step may be called. */
+function deedsOf({ kind, creates, movedFrom }: PermissionCard) {
+  if (kind !== 'edit') return ['run'] as const;
+  if (creates === 'order') return ['draw', 'voice', 'write'] as const;
+  return movedFrom ? (['move'] as const) : (['add', 'change', 'fix', 'update', 'write'] as const);
+}
+
 /**
  * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" or "Run the plan" may be meant for
  * something that the agent has written, so it lets no command run, places no order and changes no protected place. As a
@@ -231,15 +238,17 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
     ...(kind === 'command' ? (['run'] as const) : []),
     ...(isChange ? (['change'] as const) : []),
   );
-  const change = movedFrom ? (['move'] as const) : (['add', 'change', 'fix', 'update', 'write'] as const);
+  const deeds = deedsOf(card);
   // "Убирай" agrees to the change that answers "Убери второй абзац".
   const request = liveTurnOf(card.instanceId)?.chat?.messages.findLast(({ role }) => role === 'user')?.text;
-  const asked = isChange ? ordersInRequest(request ?? '') : ordersIn(permWhatText(card));
-  const deed = [orderTo('do', ...(kind === 'edit' ? change : (['run'] as const))), ...asked].join('|');
+  const wished = ordersInRequest(request ?? '');
+  const asked = isChange ? wished : ordersIn(permWhatText(card));
+  const deed = [orderTo('do', ...deeds), ...asked].join('|');
   // "Да, удаляй" is no yes to a card that creates or moves a file.
   const isOther = (creates || movedFrom) && new RegExp(`(?<!\\p{L})${orderTo('remove')}`, 'iu').test(text);
-  const goOn = isChange ? `, ${goOnTo(...change)}` : '';
-  if (!isOther && saysOnly(text, `${allow}, ${wordsFor('accept', 'goOn')}${goOn}`, { deed })) {
+  const goOn = goOnTo(...deeds);
+  const yes = [allow, wordsFor('accept', 'goOn'), ...(isChange ? [goOn] : [])].join(', ');
+  if (!isOther && saysOnly(text, yes, { deed })) {
     // "Перезапусти" is another order than "запусти".
     const isAllowed = new RegExp(`(?<!\\p{L})(?:${allow.replaceAll(', ', '|')})`, 'iu').test(text);
     const isClear = isChange || (!/план|plan|պլան/i.test(text) && isAllowed);
@@ -254,7 +263,7 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
   const [start = ''] = text.split(/[,.!։]/);
   if (saysOnly(start, `${deny}, ${FORBIDDEN_ORDER}`)) return { allow: false, message: text };
-  return maySayYes(text) ? 'unclear' : undefined;
+  return maySayYes(text, [allow, goOn, ...asked, ...wished].join(', ')) ? 'unclear' : undefined;
 }
 
 function emptyField(input: HTMLTextAreaElement): void {

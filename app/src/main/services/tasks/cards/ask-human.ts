@@ -62,7 +62,7 @@ export async function askHuman(
   checklist?: Checklist,
 ): Promise<HumanAnswer | undefined> {
   const options = checklist
-    ? acceptOrReject(t('ep.acceptMarked'), wordsFor('accept', 'thanks', 'praise'))
+    ? acceptOrReject(t('ep.acceptMarked'), wordsFor('accept', 'thanks', 'praise', 'result'))
     : acceptOrReject();
   const reply = await raiseChoice(presentation, label, review, options, checklist);
   if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };
