@@ -215,6 +215,11 @@ test('the agent hears of a job that would never be read, or only in part', () =>
   const write = (job: object) => timelineJobProblem(JSON.stringify({ kind: 'timeline', ...job }), '');
   expect(write({ ops: Array(101).fill(op) })).toContain('at most 100 operations');
   expect(write({ operations: [op] })).toContain('no operations in "ops"');
+  const look = { ops: [{ op: 'playhead', at: 1 }] };
+  expect([write(look), write({ ...look, render: true })]).toEqual([
+    '',
+    expect.stringContaining('press "Build"'),
+  ]);
   expect(write({ ops: [op], status: 'applied' })).toContain('Write a new job');
   expect(timelineJobProblem('{"kind": "timeline", "ops": [', '')).toContain('no valid JSON');
 });

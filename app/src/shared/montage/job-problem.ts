@@ -3,7 +3,7 @@
 import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { toNumber } from '../video/numbers.ts';
 import { speedNum } from '../video/video-speed.ts';
-import { TIMELINE_OPS } from './agent-rules.ts';
+import { BUILT_AS_IT_IS, TIMELINE_OPS } from './agent-rules.ts';
 import { isOwnTrack } from './lanes.ts';
 import { CUT_LOCK_KEYS, CUT_MAX, CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
 import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
@@ -139,12 +139,13 @@ export function timelineJobProblem(
   if (job.kind !== 'timeline') return '';
   if (job.status)
     return 'Not written: a job with a "status" has ended, and is never done again. Write a new job, in a new file and without "status".';
+  const ops = listOf(job.ops).map(recordOf);
+  if (ops.every(({ op }) => op === 'playhead') && (ops.length === 0 || job.render))
+    return `Not written: the job has no operations in "ops" that edit the film. ${BUILT_AS_IT_IS}`;
   const now = parseRecord(film) ?? {};
   const isCurrent = job.version === now.version || (read && isMeantAlike(job, read, now));
   if (now.version !== undefined && !isCurrent)
     return 'Not written, and the film is unchanged: it was edited after you read it, or the job lacks its "version". Read timeline.json again, find the seconds and clips anew, and write the job with the "version" that stands there.';
-  const ops = listOf(job.ops).map(recordOf);
-  if (ops.length === 0) return 'Not written: the job has no operations in "ops".';
   if (ops.length > TIMELINE_OPS_MAX) return inParts(`${TIMELINE_OPS_MAX} operations`);
   const ids = new Set([...film.matchAll(/"id":\s*"([^"]*)"/g)].map(([, id]) => id));
   const pieces = piecesOf(now);
