@@ -22,12 +22,11 @@ export function mediaPricesChanged(): void {
   prices.revision += 1;
 }
 
-/** `fresh`: the whole rules go with this message, so there is nothing to add. */
+/** `fresh`: the whole rules go with this message, and the prices with them. */
 export async function mediaSendQuotes(chat: Chat, fresh: boolean): Promise<string[]> {
   const notes = takeJobNotes(chat);
-  const hasOldPrices = prices.seen.get(chat) !== prices.revision;
+  const hasOldPrices = !fresh && prices.seen.get(chat) !== prices.revision;
   prices.seen.set(chat, prices.revision);
-  if (fresh) return [];
   const lines = hasOldPrices ? await (await import('./agent-rules.ts')).mediaGuideRules() : [];
   return [
     ...(notes.length > 0 ? [[NOTES_HEAD, ...notes].join('\n')] : []),

@@ -366,7 +366,8 @@ test('the agent hears of its last ten jobs, of new prices once, and where the at
       files: ['/lib/3.mp4'],
     }),
   });
-  expect(await mediaSendQuotes(chat, true)).toEqual([]);
+  mediaJobNote({ col, folder: STUDIO }, { jobPath: '/jobs/left.json' }, { ok: false, stopped: true });
+  expect(await mediaSendQuotes(chat, true)).toEqual([expect.stringContaining('left.json — stopped')]);
   for (let n = 0; n <= 10; n += 1)
     mediaJobNote({ col, folder: STUDIO }, { jobPath: `/jobs/${n}.json` }, { ok: false, stopped: n < 10 });
   mediaPricesChanged();
