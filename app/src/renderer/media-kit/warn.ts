@@ -11,6 +11,14 @@ export function mediaWarn(studio: StudioState, text: string): void {
   void flashDismiss(text, undefined, t('common.close'), shown?.sheet);
 }
 
+const NAME_MAX = 60;
+
+/** `what` was ordered minutes ago, and the person may be in another chat by now. */
+export function mediaFailed(studio: StudioState, what: string, error: string | undefined): void {
+  const name = what.length > NAME_MAX ? `${what.slice(0, NAME_MAX).trim()}…` : what;
+  mediaWarn(studio, [name, error || t('improve.failed')].filter(Boolean).join(': '));
+}
+
 /** Whoever adds many files at once would miss that some did not come. */
 export function warnNotTaken(studio: StudioState, answer: Imported): void {
   if (answer.ok && answer.notTaken) mediaWarn(studio, answer.notTaken);

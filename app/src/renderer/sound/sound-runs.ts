@@ -12,9 +12,9 @@ import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
-import { mediaWarn } from '../media-kit/warn.ts';
+import { mediaFailed, mediaWarn } from '../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
-import { soundRunText } from './captions.ts';
+import { soundJobLine, soundRunText } from './captions.ts';
 import { type SoundHost, type SoundOrder, soundSelect, tell } from './sound-state.ts';
 
 /** New words come as a raw piece. It is paid for, so it is spliced also when the studio was closed meanwhile. */
@@ -59,7 +59,7 @@ function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer:
     else if (job.kind === 'stems') tell(host, t('msound.stemsDone'));
   } else if (answer.needConfirm)
     sound.confirm = { job, quote: answer.quote, opts: { ...opts, permit: answer.permit } };
-  else if (!answer.stopped && !answer.taken) mediaWarn(host.studio, answer.error || t('improve.failed'));
+  else if (!answer.stopped && !answer.taken) mediaFailed(host.studio, soundJobLine(job), answer.error);
 }
 
 /** The list and the cards lie below the board, where the sheet may have to scroll to them. */

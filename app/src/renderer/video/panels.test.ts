@@ -404,7 +404,11 @@ test('scenes are ordered as their card priced them, and end at the first that fa
     [{ prompt: 'Sea (scene 1 of 3)', image: 'p.png', duration: 8 }, { permit: 'yes' }],
     [{ prompt: 'Sea (scene 2 of 3)', image: '' }, { permit: 'yes' }],
   ]);
-  expect([film.cut.clips.length, film.hist.length, toasts()]).toEqual([1, 1, ['Refused✕']]);
+  expect([film.cut.clips.length, film.hist.length, toasts()]).toEqual([
+    1,
+    1,
+    ['Sea (scene 2 of 3): Refused✕'],
+  ]);
 });
 
 test('when the permit of a long series runs out, the next card goes on with the scenes that are left', async () => {
@@ -535,11 +539,12 @@ test('who closed the studio while a film was built, a clip ordered or videos cop
     videoImport: async () => ({ ok: false, error: 'The card is gone' }),
   });
   Object.assign(host, { live: () => false });
+  host.film.cut.title = 'Our trip';
   for (const order of [videoMontage, videoMontage]) await order(host);
-  await videoRun(host, { kind: 'video' });
+  await videoRun(host, { kind: 'video', prompt: 'Swans' });
   await videoImport(host, null, false);
   expect(toasts().join()).toMatch(
-    /The film is built.*The disk is full.*The service refused it.*The card is gone/,
+    /The film is built.*Film build · Our trip: The disk is full.*Swans: The service refused it.*The card is gone/,
   );
 });
 

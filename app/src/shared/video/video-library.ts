@@ -69,12 +69,14 @@ export interface MusicItem {
   readonly kind: string;
 }
 
-/** A film or an export that was being made when the workspace ended. */
+/** A film or an export that was being made when the workspace ended, or a film that could not be built. */
 export interface CutOffFilm {
   readonly id: string;
   readonly title: string;
   /** Not an export of one video of the library. */
   readonly isFilm: boolean;
+  /** Why it could not be built. */
+  readonly why?: string | undefined;
 }
 
 export interface VideoListing {

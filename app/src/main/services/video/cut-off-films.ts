@@ -1,5 +1,5 @@
 // To make a film or to copy big videos takes long, so it is written down meanwhile. When the workspace ends first, the
-// studio offers to make the film again, and copies on.
+// studio offers to make the film again, and copies on. It also offers a film that could not be built.
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -31,6 +31,8 @@ export interface OrderedFilm {
   readonly arrived?: readonly string[];
   /** The one being copied, and its name in the library. */
   readonly copying?: { readonly source: string; readonly name: string } | undefined;
+  /** Why it could not be built, when it was not the workspace that ended. */
+  readonly why?: string;
 }
 
 interface Outcome {
@@ -38,6 +40,7 @@ interface Outcome {
   readonly stopped?: boolean;
   /** Some of it failed. */
   readonly notTaken?: string;
+  readonly error?: string;
 }
 
 /** A film has changed since it was ordered, but not what was wanted of it. */
@@ -110,20 +113,28 @@ export function createCutOffFilms() {
         }, undefined);
       note(order);
       const answer = await make(note);
-      const end = () => !isQuitting && forget(id);
+      // The export window keeps a failed export itself.
+      const isFilm = order.film !== undefined && !recordOf(order.film).exp;
+      const why = isFilm && !answer.ok && !answer.stopped ? answer.error : undefined;
+      const end = () => {
+        const failed = cutOff().get(id);
+        if (!isQuitting && failed) orElse(() => write(id, failed), undefined);
+        else if (!isQuitting) forget(id);
+      };
       if (isDone || (answer.ok && !answer.notTaken)) forget(id);
       else if (answer.stopped) end();
       else setTimeout(end, SHUTDOWN_MS).unref();
-      // Built by the button below the card, it isn't unfinished any more.
-      if (answer.ok)
+      // Built by the button below the card, it isn't unfinished any more. One that failed twice has one card.
+      if (answer.ok || why)
         for (const [earlier, each] of cutOff()) if (isSameOrder(each, order)) take(each.dir, earlier);
+      if (why) cutOff().set(id, { ...order, why });
       return answer;
     },
 
     list: (dir: string): CutOffFilm[] =>
       [...cutOff()]
         .filter(([, order]) => order.dir === dir)
-        .map(([id, { title, film }]) => ({ id, title, isFilm: film !== undefined })),
+        .map(([id, { title, film, why }]) => ({ id, title, isFilm: film !== undefined, why })),
 
     take,
 

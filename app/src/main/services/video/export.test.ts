@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { recordOf } from '../../../shared/values.ts';
 import type { ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import type { Registry } from '../../core/serve.ts';
@@ -310,6 +311,21 @@ test('what an end of the workspace cut off is offered once, and made in the form
   ]);
   expect((await info(join(dest, 'Film 64x96.mov')))?.duration).toBeCloseTo(0.6, 1);
   expect([await waiting(), readdirSync(join(s.data, 'cut-off-films'))]).toEqual([[], []]);
+});
+
+test('a film that could not be built is offered with the reason, once, until it is built', async () => {
+  const s = studio();
+  const waiting = async () => (await okOf(s.videoList(s.dir))).cutOff;
+  const film = { title: 'Our trip', clips: [{ name: 'gone.mp4', to: 0.2 }], range: null };
+  const { error } = recordOf(await s.videoMontage('1', s.dir, film));
+  await s.videoMontage('2', s.dir, film);
+  await s.videoMontage('3', s.dir, { ...film, exp: { format: 'mov', name: 'Film' } });
+  const [card, ...others] = await waiting();
+  expect([card, others]).toMatchObject([{ title: 'Our trip', isFilm: true, why: error }, []]);
+  expect(error).toEqual(expect.any(String));
+  const now = { clips: [{ name: basename(s.src), to: 0.2 }], range: null };
+  await okOf(s.videoAgain('4', s.dir, card?.id ?? '', now));
+  expect(await waiting()).toEqual([]);
 });
 
 test('a film that was cut off is offered also where the person finds its renamed project, until it is built', async () => {

@@ -8,7 +8,7 @@ import { svgIcon } from '../../base/icons.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { mediaWarn } from '../../media-kit/warn.ts';
+import { mediaFailed, mediaWarn } from '../../media-kit/warn.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -101,8 +101,9 @@ export function exportStop({ busy, src }: ExportRecord): void {
 
 /** For a studio that was closed meanwhile. The record knows only its closed film, so the next export makes a new one. */
 function endElsewhere(shown: StudioState, record: ExportRecord): void {
-  const words = exportStateText(record) || record.error;
+  const words = exportStateText(record);
   if (words) mediaWarn(shown, words);
+  else if (record.error) mediaFailed(shown, record.src.name, record.error);
   const media = mediaState(shown);
   if (media.exp === record) exportClose(shown);
   media.expRun = null;
@@ -142,7 +143,7 @@ export async function exportRun(
   if (!studioLive(studio)) return endElsewhere(shown, record);
   if (answer.ok) flashStatus(exportStateText(record), studio.sheet);
   else if (record.error && media.exp !== record) {
-    flashStatus(record.error, studio.sheet);
+    mediaFailed(studio, record.src.name, record.error);
     if (mediaShows(studio)) media.exp = record;
   }
   exportMark(studio);

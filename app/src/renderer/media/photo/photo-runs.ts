@@ -12,7 +12,7 @@ import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
 import { followRun, mediaListenProgress, mediaRunId, waitText } from '../../media-kit/progress.ts';
-import { mediaWarn } from '../../media-kit/warn.ts';
+import { mediaFailed, mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaReload, reloadOthers } from '../media-view.ts';
@@ -80,7 +80,7 @@ function showOutcome(
     if (errors[0]) tell(n < m ? `${t('mstudio.partly', { n, m })} ${errors[0]}` : errors[0]);
   } else if (answer.needConfirm)
     photoState(studio).confirm = { job, quote: answer.quote, options: { ...options, permit: answer.permit } };
-  else if (!answer.stopped && !answer.taken) tell(answer.error || t('improve.failed'));
+  else if (!answer.stopped && !answer.taken) mediaFailed(studio, mediaJobLine(job), answer.error);
 }
 
 export async function mediaRun(

@@ -75,7 +75,7 @@ async function buildFilm(host: VideoHost, orders: ReadonlyMap<Entry, Promise<unk
     void tellAgent(host, entry, marked, why ? { ok: false, error } : answer);
   // The person follows the agent in the main window, also while the studio has one of its own.
   if (why && !answer.stopped && docOf(host.studio.sheet) !== document)
-    flashDismiss(why, undefined, t('common.close'));
+    flashDismiss(`${t('mvideo.act.montage')}: ${why}`, undefined, t('common.close'));
 }
 
 /** When the film is to be built with it, gives what ends once the job's file says "applied". */

@@ -58,10 +58,11 @@ async function render(host: VideoHost, id: string, order: FilmOrder): Promise<Mo
 async function make(
   host: VideoHost,
   work: (id: string) => Promise<MontageResult>,
-  prompt = '',
+  prompt: string,
 ): Promise<MontageResult> {
-  const answer = await whileRunning(host, { kind: 'montage', prompt }, 'montage', work);
-  if (!answer.ok) sayFailure(host, answer);
+  const job = { kind: 'montage', prompt } as const;
+  const answer = await whileRunning(host, job, 'montage', work);
+  if (!answer.ok) sayFailure(host, job, answer);
   else {
     const done = 'file' in answer ? t('mvideo.cut.done') : exportDoneText(answer);
     // Whoever closed the studio meanwhile looks elsewhere.
@@ -81,13 +82,13 @@ async function make(
 export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<MontageResult> {
   const { film, studio } = host;
   const why = film.cut.clips.length === 0 ? 'mvideo.cut.empty' : film.running.size > 0 && 'mvideo.cut.later';
-  if (!why) return make(host, (id) => render(host, id, { range }));
+  if (!why) return make(host, (id) => render(host, id, { range }), film.cut.title);
   mediaWarn(studio, t(why));
   return { ok: false, error: t(why) };
 }
 
-/** What was being made when the workspace ended: a word, and a button that makes it, a film with the edits made since. */
-export function cutOffCard(host: VideoHost, { id: cutOff, title, isFilm }: CutOffFilm): HTMLElement {
+/** What wasn't finished: a word, and a button that makes it, a film with the edits made since. */
+export function cutOffCard(host: VideoHost, { id: cutOff, title, isFilm, why }: CutOffFilm): HTMLElement {
   const { film } = host;
   const drop = () => {
     film.cutOff = film.cutOff.filter(({ id }) => id !== cutOff);
@@ -106,7 +107,8 @@ export function cutOffCard(host: VideoHost, { id: cutOff, title, isFilm }: CutOf
     return make(host, work, title);
   };
   const line = videoJobLine({ kind: 'montage', prompt: title });
-  const card = mediaCard(t('mvideo.cutOff'), line, null, cancel, again);
+  const words = why ? ([line, why] as const) : ([t('mvideo.cutOff'), line] as const);
+  const card = mediaCard(...words, null, cancel, again);
   card.querySelector('.primary')?.replaceChildren(t('mstudio.retry'));
   return card;
 }

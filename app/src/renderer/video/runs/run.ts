@@ -11,11 +11,11 @@ import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
-import { mediaWarn } from '../../media-kit/warn.ts';
+import { mediaFailed, mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
 import { openHost, type VideoHost, type VideoOrder } from '../video-state.ts';
 import { vtlNobgToCut } from './results.ts';
-import { videoRunText } from './run-views.ts';
+import { videoJobLine, videoRunText } from './run-views.ts';
 
 function paintRuns(host: VideoHost): void {
   host.videoPaintMain();
@@ -54,8 +54,8 @@ export async function whileRunning<Answer>(
 }
 
 /** A Stop needs no words. */
-export function sayFailure(host: VideoHost, { stopped, error }: WorkFailure): void {
-  if (!stopped) mediaWarn(host.studio, error || t('improve.failed'));
+export function sayFailure(host: VideoHost, job: VideoOrder, { stopped, error }: WorkFailure): void {
+  if (!stopped) mediaFailed(host.studio, videoJobLine(job), error);
 }
 
 /** A new clip lies among the others, while the middle may go on showing the film: who isn't told orders it again. */
@@ -101,7 +101,7 @@ export async function videoRun(
   else mediaAwaitKey(film, opts, answer);
   if (!host.live()) {
     if (answer.ok) await toFilm(host, job, answer);
-    else if (!answer.needConfirm && !answer.taken) sayFailure(host, answer);
+    else if (!answer.needConfirm && !answer.taken) sayFailure(host, job, answer);
     return undefined;
   }
   if (!answer.ok && edit && !film.edit && film.cur === cur) {
@@ -118,7 +118,7 @@ export async function videoRun(
     const again = () => videoRun(host, job, { ...opts, permit: answer.permit });
     film.confirm = { job, quote: answer.quote, run: again };
     host.videoPaintMain();
-  } else if (!answer.taken) sayFailure(host, answer);
+  } else if (!answer.taken) sayFailure(host, job, answer);
   await host.videoReload();
   if (answer.ok) await toFilm(host, job, answer);
   return host.live() ? answer : undefined;
