@@ -205,6 +205,10 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       noteTry: tried.note,
       isAllShown: () =>
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
+      /** Words that the person wrote since have taken back their yes to the plan. */
+      isCalledOff: () =>
+        store.changedFileCount(core.selected()?.taskId ?? '') === 0 &&
+        tried.isCalledOff(!core.intentState().ready),
       takeUnmadeChanges: tried.takeLines,
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),

@@ -87,6 +87,31 @@ test.each([
   },
 );
 
+test.each([
+  ['by words before anything came of it', ['words'], 0],
+  ['by words while the card of a change waited', ['late words'], 0],
+  ['with a no to the only change', ['no'], 0],
+  ['after a change was made', ['yes', 'words'], 1],
+  ['with a no to the second change', ['yes', 'no'], 1],
+  ['never: the agent did nothing', [], 1],
+])('who called the task off has nothing left to confirm: %s', async (_when, steps, count) => {
+  const { edit, page, person, tools, message } = await confirmedTurn();
+  const write = () => tools.prepareSource('attempt', message('Ой, нет, не надо, оставь как было.'));
+  for (const step of steps) {
+    if (step === 'words') write();
+    else {
+      const shown = person.cards.length;
+      const editing = edit(page().slice(7, -9), `New ${shown}`);
+      await vi.waitFor(() => expect(person.cards.length).toBeGreaterThan(shown));
+      if (step === 'late words') write();
+      else person.react(step === 'yes' ? YES : 'skip');
+      await editing;
+    }
+  }
+  tools.reconcileSources();
+  expect(statusLine({ tools }).filter((line) => !line.startsWith('Не изменено'))).toHaveLength(count);
+});
+
 test('a declined plan changes nothing, and may not be proposed again as it is', async () => {
   const chat = openChat('ask');
   const turn = chat.startTurn();

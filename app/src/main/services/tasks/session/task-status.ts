@@ -74,6 +74,7 @@ const hasStatus = (session: TaskSession | null | undefined): session is TaskSess
   orElse(session.holdsMessage, true) &&
   !orElse(session.messageTask, true) &&
   !orElse(session.messageDeclined, false) &&
+  !orElse(session.isCalledOff, false) &&
   !orElse(() => isOnShow(session), false);
 
 /** Keeps a failure for the moment of delivery, where it is journalled. */

@@ -67,6 +67,10 @@ export function triedFiles(root: string) {
       [...tried.keys(), ...planned.map(realOf)].every(
         (path) => isShown(path) && stampOf(path) !== (tried.get(path)?.stamp ?? ''),
       ),
+    /** Whether none of it is made, as the person wanted: they took the wish back, or said no to each file. */
+    isCalledOff: (isTakenBack: boolean): boolean =>
+      (isTakenBack || tried.size > 0) &&
+      [...tried].every(([path, { stamp }]) => (isTakenBack || settled.has(path)) && stampOf(path) === stamp),
     /** Each try is told of once. */
     takeLines(): string[] {
       const lines = DEEDS.flatMap(lineOf);
