@@ -1,6 +1,6 @@
 // Who agrees to a plan may repeat its words: "Да, меняй местами" to "Поменять местами главы", "Да, на 21 августа" to
 // "Перенести поход на 21–23 августа". Who names only a part of it, or something else, hasn't agreed to the whole.
-import { FORBIDS, ordersIn } from './said-orders.ts';
+import { FORBIDS, ordersIn, ordersOf } from './said-orders.ts';
 
 /** What the person has before them. */
 export interface ShownPlan {
@@ -73,9 +73,12 @@ const verbOf = (order: string) => /\p{L}+/u.exec(order)?.[0] ?? '';
 
 /** The parts of what is ordered, those that belong together in one group. The first group are the things. */
 function groupsOf(order: string): Part[][] {
-  const verb = verbOf(order);
+  return ordersIn(verbOf(order)).length > 0 ? groupsBehind(verbOf(order), order) : [];
+}
+
+function groupsBehind(verb: string, order: string): Part[][] {
   const deed = order.replace(LEFT_ALONE, '');
-  if (ordersIn(verb).length === 0 || FORBIDS.test(deed)) return [];
+  if (FORBIDS.test(deed)) return [];
   const parts = partsOf(deed.replace(verb, '').replace(NAMES, '').replace(EVERYWHERE, ''));
   const groups = [parts.filter(({ before, isMore }, at) => !before && (at === 0 || isMore))];
   for (const part of parts.filter(({ before }) => before))
@@ -152,5 +155,21 @@ export function repeatsRequest({ plan, request }: ShownPlan): (phrase: string) =
   return (phrase) => {
     const [verb = '', ...said] = wordsOf(phrase);
     return asked.some(({ thing, again }) => again.test(verb) && isNamed(thing, said));
+  };
+}
+
+/**
+ * Finds the phrases that order what the plan begins with, "возвращай" to "Вернуть водокачку", alone or with its one thing.
+ * Only behind a clear yes: alone they may be another wish.
+ */
+export function repeatsPlan({ plan }: ShownPlan): (phrase: string) => boolean {
+  const verb = verbOf(plan);
+  const isAgain = ordersOf(verb.toLowerCase().replaceAll('ё', 'е'));
+  const [things = []] = groupsBehind(verb, plan);
+  const [thing] = things;
+  return (phrase) => {
+    const [order = '', ...said] = wordsOf(phrase);
+    if (!isAgain(order)) return false;
+    return said.length === 0 || (thing !== undefined && things.length === 1 && isNamed(thing, said));
   };
 }

@@ -88,6 +88,57 @@ export const ordersIn = (plan: string, ends = ENDS): string[] => [
   ),
 ];
 
+/** How Russian verbs end in orders: "Проверить" has "проверяй" and "проверь". */
+const AGAIN: readonly (readonly [end: RegExp, orders: string])[] = [
+  [/ова$/, '(?:у|овыва)й'],
+  [/ну$/, '(?:[иы]ва|а)й|н[иь]'],
+  [/ы$/, '(?:ыва|о)й'],
+  [/[еи]$/, '(?:[ая]|и?ва)й|[иьй]'],
+  [/[ая]$/, '(?:[ая]|[иы]?ва|ава)й|[иьй]'],
+];
+/** How the end of a stem changes: "Отметить" and "отмечай", "показать" and "покажи". */
+const SOUNDS: readonly (readonly [last: RegExp, all: string])[] = [
+  [/о(?!бр)(?=[^аеиоуыэюя]*$)/, '[оа]'],
+  [/о?бр$/, 'о?б[еи]?р'],
+  [/зв$/, 'з[ыо]?в'],
+  [/с$/, '[сш]'],
+  [/з$/, '[зж]'],
+  [/ст$/, '(?:ст|щ|ск)'],
+  [/(?<!чи)т$/, '[тчщ]'],
+  [/д$/, '(?:д|жд?)'],
+  [/[бвмпф]$/, '$&л?'],
+];
+const IRREGULAR = new Map([
+  ['вернуть', 'верни|возвращай'],
+  ['повернуть', 'поверни|поворачивай'],
+  ['взять', 'возьми|бери'],
+  ['снять', 'сними|снимай'],
+  ['поднять', 'подними|поднимай'],
+  ['найти', 'найди|находи|ищи'],
+  ['искать', 'ищи'],
+  ['поискать', 'поищи|ищи'],
+]);
+/** Said to any plan, these may take it back. */
+const TAKES_BACK = `оставь отмени отложи останови прекрати прекращай брось бросай забудь переделай
+  leave keep stop cancel drop forget skip wait hold pause quit undo`.split(/\s+/);
+
+/** Finds the orders to do what this verb says, whichever it is: "возвращай" for "вернуть", and not "возьми". */
+export function ordersOf(verb: string): (order: string) => boolean {
+  const [, stem, end = ''] = /^([а-я]{2,}?)(ова|ну|[аеиыя])ть$/.exec(verb) ?? [];
+  const rootOf = (part: string) => SOUNDS.reduce((read, [last, all]) => read.replace(last, all), part);
+  const orders = /^[a-z]+$/.test(verb) && !FORBIDS.test(verb) ? [verb] : [];
+  const irregular = IRREGULAR.get(verb);
+  if (irregular) orders.push(irregular);
+  else if (stem) {
+    orders.push(`${rootOf(stem)}(?:${AGAIN.find(([last]) => last.test(end))?.[1]})`);
+    // "Советуй" is "посоветуй", too.
+    const short = /^(?:по|на)([^аеиоуы].{2,})/.exec(stem)?.[1];
+    if (short) orders.push(`${rootOf(short)}(?:[ауя]|[иы]ва)й`);
+  }
+  const pattern = new RegExp(`^(?:${orders.join('|') || '(?!)'})$`);
+  return (order) => pattern.test(order) && !TAKES_BACK.includes(order);
+}
+
 export const FORBIDS =
   /(?<!\p{L})(?:не|ни|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|առանց)(?!\p{L})/iu;
 

@@ -1,7 +1,7 @@
 // Whether what a person typed or dictated is a yes or a no, and nothing besides. Each phrase is read as a letter for what
 // it does in an answer: "Да, меняй уже" is "y,vz". A phrase that isn't known asks for something new, and so do a few
 // sequences of known ones.
-import { namesPlan, repeatsRequest, type ShownPlan } from './plan-words.ts';
+import { namesPlan, repeatsPlan, repeatsRequest, type ShownPlan } from './plan-words.ts';
 import { ANY_ORDER } from './said-orders.ts';
 import { BESIDE, MANNER, MEANINGS, RIGHT, wordsFor } from './said-words.ts';
 
@@ -141,6 +141,7 @@ export function saysOnly(
     ['v', shown ? repeatsRequest(shown) : []],
     ['e', shown ? namesPlan(shown) : []],
     ...beside,
+    ['v', shown && isClear && hasAll(wordsFor('goOn')) ? repeatsPlan(shown) : []],
   ]);
   const isOther = OTHER_WISHES.some((wish) => wish.test(letters)) || DISBELIEF.test(said);
   return !/[?՞]/.test(said + letters) && /[ylrhovg]/.test(letters) && !isOther;

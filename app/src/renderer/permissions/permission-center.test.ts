@@ -647,6 +647,20 @@ test.each([
     ['Yes, delete the photos', 'Yes, insert the text'],
   ],
   ['Delete the folder icons', ['Yes, delete the folder icons'], ['Yes, delete the folder']],
+  // Behind a clear yes any verb counts that is the plan's own, and none that only resembles it.
+  [
+    'Вернуть водокачку',
+    ['Да, возвращай, голубчик, возвращай.', 'Да, верни водокачку'],
+    ['Возвращай', 'Да, верни как было', 'Да, возвращай главы'],
+  ],
+  ['Подобрать фотографии', ['Да, подбирай', 'Да, подбери'], ['Да, разбирай', 'Да, подбирай другие']],
+  ['Набрать текст', ['Да, набирай'], ['Да, бери']],
+  ['Закрыть страницу', ['Да, закрывай', 'Да, закрой'], ['Да, открывай', 'Закрой']],
+  ['Отклеить надпись', ['Да, отклеивай'], ['Да, приклеивай']],
+  ['Оставить четыре главы', ['Да, оставляй'], ['Да, оставь', 'Да, так и оставь', 'Оставляй']],
+  ['Не показывать даты', [], ['Да, показывай']],
+  ['Check the dates', ['Yes, check them', 'Yes, check the dates'], ['Check', 'Yes, check the letters']],
+  ['Keep four chapters', [], ['Yes, keep it']],
   ['Delete everything except the reports', [], ['Yes, delete the reports', 'Yes, delete everything']],
   ['Ավելացնել լուսանկարները տեքստում', ['Այո, ավելացրու լուսանկարները։'], ['Այո, ջնջիր լուսանկարները։']],
 ])('a yes in words of the plan itself agrees to “%s”', (objective, yes, not) => {
