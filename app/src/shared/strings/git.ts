@@ -162,6 +162,11 @@ export const gitStrings: Strings = {
     en: 'Could not save the rollback as a version.',
     hy: 'Չհաջողվեց վերադարձը պահպանել որպես տարբերակ։',
   },
+  'main.git.studioStays': {
+    ru: 'От этой версии отличаются только документы студий, а они остаются. Отменить правки можно в самой студии.',
+    en: 'Only documents of the studios differ from that version, and they stay. Their changes are undone in the studio itself.',
+    hy: 'Այդ տարբերակից տարբերվում են միայն ստուդիաների փաստաթղթերը, և դրանք մնում են։ Դրանց փոփոխությունները հետարկվում են հենց ստուդիայում։',
+  },
   'main.git.alreadyThere': {
     ru: 'Файлы проекта уже такие же, как в этой версии.',
     en: "The project's files are already the same as in that version.",

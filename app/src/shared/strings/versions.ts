@@ -154,9 +154,9 @@ export const versionsStrings: Strings = {
   },
   'verModal.restoreBtn': { ru: 'Вернуться', en: 'Go back', hy: 'Վերադառնալ' },
   'verModal.restoreConfirm': {
-    ru: 'Вернуть проект к версии от {when}?\n{subject}\n\nНесохранённые изменения сначала станут страховочной версией.',
-    en: 'Return the project to the version of {when}?\n{subject}\n\nUnsaved changes are first saved as a safety version.',
-    hy: 'Վերադարձնե՞լ նախագիծը {when} տարբերակին։\n{subject}\n\nՉպահպանված փոփոխությունները նախ կպահվեն որպես ապահովագրական տարբերակ։',
+    ru: 'Вернуть проект к версии от {when}?\n{subject}\n\nНесохранённые изменения сначала станут страховочной версией. Документы студий останутся.',
+    en: 'Return the project to the version of {when}?\n{subject}\n\nUnsaved changes are first saved as a safety version. The studios’ documents stay.',
+    hy: 'Վերադարձնե՞լ նախագիծը {when} տարբերակին։\n{subject}\n\nՉպահպանված փոփոխությունները նախ կպահվեն որպես ապահովագրական տարբերակ։ Ստուդիաների փաստաթղթերը կմնան։',
   },
   'verModal.restoring': { ru: 'Возвращаю проект…', en: 'Going back…', hy: 'Վերադարձնում եմ նախագիծը…' },
   'verModal.restoreDone': {

@@ -225,10 +225,12 @@ test('discarding takes back the code, and leaves the pictures and documents of t
     'new.md': 'new',
     'Студия/Fair/plan.md': 'two\n',
     'Студия/Медиа/vase.jpg': 'paid',
+    'site/Студия/Медиа/lake.jpg': 'of a project further down',
   });
   expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
   expect([read('a.md'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', false]);
   expect([read('Студия/Fair/plan.md'), read('Студия/Медиа/vase.jpg')]).toEqual(['two\n', 'paid']);
+  expect(existsSync(join(root, 'site/Студия/Медиа/lake.jpg'))).toBe(true);
   expect(await page.gitRevertUnsaved()).toEqual(refuse('main.git.onlyStudio'));
   git('stash', 'pop');
   expect([read('a.md'), read('new.md')]).toEqual(['two\n', 'new']);
@@ -288,6 +290,38 @@ test('going back keeps the history and what was unsaved', async () => {
   git('worktree', 'add', '-qb', 'aside', tree, second);
   rmSync(join(tree, 'a.md'));
   expect(await gitWindow([tree]).gitRestoreVersion(first)).toEqual({ ok: true });
+});
+
+test('going back and forth leaves the studios as they are, and brings one back only where none is left', async () => {
+  const { root, git, write, read, save, first } = repository({
+    'site/a.md': 'one\n',
+    'site/Студия/Fair/plan.md': 'one\n',
+    'site/Студия/Медиа/film.mp4': 'tracked then',
+  });
+  git('rm', '-q', '--cached', 'site/Студия/Медиа/film.mp4');
+  const second = save('second', {
+    '.gitignore': '*.mp4\n',
+    'site/a.md': 'two\n',
+    'site/Студия/Fair/plan.md': 'two\n',
+    'shop/Студия/Медиа/vase.jpg': 'paid',
+  });
+  write({ 'site/Студия/Медиа/film.mp4': 'ignored', 'site/Студия/Медиа/new.jpg': 'not yet saved' });
+  const page = gitWindow([join(root, 'site')]);
+  const studios = () =>
+    ['site/Студия/Fair/plan.md', 'shop/Студия/Медиа/vase.jpg', 'site/Студия/Медиа/film.mp4']
+      .concat('site/Студия/Медиа/new.jpg')
+      .map((name) => [read(name), statSync(join(root, name)).ctimeMs]);
+  const before = studios();
+  expect(before.map(([text]) => text)).toEqual(['two\n', 'paid', 'ignored', 'not yet saved']);
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  expect([read('site/a.md'), studios()]).toEqual(['one\n', before]);
+  expect(await page.gitRestoreVersion(second)).toEqual({ ok: true });
+  expect([read('site/a.md'), studios()]).toEqual(['two\n', before]);
+  expect(await page.gitRestoreVersion(second)).toEqual({ ok: true, note: t('main.git.studioStays') });
+
+  for (const project of ['site', 'shop']) rmSync(join(root, project, 'Студия'), { recursive: true });
+  expect(await page.gitRestoreVersion(second)).toEqual({ ok: true });
+  expect(read('shop/Студия/Медиа/vase.jpg')).toBe('paid');
 });
 
 test('a refused safety version or a merge on the way leaves the files as they were', async () => {
@@ -399,21 +433,21 @@ test('a merge is recorded only when its files are mended', async () => {
 });
 
 test.each([
-  ['in the old version', 'keys.txt', 'keys.txt', 'keys.txt', false],
-  ['only in a version between', 'keys.txt', 'keys.txt', 'keys.txt', true],
-  ['in an ignored folder', 'out/keys.txt', 'out/keys.txt', 'out/keys.txt', false],
-  ['a file where a folder is today', 'out', 'out/keys.txt', 'out', false],
-])('going back never writes over an ignored file: %s', async (_case, then, today, file, isBetween) => {
+  ['in the old version', 'keys.txt', 'keys.txt', 'keys.txt'],
+  ['in an ignored folder', 'out/keys.txt', 'out/keys.txt', 'out/keys.txt'],
+  ['a file where a folder is today', 'out', 'out/keys.txt', 'out'],
+])('going back never writes over an ignored file: %s', async (_case, then, today, file) => {
   const { root, git, write, read, save, first } = repository();
   const tracked = save('tracked', { [then]: 'old' });
   git('rm', '-q', then);
   const head = save('ignored', { '.gitignore': 'keys.txt\nout/\n' });
   write({ [today]: 'precious', 'a.md': 'unsaved\n' });
   const page = gitWindow([root]);
-  expect(await page.gitRestoreVersion(isBetween ? first : tracked)).toEqual(
-    refuse('main.git.restoreIgnored', { file }),
-  );
+  expect(await page.gitRestoreVersion(tracked)).toEqual(refuse('main.git.restoreIgnored', { file }));
   expect([read(today), git('rev-parse', 'HEAD')]).toEqual(['precious', head]);
+  // A version between that held the file is passed by.
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  expect(read(today)).toBe('precious');
 
   rmSync(join(root, today));
   if (then === today) expect(await page.gitRestoreVersion(tracked)).toEqual({ ok: true });

@@ -3,14 +3,16 @@ import { existsSync, lstatSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done } from '../../../shared/channels/git.ts';
+import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
-import { isDeadLock, runGit } from './run-git.ts';
-import { commit, hadNothingToCommit, stageAll } from './save-version.ts';
+import { isDeadLock, ON_DISK, runGit } from './run-git.ts';
+import { commit, hadNothingToCommit, runAsAuthor, STUDIOS, stageAll } from './save-version.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
 const headOf = async (dir: string) => (await runGit(['rev-parse', 'HEAD'], dir)).stdout.trim();
@@ -26,7 +28,8 @@ export async function restoreVersion(project: string, version: string): Promise<
   // The branch may have been changed since the versions were listed: the way back would end where the two part.
   if ((await runGit(['merge-base', '--is-ancestor', hash, 'HEAD'], dir)).code !== 0)
     return refuse('main.git.badVersion');
-  const endangered = (await refuseForConflicts(dir)) ?? (await refuseForIgnored(dir, hash));
+  const returning = await returningIn(project, dir);
+  const endangered = (await refuseForConflicts(dir)) ?? (await refuseForIgnored(dir, hash, returning));
   if (endangered) return endangered;
   const unsafe = await makeSafetyPoint(dir, head);
   if (unsafe) return unsafe;
@@ -36,42 +39,86 @@ export async function restoreVersion(project: string, version: string): Promise<
 
   // Of an earlier way back that a full disk ended: git begins no other one before it has forgotten that.
   await runGit(['revert', '--quit'], dir);
-  const reverted = await runGit(['revert', '--no-commit', `${hash}..HEAD`], dir);
+  const changed = await changedSince(hash, dir, returning);
+  if (changed.code === 0 && !changed.stdout) {
+    const { stdout } = await changedSince(hash, dir);
+    return { ok: true, note: t(stdout ? 'main.git.studioStays' : 'main.git.alreadyThere') };
+  }
+  const step = await stepFrom(hash, dir, returning);
+  if (step.code !== 0) return failedWithin(step, 'main.git.revertConflict');
+  const reverted = await runGit(['revert', '--no-commit', step.stdout], dir);
   if (reverted.code !== 0) {
-    const forgotten = await takeBack(reverted, hash, dir);
+    const forgotten = await takeBack(reverted, namesIn(changed), dir);
     // Git was killed: before the lock that it left, nothing could be taken back.
     return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
   // All of it stands in the history already, and nobody could word this one as a hook wants it.
   const saved = await commit(t('main.git.rollbackTo', { hash: hash.slice(0, 8) }), dir, '--no-verify');
-  if (saved.code === 0) return { ok: true };
-  if (!hadNothingToCommit(saved)) return failed(saved, 'main.git.rollbackFail');
-  await runGit(['revert', '--quit'], dir);
-  return { ok: true, note: t('main.git.alreadyThere') };
+  return saved.code === 0 ? { ok: true } : failed(saved, 'main.git.rollbackFail');
 }
 
 const NAMES = ['-z', '--name-only', '--no-renames'];
 const namesIn = ({ stdout }: GitRunResult): string[] => stdout.split('\0').filter(Boolean);
 
-/** The files that any later version changed. */
-const changedSince = (hash: string, root: string): Promise<GitRunResult> =>
-  runGit(['log', '--format=', ...NAMES, `${hash}..HEAD`, '--'], root);
+/**
+ * What goes back. The studios stay: nobody who wants the old code means their pictures and films, and an old order of one
+ * could be paid twice. Only where none is left, one comes with its version.
+ */
+async function returningIn(project: string, root: string): Promise<readonly string[]> {
+  const known = ['ls-files', '-z', '--cached', '--others', '--exclude-standard', '--', `:(glob)${STUDIOS}`];
+  const isThere =
+    namesIn(await runGit(known, root)).some((name) => existsSync(join(root, name))) ||
+    // An ignored one.
+    namesIn(await runGit(['ls-files', '-z', '--others', '--', STUDIO_DIR], project)).length > 0;
+  return ['.', ...(isThere ? [`:(exclude,glob)${STUDIOS}`] : [])];
+}
+
+/** The files that differ between that version and the last one. */
+const changedSince = (hash: string, root: string, paths: readonly string[] = []): Promise<GitRunResult> =>
+  runGit(['diff', ...NAMES, hash, 'HEAD', '--', ...paths], root);
+
+/**
+ * Answers a range of one made-up version. Taking it back changes only what goes back, and that at once: no other file is
+ * gone for a moment, or for good after a crash.
+ */
+async function stepFrom(hash: string, root: string, paths: readonly string[]): Promise<GitRunResult> {
+  const folder = ownTemp('git-index');
+  const index = { GIT_INDEX_FILE: join(folder, 'index') };
+  try {
+    let done = await runGit(['read-tree', 'HEAD'], root, index);
+    if (done.code === 0)
+      done = await runGit(['restore', '--staged', `--source=${hash}`, '--', ...paths], root, index);
+    // The version that is saved in the end consists of these.
+    if (done.code === 0) done = await runGit([...ON_DISK, 'write-tree'], root, index);
+    if (done.code === 0) done = await runAsAuthor(['commit-tree', '-m', hash, done.stdout.trim()], root);
+    const old = done.stdout.trim();
+    if (done.code === 0)
+      done = await runAsAuthor(['commit-tree', '-m', hash, '-p', old, 'HEAD^{tree}'], root);
+    return { ...done, stdout: `${old}..${done.stdout.trim()}` };
+  } finally {
+    await removeFolder(folder);
+  }
+}
 
 /**
  * Takes back what a failed way back has written: on a full disk git ends in the middle and leaves it. All had been saved,
  * so in the files of these versions each difference is of its making. In others the person may have saved something since.
  */
-async function takeBack({ stderr }: GitRunResult, hash: string, root: string): Promise<GitRunResult> {
+async function takeBack(
+  { stderr }: GitRunResult,
+  changed: readonly string[],
+  root: string,
+): Promise<GitRunResult> {
   // Git writes nothing over what somebody has saved in the meantime, and neither do we.
   const isTheirs = stderr.includes('would be overwritten');
-  const touched = new Set(isTheirs ? [] : namesIn(await changedSince(hash, root)));
+  const touched = new Set(isTheirs ? [] : changed);
   const ofThese = async (...args: string[]) =>
     namesIn(await runGit(args, root)).filter((name) => touched.has(name));
   // The new ones first: git's index needs room, too.
   for (const name of await ofThese('ls-files', '-z', '--others')) rmSync(join(root, name), { force: true });
-  const changed = await ofThese('diff', ...NAMES, '--diff-filter=DMT', 'HEAD');
-  for (let at = 0; at < changed.length; at += 200)
-    await runGit(['--literal-pathspecs', 'checkout', 'HEAD', '--', ...changed.slice(at, at + 200)], root);
+  const differing = await ofThese('diff', ...NAMES, '--diff-filter=DMT', 'HEAD');
+  for (let at = 0; at < differing.length; at += 200)
+    await runGit(['--literal-pathspecs', 'checkout', 'HEAD', '--', ...differing.slice(at, at + 200)], root);
   return runGit(['revert', '--abort'], root);
 }
 
@@ -112,14 +159,15 @@ async function saveInOwnWords(message: string, dir: string): Promise<GitRunResul
 const withFolders = (path: string): string[] =>
   path.split('/').map((_name, at, names) => names.slice(0, at + 1).join('/'));
 
-/**
- * Git writes over an ignored file without a word, and no safety point holds one.
- * The way back passes through every version between, so their files count too.
- */
-async function refuseForIgnored(root: string, hash: string): Promise<Refusal | undefined> {
-  const saved = await changedSince(hash, root);
+/** Git writes over an ignored file without a word, and no safety point holds one. */
+async function refuseForIgnored(
+  root: string,
+  hash: string,
+  paths: readonly string[],
+): Promise<Refusal | undefined> {
+  const saved = await changedSince(hash, root, paths);
   if (saved.code > 0) return refuse('main.git.badVersion');
-  const staged = await runGit(['diff', '--cached', ...NAMES], root);
+  const staged = await runGit(['diff', '--cached', ...NAMES, '--', ...paths], root);
   const others = await runGit(
     ['ls-files', '-z', '--others', '--ignored', '--exclude-standard', '--directory'],
     root,

@@ -19,7 +19,7 @@ export type GitRunner = (
 const WRITES = new Set(['init', 'add', 'commit', 'stash', 'revert', 'reset', 'restore', 'checkout', 'push']);
 const STORES_FILES = new Set(['add', 'stash']);
 /** By itself git leaves that to the system, and a power cut soon after a save empties the version and what leads to it. */
-const ON_DISK = ['-c', 'core.fsync=added,reference', '-c', 'core.fsyncMethod=batch'];
+export const ON_DISK = ['-c', 'core.fsync=added,reference', '-c', 'core.fsyncMethod=batch'];
 /** These never look into a file of the work tree, so no filter can start. */
 const NO_CONTENT = new Set([
   'rev-parse',

@@ -12,7 +12,7 @@ import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
 
 /** Git refuses to record anything without an author. Where it knows none, that is the person's login. */
-async function runAsAuthor(args: readonly string[], dir: string): Promise<GitRunResult> {
+export async function runAsAuthor(args: readonly string[], dir: string): Promise<GitRunResult> {
   const login = orElse(() => userInfo().username, 'user');
   const settings: string[] = [];
   for (const [key, fallback] of Object.entries({ 'user.name': login, 'user.email': `${login}@localhost` })) {
@@ -74,11 +74,14 @@ async function newRepositoryInside(dir: string): Promise<string | undefined> {
   return /:000000 160000 [^\0]* A\0([^\0]+)/.exec(stdout)?.[1];
 }
 
+/** Those of projects further down, too. */
+export const STUDIOS = `**/${STUDIO_DIR}/**`;
+
 /**
  * What lies in the project's folder: the repository may hold other projects, with work of their own. The studios' documents
  * have an undo of their own, and nobody who takes back a change of the code means their pictures and films.
  */
-const DISCARDED = ['--', '.', `:(exclude)${STUDIO_DIR}`];
+const DISCARDED = ['--', '.', `:(exclude,glob)${STUDIOS}`];
 
 /** Nothing is thrown away: the changes and the new files go into a stash. */
 export async function discardUnsaved(dir: string): Promise<Done<{ stashed: true }>> {
