@@ -100,6 +100,27 @@ test.each<[string, object[]]>([
   ]);
 });
 
+test('a song that is played twice keeps its fades in both places when an agent cuts it in both', () => {
+  const film = start({ music: [sound('m', 0, 30, { fi: 1, fo: 3 }), sound('n', 30, 30, { fi: 1, fo: 3 })] });
+  const quieter = (id: string, at: number) => [
+    { id, to: 10 },
+    { name: 'song.wav', at: at + 10, from: 10, vol: 20 },
+  ];
+  const ops = [...quieter('m', 0), ...quieter('n', 30)].map((piece) => ({
+    op: 'audio',
+    track: 'music',
+    ...piece,
+  }));
+  cutAiApply(film, ops);
+  const fades = film.cut.music.sort((one, other) => one.at - other.at).map(({ at, fi, fo }) => [at, fi, fo]);
+  expect(fades).toEqual([
+    [0, 1, 0],
+    [10, 0, 3],
+    [30, 1, 0],
+    [40, 0, 3],
+  ]);
+});
+
 test('delete takes the times that the snapshot rounded', () => {
   const film = start({ texts: [caption('in', 12.3337, 2)], marks: [{ at: 20.3337 }] });
   const [seen] = cutAiSnapshot(film).texts;

@@ -169,10 +169,16 @@ function keepFades(film: CutState, before: Cut): void {
   const now = cutAllAudio(film.cut).sort((one, other) => one.at - other.at);
   const plays = (x: AudioPiece | undefined, second: number) =>
     !!x && second > x.from - 0.05 && second < x.from + cutAudioLen(film, x) - 0.05;
+  /** A song that is played twice is cut in each place by itself. */
+  const cutFrom = (part: AudioPiece) => {
+    const late = (x: AudioPiece) => Math.abs(x.at - x.from - part.at + part.from);
+    const whole = old.filter((x) => x.name === part.name && plays(x, part.from));
+    return whole.sort((one, other) => late(one) - late(other))[0];
+  };
   for (const x of old.filter(({ fi, fo }) => fi || fo)) {
     const kept = now.find(({ id }) => id === x.id);
-    const isRest = ({ id, name, from }: AudioPiece) =>
-      name === x.name && plays(x, from) && !plays(kept, from) && !old.some((other) => other.id === id);
+    const isRest = (part: AudioPiece) =>
+      cutFrom(part) === x && !plays(kept, part.from) && !old.some(({ id }) => id === part.id);
     const parts = now.filter((part) => part === kept || isRest(part));
     for (const part of parts) Object.assign(part, { fi: 0, fo: 0 });
     Object.assign(parts[0] ?? {}, { fi: x.fi });
