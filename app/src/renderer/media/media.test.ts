@@ -270,6 +270,18 @@ test("an edit names its part and has the picture's own format; a deleted picture
   expect([photoState(studio).items.length, one('.photo-canvas')]).toEqual([2, null]);
 });
 
+test('no picture takes the place of one that the person threw away, and a word says where that is', async () => {
+  const items = ['a.png', 'b.png'].map(picture);
+  const mediaTrash = async (_dir: string, path: string) => ({ ok: items.pop()?.path === path });
+  const { studio, change } = await openPhoto(items, { mediaTrash });
+  one('.photo-actions [aria-label="Move to the trash"]').click();
+  await expect.poll(() => textsOf('.toast')).toEqual(['The picture is in the trash.']);
+  await vi.waitUntil(() => photoState(studio).items.length === 1);
+  // The change on the disk is told as well.
+  await change({});
+  expect([photoState(studio).cur, one('.photo-actions')]).toEqual([null, null]);
+});
+
 test("the words for a picture's change are gone only once it was made", async () => {
   const { mediaRun } = await openPhoto([picture('a.png')]);
   press('Face');

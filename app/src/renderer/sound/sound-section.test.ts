@@ -211,6 +211,7 @@ test('a sound that the film plays is kept out of the trash, also when the film w
   }
   await vi.waitUntil(() => soundTrash.mock.calls.length);
   expect(soundTrash.mock.calls).toEqual([[STUDIO, '/lib/free.mp3']]);
+  await expect.poll(() => textsOf('.toast')).toContain('The file is in the trash.');
 });
 
 test.each([

@@ -686,7 +686,7 @@ test("a file that the film of another chat uses isn't trashed, and the person is
   for (const name of ['new.mp4', 'b.mp4']) await videoTrash(host, file(name), trash);
   expect([trash.mock.calls, toasts()]).toEqual([
     [['/s/own', '/v/b.mp4']],
-    [expect.stringContaining('the chat “Trip” uses this file')],
+    [expect.stringContaining('the chat “Trip” uses this file'), 'The file is in the trash.'],
   ]);
 });
 

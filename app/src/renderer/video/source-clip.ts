@@ -2,6 +2,7 @@
 import type { MediaAnswer } from '../../shared/media/runs.ts';
 import type { PhotoFile, Selection, VideoFile } from '../../shared/montage/record.ts';
 import type { EditKind } from '../../shared/video/video-jobs.ts';
+import { t } from '../base/i18n.ts';
 import { videoWhyKept } from './kept-files.ts';
 import { say } from './properties/rows.ts';
 import type { OpenEdit, VideoHost } from './video-state.ts';
@@ -33,6 +34,7 @@ export async function videoTrash(host: VideoHost, item: PhotoFile, trash: Trash)
   const answer = await trash(film.studio, item.path);
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && say(host, answer.error));
+  say(host, t('mstudio.fileTrashed'));
   if (film.cur === item.path) Object.assign(film, { cur: null, edit: null });
   await host.videoReload();
 }

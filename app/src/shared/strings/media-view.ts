@@ -57,6 +57,11 @@ export const mediaViewStrings: Strings = {
     hy: 'Գեներացման համար ավելացրեք WaveSpeed բանալին կարգավորումների «Միացումներ» բաժնում կամ մուտք գործեք հաշիվ։',
   },
   'mstudio.saved': { ru: 'Файл сохранён', en: 'The file is saved', hy: 'Ֆայլը պահված է' },
+  'mstudio.fileTrashed': {
+    ru: 'Файл перемещён в корзину.',
+    en: 'The file is in the trash.',
+    hy: 'Ֆայլը տեղափոխվել է աղբարկղ։',
+  },
   'mstudio.saveFail': {
     ru: 'Не удалось сохранить файл',
     en: 'The file could not be saved',

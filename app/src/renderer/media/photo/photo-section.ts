@@ -42,8 +42,8 @@ async function reload(studio: StudioState): Promise<void> {
   } else Object.assign(photo, { items: [], refs: [], error: listing.error });
   if (photo.cur && !mediaItem(photo)) choosePicture(photo, null);
   const newest = photo.items.at(-1);
-  if (!photo.cur && newest && !mediaBusy(photo) && !photo.fresh && !photo.composing)
-    choosePicture(photo, newest.path);
+  const staysEmpty = mediaBusy(photo) || photo.fresh || photo.composing || photo.emptied;
+  if (!photo.cur && newest && !staysEmpty) choosePicture(photo, newest.path);
   photo.fresh = false;
   if (listing.ok) mediaCheckJobs(studio, listing.jobs);
   mediaPaint(studio);

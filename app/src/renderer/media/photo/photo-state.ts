@@ -52,6 +52,8 @@ export interface PhotoState {
   /** The canvas waits for a new picture, so a reload chooses none: for one reload, or while it is being described. */
   fresh: boolean;
   composing: boolean;
+  /** The chosen picture was thrown away: a reload puts none in its place, which the next press would hit. */
+  emptied: boolean;
   draft: string;
   /** The description before and after it was improved. */
   improved: { readonly before: string; readonly after: string } | 'busy' | null;
@@ -101,7 +103,7 @@ export function photoState(studio: StudioState): PhotoState {
   const media = mediaState(studio);
   media.pic ??= {
     ...{ items: [], refs: [], error: '', keys: null, catalog: null, dirs: [] },
-    ...{ cur: null, fresh: false, composing: false, improved: null, wantsFocus: false },
+    ...{ cur: null, fresh: false, composing: false, emptied: false, improved: null, wantsFocus: false },
     draft: storedDraft(studio),
     ...{ running: studioRuns('photo', studio.folder), confirm: null, jobs: [], seenJobs: new Map() },
     ...{
@@ -125,7 +127,7 @@ export const mediaBrushOn = (photo: PhotoState): boolean =>
   photo.brush !== null && photo.brush.path === photo.cur && !photo.compare;
 
 export function choosePicture(photo: PhotoState, path: string | null): void {
-  Object.assign(photo, { cur: path, zoom: null, compare: false, composing: false });
+  Object.assign(photo, { cur: path, zoom: null, compare: false, composing: false, emptied: false });
 }
 
 /** Without reference photos there is no face to keep, whatever the switch says. */

@@ -94,7 +94,10 @@ async function trash(studio: StudioState, { name, path }: PhotoItem): Promise<vo
   if (await neededByFilm(studio, name)) return;
   const answer = await answerOf(() => sundrel().mediaTrash(studio.folder, path));
   if (answer?.ok) {
-    choosePicture(photoState(studio), null);
+    flashStatus(t('mstudio.trashed'), studio.sheet);
+    const photo = photoState(studio);
+    choosePicture(photo, null);
+    photo.emptied = true;
     await reloadPhoto(studio);
   } else if (answer?.error) flashStatus(answer.error, studio.sheet);
 }
