@@ -132,6 +132,11 @@ export const gitStrings: Strings = {
     en: 'Going back would overwrite “{file}”, which git now ignores and keeps no copy of. Move it elsewhere and try again.',
     hy: 'Հետ գնալը կվերագրեր «{file}»-ը, որը git-ն այժմ անտեսում է և պատճեն չունի։ Տեղափոխեք այն և կրկին փորձեք։',
   },
+  'main.git.restoreStudio': {
+    ru: 'В этой версии вместо папки, где лежит «{file}», было что-то другое, а документы студий остаются. Перенесите их в другое место и повторите.',
+    en: 'In that version something else was in place of the folder that holds “{file}”, and the studios’ documents stay. Move them elsewhere and try again.',
+    hy: 'Այդ տարբերակում «{file}»-ը պարունակող պանակի տեղում այլ բան էր, իսկ ստուդիաների փաստաթղթերը մնում են։ Տեղափոխեք դրանք այլ տեղ և կրկին փորձեք։',
+  },
   'main.git.pointBeforeRollback': {
     ru: 'Страховочная версия перед откатом',
     en: 'Safety version before a rollback',

@@ -324,6 +324,17 @@ test('going back and forth leaves the studios as they are, and brings one back o
   expect(read('shop/Студия/Медиа/vase.jpg')).toBe('paid');
 });
 
+test('going back never removes a studio with its folder, where that was a file', async () => {
+  const { root, git, read, save } = repository();
+  const then = save('a file', { site: '' });
+  git('rm', '-q', 'site');
+  const file = 'site/Студия/Медиа/vase.jpg';
+  save('a project', { 'a.md': 'two\n', [file]: 'paid' });
+  const page = gitWindow([root]);
+  expect(await page.gitRestoreVersion(then)).toEqual(refuse('main.git.restoreStudio', { file }));
+  expect([read('a.md'), read(file)]).toEqual(['two\n', 'paid']);
+});
+
 test('a refused safety version or a merge on the way leaves the files as they were', async () => {
   const { root, git, write, read, save, hook, first } = repository();
   git('checkout', '-qb', 'side');

@@ -46,6 +46,10 @@ export async function restoreVersion(project: string, version: string): Promise<
   }
   const step = await stepFrom(hash, dir, returning);
   if (step.code !== 0) return failedWithin(step, 'main.git.revertConflict');
+  // Where a file, a link or another repository was then, the folder of today would go with its studio.
+  const studios = await runGit(['diff', ...NAMES, step.stdout, '--', `:(glob)${STUDIOS}`], dir);
+  const [file] = returning.length > 1 ? namesIn(studios) : [];
+  if (file !== undefined) return refuse('main.git.restoreStudio', { file });
   const reverted = await runGit(['revert', '--no-commit', step.stdout], dir);
   if (reverted.code !== 0) {
     const forgotten = await takeBack(reverted, namesIn(changed), dir);
