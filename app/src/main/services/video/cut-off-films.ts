@@ -97,10 +97,11 @@ export function createCutOffFilms() {
   });
 
   return {
-    /** `make` may write down anew what is left. */
+    /** `make` may write down anew what is left. `isAgain`: it was ordered from its card. */
     async noted<Answer extends Outcome>(
       order: OrderedFilm,
       make: (note: (rest: OrderedFilm) => void) => Promise<Answer>,
+      isAgain = false,
     ): Promise<Answer> {
       cutOff();
       const id = randomUUID();
@@ -114,8 +115,8 @@ export function createCutOffFilms() {
       note(order);
       const answer = await make(note);
       // The export window keeps a failed export itself.
-      const isFilm = order.film !== undefined && !recordOf(order.film).exp;
-      const why = isFilm && !answer.ok && !answer.stopped ? answer.error : undefined;
+      const hasCard = isAgain || (order.film !== undefined && !recordOf(order.film).exp);
+      const why = hasCard && !answer.ok && !answer.stopped ? answer.error : undefined;
       const end = () => {
         const failed = cutOff().get(id);
         if (!isQuitting && failed) orElse(() => write(id, failed), undefined);

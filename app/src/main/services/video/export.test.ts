@@ -296,9 +296,14 @@ test('what an end of the workspace cut off is offered once, and made in the form
   const waiting = async () => (await okOf(s.videoList(s.dir))).cutOff;
   const idOf = async (title: string) => (await waiting()).find((each) => each.title === title)?.id ?? '';
   expect((await waiting()).map(({ title }) => title).sort()).toEqual(['Clip', 'Not wanted', 'Our trip']);
-  const [trip, clip] = [await idOf('Our trip'), await idOf('Clip')];
   expect(await s.videoLetGo(s.dir, await idOf('Not wanted'))).toBe(true);
+  const gone = { clips: [{ name: 'gone.mp4', to: 0.6 }], range: null };
+  const { error } = recordOf(
+    await s.videoAgain('0', s.dir, await idOf('Our trip'), { title: 'Our trip', ...gone }),
+  );
+  expect(await waiting()).toContainEqual(expect.objectContaining({ title: 'Our trip', why: error }));
   const edited = { clips: [{ name: basename(s.src), to: 0.6 }], range: null };
+  const [trip, clip] = [await idOf('Our trip'), await idOf('Clip')];
   const [made, twice, exported] = await Promise.all([
     okOf(s.videoAgain('1', s.dir, trip, edited)),
     s.videoAgain('2', s.dir, trip),

@@ -121,14 +121,14 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
   }
 
   /** Nothing for a file that isn't the studio's. */
-  function write({ sender }: Event, id: string, dir: string, request: unknown) {
+  function write({ sender }: Event, id: string, dir: string, request: unknown, isAgain = false) {
     const { src, name } = recordOf(request);
     if (!isSource(dir, src)) return undefined;
     const options = optsOf(request);
     const make = (stop: AbortSignal) => exportFile(dir, src, options, stop, shareTeller(sender, id));
     const order = { dir, video: request, title: textOf(name), picked: [...picked] };
     return stoppable(runs, id, (stop) =>
-      options.tab === 'video' ? films.noted(order, () => make(stop)) : make(stop),
+      options.tab === 'video' ? films.noted(order, () => make(stop), isAgain) : make(stop),
     );
   }
 

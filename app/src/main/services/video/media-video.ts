@@ -93,13 +93,13 @@ export function registerVideo<Event extends RecorderEvent>(
   const { filmPlan, picked } = exports;
 
   /** Nothing when the studio's project is off. */
-  function montage({ sender }: Event, id: string, dir: string, film: unknown) {
+  function montage({ sender }: Event, id: string, dir: string, film: unknown, isAgain = false) {
     const d = studios.ensure(dir);
     if (!d) return undefined;
     const tell = shareTeller(sender, id);
     const order = { dir, film, title: textOf(recordOf(film).title), picked: [...picked] };
     return stoppable(runs.runs, id, (stop) =>
-      films.noted(order, () => buildMontage(film, { dir, d, stop, filmPlan, tell })),
+      films.noted(order, () => buildMontage(film, { dir, d, stop, filmPlan, tell }), isAgain),
     );
   }
 
@@ -143,9 +143,9 @@ export function registerVideo<Event extends RecorderEvent>(
       const order = studios.ensure(dir) ? films.take(dir, film) : undefined;
       if (!order) return NO;
       for (const folder of order.picked ?? []) picked.add(folder);
-      if (!order.film) return exports.write(event, id, dir, order.video) ?? NO;
+      if (!order.film) return exports.write(event, id, dir, order.video, true) ?? NO;
       const { range, exp } = recordOf(order.film);
-      return montage(event, id, dir, now ? { ...now, range, exp } : order.film) ?? NO;
+      return montage(event, id, dir, now ? { ...now, range, exp } : order.film, true) ?? NO;
     },
     videoLetGo: (_event, dir, film) => films.take(dir, film) !== undefined,
     videoStop: (_event, id) => runs.stop(id),
