@@ -335,6 +335,22 @@ test('going back never removes a studio with its folder, where that was a file',
   expect([read('a.md'), read(file)]).toEqual(['two\n', 'paid']);
 });
 
+test('a partial clone goes back to files that it has yet to fetch, and offline stays as it is', async () => {
+  const far = repository();
+  far.save('second', { 'a.md': 'two\n' });
+  far.git('config', 'uploadpack.allowFilter', 'true');
+  const { root, git, read } = repository();
+  rmSync(root, { recursive: true });
+  far.git('clone', '-q', '--filter=blob:none', `file://${far.root}`, root);
+  const page = gitWindow([root]);
+  renameSync(far.root, `${far.root}-offline`);
+  expect(await page.gitRestoreVersion(far.first)).toEqual(refuse('main.git.revertConflict'));
+  expect([read('a.md'), git('status', '--porcelain')]).toEqual(['two\n', '']);
+  renameSync(`${far.root}-offline`, far.root);
+  expect(await page.gitRestoreVersion(far.first)).toEqual({ ok: true });
+  expect(read('a.md')).toBe('one\n');
+});
+
 test('a refused safety version or a merge on the way leaves the files as they were', async () => {
   const { root, git, write, read, save, hook, first } = repository();
   git('checkout', '-qb', 'side');

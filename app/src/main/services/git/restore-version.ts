@@ -92,8 +92,8 @@ async function stepFrom(hash: string, root: string, paths: readonly string[]): P
     let done = await runGit(['read-tree', 'HEAD'], root, index);
     if (done.code === 0)
       done = await runGit(['restore', '--staged', `--source=${hash}`, '--', ...paths], root, index);
-    // The version that is saved in the end consists of these.
-    if (done.code === 0) done = await runGit([...ON_DISK, 'write-tree'], root, index);
+    // The version that is saved in the end consists of these. A partial clone fetches the old files only as they are written.
+    if (done.code === 0) done = await runGit([...ON_DISK, 'write-tree', '--missing-ok'], root, index);
     if (done.code === 0) done = await runAsAuthor(['commit-tree', '-m', hash, done.stdout.trim()], root);
     const old = done.stdout.trim();
     if (done.code === 0)
