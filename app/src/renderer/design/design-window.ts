@@ -7,6 +7,7 @@ import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus } from '../base/toast.ts';
+import { typingRest } from '../base/typing-rest.ts';
 import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
@@ -32,12 +33,10 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
   const remark = (text: string, quote: string) =>
     void performSend(col, { text, atts: [], quotes: [{ text: quote }] });
   const draw = () => renderDesignSheet({ sheet, file, onChange, remark });
-  let timer = 0;
   let writing = 0;
 
   function take(read: OpenFile): void {
-    window.clearTimeout(timer);
-    timer = 0;
+    rest.stop();
     Object.assign(file, read);
     draw();
   }
@@ -52,22 +51,21 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
   });
 
   async function write(): Promise<void> {
-    window.clearTimeout(timer);
-    timer = 0;
+    rest.stop();
     writing += 1;
     await writeText();
     writing -= 1;
   }
+  const rest = typingRest(DS_SAVE_MS, write);
 
   function onChange(text: string): void {
     file.text = text;
-    window.clearTimeout(timer);
-    timer = window.setTimeout(write, DS_SAVE_MS);
+    rest.typed();
   }
 
   const follow = oneAtATime(async () => {
     const { mtimeMs } = file;
-    const mayFollow = () => isOwner() && !timer && !writing && file.mtimeMs === mtimeMs;
+    const mayFollow = () => isOwner() && !rest.waits() && !writing && file.mtimeMs === mtimeMs;
     const read = mayFollow() && (await readText(path));
     if (read && read.mtimeMs !== mtimeMs && mayFollow()) take(read);
   });
@@ -76,10 +74,10 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
   const unfollow = sundrel().onFsChanged((change: FsChange) => {
     if (change.all ? folder.startsWith(change.root) : change.dirs?.includes(folder)) void follow();
   });
-  saveBeforeLeaving(() => (timer || writing) && write(), life.signal);
+  saveBeforeLeaving(() => (rest.waits() || writing) && write(), life.signal);
   life.signal.addEventListener('abort', () => {
     unfollow();
-    if (timer) void write();
+    if (rest.waits()) void write();
   });
   const release = () => life.abort();
   stage._life.signal.addEventListener('abort', release, { signal: life.signal });

@@ -2,6 +2,7 @@
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
+import { typingRest } from '../base/typing-rest.ts';
 import { pageText, studioPartsOf } from './page-parts.ts';
 import { pairTwins, takeTyping } from './page-twin.ts';
 import { saveTyping } from './studio-save.ts';
@@ -65,11 +66,10 @@ export function studioPartsFrame(
 }
 
 function letType(f: StudioFile, page: Document, save: () => void): void {
-  let timer = 0;
+  const rest = typingRest(PART_TEXT_MS, save);
   function studioPartsSyncText(): void {
-    if (!timer) return;
-    window.clearTimeout(timer);
-    timer = 0;
+    if (!rest.waits()) return;
+    rest.stop();
     save();
   }
   const flush = async () => {
@@ -78,8 +78,7 @@ function letType(f: StudioFile, page: Document, save: () => void): void {
   };
   page.designMode = 'on';
   page.addEventListener('input', () => {
-    window.clearTimeout(timer);
-    timer = window.setTimeout(studioPartsSyncText, PART_TEXT_MS);
+    rest.typed();
     f.flush = flush;
   });
   // Whatever is pressed next works on the file's text, so that must hold the last letters.

@@ -7,6 +7,7 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { TYPING_MAX_MS } from '../base/typing-rest.ts';
 import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
@@ -34,12 +35,15 @@ export function studioSave(
   // A burst of typing is one step.
   if (!undo && !f.timer && text !== f.text) studioRemember(studio, f.path, f.text);
   if (!undo) studio.redo.delete(f.path);
+  if (!f.timer || !f.since) f.since = Date.now();
   f.text = text;
   window.clearTimeout(f.timer);
   f.flush = async () => (f.timer ? write(studio, f, false) : writes.get(f));
   if (now) return write(studio, f, true);
   f.timer = window.setTimeout(() => void write(studio, f, false), STUDIO_SAVE_MS);
-  return Promise.resolve();
+  if (Date.now() - f.since < TYPING_MAX_MS) return Promise.resolve();
+  f.since = Date.now();
+  return put(studio, f, false);
 }
 
 /**
@@ -61,12 +65,17 @@ export function saveTyping(studio: StudioState, f: StudioFile, shown: string): (
   };
 }
 
+/** Ends the burst of typing, too. */
 function write(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
   window.clearTimeout(f.timer);
   f.timer = 0;
+  return put(studio, f, redraw);
+}
+
+function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void> {
   const done = Promise.resolve(writes.get(f)).then(async () => {
-    let answer = await put(f);
-    while (answer?.ok === false && answer.conflict && (await takeIn(studio, f))) answer = await put(f);
+    let answer = await putOnDisk(f);
+    while (answer?.ok === false && answer.conflict && (await takeIn(studio, f))) answer = await putOnDisk(f);
     if (!f.timer && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
       unwritten.delete(f.path);
@@ -166,7 +175,7 @@ async function takeIn(studio: StudioState, f: StudioFile): Promise<boolean> {
   return true;
 }
 
-async function put(f: StudioFile): Promise<SaveAnswer | undefined> {
+async function putOnDisk(f: StudioFile): Promise<SaveAnswer | undefined> {
   const { text } = f;
   const answer = await send(f).catch(() => undefined);
   if (answer?.ok) Object.assign(f, { saved: text, mtimeMs: answer.mtimeMs });

@@ -20,6 +20,8 @@ export interface StudioFile {
   saved: string;
   /** The save that waits for its pause; 0 when none does. */
   timer: number;
+  /** When the first letter was typed that the disk may not have. */
+  since?: number;
   /** The text is only the file's beginning: it is never saved, copied or made an undo step. */
   readonly truncated: boolean;
   /** Set while a change is on its way to the disk: writes it now and settles when it is there. */

@@ -317,6 +317,18 @@ test('a burst of typing is one step, and is written when a plan takes the window
   expect(read('plan.md')).toBe('new');
 });
 
+test('whoever types for long without a pause has nearly all of it on the disk, and undoes it in one step', async () => {
+  const { studio, file, read } = await openPlan('');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  for (let letters = 1; letters <= 100; letters++) {
+    void studioSave(studio, file, 'a'.repeat(letters));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect([read('plan.md')?.length, studio.history.get(file.path)]).toEqual([expect.any(Number), ['']]);
+  expect(read('plan.md')?.length).toBeGreaterThan(60);
+});
+
 test.each([
   ['deletes', []],
   ['moves', ['moved.md']],

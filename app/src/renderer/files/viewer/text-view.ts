@@ -12,6 +12,7 @@ import { setMd } from '../../base/set-md.ts';
 import { isShortcut } from '../../base/shortcuts.ts';
 import { tickTask, wireTasks } from '../../base/task-lines.ts';
 import { typeOver } from '../../base/type-over.ts';
+import { typingRest } from '../../base/typing-rest.ts';
 import type { ShowDesignPage } from '../../state/calls/design.ts';
 import { tellProjectsChanged } from '../../state/projects.ts';
 import { buildCodeView, looksLikeSecret } from '../file-kinds.ts';
@@ -69,10 +70,10 @@ export function showText(
     },
   };
   const buffer = createTextBuffer(place, file, field, body);
+  const keeping = typingRest(KEEP_AFTER_MS, buffer.keep);
   /** Typed before the workspace or its page ended. */
   let isFound = buffer.isDirty();
   const life = new AbortController();
-  let keepTimer: number | undefined;
   const saveButton = button('btn small primary', save);
   const modeButton = button(
     'btn small quiet',
@@ -115,8 +116,7 @@ export function showText(
 
   function onTyped(): void {
     renderControls();
-    clearTimeout(keepTimer);
-    keepTimer = window.setTimeout(buffer.keep, KEEP_AFTER_MS);
+    keeping.typed();
   }
 
   function render(): void {
@@ -217,7 +217,7 @@ export function showText(
     stop() {
       viewerRefreshers.delete(liveRefresh);
       life.abort();
-      clearTimeout(keepTimer);
+      keeping.stop();
       buffer.forget();
     },
   };
