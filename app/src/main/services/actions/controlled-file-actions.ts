@@ -11,6 +11,7 @@ import { actionRefFor } from '../control/control-delivery-runtime.ts';
 import { routeIdFor } from '../doors/control-action-throat.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, postCreationScan, walked } from '../evidence/project/project-snapshot.ts';
+import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import { isStudio, isWritablePath } from '../files/index.ts';
 import {
   type ActionIdentity,
@@ -18,7 +19,7 @@ import {
   createControlledExecutor,
   type Dispatched,
 } from './controlled-executor.ts';
-import { type FileChange, followFileChange, KIND_OF, OPERATION_OF, takenBackWord } from './file-change.ts';
+import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file-change.ts';
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { seeFolder } from './folder-names.ts';
 import { type Publication, publish } from './publication.ts';
@@ -47,7 +48,10 @@ export type FileActions = ReturnType<typeof createControlledFileActions>;
 function proposeEdit({ readMap }: FileTurn, args: unknown): edits.Registration {
   const registered = edits.proposeEdit(args);
   if (registered.ok) return registered;
-  return { ...registered, text: (registered.text ?? '') + takenBackWord(readMap, recordOf(args).path) };
+  return {
+    ...registered,
+    text: (registered.text ?? '') + takenBackWord(readMap.ownChanges(), recordOf(args).path),
+  };
 }
 
 /** A studio's folder comes with its first document, and goes again when that isn't written. */
@@ -120,7 +124,8 @@ async function act(
     });
     await walked(proposal.path);
     const result = await executor.execute(actionRef, operation, {});
-    const gone = result.code === 'TASK_FILE_REVISION_CHANGED' && takenBackWord(turn.readMap, proposal.path);
+    const gone =
+      result.code === 'TASK_FILE_REVISION_CHANGED' && takenBackWord(turn.readMap.ownChanges(), proposal.path);
     const held = gone
       ? `The file changed while this call waited, and nothing was written.${gone}`
       : change.word();

@@ -10,7 +10,7 @@ import * as edits from '../edits/provider-edits.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { walked } from '../evidence/project/project-snapshot.ts';
 import { knownAfterCommand, noteVerdict } from '../evidence/project/read-map-upkeep.ts';
-import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import { isWritablePath, shortPictures } from '../files/index.ts';
 import { changeInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
@@ -57,12 +57,6 @@ function cardOf(path: string, change: TextChange): unknown {
   const { lines } = changeInWords(path, [change]);
   return lines.length > 0 && !/\.svg$/i.test(path) ? lines : change;
 }
-
-/** Without it the agent would make its change once more, or call it done. */
-export const takenBackWord = (readMap: ReadMap, path: unknown): string =>
-  readMap.mayBeTakenBack(path)
-    ? `\nLook also whether your own earlier change of ${path} still stands. If it is gone, somebody has taken it back: don't make it again unless the user asks for it, and don't call it done.`
-    : '';
 
 export function followFileChange(
   turn: FileTurn,
@@ -191,7 +185,7 @@ export function followFileChange(
       hold = {
         verdict,
         word: throat.wordForVerdict(verdict) ?? '',
-        unseen: namesOfUnlistedFolder(readMap, path, verdict) + takenBackWord(readMap, path),
+        unseen: namesOfUnlistedFolder(readMap, path, verdict) + takenBackWord(readMap.ownChanges(), path),
       };
       return false;
     }

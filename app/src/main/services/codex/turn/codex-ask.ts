@@ -6,6 +6,7 @@ import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
 import { type ChatProject, chatProject } from '../../chats/chat-project.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
+import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { watchTurn } from '../approvals/codex-evidence.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -187,7 +188,8 @@ async function startTurn(
   if (chatId) core.ports.liveTurns.begin('codex', id, { chatId, instanceId: turn.instanceId });
   send(turn, { type: 'thread', threadId, acct });
   try {
-    const advised = behindLateWord(core, threadId, carryInto(agent, turn.instanceId, prompt));
+    const told = withTakenBack(chatId, carryInto(agent, turn.instanceId, prompt));
+    const advised = behindLateWord(core, threadId, told);
     const params = {
       threadId,
       input: [{ type: 'text', text: turnText(agent, advised, opts, thread, core.ports.design) }, ...images],

@@ -36,6 +36,7 @@ import {
   type Range,
   type ReadRecord,
 } from './read-records.ts';
+import { createOwnChanges, type OwnChanges } from './taken-back.ts';
 
 export { fileRevision, fileSnapshot } from './disk-snapshots.ts';
 export { gapsIn, isLongLine, lineEndOffset, merged, type Range } from './read-records.ts';
@@ -115,10 +116,7 @@ export function createReadMap() {
   const enough = new Set<string>();
   /** What person and agent write at the same time, as the turn knows it. */
   const shared = new Map<string, FileSnapshot>();
-  /** The files that the turn has changed itself, each with the revisions that its changes took the place of. */
-  const changed = new Map<string, Set<string | null>>();
-  /** Those of them whose change may be gone, as the turn was told. */
-  const missed = new Set<string>();
+  const own = createOwnChanges((real) => reads.get(real)?.revision ?? null);
   let forgottenPartial: readonly PartialRead[] = [];
   let tick = 0;
   let compactionCount = 0;
@@ -137,8 +135,7 @@ export function createReadMap() {
   function settle(): void {
     for (const [real, want] of expected) {
       if (want.file && want.file.revision === fileRevision(real)) {
-        changed.set(real, (changed.get(real) ?? new Set()).add(reads.get(real)?.revision ?? null));
-        missed.delete(real);
+        own.note(real);
         reads.set(real, { ...want.file, confirmed: want.file.ranges, touchedAt: ++tick });
         want.file = null;
       }
@@ -163,7 +160,7 @@ export function createReadMap() {
     if (!archIsHouseFile(real) && !isStudioText(real)) return;
     const record = reads.get(real);
     const now = record && fileSnapshot(real);
-    if (!now || !record || (record.revision !== now.revision && changed.get(real)?.has(now.revision))) return;
+    if (!now || !record || (record.revision !== now.revision && own.hasReplaced(real, now.revision))) return;
     const known = shared.get(real);
     if (known && record.revision === known.revision && now.revision !== known.revision) {
       // Also of what was taken out: the line before it is to be read again.
@@ -182,8 +179,8 @@ export function createReadMap() {
     }
     if (reads.get(real)?.revision !== now.revision) return;
     shared.set(real, now);
-    // The turn knows it as it stands: who comes back to this takes nothing of the turn's away.
-    changed.get(real)?.delete(now.revision);
+    // The turn knows it as it stands.
+    own.keep(real, now.revision);
   }
 
   function addPortions(real: string | null, ...portions: readonly (Portion | null | false)[]): void {
@@ -268,7 +265,7 @@ export function createReadMap() {
 
   function empty(stillPartial: readonly PartialRead[]): void {
     forgottenPartial = stillPartial;
-    for (const store of [reads, listed, briefs, expected, shared, changed, missed]) store.clear();
+    for (const store of [reads, listed, briefs, expected, shared, own]) store.clear();
   }
 
   /** The agent's memory of the turn was compacted. An event with a key counts once. */
@@ -354,24 +351,14 @@ export function createReadMap() {
       return true;
     },
     followPerson,
-    /** Whether somebody has changed a file after the turn did, so that what it wrote may be gone. The turn is told. */
-    mayBeTakenBack(target: unknown): boolean {
-      const real = realPathOf(target);
-      if (real === null || !changed.has(real) || reads.get(real)?.revision === fileRevision(real))
-        return false;
-      missed.add(real);
-      return true;
-    },
-    /** The files that stand again as they did before a change of the turn, of which it was not told yet. */
-    takenBack(): string[] {
+    ownChanges(): OwnChanges {
       settle();
-      const untold = [...changed].filter(([real]) => !missed.has(real));
-      return untold.flatMap(([real, before]) => (before.has(fileRevision(real) ?? '') ? real : []));
+      return own;
     },
     /** Right before the turn's own move takes this real path away: it goes on knowing what the folder holds. */
     noteOwnRemoval(real: string): void {
       settle();
-      changed.delete(real);
+      own.forget(real);
       const names = freshListing(dirname(real))?.filter((name) => name !== basename(real));
       if (names) listed.set(dirname(real), names);
     },
@@ -379,10 +366,10 @@ export function createReadMap() {
     ownMove(from: string, to: string): () => void {
       settle();
       const read = reads.get(resolveSafe(from));
-      const own = changed.get(resolveSafe(from));
+      const noteMoved = own.moved(resolveSafe(from));
       return () => {
         const real = resolveSafe(to);
-        if (own) changed.set(real, own);
+        noteMoved(real);
         if (read && read.revision === fileRevision(real)) reads.set(real, { ...read, touchedAt: ++tick });
       };
     },

@@ -7,6 +7,7 @@ import { migrateLevel, providerAccessFor } from '../../access/access-levels.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
 import { chatProject } from '../../chats/chat-project.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
+import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { enabledRoots, settleProjects } from '../../files/index.ts';
 import { contentWith, joinNeighbours, type Message } from '../chat-messages.ts';
@@ -76,7 +77,8 @@ export async function prepareTurn(
     messages: [],
     bill: newBill(),
   };
-  const question = contentWith(carryInto(providerId, turn.instanceId, turn.prompt), images);
+  const told = withTakenBack(chat.chatId, carryInto(providerId, turn.instanceId, turn.prompt));
+  const question = contentWith(told, images);
   const said: Message[] = [...history, { role: 'user', content: question }];
   turn.messages.push(
     { role: 'system', content: buildSystem(ports, turn, opts, turn.mode) },

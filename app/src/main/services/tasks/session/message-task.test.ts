@@ -2,6 +2,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import type { ActionRecorder, TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -185,12 +186,32 @@ test('a turn whose project was renamed takes no second message: that begins a tu
 
 test('an agent whose change was taken back hears of it with the answer to its next call, whatever that is, and once', async () => {
   const { startTurn, at } = openChat('edits');
-  const { edit, call } = startTurn();
+  const { edit } = startTurn();
   expect(await edit('Old', 'One')).toMatchObject({ ok: true });
   writeFileSync(at('index.html'), PAGE);
-  const gone = expect.stringMatching(/index\.html still stands.*taken it back/);
+  const gone = expect.stringMatching(/taken back.*index\.html\./);
   expect(await edit('Old', 'Two', 'other.html')).toMatchObject({ ok: true, word: gone });
-  expect(await call('task_read')).not.toMatchObject({ word: gone });
   // The agent made this one itself.
   expect(await edit('Two', 'Old', 'other.html')).not.toMatchObject({ word: expect.anything() });
+});
+
+test('an agent that made no further call hears with the next message what was taken back since', async () => {
+  const { startTurn, at } = openChat('edits');
+  const next = () => withTakenBack('chat', 'Go on');
+  const { edit, tools } = startTurn();
+  for (const name of ['index.html', 'other.html'])
+    expect(await edit('Old', 'One', name)).toMatchObject({ ok: true });
+  expect(await edit('One', 'Old', 'other.html')).toMatchObject({ ok: true });
+  tools.close();
+  expect(next()).toBe('Go on');
+  startTurn('What is new?').tools.close();
+  writeFileSync(at('index.html'), PAGE);
+  expect([withTakenBack('chat', '/compact'), withTakenBack('another', 'Go on')]).toEqual([
+    '/compact',
+    'Go on',
+  ]);
+  expect(next()).toMatch(
+    /^\[From the workspace, not from the user\] .*taken back.*index\.html\. .*\n\nGo on$/,
+  );
+  expect(next()).toBe('Go on');
 });

@@ -516,7 +516,7 @@ test('nobody is asked to accept a change that they have taken back, before the a
   await edit('Old', 'Bakery');
   writeFileSync(at('index.html'), PAGE);
   const accept = () => call('task_accept', { resultText: 'The title is Bakery' });
-  expect(await accept()).toMatchObject({ ok: false, word: expect.stringContaining('taken it back') });
+  expect(await accept()).toMatchObject({ ok: false, word: expect.stringContaining('taken back') });
   expect(person.cards).toHaveLength(2);
   expect(await accept()).toMatchObject({ ok: true });
 });

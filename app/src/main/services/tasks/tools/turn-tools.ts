@@ -7,10 +7,10 @@ import { isExistingFile } from '../../../core/look-up.ts';
 import { isSilent, isThere } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
-import { takenBackWord } from '../../actions/file-change.ts';
 import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
+import { noteTurnEnd, takenBackWords } from '../../evidence/reads/taken-back.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { settleProjects } from '../../files/index.ts';
 import {
@@ -218,16 +218,7 @@ export function createTurnTools(
       : result;
   }
 
-  /** The agent may have nothing more to do with the file, and would call its change done. */
-  function takenBackWords(): string {
-    const readMap = lifecycle?.readMap;
-    return (
-      readMap
-        ?.takenBack()
-        .map((path) => takenBackWord(readMap, path))
-        .join('') ?? ''
-    );
-  }
+  const goneWords = () => takenBackWords(lifecycle?.readMap?.ownChanges());
 
   async function answerTo(
     name: string,
@@ -235,8 +226,8 @@ export function createTurnTools(
     signal: AbortSignal | undefined,
   ): Promise<TaskToolResult> {
     // Nobody is asked to accept what they have just taken back.
-    const lost = name === 'varnolt_task_accept' && takenBackWords();
-    if (lost) return { ...refusal('TASK_ACCEPTANCE_STALE'), word: `No card was shown.${lost}` };
+    const lost = name === 'varnolt_task_accept' && goneWords();
+    if (lost) return { ...refusal('TASK_ACCEPTANCE_STALE'), word: `No card was shown. ${lost}` };
     lifecycle?.suspendIdle();
     try {
       const result = await executeTaskTool(
@@ -251,8 +242,8 @@ export function createTurnTools(
         opened ? orElse(intentState, null) : null,
         capabilities().messageTask === true,
       );
-      const gone = takenBackWords();
-      return gone ? { ...advised, word: `${advised.word ?? ''}${gone}`.trim() } : advised;
+      const gone = goneWords();
+      return gone ? { ...advised, word: `${advised.word ?? ''}\n${gone}`.trim() } : advised;
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {
@@ -347,6 +338,7 @@ export function createTurnTools(
       opened?.close();
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
+      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges());
     },
   };
 }

@@ -1,0 +1,91 @@
+// Tells an agent that somebody took its changes back: it would make them once more, or call them done.
+import { dropOldest } from '../../../core/drop-oldest.ts';
+import { resolveSafe } from '../../../core/safe/index.ts';
+import { fileRevision } from './disk-snapshots.ts';
+
+const CHATS_MAX = 64;
+const NAMED_MAX = 20;
+
+/** Files that a turn has changed, each with the revisions that its changes took the place of. */
+type Replaced = ReadonlyMap<string, ReadonlySet<string | null>>;
+
+export type OwnChanges = ReturnType<typeof createOwnChanges>;
+
+/** `known` answers the revision in which the turn knows a file. Every key is a real path. */
+export function createOwnChanges(known: (real: string) => string | null) {
+  const replaced = new Map<string, Set<string | null>>();
+  /** Those whose change may be gone, as the turn was told. */
+  const told = new Set<string>();
+
+  return {
+    note(real: string): void {
+      replaced.set(real, (replaced.get(real) ?? new Set()).add(known(real)));
+      told.delete(real);
+    },
+    hasReplaced: (real: string, revision: string): boolean => replaced.get(real)?.has(revision) === true,
+    /** Who comes back to this revision takes nothing of the turn's away. */
+    keep: (real: string, revision: string): void => void replaced.get(real)?.delete(revision),
+    forget: (real: string): void => void replaced.delete(real),
+    clear(): void {
+      replaced.clear();
+      told.clear();
+    },
+    /** To be asked before the turn's own move, and noted after it. */
+    moved(from: string): (to: string) => void {
+      const before = replaced.get(from);
+      return (to) => void (before && replaced.set(to, before));
+    },
+    /** Somebody has changed the file after the turn did, so that what it wrote may be gone. */
+    mayBeGone: (real: string): boolean => replaced.has(real) && known(real) !== fileRevision(real),
+    noteTold: (real: string): void => void told.add(real),
+    untold: (): Replaced =>
+      new Map(
+        [...replaced]
+          .filter(([real]) => !told.has(real))
+          // The turn may have come back to an earlier text itself.
+          .map(([real, before]) => [real, new Set([...before].filter((each) => each !== known(real)))]),
+      ),
+  };
+}
+
+/** What is to be said of a file whose text has changed since the turn wrote there. */
+export function takenBackWord(own: OwnChanges, path: unknown): string {
+  const real = resolveSafe(String(path ?? '').trim());
+  if (!own.mayBeGone(real)) return '';
+  own.noteTold(real);
+  return `\nLook also whether your own earlier change of ${path} still stands. If it is gone, somebody has taken it back: don't make it again unless the user asks for it, and don't call it done.`;
+}
+
+/** The files that stand again as they did before a change. */
+const standingAgain = (replaced: Replaced): string[] =>
+  [...replaced].flatMap(([real, before]) => (before.has(fileRevision(real) ?? '') ? real : []));
+
+function wordOf(files: readonly string[]): string {
+  if (files.length === 0) return '';
+  const more = files.length > NAMED_MAX ? ` and ${files.length - NAMED_MAX} more` : '';
+  return `Somebody has taken back your last changes of ${files.slice(0, NAMED_MAX).join(', ')}${more}. Don't make them again unless the user asks for it, and don't call them done.`;
+}
+
+/** The turn may have nothing more to do with the files. It hears of each once. */
+export function takenBackWords(own: OwnChanges | undefined): string {
+  const files = own ? standingAgain(own.untold()) : [];
+  for (const real of files) own?.noteTold(real);
+  return wordOf(files);
+}
+
+/** By chat, what its last turn that changed anything has changed. */
+const lastChanges = new Map<string, Map<string, ReadonlySet<string | null>>>();
+
+export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
+  const changes = new Map(own?.untold());
+  if (changes.size > 0) dropOldest(lastChanges.set(chatId, changes), CHATS_MAX);
+}
+
+/** The text of the chat's next turn, after what was taken back since the last one. A command must stay as it is. */
+export function withTakenBack(chatId: string | undefined, prompt: string): string {
+  const changes = lastChanges.get(chatId ?? '');
+  if (!changes || prompt.startsWith('/')) return prompt;
+  const files = standingAgain(changes);
+  for (const real of files) changes.delete(real);
+  return files.length > 0 ? `[From the workspace, not from the user] ${wordOf(files)}\n\n${prompt}` : prompt;
+}
