@@ -90,6 +90,14 @@ const PHRASES = {
     "deny, i deny, deny it, don't, don't order it, cancel, cancel it",
     'չեմ թույլատրում, պետք չէ',
   ],
+  // Said while the agent works, these take the wish back.
+  callOff: [
+    `стоп, стой, хватит, отбой, (?:я )?передумал[аи]?, забудь(?: об этом)?, не делай(?: этого)?
+    ничего не (?:делай|меняй|трогай), (?:все )?остав(?:ь|им|ляй) (?:все )?(?:так|как (?:было|есть))`,
+    `stop, never ?mind, forget (?:about )?it, don't do (?:it|that|anything), don't change (?:it|anything)
+    leave (?:it|everything)(?: alone| as it (?:is|was))?, i(?:'ve)? changed my mind`,
+    'կանգնիր, մի արա, մի փոխիր, (?:թող )?մնա ինչպես կա',
+  ],
 } as const;
 
 type Meaning = keyof typeof PHRASES;

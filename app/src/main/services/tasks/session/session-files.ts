@@ -1,5 +1,7 @@
 // The session's hands. The controlled actions judge, ask, journal and write; here stands what only the task knows.
 import { isAbsolute } from 'node:path';
+import { wordsFor } from '../../../../shared/said-words.ts';
+import { saysOnly } from '../../../../shared/says-only.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
@@ -40,6 +42,13 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   function writeAccess(): FileAccess {
     core.assertLive();
     return binding.fileAccess?.canWrite() === true ? binding.fileAccess : fail('TASK_FILE_MODE_DENIED');
+  }
+
+  /** What the person wrote since is a no, and no further wish, which may be left undone. */
+  function isTakenBack(): boolean {
+    const { unreviewedSourceIds } = core.intentState();
+    const last = core.selected()?.sources.findLast(({ sourceId }) => unreviewedSourceIds.includes(sourceId));
+    return last !== undefined && saysOnly(last.text, wordsFor('reject', 'deny', 'callOff'));
   }
 
   /** Journalled here, so that the tools only add the guard's word. */
@@ -205,10 +214,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       noteTry: tried.note,
       isAllShown: () =>
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
-      /** Words that the person wrote since have taken back their yes to the plan. */
       isCalledOff: () =>
-        store.changedFileCount(core.selected()?.taskId ?? '') === 0 &&
-        tried.isCalledOff(!core.intentState().ready),
+        store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
       takeUnmadeChanges: tried.takeLines,
       createFile: trying('created', mutating('create_file', 'create')),
       createDirectory: mutating('create_directory', 'directory'),

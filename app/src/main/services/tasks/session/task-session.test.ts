@@ -94,11 +94,14 @@ test.each([
   ['after a change was made', ['yes', 'words'], 1],
   ['with a no to the second change', ['yes', 'no'], 1],
   ['never: the agent did nothing', [], 1],
+  ['never: the words asked for more', ['more'], 1],
 ])('who called the task off has nothing left to confirm: %s', async (_when, steps, count) => {
   const { edit, page, person, tools, message } = await confirmedTurn();
-  const write = () => tools.prepareSource('attempt', message('Ой, нет, не надо, оставь как было.'));
+  const write = (text = 'Ой, нет, не надо, оставь как было.') =>
+    tools.prepareSource('attempt', message(text));
   for (const step of steps) {
     if (step === 'words') write();
+    else if (step === 'more') write('And put a euro sign behind it.');
     else {
       const shown = person.cards.length;
       const editing = edit(page().slice(7, -9), `New ${shown}`);
