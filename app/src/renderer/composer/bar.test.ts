@@ -117,8 +117,8 @@ test('a media window sends in the stored mode, one message after the other', asy
 test.each([
   [{ ok: true, text: ' клод ' }, undefined, 'Claude', []],
   [{ ok: true, text: 'клод' }, 'typed on', 'typed on', []],
-  [{ ok: true, text: ' ' }, undefined, 'um', ['The text could not be improved.']],
-  [{ ok: false, error: 'no key' }, undefined, 'um', ['The text could not be improved: no key']],
+  [{ ok: true, text: ' ' }, undefined, 'um', ['That did not work.']],
+  [{ ok: false, error: 'no key' }, undefined, 'um', ['That did not work: no key']],
 ])('improving with the answer %j, typing %s meanwhile', async (answer, typed, left, notes) => {
   const col = await open('claude');
   const input = Object.assign(col.querySelector('textarea') as HTMLTextAreaElement, { value: 'um' });

@@ -144,11 +144,8 @@ export const composerBarStrings: Strings = {
     hy: 'Վերաշարադրել որպես հստակ առաջադրանք գործակալի համար',
   },
   'improve.prompt.doing': { ru: 'Составляю задание', en: 'Writing the prompt', hy: 'Կազմում եմ առաջադրանքը' },
-  'improve.failed': {
-    ru: 'Не удалось улучшить текст',
-    en: 'The text could not be improved',
-    hy: 'Չհաջողվեց բարելավել տեքստը',
-  },
+  // Also where an order in a studio fails without a reason.
+  'improve.failed': { ru: 'Не получилось', en: 'That did not work', hy: 'Չստացվեց' },
   'voice.revertChip': { ru: 'Вернуть как было', en: 'Put it back as it was', hy: 'Վերադարձնել ինչպես էր' },
   'composer.section.mode': { ru: 'Чем отвечать', en: 'What to answer with', hy: 'Ինչով պատասխանել' },
   'composer.slash.elevenMode': { ru: 'Речь или музыка', en: 'Speech or music', hy: 'Խոսք կամ երաժշտություն' },

@@ -143,7 +143,10 @@ export function registerVideo<Event extends RecorderEvent>(
       const order = studios.ensure(dir) ? films.take(dir, film) : undefined;
       if (!order) return NO;
       for (const folder of order.picked ?? []) picked.add(folder);
-      if (!order.film) return exports.write(event, id, dir, order.video, true) ?? NO;
+      // Its card stays until the file is back.
+      const unread = async () => failure('main.mexport.badFile');
+      if (!order.film)
+        return exports.write(event, id, dir, order.video, true) ?? films.noted(order, unread, true);
       const { range, exp } = recordOf(order.film);
       return montage(event, id, dir, now ? { ...now, range, exp } : order.film, true) ?? NO;
     },
