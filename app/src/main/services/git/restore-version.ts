@@ -33,7 +33,7 @@ export async function restoreVersion(project: string, version: string): Promise<
   if (endangered) return endangered;
   const unsafe = await makeSafetyPoint(dir, head);
   if (unsafe) return unsafe;
-  // Git takes no merge back, and would find it half-way. Putting the files right then loses what an agent saves meanwhile.
+  // A version of one branch lacks the work of the other, and the list of versions shows no branches.
   if ((await runGit(['rev-list', '--merges', '-n1', `${hash}..HEAD`], dir)).stdout)
     return refuse('main.git.revertConflict');
 
