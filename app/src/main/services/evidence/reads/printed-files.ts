@@ -165,7 +165,9 @@ function withLineEnds(output: string, files: Iterable<string>): string {
   let ended = output;
   for (const path of files) {
     const text = fileSnapshot(path)?.text ?? '';
-    const at = text.endsWith('\n') || !text ? -1 : `\n${ended}`.indexOf(`\n${text}`);
+    // Printed last it has its end, and what begins like it is another file's line.
+    const isEnded = text.endsWith('\n') || `\n${ended}\n`.includes(`\n${text}\n`);
+    const at = isEnded || !text ? -1 : `\n${ended}`.indexOf(`\n${text}`);
     if (at >= 0) ended = `${ended.slice(0, at + text.length)}\n${ended.slice(at + text.length)}`;
   }
   return ended;

@@ -90,12 +90,22 @@ test.each([
   expect(map.readStateOf(join(root, 'src/new.ts')).parentListed).toBe(isListed);
 });
 
-test('a file counts as read whose last line has no end, and the one that is printed right behind it', () => {
-  const root = projectFolder({ ...TREE, 'cabin.json': '{"name":"Cabin"}' });
-  const map = createReadMap();
-  const line = 'cat cabin.json src/c.ts';
-  noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
-  expect(counted(map, root)).toEqual(['cabin.json', 'src/c.ts']);
+test('a file counts as read whose last line has no end, and the one that is printed before or behind it', () => {
+  const root = projectFolder({
+    ...TREE,
+    'cabin.json': '{"name":"Cabin"}',
+    'cups.md': '10 cups\n',
+    size: '10',
+  });
+  for (const files of [
+    ['cabin.json', 'src/c.ts'],
+    ['cups.md', 'size'],
+  ]) {
+    const map = createReadMap();
+    const line = `cat ${files.join(' ')}`;
+    noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
+    expect(counted(map, root)).toEqual(files);
+  }
 });
 
 test('an output proves of each file what is still in it', () => {
