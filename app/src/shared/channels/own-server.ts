@@ -26,12 +26,19 @@ export type OwnServerReason =
   | 'projectOff'
   | 'gone'
   | 'big'
-  | 'taken';
+  | 'taken'
+  | 'beside';
 
 export type OwnAnswer<Done = unknown> =
   | ({ readonly ok: true } & Done)
   /** `taken`: files of that studio, or a start page from elsewhere, would be replaced. Nothing was sent. */
-  | { readonly ok: false; readonly error?: OwnServerReason; readonly studio?: string };
+  | {
+      readonly ok: false;
+      readonly error?: OwnServerReason;
+      readonly studio?: string;
+      /** `beside`: these would go online for the first time, and nothing leads to them. Nothing was sent. */
+      readonly pages?: readonly string[];
+    };
 
 export interface PublishedSite {
   readonly count: number;
@@ -56,10 +63,10 @@ export const ownServerBridge = {
   /** The record stays stored even when the login that checks it fails. */
   ownServerSave: invoke<[fields: OwnServerFields], OwnAnswer>('own:save', BARE_NO),
   ownServerForget: invoke<[], OwnAnswer>('own:forget', BARE_NO),
-  ownServerPublish: invoke<[studio: string, page: string, mayReplace: boolean], OwnAnswer<PublishedSite>>(
-    'own:publish',
-    BARE_NO,
-  ),
+  ownServerPublish: invoke<
+    [studio: string, page: string, mayTakeAlong: boolean, mayReplace: boolean],
+    OwnAnswer<PublishedSite>
+  >('own:publish', BARE_NO),
   /** Or one page of it. */
   ownServerOpenSite: invoke<[page: string], OwnAnswer>('own:open-site', BARE_NO),
 };

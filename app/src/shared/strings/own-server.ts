@@ -138,6 +138,17 @@ export const ownServerStrings: Strings = {
     en: 'The last publishing did not finish. Press "Publish" again.',
     hy: 'Վերջին հրապարակումը չի ավարտվել։ Նորից սեղմեք «Հրապարակել»։',
   },
+  'dev.beside': {
+    ru: 'Опубликовать все страницы этого чата?',
+    en: 'Publish all pages of this chat?',
+    hy: 'Հրապարակե՞լ այս զրույցի բոլոր էջերը։',
+  },
+  'dev.besideText': {
+    ru: 'Вместе с этой страницей в интернет попадут и другие: {names}. Чтобы страница осталась только у вас, попросите агента перенести её из папки студии.',
+    en: 'These go online together with this one: {names}. To keep a page to yourself, ask the agent to move it out of the Studio folder.',
+    hy: 'Այս էջի հետ համացանց կընկնեն նաև՝ {names}։ Որպեսզի էջը մնա միայն ձեզ մոտ, խնդրեք գործակալին տեղափոխել այն ստուդիայի պանակից։',
+  },
+  'dev.besideGo': { ru: 'Опубликовать все', en: 'Publish all', hy: 'Հրապարակել բոլորը' },
   'dev.replace': {
     ru: 'Заменить страницы на сервере?',
     en: 'Replace pages on the server?',

@@ -65,7 +65,7 @@ async function openLink() {
       mkdirSync(dirname(join(project, studio, name)), { recursive: true });
       writeFileSync(join(project, studio, name), `text of ${name}`);
     }
-    return call('publish', join(project, studio), join(project, studio, page));
+    return call('publish', join(project, studio), join(project, studio, page), true);
   }
   const save = async (more = {}) => (await call('save', { ...server.fields, ...more })).error;
   return { server, project, data, opened, call, publish, save, start, stop };
@@ -109,8 +109,8 @@ test.runIf(sshdMayRun())(
       ...{ ok: false, error: 'taken', studio: 'Мой [сайт]' },
     });
     const other = [join(project, 'Other'), join(project, 'Other', 'b é.html')] as const;
-    expect(await call('publish', ...other, true)).toMatchObject({ count: 2, page: '' });
-    expect(await call('publish', ...other)).toMatchObject({ count: 2 });
+    expect(await call('publish', ...other, true, true)).toMatchObject({ count: 2, page: '' });
+    expect(await call('publish', ...other, true)).toMatchObject({ count: 2 });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of index.html');
     expect([await publish('Hidden', 'secret.html'), await publish('A "quoted" one', 'c.html')]).toMatchObject(
       [{ error: 'other' }, { error: 'other' }],
@@ -135,7 +135,7 @@ test.runIf(sshdMayRun())(
       { unfinished: [] },
     ]);
     const site = [join(project, 'Site'), join(project, 'Site', 'lake.html')] as const;
-    expect(await call('publish', ...site, true)).toMatchObject({ ok: true, count: 2 });
+    expect(await call('publish', ...site, true, true)).toMatchObject({ ok: true, count: 2 });
     expect(await call('publish', ...site)).toMatchObject({ ok: true, count: 2 });
     expect(readFileSync(start, 'utf8')).toBe('text of lake.html');
   },
@@ -177,8 +177,8 @@ test.runIf(sshdMayRun())(
       const path = join(project, studio, page);
       mkdirSync(dirname(path), { recursive: true });
       writeFileSync(path, text);
-      expect(await call('publish', dirname(path), path)).toMatchObject({ error: 'taken' });
-      expect(await call('publish', dirname(path), path, true)).toMatchObject({ ok: true });
+      expect(await call('publish', dirname(path), path, true)).toMatchObject({ error: 'taken' });
+      expect(await call('publish', dirname(path), path, true, true)).toMatchObject({ ok: true });
     };
     expect(await publish('First', 'a.html', 'b.html')).toMatchObject({ count: 3 });
     await replace('Second', 'b.html', 'Another page');
@@ -194,6 +194,27 @@ test.runIf(sshdMayRun())(
   },
 );
 
+test.runIf(sshdMayRun())(
+  'a page that nothing leads to goes online only when the person agrees, and is not asked about again',
+  async () => {
+    const { server, project, call, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    expect(await save()).toBeUndefined();
+    const studio = join(project, 'Site');
+    mkdirSync(studio);
+    const write = (name: string, text: string) => writeFileSync(join(studio, name), text);
+    write('story.html', '<a href="our%20vases.html">Vases</a>');
+    write('our vases.html', '<a href="story.html">Back</a>');
+    write('cash box.html', 'Who counts it');
+    const send = (mayTakeAlong = false) =>
+      call('publish', studio, join(studio, 'story.html'), mayTakeAlong, false);
+    expect(await send()).toEqual({ ok: false, error: 'beside', pages: ['cash box.html'] });
+    expect(readdirSync(join(server.home, 'site'))).toEqual([]);
+    expect(await send(true)).toMatchObject({ ok: true, count: 4 });
+    expect(await send()).toMatchObject({ ok: true, count: 4 });
+  },
+);
+
 test.runIf(sshdMayRun())('a site whose project was renamed is published on without a question', async () => {
   const { server, project, call, publish, save } = await openLink();
   server.authorize((await call('key')).pub);
@@ -203,7 +224,7 @@ test.runIf(sshdMayRun())('a site whose project was renamed is published on witho
   renameSync(project, dirname(studio));
   tellProjectMove(project, dirname(studio));
   writeFileSync(join(studio, 'new.html'), 'New');
-  expect(await call('publish', studio, join(studio, 'new.html'))).toMatchObject({ ok: true, count: 3 });
+  expect(await call('publish', studio, join(studio, 'new.html'), true)).toMatchObject({ ok: true, count: 3 });
   expect(readFileSync(join(server.home, 'site', 'index.html'), 'utf8')).toBe('text of a.html');
 });
 

@@ -29,7 +29,7 @@ import {
   unfinishedSites,
 } from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
-import { type SiteFile, siteFiles } from './site-files.ts';
+import { pagesBeside, type SiteFile, siteFiles } from './site-files.ts';
 import { okDir, type StudioDeps } from './studio.ts';
 import { listDocs } from './studio-folder.ts';
 
@@ -118,6 +118,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
   async function publish(
     studio: string,
     page: string,
+    mayTakeAlong: boolean,
     mayReplace: boolean,
   ): Promise<OwnAnswer<PublishedSite>> {
     const cfg = readCfg();
@@ -127,6 +128,9 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const site = siteFiles(studio, (path) => deps.writeDenyReason(path) !== '');
     if (!site) return refuse('big');
     const studios = studiosAt(cfg);
+    const beside = pagesBeside(page, site).filter(({ rel }) => studios.get(rel) !== studio);
+    if (beside.length > 0 && !mayTakeAlong)
+      return { ...refuse('beside'), pages: beside.map(({ rel }) => rel) };
     // The start page may be a copy of a page. It follows that page, whichever page is in view and whichever studio has it.
     const first = startPageAt(cfg);
     const copied = site.find(({ rel }) => rel === first);

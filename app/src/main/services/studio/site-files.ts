@@ -2,7 +2,7 @@
 import type { Dirent } from 'node:fs';
 import { join } from 'node:path';
 import { kindOf } from '../../../shared/studio-docs.ts';
-import { readdirSync, statSync } from '../../core/safe/patient-fs.ts';
+import { readdirSync, readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 
 export const SITE_FILES_MAX = 300;
 export const SITE_BYTES_MAX = 50 * 1024 * 1024;
@@ -52,4 +52,17 @@ export function siteFiles(dir: string, deny: (path: string) => boolean): SiteFil
   };
   walk([]);
   return files.length > SITE_FILES_MAX || bytes > SITE_BYTES_MAX ? undefined : files;
+}
+
+/** The pages of a site that can't be reached from this one by their names. */
+export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[] {
+  const isReached = (text: string, { rel }: SiteFile) => text.includes(rel) || text.includes(encodeURI(rel));
+  let [reached, beside] = [[page], site.filter(({ rel, abs }) => /\.html?$/i.test(rel) && abs !== page)];
+  while (reached.length > 0) {
+    const texts = reached.map((path) => readFileSync(path, 'utf8'));
+    const found = beside.filter((file) => texts.some((text) => isReached(text, file)));
+    beside = beside.filter((file) => !found.includes(file));
+    reached = found.map(({ abs }) => abs);
+  }
+  return beside;
 }

@@ -50,7 +50,10 @@ export async function devPublishReload(studio: StudioState): Promise<void> {
   unfinished.hidden = publish.disabled || !(status?.ok && status.unfinished.includes(studio.folder));
 }
 
-async function devPublish(studio: StudioState, mayReplace = false): Promise<void> {
+async function devPublish(
+  studio: StudioState,
+  { mayTakeAlong = false, mayReplace = false } = {},
+): Promise<void> {
   const media = mediaState(studio);
   const { devAt: page } = media;
   if (!page) return;
@@ -59,7 +62,9 @@ async function devPublish(studio: StudioState, mayReplace = false): Promise<void
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   unfinished.hidden = true;
   await studio.file?.flush?.();
-  const answer = await answerOf(() => sundrel().ownServerPublish(studio.folder, page, mayReplace));
+  const answer = await answerOf(() =>
+    sundrel().ownServerPublish(studio.folder, page, mayTakeAlong, mayReplace),
+  );
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') });
   void devPublishReload(studio);
   if (answer?.ok) {
@@ -68,12 +73,21 @@ async function devPublish(studio: StudioState, mayReplace = false): Promise<void
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none')
     await openOwnServerModal(publish, (isSaved) => isSaved && devPublish(studio));
-  else if (answer?.error === 'taken') {
+  else if (answer?.error === 'beside') {
+    const question = {
+      title: t('dev.beside'),
+      text: t('dev.besideText', { names: (answer.pages ?? []).join(', ') }),
+      yes: t('dev.besideGo'),
+    };
+    if (await confirmDialog({ ...question, trigger: publish }))
+      await devPublish(studio, { mayTakeAlong: true });
+  } else if (answer?.error === 'taken') {
     const question = {
       title: t('dev.replace'),
       text: answer.studio ? t('dev.replaceText', { name: answer.studio }) : t('dev.replaceStart'),
       yes: t('dev.replaceGo'),
     };
-    if (await confirmDialog({ ...question, trigger: publish })) await devPublish(studio, true);
+    if (await confirmDialog({ ...question, trigger: publish }))
+      await devPublish(studio, { mayTakeAlong: true, mayReplace: true });
   } else media.devFailure = flashDismiss(ownErr(answer?.error), undefined, t('common.close'), studio.sheet);
 }
