@@ -123,13 +123,14 @@ test.each<[string, number, (film: CutState) => unknown, string]>([
     '0-4 60, 4-7 20, 7-30 60',
   ],
   ['a shorter scene', 9, (film) => Object.assign(clipOf(film, 'B'), { to: 2 }), '0-6 60, 6-7 20, 7-30 60'],
+  ['a longer scene', 10, (film) => Object.assign(clipOf(film, 'B'), { to: 8 }), '0-6 60, 6-13 20, 13-30 60'],
   ['the scene in front', 9, (film) => vtlPlace(film, clipOf(film, 'B'), 0, 5), '0-1 60, 1-4 20, 4-30 60'],
   ['the scene taken out', 9, (film) => cutRemove(film, { track: 'v', id: 'B' }, true), '0-30 60'],
   [
     'one of two in front',
     15,
     (film) => vtlPlace(film, clipOf(film, 'C'), 0, 10),
-    '0-5 20, 5-11 60, 11-15 20, 15-30 60',
+    '0-5 20, 5-11 60, 11-30 20',
   ],
   ['a photo in front of long talk', 28, (film) => cutPut(film, PHOTO, 'v', 0), '0-9 60, 9-30 20'],
 ])(
@@ -147,6 +148,18 @@ test.each<[string, number, (film: CutState) => unknown, string]>([
     expect(heard.map(([, words]) => words).join(', ')).toBe(after);
   },
 );
+
+test.each([
+  ['in front, not as loud as its finale', 50, 10, 100, 0, '0-13 50, 13-30 100'],
+  ['behind the finale as loud as that', 50, 10, 100, 15, '0-10 50, 10-30 100'],
+  ['in front of talk, not as quiet', 20, 5, 60, 0, '0-3 60, 3-8 20, 8-30 60'],
+  ['between talk and the rest, not as quiet', 20, 5, 60, 5, '0-5 20, 5-30 60'],
+])('a song under a new photo is %s', (_, vol, from, then, at, after) => {
+  const music = [sound('m', 0, from, { vol }), sound('n', from, 0, { from, vol: then })];
+  const film = filmOf({ clips: FILM.clips, music });
+  cutPut(film, PHOTO, 'v', at);
+  expect(film.cut.music.map((x) => `${x.at}-${x.to || 30} ${x.vol}`).join(', ')).toBe(after);
+});
 
 test('no title jumps over the next one of its scene to make room for the title of the film', () => {
   const film = filmOf({

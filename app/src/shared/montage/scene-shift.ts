@@ -168,28 +168,39 @@ function joinSong(
   old: readonly LaidClip[],
 ): () => void {
   const { music } = film.cut;
-  const now = cutLayout(film).clips;
-  const loudest = Math.max(...song.map(({ vol }) => vol));
-  const parts = old.flatMap(({ c, start, len }, n) => {
-    const place = now.findIndex((laid) => laid.c.id === c.id);
-    // The black behind a scene belongs to it. One that is gone has no place.
-    const [from = Infinity, to = Infinity] = [now[place]?.start, now[place + 1]?.start];
-    return song.flatMap((x) => {
-      const a = Math.max(x.at, start);
-      const b = Math.min(x.at + cutAudioLen(film, x), old[n + 1]?.start ?? Infinity);
-      const by = shift((a + Math.min(b, start + len)) / 2);
-      const part = { a: Math.max(a + by, from), b: Math.min(b + by, to), vol: x.vol };
-      return b > a && part.b - part.a >= CUT_MIN_SEC ? part : [];
-    });
-  });
-  const volAt = (time: number) =>
-    parts.find(({ a, b }) => a < time + NEAR && b > time + NEAR)?.vol ?? loudest;
+  const { clips: now, total } = cutLayout(film);
+  const parts = old
+    .flatMap(({ c, start, len }, n) => {
+      const place = now.findIndex((laid) => laid.c.id === c.id);
+      // The black behind a scene belongs to it. One that is gone has no place.
+      const [from = Infinity, to = Infinity] = [now[place]?.start, now[place + 1]?.start];
+      const until = old[n + 1]?.start ?? Infinity;
+      return song.flatMap((x) => {
+        const a = Math.max(x.at, start);
+        const b = Math.min(x.at + cutAudioLen(film, x), until);
+        const by = shift((a + Math.min(b, start + len)) / 2);
+        // What lasted to the scene's end does so when that is later now.
+        const part = { a: Math.max(a + by, from), b: b === until ? to : Math.min(b + by, to), vol: x.vol };
+        return b > a && part.b - part.a >= CUT_MIN_SEC ? part : [];
+      });
+    })
+    .sort((one, other) => one.a - other.a);
+  const lasts = ({ vol }: AudioPiece) =>
+    parts.reduce((sum, part) => sum + (part.vol === vol ? Math.min(part.b, total) - part.a : 0), 0);
+  const usual = song.reduce((one, other) => (lasts(other) > lasts(one) ? other : one)).vol;
+  /** Under a new scene it is as loud as for most of the film, or as beside that scene if it is louder there. */
+  const volAt = (time: number) => {
+    const index = parts.findLastIndex(({ a }) => a < time + NEAR);
+    const [last, next] = [parts[index], parts[index + 1]];
+    return last && last.b > time + NEAR ? last.vol : Math.max(usual, last?.vol ?? 0, next?.vol ?? 0);
+  };
   let x = song[0] as AudioPiece;
   const { to, fo } = song.at(-1) as AudioPiece;
-  Object.assign(x, { vol: loudest, to, fo });
+  Object.assign(x, { to, fo });
   for (const other of song.slice(1)) music.splice(music.indexOf(other), 1);
   return () => {
     const end = x.at + cutAudioLen(film, x);
+    x.vol = volAt(x.at);
     for (const time of parts.flatMap(({ a, b }) => [a, b]).sort((one, other) => one - other)) {
       const vol = volAt(time);
       if (vol === x.vol || time > end - CUT_MIN_SEC) continue;
