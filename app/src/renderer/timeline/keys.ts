@@ -31,6 +31,8 @@ export function vtlKeyTyping(element: Element | null): boolean {
   );
 }
 
+const isCommand = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey;
+
 function counts(host: TimelineHost, event: KeyboardEvent): boolean {
   const container = host.container();
   if (!container?.isConnected || !container.checkVisibility() || !host.live()) return false;
@@ -41,13 +43,15 @@ function counts(host: TimelineHost, event: KeyboardEvent): boolean {
     page.querySelector('[aria-modal="true"], dialog[open]')?.checkVisibility()
   )
     return false;
-  return !event.isComposing && !event.altKey && !vtlKeyTyping(page.activeElement);
+  const focused = page.activeElement;
+  // A slider has no use for an undo, except in the middle of a drag.
+  const isFree = isCommand(event) && focused?.matches('input[type="range"]') && !host.film.endDrag;
+  return !event.isComposing && !event.altKey && (isFree || !vtlKeyTyping(focused));
 }
 
 export function vtlKey(host: TimelineHost, event: KeyboardEvent): void {
-  const command = event.ctrlKey || event.metaKey;
   // The window cancels some keys with Ctrl before the page sees them, to keep them from the browser.
-  if ((event.defaultPrevented && !command) || !counts(host, event)) return;
+  if ((event.defaultPrevented && !isCommand(event)) || !counts(host, event)) return;
   const { cancelDrag } = viewOf(host);
   const shortcut = shortcutOf(host, event);
   if (!shortcut && !(cancelDrag && event.key === 'Escape')) return;

@@ -112,6 +112,16 @@ test('keys count only where nothing else takes them', () => {
   film.range = { a: 1, b: 3 };
   press('Delete');
   expect([sources(film), film.range, toasts()]).toEqual(['0-1, 3-10', null, 'Cut out 2.0 s']);
+  // A slider of the Properties keeps its arrows, and leaves the undo to the film.
+  const slider = document.createElement('input');
+  document.body.append(Object.assign(slider, { type: 'range', className: 'vid-slide-range' }));
+  slider.focus();
+  expect([press('ArrowRight'), press('KeyZ', { ctrlKey: true }), sources(film)]).toEqual([
+    false,
+    true,
+    '0-10',
+  ]);
+  slider.remove();
 });
 
 test('the keys go to the film in the window where they are pressed, also when the last click was in another', () => {

@@ -144,6 +144,21 @@ test('a drag that comes back to its start is no step, and lets the panels be rep
   expect([film.hist, film.endDrag]).toEqual([[], null]);
 });
 
+test('arrow keys pressed in a row on a slider are one step, and a pause or another slider begins the next', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { film } = open(binFx);
+  const arrow = (label: string, value: string) => {
+    const slider = one<HTMLInputElement>(`[data-focus="slider-${label}"]`);
+    for (const type of ['input', 'change']) Object.assign(slider, { value }).dispatchEvent(new Event(type));
+    return film.hist.length;
+  };
+  const steps = [arrow('Brightness', '1'), arrow('Brightness', '2'), arrow('Brightness', '3')];
+  steps.push(arrow('Contrast', '1'), arrow('Brightness', '4'));
+  vi.advanceTimersByTime(3000);
+  expect([...steps, arrow('Brightness', '5')]).toEqual([1, 1, 1, 2, 3, 4]);
+});
+
 test('a clip that arrives while a slider is dragged keeps its place among the undo steps', () => {
   const { film, clip } = open(binFx);
   const slider = one<HTMLInputElement>('[data-focus="slider-Brightness"]');

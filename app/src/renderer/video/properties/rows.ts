@@ -142,6 +142,16 @@ const STOP_STEPS = 5;
 /** The lane of the clip whose Properties are shown. */
 export const shownLane = new WeakMap<VideoState, string>();
 
+const RUN_MS = 1000;
+let lastPress = { label: '', step: '', at: 0 };
+
+/** Arrow keys that are pressed one after another on a slider are one undo step, as a drag is. */
+function joinPresses({ hist }: VideoState, label: string): void {
+  const at = Date.now();
+  if (label === lastPress.label && hist.at(-2) === lastPress.step && at < lastPress.at + RUN_MS) hist.pop();
+  lastPress = { label, step: hist.at(-1) ?? '', at };
+}
+
 /** A drag is one undo step. While a `live` one lasts, only the record and the Program's frame follow it. */
 export function binSlider(
   host: VideoHost,
@@ -173,18 +183,22 @@ export function binSlider(
   show(value);
 
   let edit: ReturnType<typeof cutHold> | null = null;
+  let byKeys = false;
   const end = () => {
     if (!edit) return;
     const ended = edit;
     film.endDrag = edit = null;
     ended.goOn();
     apply(held());
-    if (!settle(host, ended.end(true))) host.videoPaintPanel();
+    const isStep = ended.end(true);
+    if (isStep && byKeys) joinPresses(film, label);
+    if (!settle(host, isStep)) host.videoPaintPanel();
   };
   input.addEventListener('input', () => {
+    byKeys = !input.matches(PRESSED);
     const stop = range.stops?.find((at) => Math.abs(Number(input.value) - at) <= STOP_STEPS);
     // Not for the arrow keys, which go by single steps.
-    if (stop !== undefined && input.matches(PRESSED)) input.value = String(stop);
+    if (stop !== undefined && !byKeys) input.value = String(stop);
     if (!edit) host.progPause();
     edit ??= cutHold(film, () => {});
     edit.goOn();
