@@ -1,5 +1,6 @@
 // Of many files that the person chose or dropped, some may not come into the library.
 import { basename } from 'node:path';
+import type { MediaRefusal } from '../../../shared/media/runs.ts';
 import { t } from '../../core/i18n.ts';
 
 export const IMPORT_MAX = 20;
@@ -23,3 +24,14 @@ export function notTaken(
   ].filter(Boolean);
   return words.length ? { notTaken: words.join(' ') } : {};
 }
+
+/** When none came for no known reason, each of several is named. Of a single one `alone` says enough. */
+export const noneTaken = (
+  chosen: readonly string[],
+  kinds: string,
+  why: string,
+  alone: string,
+): MediaRefusal => ({
+  ok: false,
+  error: why || (chosen.length > 1 && notTaken(chosen, [], kinds).notTaken) || t(alone),
+});

@@ -100,6 +100,10 @@ test('only real videos are imported, twenty at most, and trashed only from their
     ['Holiday.mov', 'badFile'],
   ] as const)
     expect(await s.videoImport(s.dir, [file])).toEqual({ ok: false, error: t(`main.mvideo.${why}`) });
+  const tapes = [fake, put(join(outside, 'Lake 1998.avi'), 'RIFF')];
+  expect(await s.videoImport(s.dir, tapes)).toMatchObject({
+    error: expect.stringContaining('fake.mp4, Lake 1998.avi'),
+  });
   // After a restart nobody hears of them again.
   expect(readdirSync(join(s.data, 'cut-off-films'))).toEqual([]);
   expect(await s.videoImport(s.dir)).toEqual({ ok: false, canceled: true });

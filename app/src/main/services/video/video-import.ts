@@ -20,7 +20,7 @@ import {
   write,
 } from '../media/media-ffmpeg.ts';
 import { str } from '../media/media-util.ts';
-import { IMPORT_MAX, notTaken } from '../media/not-taken.ts';
+import { IMPORT_MAX, noneTaken, notTaken } from '../media/not-taken.ts';
 import type { CutOffFilms, OrderedFilm } from './cut-off-films.ts';
 import { FAST_START } from './encoding.ts';
 import { ffWords } from './progress.ts';
@@ -29,6 +29,7 @@ import { enter, setMeta } from './video-index.ts';
 
 const IMPORT_MAX_BYTES = 40 * 2 ** 30;
 const CAMCORDER_RE = /\.(mts|m2ts)$/i;
+const KINDS = 'MP4, MOV, M4V, MTS';
 
 /** What is on its way into the library, by the path that it will have: the title, and the place among those that came along. */
 const coming = new Map<string, string>();
@@ -140,11 +141,11 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
         setMeta(d, Object.fromEntries(arrived.map((name) => [name, { joins }])));
       }
       if (files.length === 0 && !order.arrived?.length)
-        return { ok: false, error: failed || t('main.mvideo.badFile') };
+        return noneTaken(sources, KINDS, failed, 'main.mvideo.badFile');
       return {
         ok: true,
         files,
-        ...notTaken(sources, taken, 'MP4, MOV, M4V, MTS', failed, taken.filter(isCutOff)),
+        ...notTaken(sources, taken, KINDS, failed, taken.filter(isCutOff)),
       };
     });
 

@@ -11,12 +11,13 @@ import { cutAudio, inWorkFolder } from '../media-ffmpeg.ts';
 import { readChosen } from '../media-files.ts';
 import { failure } from '../media-net.ts';
 import { str } from '../media-util.ts';
-import { IMPORT_MAX, notTaken } from '../not-taken.ts';
+import { IMPORT_MAX, noneTaken, notTaken } from '../not-taken.ts';
 import { TITLE_MAX } from './job-fields.ts';
 import { SONG_MAX_BYTES, type SoundDirs, save } from './sound-folder.ts';
 
 /** An hour of MP3 has room in a song. */
 const MEMO_MAX_SEC = 3600;
+const KINDS = 'MP3, WAV, FLAC, M4A';
 
 type Saved = MediaAnswer<{ file: string }>;
 
@@ -61,11 +62,11 @@ export async function importSounds(
     const copy = sound && save(d, sound, ownEntry('import', title), onFailure);
     if (copy) copies.set(path, copy);
   }
-  if (copies.size === 0) return why ? { ok: false, error: why } : failure('main.msound.badFile');
+  if (copies.size === 0) return noneTaken(chosen, KINDS, why, 'main.msound.badFile');
   return {
     ok: true,
     files: [...copies.values()],
-    ...notTaken(chosen, [...copies.keys()], 'MP3, WAV, FLAC, M4A', why),
+    ...notTaken(chosen, [...copies.keys()], KINDS, why),
   };
 }
 
