@@ -199,7 +199,7 @@ test('a sound that the film plays is kept out of the trash, also when the film w
   startVideo();
   const soundTrash = vi.fn(async () => ({ ok: true }));
   const videoLoadCut = async () => ({ ok: true, text: '{"music":[{"name":"used.mp3","to":9}]}' });
-  const { studio, sound } = await openSound(
+  const { studio, sound, change } = await openSound(
     ['used.mp3', 'free.mp3'].map((name) => file(name)),
     {},
     { soundTrash, videoLoadCut },
@@ -212,6 +212,9 @@ test('a sound that the film plays is kept out of the trash, also when the film w
   await vi.waitUntil(() => soundTrash.mock.calls.length);
   expect(soundTrash.mock.calls).toEqual([[STUDIO, '/lib/free.mp3']]);
   await expect.poll(() => textsOf('.toast')).toContain('The file is in the trash.');
+  // No other takes its place, which a second press would hit.
+  await change({ items: [file('used.mp3')] });
+  expect([textsOf('.snd-words b'), one('.snd-editor')]).toEqual([['used'], null]);
 });
 
 test.each([

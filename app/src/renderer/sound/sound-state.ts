@@ -32,7 +32,7 @@ export interface SoundState extends SoundPrefs {
   key: boolean;
   /** Shown instead of the list. */
   error: string;
-  /** The path of the file in the editor, and whether it plays as soon as it is loaded. */
+  /** The path of the file in the editor, empty once that was thrown away, and whether it plays as soon as it is loaded. */
   cur: string | null;
   autoplay: boolean;
   edit: { readonly mode: EditKind; lyrics: string } | null;
@@ -141,14 +141,18 @@ export function soundSelect(sound: SoundState, path: string | null, autoplay = f
   Object.assign(sound, { cur: path, autoplay });
 }
 
-/** Keeps the selection within the tab: the newest file stands in for one that isn't there. */
+/**
+ * Keeps the selection within the tab: the newest file stands in for one that isn't there. Not for one that was thrown
+ * away, as the next press would hit it.
+ */
 export function soundPickCur(sound: SoundState): void {
-  if (!soundCurrent(sound)) soundSelect(sound, soundTabItems(sound).at(-1)?.path ?? null);
+  if (sound.cur !== '' && !soundCurrent(sound)) soundSelect(sound, soundTabItems(sound).at(-1)?.path ?? null);
 }
 
 export function soundSetTab(host: SoundHost, tab: SoundTab): void {
   if (host.sound.tab === tab) return;
   host.sound.tab = tab;
+  soundSelect(host.sound, null);
   soundPickCur(host.sound);
   soundChanged(host);
   host.paintMain();

@@ -35,6 +35,6 @@ export async function videoTrash(host: VideoHost, item: PhotoFile, trash: Trash)
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && say(host, answer.error));
   say(host, t('mstudio.fileTrashed'));
-  if (film.cur === item.path) Object.assign(film, { cur: null, edit: null });
+  if (film.cur === item.path) Object.assign(film, { cur: '', source: false, edit: null });
   await host.videoReload();
 }

@@ -8,6 +8,7 @@ import { cutIsMissing } from '../../shared/montage/used-files.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
+import { videoTrash } from './source-clip.ts';
 import { videoHost } from './video-section.ts';
 
 const fileOf = (name: string) => ({ name, path: `/p/${name}`, meta: { duration: 5 } });
@@ -63,6 +64,15 @@ test('a press on a tab before the file was read stores no empty montage', async 
     ['a.mp4', 'old.png'],
     ['a.mp4', 'old.png'],
   ]);
+});
+
+test('no video takes the place of one that the person threw away', async () => {
+  const host = openStudio();
+  await host.videoReload();
+  const before = host.film.cur;
+  const trash = async () => ({ ok: Boolean(disk.videos.pop()) });
+  await videoTrash(host, fileOf('b.mp4'), trash);
+  expect([before, host.film.items.length, host.film.cur]).toEqual(['/p/b.mp4', 1, '']);
 });
 
 test('what a drag under way shows is not written with an edit that comes in between', async () => {

@@ -153,7 +153,8 @@ async function reload(host: VideoHost, turn: object): Promise<void> {
 
   const photo = fileNamed(film.photos, film.toCut);
   film.toCut = '';
-  if (!videoItem(film, film.cur)) Object.assign(film, { cur: film.items.at(-1)?.path ?? null, edit: null });
+  if (film.cur !== '' && !videoItem(film, film.cur))
+    Object.assign(film, { cur: film.items.at(-1)?.path ?? null, edit: null });
   paintChanges(host);
   if (photo) vtlPut(host, { kind: 'image', name: photo.name }, 'v-end');
   if (!listing.ok) return;

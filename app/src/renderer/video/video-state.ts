@@ -57,6 +57,7 @@ export interface VideoState extends TimelineState {
   key: boolean;
   /** Shown instead of the middle. */
   error: string;
+  /** The path of the chosen video. Empty once that was thrown away: the next press would hit one that took its place. */
   cur: string | null;
   /** The name of a photo that the next reload puts at the end of V1. */
   toCut: string;

@@ -31,7 +31,7 @@ async function trash(host: SoundHost, { name, path }: SoundItem): Promise<void> 
   tell(host, t('mstudio.fileTrashed'));
   if (host.sound.cur === path) {
     soundDropWave(host.sound);
-    soundSelect(host.sound, null);
+    soundSelect(host.sound, '');
   }
   await host.reload();
 }
