@@ -106,7 +106,7 @@ function makeHost(studio: StudioState): VideoHost {
     videoSide: (side) => videoSide(host, side),
     videoPosterLoad: (item) => void videoPosterLoad(host, item),
     videoImport: (files, toCut) => videoImport(host, files, toCut),
-    videoMontage: (range) => videoMontage(host, range),
+    videoMontage: (range, orders) => videoMontage(host, range, orders),
   };
   onMicOpening(() => {
     host.progPause();

@@ -111,7 +111,8 @@ export interface VideoHost extends TimelineHost {
   videoPaintMain(): void;
   /** Draws the monitor's frame again after a change of the montage that is no undo step yet. */
   readonly progShow: () => void;
-  videoMontage(range?: TimeRange): Promise<MontageResult>;
+  /** `orders`: the files of the agents' jobs that asked for it. */
+  videoMontage(range?: TimeRange, orders?: readonly string[]): Promise<MontageResult>;
 }
 
 /** Where the film is open now: during a long wait its studio may have been closed, and opened again. */

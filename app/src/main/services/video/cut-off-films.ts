@@ -54,7 +54,8 @@ function isSameOrder(one: OrderedFilm, other: OrderedFilm): boolean {
 
 export type CutOffFilms = ReturnType<typeof createCutOffFilms>;
 
-export function createCutOffFilms() {
+/** `onMade` hears of each order that a film fulfils: its own, and those that had waited on cards. */
+export function createCutOffFilms(onMade: (order: OrderedFilm, answer: object) => void) {
   const folder = join(userDataDir(), 'cut-off-films');
   const pathOf = (id: string) => join(folder, `${id}.json`);
   let known: Map<string, OrderedFilm> | undefined;
@@ -126,8 +127,9 @@ export function createCutOffFilms() {
       else if (answer.stopped) end();
       else setTimeout(end, SHUTDOWN_MS).unref();
       // Built by the button below the card, it isn't unfinished any more. One that failed twice has one card.
-      if (answer.ok || why)
-        for (const [earlier, each] of cutOff()) if (isSameOrder(each, order)) take(each.dir, earlier);
+      const same = answer.ok || why ? [...cutOff()].filter(([, each]) => isSameOrder(each, order)) : [];
+      for (const [earlier, { dir }] of same) take(dir, earlier);
+      if (answer.ok) for (const each of [order, ...same.map(([, waiting]) => waiting)]) onMade(each, answer);
       if (why) cutOff().set(id, { ...order, why });
       return answer;
     },

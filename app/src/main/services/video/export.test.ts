@@ -323,6 +323,34 @@ test('what an end of the workspace cut off is offered once, and made in the form
   expect([await waiting(), readdirSync(join(s.data, 'cut-off-films'))]).toEqual([[], []]);
 });
 
+test.each([
+  ['Try again', true],
+  ['Build', false],
+])(
+  "an agent reads in its job's file that its film was cut off, and its name once “%s” made it",
+  async (_, isAgain) => {
+    const s = studio();
+    const order = put(join(s.d.jobs, 'cut.json'), {
+      kind: 'timeline',
+      status: 'applied',
+      error: 'One failed',
+    });
+    const clips = [{ name: basename(s.src), to: 0.2 }];
+    const first = s.videoMontage('m', s.dir, { clips, orders: [order] });
+    s.quit();
+    // The window, which goes as well, takes it for one that the person stopped.
+    await s.videoJobFilm(s.dir, order, await first);
+    expect(jsonAt(order)).toMatchObject({ error: 'One failed', film: expect.stringContaining('Try again') });
+
+    registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+    const [{ id = '' } = {}] = (await okOf(s.videoList(s.dir))).cutOff;
+    const made = isAgain ? s.videoAgain('n', s.dir, id, { clips }) : s.videoMontage('n', s.dir, { clips });
+    const { file } = recordOf(await made);
+    const files = [basename(String(file))];
+    expect(jsonAt(order)).toEqual({ kind: 'timeline', status: 'applied', error: 'One failed', files });
+  },
+);
+
 test('a film that could not be built is offered with the reason, once, until it is built', async () => {
   const s = studio();
   const waiting = async () => (await okOf(s.videoList(s.dir))).cutOff;

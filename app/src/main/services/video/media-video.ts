@@ -2,7 +2,7 @@
 import { basename } from 'node:path';
 import { type VideoQuote, videoBridge } from '../../../shared/channels/video.ts';
 import type { MediaAnswer } from '../../../shared/media/runs.ts';
-import { recordOf, textOf } from '../../../shared/values.ts';
+import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { VIDEO_RE, type VideoListing } from '../../../shared/video/video-library.ts';
 import type { Devices, MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -40,6 +40,9 @@ import { listMusic, listVideos, titlesOfAway } from './video-listing.ts';
 
 /** The most scenes that one permit covers. */
 const SCENES_MAX = 20;
+/** Agents read it while a film is being built, and when the workspace ended before it was. */
+const NOT_DONE =
+  'still being built. If the app was closed since, it is not: the user has to press "Try again" in Media, Video';
 const JOB_MARKS = ['canceled', 'applied', 'failed'];
 
 export interface VideoPorts {
@@ -86,18 +89,30 @@ export function registerVideo<Event extends RecorderEvent>(
   });
   const cache = createVideoCache();
   const recordings = registerRecording(registry, studios, shell);
-  const films = createCutOffFilms();
+  const films = createCutOffFilms(({ dir, film }, made) => noteFilm(dir, recordOf(film).orders, made));
   const ending = new AbortController();
   const imports = createImport(desk, films, ending.signal);
   const exports = registerExport(registry, desk, films, runs.runs, (path) => shell.showItemInFolder(path));
   const { filmPlan, picked } = exports;
+
+  /** Says in the files of the agents' jobs that asked for a film what became of it; without an outcome, that it is being built. */
+  function noteFilm(dir: string, orders: unknown, outcome?: unknown): void {
+    const { file, error } = recordOf(outcome);
+    const fields = file ? { files: [basename(textOf(file))] } : { error: textOf(error) };
+    // Without a status it holds another edit by now.
+    for (const path of listOf(orders).map(textOf))
+      if (jobs.read(dir, path)?.status)
+        jobs.end(path, outcome ? { ...fields, film: undefined } : { film: NOT_DONE });
+  }
 
   /** Nothing when the studio's project is off. */
   function montage({ sender }: Event, id: string, dir: string, film: unknown, isAgain = false) {
     const d = studios.ensure(dir);
     if (!d) return undefined;
     const tell = shareTeller(sender, id);
-    const order = { dir, film, title: textOf(recordOf(film).title), picked: [...picked] };
+    const { title, orders } = recordOf(film);
+    const order = { dir, film, title: textOf(title), picked: [...picked] };
+    noteFilm(dir, orders);
     return stoppable(runs.runs, id, (stop) =>
       films.noted(order, () => buildMontage(film, { dir, d, stop, filmPlan, tell }), isAgain),
     );
@@ -147,18 +162,21 @@ export function registerVideo<Event extends RecorderEvent>(
       const unread = async () => failure('main.mexport.badFile');
       if (!order.film)
         return exports.write(event, id, dir, order.video, true) ?? films.noted(order, unread, true);
-      const { range, exp } = recordOf(order.film);
-      return montage(event, id, dir, now ? { ...now, range, exp } : order.film, true) ?? NO;
+      const { range, exp, orders } = recordOf(order.film);
+      return montage(event, id, dir, now ? { ...now, range, exp, orders } : order.film, true) ?? NO;
     },
-    videoLetGo: (_event, dir, film) => films.take(dir, film) !== undefined,
+    videoLetGo(_event, dir, film) {
+      const order = films.take(dir, film);
+      noteFilm(dir, recordOf(order?.film).orders, { error: 'the user no longer wants this film built' });
+      return order !== undefined;
+    },
     videoStop: (_event, id) => runs.stop(id),
     videoJobMark: (_event, dir, jobPath, status) =>
       okStudio(dir) && JOB_MARKS.includes(status) && jobs.close(dir, jobPath, { status }) ? { ok: true } : NO,
     videoJobFilm(_event, dir, jobPath, film) {
-      const { file, error } = recordOf(film);
-      // Without a status it holds another edit by now.
-      if (!okStudio(dir) || !jobs.read(dir, jobPath)?.status) return NO;
-      jobs.end(jobPath, file ? { files: [basename(textOf(file))] } : { error: textOf(error) });
+      // What a quit cuts off isn't stopped by the person.
+      if (ending.signal.aborted || !okStudio(dir)) return NO;
+      noteFilm(dir, [jobPath], film);
       return { ok: true };
     },
     videoImport(_event, dir, paths, name, toFilm) {

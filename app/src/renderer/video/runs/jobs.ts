@@ -68,7 +68,9 @@ async function tellAgent(
 }
 
 async function buildFilm(host: VideoHost, orders: ReadonlyMap<Entry, Promise<unknown>>): Promise<void> {
-  const answer = await host.videoMontage();
+  await Promise.all(orders.values());
+  const paths = [...orders.keys()].map(({ path }) => path);
+  const answer = await host.videoMontage(undefined, paths);
   const why = !answer.ok && (answer.stopped ? 'the user stopped it' : answer.error || t('improve.failed'));
   const error = `the edit is in the film, but no film was built: ${why}`;
   for (const [entry, marked] of orders)

@@ -34,19 +34,21 @@ function warnLeftOut(host: VideoHost): void {
 interface FilmOrder {
   readonly range?: TimeRange | undefined;
   readonly exp?: ExportRequest | undefined;
+  /** The files of the agents' jobs that asked for it. */
+  readonly orders?: readonly string[] | undefined;
   /** An earlier order: its range and its export stand, and the film is as it is now. */
   readonly cutOff?: string;
 }
 
 async function render(host: VideoHost, id: string, order: FilmOrder): Promise<MontageResult> {
-  const { range, exp, cutOff } = order;
+  const { range, exp, orders, cutOff } = order;
   host.progPause();
   if (!range) warnLeftOut(host);
   await captionFonts(host.film.cut.texts);
   const job = cutJob(host.film, range, captionPainter);
   const answer = await (cutOff
     ? sundrel().videoAgain(id, host.film.studio, cutOff, job)
-    : sundrel().videoMontage(id, host.film.studio, { ...job, ...(exp && { exp }) }));
+    : sundrel().videoMontage(id, host.film.studio, { ...job, orders, ...(exp && { exp }) }));
   if (answer.ok && answer.missing?.length)
     mediaWarn(
       host.studio,
@@ -79,10 +81,14 @@ async function make(
  * One at a time, and none during a generation. The person's buttons are off then, but an agent may ask for a film
  * with its edits, which the one that is being built lacks.
  */
-export async function videoMontage(host: VideoHost, range?: TimeRange): Promise<MontageResult> {
+export async function videoMontage(
+  host: VideoHost,
+  range?: TimeRange,
+  orders?: readonly string[],
+): Promise<MontageResult> {
   const { film, studio } = host;
   const why = film.cut.clips.length === 0 ? 'mvideo.cut.empty' : film.running.size > 0 && 'mvideo.cut.later';
-  if (!why) return make(host, (id) => render(host, id, { range }), film.cut.title);
+  if (!why) return make(host, (id) => render(host, id, { range, orders }), film.cut.title);
   mediaWarn(studio, t(why));
   return { ok: false, error: t(why) };
 }
