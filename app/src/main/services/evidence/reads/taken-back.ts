@@ -73,19 +73,23 @@ export function takenBackWords(own: OwnChanges | undefined): string {
   return wordOf(files);
 }
 
-/** By chat, what its last turn that changed anything has changed. */
-const lastChanges = new Map<string, Map<string, ReadonlySet<string | null>>>();
+/** By chat, what its last turn that changed anything has changed, and what of it the next one was told. */
+const lastChanges = new Map<string, { readonly replaced: Replaced; told: readonly string[] }>();
 
+/** A turn that never began has no changes, and nobody has heard what it was to be told. */
 export function noteTurnEnd(chatId: string, own: OwnChanges | undefined): void {
-  const changes = new Map(own?.untold());
-  if (changes.size > 0) dropOldest(lastChanges.set(chatId, changes), CHATS_MAX);
+  if (!own) return;
+  const { replaced = new Map(), told = [] } = lastChanges.get(chatId) ?? {};
+  const now = own.untold();
+  const left = now.size > 0 ? now : new Map([...replaced].filter(([real]) => !told.includes(real)));
+  dropOldest(lastChanges.set(chatId, { replaced: left, told: [] }), CHATS_MAX);
 }
 
 /** The text of the chat's next turn, after what was taken back since the last one. A command must stay as it is. */
 export function withTakenBack(chatId: string | undefined, prompt: string): string {
-  const changes = lastChanges.get(chatId ?? '');
-  if (!changes || prompt.startsWith('/')) return prompt;
-  const files = standingAgain(changes);
-  for (const real of files) changes.delete(real);
-  return files.length > 0 ? `[From the workspace, not from the user] ${wordOf(files)}\n\n${prompt}` : prompt;
+  const last = lastChanges.get(chatId ?? '');
+  if (!last || prompt.startsWith('/')) return prompt;
+  last.told = standingAgain(last.replaced);
+  const word = wordOf(last.told);
+  return word ? `[From the workspace, not from the user] ${word}\n\n${prompt}` : prompt;
 }

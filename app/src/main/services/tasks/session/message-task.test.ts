@@ -210,8 +210,9 @@ test('an agent that made no further call hears with the next message what was ta
     '/compact',
     'Go on',
   ]);
-  expect(next()).toMatch(
-    /^\[From the workspace, not from the user\] .*taken back.*index\.html\. .*\n\nGo on$/,
-  );
+  const told = /^\[From the workspace, not from the user\] .*taken back.*index\.html\. .*\n\nGo on$/;
+  // The agent could not be started at first.
+  for (const _ of [1, 2]) expect(next()).toMatch(told);
+  startTurn('Go on').tools.close();
   expect(next()).toBe('Go on');
 });
