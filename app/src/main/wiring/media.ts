@@ -1,7 +1,6 @@
 import { onStudioWork } from '../services/media/at-work.ts';
 import { mediaTurns } from '../services/media/columns/media-turns.ts';
 import { registerMediaIpc } from '../services/media/columns/provider-media-ipc.ts';
-import { clearCutOffCopies } from '../services/media/copies-under-way.ts';
 import { registerAiMoney } from '../services/media/lists/ai-money.ts';
 import { registerPriceLists } from '../services/media/lists/media-guide.ts';
 import { configureMediaAccount } from '../services/media/media-account.ts';
@@ -29,7 +28,7 @@ export function wireMedia(
     getPath: (name) => shell.app.getPath(name),
     trashItem: (path) => shell.trashItem(path),
   });
-  void clearCutOffCopies();
+  void desk.copyOn();
   const photos = registerPhotos(registry, desk);
   const sounds = registerSounds(registry, desk);
   tellOrders(photos.orderInWords);

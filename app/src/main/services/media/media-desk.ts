@@ -9,7 +9,7 @@ import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../.
 import { safeBaseName } from '../../core/text.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { counted } from './at-work.ts';
-import { copyInto } from './copies-under-way.ts';
+import { clearCutOffCopies, copyInto, type OrderedCopy } from './copies-under-way.ts';
 import { copyWhole, sweepLeftovers } from './media-ffmpeg.ts';
 
 export interface DeskPorts {
@@ -42,22 +42,29 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
   const chooseFiles = (filter: Filter, several = true) =>
     choose({ properties: several ? ['openFile', 'multiSelections'] : ['openFile'], filters: [filter] });
 
+  function save(
+    path: string,
+    write: (place: string) => Promise<void>,
+  ): Promise<MediaAnswer<{ path: string }>> {
+    const saved = counted(() => answered(() => writeChosen(path, write).then(() => ({ path })), whyNotSaved));
+    saving.add(saved);
+    return saved.finally(() => saving.delete(saved));
+  }
+
+  const copy = (order: OrderedCopy) => (place: string) =>
+    copyInto(dirname(place), () => copyWhole(order.source, place), order).then((copied) => {
+      if (!copied.ok) throw new Error(copied.error);
+    });
+
   /** The path to write to comes only from the person's choice. */
   async function saveAs(
     options: SaveDialogOptions,
-    write: (path: string) => Promise<void>,
+    write: (place: string, path: string) => Promise<void>,
   ): Promise<MediaAnswer<{ path: string }>> {
     const window = getMainWindow();
     const choice = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options));
     if (choice.canceled || !choice.filePath) return CANCELED;
-    const saved = counted(() =>
-      answered(
-        () => writeChosen(choice.filePath, write).then(() => ({ path: choice.filePath })),
-        whyNotSaved,
-      ),
-    );
-    saving.add(saved);
-    return saved.finally(() => saving.delete(saved));
+    return save(choice.filePath, (place) => write(place, choice.filePath));
   }
 
   return {
@@ -83,12 +90,14 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     saveCopy: async (file: string, title = parse(file).name): Promise<MediaAnswer<{ path: string }>> => {
       const defaultPath = join(getPath('downloads'), safeBaseName(title) + extname(file));
       if (writeDenyReason(file)) return { ok: false };
-      return saveAs({ defaultPath }, async (path) => {
-        sweepLeftovers(dirname(path));
-        const copied = await copyInto(dirname(path), () => copyWhole(file, path));
-        if (!copied.ok) throw new Error(copied.error);
+      return saveAs({ defaultPath }, (place, path) => {
+        sweepLeftovers(dirname(place));
+        return copy({ source: file, path })(place);
       });
     },
+    /** Makes the copies that a hard end of the workspace cut off. */
+    copyOn: async () =>
+      Promise.all((await clearCutOffCopies()).map((order) => save(order.path, copy(order)))),
     trash: (file: string): Promise<MediaAnswer> => answered(() => trashItem(file).then(() => ({}))),
   };
 }

@@ -14,7 +14,7 @@ import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
 import { configurePlaces } from '../../files/index.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
-import { clearCutOffCopies, copyInto } from '../copies-under-way.ts';
+import { copyInto } from '../copies-under-way.ts';
 import { setEntry } from '../media-index.ts';
 import { pictureSize } from '../media-picture.ts';
 import { okOf, openStudio, put, useMediaService } from '../testing/studio.ts';
@@ -182,11 +182,13 @@ test('a quit can wait for a file until it has its name in a folder of the person
   expect([await waiting, desk.saved()]).toEqual([true, undefined]);
 });
 
-test('what a hard end left of a copy goes at the next start, also from a folder of the person', async () => {
-  openStudio(service);
+test('a copy that a hard end cut off is made at the next start, and its begun part goes', async () => {
+  const { data, desk } = openStudio(service);
   const stick = tempFolder();
   for (const name of ['.vnt-part-999999999-ab.mp4', 'mine.mp4']) put(join(stick, name), 'half');
-  void copyInto(stick, () => new Promise(() => {}));
-  await clearCutOffCopies();
-  expect(readdirSync(stick)).toEqual(['mine.mp4']);
+  const order = { source: put(join(data, 'film.mp4'), 'whole'), path: join(stick, 'Our trip.mp4') };
+  void copyInto(stick, () => new Promise(() => {}), order);
+  await desk.copyOn();
+  expect(readdirSync(stick).sort()).toEqual(['Our trip.mp4', 'mine.mp4']);
+  expect(readFileSync(order.path, 'utf8')).toBe('whole');
 });
