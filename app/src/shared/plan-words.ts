@@ -1,175 +1,110 @@
-// Who agrees to a plan may repeat its words: "Да, меняй местами" to "Поменять местами главы", "Да, на 21 августа" to
-// "Перенести поход на 21–23 августа". Who names only a part of it, or something else, hasn't agreed to the whole.
-import { FORBIDS, ordersIn, ordersOf } from './said-orders.ts';
+// Who agrees may repeat what stands on the card: "Да, меняй даты" to "Поменять даты похода", "Убирай" to "Удалить повторы".
+import { ELSE, plain, wordsOf } from './says-only.ts';
 
 /** What the person has before them. */
 export interface ShownPlan {
   /** What the agent wants to do, in a sentence. */
   readonly plan: string;
-  /** All else that it wrote on the card. */
-  readonly more: string;
   /** What the person asked for. */
   readonly request: string;
 }
 
-/** A thing or, behind its preposition, a place or a time. */
-interface Part {
-  readonly before: string;
-  readonly words: readonly string[];
-  /** Behind "and" or a comma. */
-  readonly isMore: boolean;
+const FORBIDS =
+  /(?<!\p{L})(?:не|ни|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|առանց)(?!\p{L})/iu;
+/** Said to any plan, these may take it back. */
+const TAKES_BACK =
+  /^(?:остав|отмен|отлож|останов|прекра|брос|забуд|переде|leave|keep|stop|cancel|закрой|drop|forget|skip|wait|undo)/;
+/** Orders to do the same. */
+const SAME = [
+  /^(?:удал|уб[еи]?р|сотр|ст[еи]р|(?:по|вы|о)?чи(?:ст|щ)|delete|remove|erase|clean|ջնջ|հեռաց)/,
+  /^(?:(?:ис|по)?прав|(?:по)?чини|fix|ուղղ)/,
+  /^(?:пере(?:н[ео]с|ме[сщ]|лож|клад)|раз?с?(?:лож|клад)|move|relocate|տեղափոխ)/,
+  /^(?:(?:за|из|по)?мен|change|replace|swap|փոխ)/,
+  /^(?:добав|допи[сш]|допол|в?ста[вл]|add|insert|put|ավելաց|տեղադր)/,
+  /^(?:(?:на|за)?пи[сш]|созда|сохран|write|create|save|գր|ստեղծ)/,
+  /^(?:верн|возвра)/,
+  /^(?:зака[зж]|покуп|купи|order|buy|պատվ)/,
+  /^(?:о?публик|вы(?:лож|клад)|publish|post)/,
+];
+const PREFIXES = /^(?:вы|до|за|из|ис|на|об|от|пере|под|по|при|про|раз|рас|со|с|у|в)(?=[а-я]{3})/;
+const SOFT: { readonly [letter: string]: string } = { ш: 'с', ж: 'з', щ: 'т', ч: 'т' };
+
+/** The prefix of a Russian verb, and the first two consonants behind it, which all its forms share. */
+function partsOf(verb: string): [prefix: string, root: string] {
+  const [prefix = ''] = PREFIXES.exec(verb) ?? [];
+  const consonants = verb.slice(prefix.length).replace(/[аеиоуыэюяйьъ]/g, '');
+  return [prefix, consonants.slice(0, 2).replace(/[шжщч]/g, (letter) => SOFT[letter] ?? '')];
 }
 
-const NAME = '(?:«[^»]*»|“[^”]*”|"[^"]*"|\\p{Lu}[\\p{L}\\p{N}]*)';
-/** "Главы «Берёзовка» и «Покровское»" are one thing. */
-const NAMES = new RegExp(`${NAME}(?:(?:,|\\s+(?:и|and|և))\\s+${NAME})+`, 'gu');
-const LINK = /^(?:и|или|а|но|and|or|but|then|և|ու|կամ)$/;
-const PREPOSITION =
-  /^(?:[вксоу]|во|на|из|со|ко|по|до|от|за|под|над|об|про|для|при|через|in|into|to|from|for|of|on|by|with|at)$/;
-const COUNTS =
-  'дв[ае]|two три|three четыре|four пять|five шесть|six семь|seven восемь|eight девять|nine десять|ten'
-    .split(' ')
-    .map((word) => new RegExp(`^(?:${word})$`));
-/** May be left out before the thing itself: "Удалить старые черновики". */
-const DETAIL = /^(?:местами|the|an?|all|both|old|new|[а-я]+(?:ы[ейх]|[кгхш]их|[ую]ю|[кгхш]ие|[^аеоя]ние))$/;
-const NOTHING_NEW = /^(?:the|these|those|эти|все|сво[йеюи]|штук)$/;
-/** "Убрать повторы, остальное не трогать." */
-const LEFT_ALONE = /[,;][^,;]*(?<!\p{L})(?:не \p{L}+ть|don['’]t|do not)(?!\p{L})[^,;]*$/iu;
-const EVERYWHERE = /\s+(?:везде|everywhere|ամենուր)(?!\p{L})/giu;
-
-/** "С 21 по 23", "21 to 23". */
-const RANGE = /(?:(?:с|from) )?(\d+) (?:по|to) (\d+)/g;
-
-const isNumber = (word: string) => /^\d+$/.test(word);
-const isThing = (word: string) => !isNumber(word) && !DETAIL.test(word);
-
-function wordsOf(text: string): string[] {
-  const read = text.toLowerCase().replaceAll('ё', 'е').replace(RANGE, '$1 $2');
-  const found = read.match(/[\p{L}\p{N}]+|[,;:]|\.(?=\s)/gu) ?? [];
-  return found.map((word) => {
-    const count = COUNTS.findIndex((pattern) => pattern.test(word));
-    return count < 0 ? word : String(count + 2);
-  });
+/** "Меняй" repeats "поменять", and "отменяй" doesn't. */
+function repeats(order: string, deed: string): boolean {
+  if (order === deed || SAME.some((same) => same.test(order) && same.test(deed))) return true;
+  if (/[ա-ֆ]/.test(order)) return deed.startsWith(order.slice(0, Math.max(2, order.length - 3)));
+  if (!/[а-я]/.test(order)) return false;
+  const [[prefix, root], [ownPrefix, ownRoot]] = [partsOf(order), partsOf(deed)];
+  return root.length === 2 && root === ownRoot && (!prefix || prefix === ownPrefix);
 }
 
-function partsOf(text: string): Part[] {
-  const parts: { before: string; words: string[]; isMore: boolean }[] = [
-    { before: '', words: [], isMore: false },
-  ];
-  let isMore = false;
-  for (const word of wordsOf(text)) {
-    const isPreposition = PREPOSITION.test(word);
-    if (LINK.test(word) || !/[\p{L}\p{N}]/u.test(word)) isMore = true;
-    else {
-      if (isMore || isPreposition) parts.push({ before: isPreposition ? word : '', words: [], isMore });
-      if (!isPreposition) parts.at(-1)?.words.push(word);
-      isMore = false;
-    }
-  }
-  return parts.filter(({ words }) => words.length > 0);
+/** In characters. A longer text is one that is worked on, whose orders aren't the person's. */
+const LONGEST_REQUEST = 2_000;
+
+/** The words that order something: each begins a part of a sentence, and none that forbids. */
+export function deedsIn(text: string): string[] {
+  if (text.length > LONGEST_REQUEST) return [];
+  const parts = text.split(/[.!?։\n,;:–—]+|\s(?:и|and|և)\s/).filter((part) => !FORBIDS.test(part));
+  return parts.flatMap((part) => wordsOf(plain(part).replace(/^(?:пожалуйста|please) /, ''))[0] ?? []);
 }
 
-const verbOf = (order: string) => /\p{L}+/u.exec(order)?.[0] ?? '';
+export const removes = (deed: string): boolean => repeats(deed, 'удалить');
 
-/** The parts of what is ordered, those that belong together in one group. The first group are the things. */
-function groupsOf(order: string): Part[][] {
-  return ordersIn(verbOf(order)).length > 0 ? groupsBehind(verbOf(order), order) : [];
-}
+/** "Меняй" and "пиши" let the agent go on with what it proposed, "замени" and "fix it" may be another wish. */
+const GOES_ON = /(?:[аяу]й|носи|води)$|^(?:пиши|ставь|правь)$/;
 
-function groupsBehind(verb: string, order: string): Part[][] {
-  const deed = order.replace(LEFT_ALONE, '');
-  if (FORBIDS.test(deed)) return [];
-  const parts = partsOf(deed.replace(verb, '').replace(NAMES, '').replace(EVERYWHERE, ''));
-  const groups = [parts.filter(({ before, isMore }, at) => !before && (at === 0 || isMore))];
-  for (const part of parts.filter(({ before }) => before))
-    if (part.isMore && groups.length > 1) groups.at(-1)?.push(part);
-    else groups.push([part]);
-  return groups;
-}
-
-/** "Семь фотографий" are "фотографии", and more than "фотографию". "Даты" are meant in "согласен с датами". */
-const isSame = (word: string, named: string, isCounted: boolean) =>
-  word === named ||
-  (/^[а-я]{4,}$/.test(word) &&
-    new RegExp(`^${word.slice(0, isCounted ? -2 : -1)}[авийымхя]{1,3}$`).test(named));
-
-function isNamed({ before, words }: Part, said: readonly string[]): boolean {
-  const isCounted = words.some(isNumber);
-  const named = said.filter(
-    (word, at) => !NOTHING_NEW.test(word) && !(at === 0 && (word === before || (word === 'с' && !before))),
+/** Reads every order to do one of the deeds as "doit" or "deed". */
+export const readDeeds = (text: string, deeds: readonly string[]): string =>
+  plain(text).replace(/\p{L}+/gu, (word) =>
+    /[йиь]$|^[a-z]+$|(?:իր|եք|ու)$/.test(word) &&
+    !TAKES_BACK.test(word) &&
+    deeds.some((deed) => repeats(word, deed))
+      ? GOES_ON.test(word)
+        ? 'doit'
+        : 'deed'
+      : word,
   );
-  // "Вставляй документ" isn't "в документ", while "21 августа" is "на 21 августа", and not "с 21 августа".
-  const isDate = !/^(?:со?|from)$/.test(before) && named.some(isNumber) && named.some(isThing);
-  if (before && said[0] !== before && !isDate) return false;
-  const places = named.map((word) => words.findIndex((own) => isSame(own, word, isCounted)));
-  const last = words.findLastIndex(isThing);
-  return (
-    places.length > 0 &&
-    !places.includes(-1) &&
-    // "On the 23rd" isn't "21–23", and "the folder" isn't "the folder icons".
-    named.find(isNumber) === (named.some(isNumber) ? words.find(isNumber) : undefined) &&
-    Math.min(...places) <= Math.max(words.findIndex(isThing), 0) &&
-    (!/[a-z]$/.test(words[last] ?? '') || places.includes(last) || !named.some(isThing))
-  );
-}
 
-/** Finds the phrases that name all that they must to mean the whole plan. */
-export function namesPlan({ plan, more }: ShownPlan): (phrase: string) => boolean {
-  const groups = groupsOf(plan);
-  const [things = []] = groups;
-  const [thing] = things;
-  if (thing && things.length === 1) {
-    // "Пять фотографий стоят по смыслу"
-    const all = wordsOf(more);
-    const counts = all.filter(
-      (word, at) => isNumber(word) && isSame(all[at + 1] ?? '', thing.words.find(isThing) ?? '', true),
-    );
-    if (new Set(counts).size === 1 && !thing.words.some(isNumber))
-      groups.push([{ ...thing, words: [...counts.slice(0, 1), ...thing.words] }]);
-  }
-  return (phrase) => {
-    const said = wordsOf(phrase)
-      .join(' ')
-      .split(/(?:^| )(?:и|and|և|ու) /)
-      .filter(Boolean);
-    return groups.some(
-      (group) =>
-        group.length === said.length && group.every((part, at) => isNamed(part, said[at]?.split(' ') ?? [])),
-    );
-  };
-}
+const NAMES = /\s*[«"“][^«»"“”]*[»"”](?:(?:,| и| and) [«"“][^«»"“”]*[»"”])*/g;
+const LEFT_ALONE = /[,;] [^,;]*(?<!\p{L})(?:не|don't|not) .*/u;
+const PLACES =
+  /\s(?=(?:[вксоу]|во|на|из|со|ко|по|до|от|за|под|об|про|для|при|через|in|into|to|from|for|of|on|by|with|at)\s)/;
+
+/** "Фотографии" are the "семь фотографий", and "фотографию" is only one. */
+const isSame = (word: string, thing: string) =>
+  word === thing || (/^[а-я]{4,}[^ую]$/.test(word) && word.slice(0, -1) === thing.slice(0, -1));
 
 /**
- * Finds the phrases that repeat the one thing that the person asked for, "меняй даты", where the plan calls the deed
- * otherwise. In the plan's own words it may mean less, or something else.
+ * Leaves out what the plan is done to, "даты похода", and where or how, "по годам". Who names one of several things
+ * hasn't agreed to the rest.
  */
-export function repeatsRequest({ plan, request }: ShownPlan): (phrase: string) => boolean {
-  const areOrders = (orders: readonly string[]) => new RegExp(`^(?:${orders.join('|') || '(?!)'})$`, 'i');
-  const planned = areOrders(ordersIn(plan));
-  const asked = request.split(/[.!?։\n]+\s*(?:(?:пожалуйста|please),?\s)?/i).flatMap((order) => {
-    const [things = []] = groupsOf(order);
-    const [thing] = things;
-    const isOne = things.length === 1 && groupsOf(plan)[0]?.length === 1 && !planned.test(verbOf(order));
-    return thing && isOne ? [{ thing, again: areOrders(ordersIn(verbOf(order))) }] : [];
-  });
-  return (phrase) => {
-    const [verb = '', ...said] = wordsOf(phrase);
-    return asked.some(({ thing, again }) => again.test(verb) && isNamed(thing, said));
-  };
+function withoutThings(text: string, { plan, request }: ShownPlan): string {
+  const deed = plain(plan.replace(NAMES, '').replace(LEFT_ALONE, ''));
+  if (FORBIDS.test(deed) || /[,;:.]\s|\s(?:и|and|և)\s/.test(deed)) return text;
+  const [object = '', ...places] = deed.split(PLACES);
+  const sentences = request.length > LONGEST_REQUEST ? [] : request.split(/[.!?։\n]+/);
+  const asked = sentences.flatMap((sentence) => wordsOf(plain(sentence))[1] ?? []);
+  // "Yes, stop" doesn't mean the stop button.
+  const things = [...wordsOf(object).slice(1), ...asked].filter(
+    (word) => !ELSE.test(word) && !TAKES_BACK.test(word),
+  );
+  return places
+    .reduce((read, place) => read.replace(place, ''), text)
+    .replace(/[\p{L}\p{N}]+/gu, (word) => (things.some((thing) => isSame(word, thing)) ? '' : word));
 }
 
-/**
- * Finds the phrases that order what the plan begins with, "возвращай" to "Вернуть водокачку", alone or with its one thing.
- * Only behind a clear yes: alone they may be another wish.
- */
-export function repeatsPlan({ plan }: ShownPlan): (phrase: string) => boolean {
-  const verb = verbOf(plan);
-  const isAgain = ordersOf(verb.toLowerCase().replaceAll('ё', 'е'));
-  const [things = []] = groupsBehind(verb, plan);
-  const [thing] = things;
-  return (phrase) => {
-    const [order = '', ...said] = wordsOf(phrase);
-    if (!isAgain(order)) return false;
-    return said.length === 0 || (thing !== undefined && things.length === 1 && isNamed(thing, said));
-  };
+/** Reads what the plan itself says as a deed. "Меняй план" asks for another one. */
+export function readPlan(text: string, shown: ShownPlan): string {
+  const isOfPlan = /(?<!\p{L})(?:план|plan)(?!\p{L})/iu;
+  if (isOfPlan.test(text)) return plain(text).replace(isOfPlan, '');
+  const [first, ...others] = deedsIn(shown.plan);
+  const asked = deedsIn(shown.request).filter((deed) => !others.some((other) => repeats(deed, other)));
+  return withoutThings(readDeeds(text, [first ?? '', ...asked]), shown);
 }

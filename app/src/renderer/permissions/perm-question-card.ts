@@ -1,6 +1,7 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
-import type { ShownPlan } from '../../shared/plan-words.ts';
+import { readPlan } from '../../shared/plan-words.ts';
+import { ANSWERS } from '../../shared/said-words.ts';
 import { saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
@@ -22,21 +23,24 @@ type Option = NonNullable<PermissionCard['qOptions']>[number];
 
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
 
-function shownPlanOf(card: PermissionCard): ShownPlan {
+/** The words with which the person may agree to a plan are its own, and those of their request. */
+function readBy(card: PermissionCard, words: string): string {
   const { parts = [] } = card;
   const request = parts.findLast(({ look, isInner }) => look === 'words' && !isInner)?.values?.[0] ?? '';
-  const more = parts.filter(({ look }) => look !== 'words').flatMap(({ values = [] }) => values);
-  return { plan: permSubject(card), more: more.join('. '), request };
+  return readPlan(words, { plan: permSubject(card), request });
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed(card: PermissionCard, words: string): number {
   const { qOptions } = card;
-  const shown = shownPlanOf(card);
   // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
   const number = /^\s*(\d)[.)]?\s*$/.exec(words)?.[1];
   const meant = rowsOf(qOptions).findIndex(
-    ({ said }, at) => said && (number ? number === String(at + 1) : saysOnly(words, said, { shown })),
+    ({ said }, at) =>
+      said &&
+      (number
+        ? number === String(at + 1)
+        : saysOnly(said === 'plan' ? readBy(card, words) : words, ...ANSWERS[said])),
   );
   if (meant >= 0) return meant;
   const said = words

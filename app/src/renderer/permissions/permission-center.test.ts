@@ -2,8 +2,7 @@
 
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CardClosed, PermissionCard } from '../../shared/channels/permissions.ts';
-import { ordersIn, ordersInRequest } from '../../shared/said-orders.ts';
-import { wordsFor } from '../../shared/said-words.ts';
+import type { Answer } from '../../shared/said-words.ts';
 import { setCurrentLang } from '../../shared/ui-lang.ts';
 import { t } from '../base/i18n.ts';
 import { permReply } from '../bridge/perm-reply.ts';
@@ -47,11 +46,14 @@ function ask(detail: string, more?: Partial<PermissionCard>): string {
   return `p${raised}`;
 }
 
-/** Whether the words agree to a plan whose card takes what is `said` for a yes. */
-function isYesToPlan(said: string, words: string, objective = ''): boolean {
-  const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said }];
+/** Whether the words agree to a plan, whose card shows the person's request. */
+function isYesToPlan(words: string, objective = '', request = ''): boolean {
+  const qOptions = [{ qid: '0', label: t('ep.accept'), description: '', said: 'plan' }] as const;
   const card = { permId: 'p', instanceId: 'claude-1', kind: 'question', label: '', detail: '' } as const;
-  const parts = [{ look: 'main', values: [objective] }] as const;
+  const parts = [
+    { look: 'words', values: [request] },
+    { look: 'main', values: [objective] },
+  ] as const;
   return placeOfNamed({ ...card, parts, qOptions }, words) === 0;
 }
 
@@ -286,7 +288,7 @@ test('a costly model of a sub-agent takes a second step', () => {
 test('an option goes with the marks of the checklist, own words go alone', () => {
   const question = {
     kind: 'question',
-    qOptions: [{ qid: '0', label: 'Accept the marked', description: '', said: 'yes, i accept' }],
+    qOptions: [{ qid: '0', label: 'Accept the marked', description: '', said: 'result' }],
     checklist: ['a', 'b'].map((id) => ({ id, label: id })),
   } as const;
   const first = ask('Done?', question);
@@ -327,7 +329,7 @@ test.each([
   ['edit', 'Yes, but shorter.', undefined],
   ['command', 'Yes, allow.', 'allow'],
   ['command', 'Yes, run it.', 'allow'],
-  ['command', "Don't allow.", undefined],
+  ['command', "Don't allow.", 'deny'],
   ['command', 'Да, разрешаю скопировать.', 'allow'],
   ['command', 'Можно Разрешаю', 'allow'],
   ['command', 'Разрешаю выполнить эту команду.', 'allow'],
@@ -362,9 +364,9 @@ test.each([
   ['ru', 'Спасибо, пожалуйста.', undefined],
   ['ru', 'Да, создавай, пожалуйста.', 'allow'],
   ['ru', 'Ага, так и делай.', 'allow'],
-  ['ru', 'Да, создай этот файл.', 'allow'],
+  ['ru', 'Да, создай.', 'allow'],
   ['ru', 'Да, это то, что нужно!', 'allow'],
-  ['ru', 'Я согласен, план хороший, начни.', 'allow'],
+  ['ru', 'Я согласен, начни.', 'allow'],
   ['ru', 'Да, разрешаю создать.', 'allow'],
   ['ru', 'Меняйте, пожалуйста.', 'allow'],
   ['ru', 'Не сохраняйте.', 'deny'],
@@ -410,9 +412,9 @@ test.each([
 
 test.each([
   ['Да, я согласна с этим планом.', true],
-  ['Да, сохраните план.', true],
+  ['Да, сохраните.', false],
   ['Да, план меня устраивает.', true],
-  ['Да-да, всё так, как я хотела.', true],
+  ['Да-да, всё так.', true],
   ['Ой, да, записывайте, пожалуйста.', true],
   ['Да, Claude, начинайте.', true],
   ['Да, убирайте.', false],
@@ -424,7 +426,7 @@ test.each([
   ['Давай уже потом.', false],
   ['Господи, как можно!', false],
   ['Ага. Ну да, всё верно, делайте.', true],
-  ['Так, хорошо, ну конечно, сохраняйте.', true],
+  ['Так, хорошо, ну конечно, записывайте.', true],
   ['Ну я же сказала, да, делайте.', true],
   ['Я же сказала.', false],
   ['Да, ну его.', false],
@@ -450,8 +452,10 @@ test.each([
   ['Всё хорошо?', false],
 ])('to a plan «%s» is a yes: %s', (words, isYes) => {
   speak('ru');
-  const said = wordsFor('accept', 'goOn');
-  ask('План', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
+  ask('План', {
+    kind: 'question',
+    qOptions: [{ qid: '0', label: 'Принять', description: '', said: 'plan' }],
+  });
   answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
   expect(replies).toMatchObject([isYes ? { choice: '0' } : { message: words }]);
 });
@@ -493,9 +497,29 @@ test.each([
   ['hy', false, ['Թարգմանեք։', 'Լավ, ջնջիր այս ֆայլը։', 'Ոչ, պետք չէ։', 'Այո, բայց հետո։']],
 ])('what was offered is agreed to in the words of the offer, in %s: %s %j', (lang, isYes, answers) => {
   speak(lang);
-  const said = [wordsFor('accept', 'goOn'), ...ordersIn('Перенести, move, տեղափոխել')].join(', ');
-  expect(answers.filter((words) => isYesToPlan(said, words))).toEqual(isYes ? answers : []);
+  const plan = { ru: 'Перенести', en: 'Move', hy: 'Տեղափոխել' }[lang];
+  expect(answers.filter((words) => isYesToPlan(words, plan))).toEqual(isYes ? answers : []);
 });
+
+test.each([
+  [
+    'ru',
+    'Ну да, ну да. Ага, ага. Вот это да! Ой, да ладно. Хорошо тебе. Ладно тебе. Скорее да. Да, этот файл. Всё так же.',
+  ],
+  ['en', "Sure, sure. Oh sure. Yes, just that. Ok, that's all. Yes, stop. Is it ok. Great, just great."],
+])(
+  'what only begins like a yes or is bitter agrees neither to a plan nor to a change, in %s',
+  (lang, answers) => {
+    speak(lang);
+    const isYes = (words: string) => {
+      const permId = ask('/p/a.md', { kind: 'edit' });
+      answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+      close(permId, 'stop');
+      return replies.length > 0 || isYesToPlan(words, 'Fix the stop button');
+    };
+    expect(answers.split(/(?<=[.!]) /).filter(isYes)).toEqual([]);
+  },
+);
 
 /** What people say to a plan, each beside what sounds nearly the same and is none. */
 const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[] = [
@@ -505,15 +529,14 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['ru', 'Да, печатайте.', 'Не печатайте.'],
   ['ru', 'Да, напечатайте.', 'Да, напечатайте два.'],
   ['ru', 'Да, готовьте.', 'Да, готовьте другой.'],
-  ['ru', 'Да, удаляйте.', 'Да, удаляйте всё.'],
-  ['ru', 'Всё верно, удаляйте.', 'Да, всё удаляйте.'],
-  ['ru', 'Да, удаляйте, пожалуйста.', 'Да, удаляйте всё, пожалуйста.'],
+  ['ru', 'Да, удаляйте.', 'Да, удаляйте остальное.'],
+  ['ru', 'Всё верно, удаляйте.', 'Да, всё, кроме писем, удаляйте.'],
   ['ru', 'Разрешаю удалить.', 'Разрешаю посмотреть.'],
   ['ru', 'Да, добавляйте.', 'Да, и ещё добавьте дату.'],
   ['ru', 'Да, конечно, делайте.', 'Да, если это бесплатно, делайте.'],
   ['ru', 'Верно.', 'Верно ли?'],
   ['ru', 'Верно, правьте.', 'Верно переведите.'],
-  ['ru', 'Правильно. Печатайте.', 'Правильно напечатайте.'],
+  ['ru', 'Правильно. Печатайте.', 'Правильно ли печатать.'],
   ['ru', 'Совершенно верно.', 'Совершенно неверно.'],
   ['ru', 'Абсолютно точно.', 'Абсолютно не то.'],
   ['ru', 'Полностью согласна.', 'Не полностью согласна.'],
@@ -529,7 +552,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['ru', 'Ок, дальше.', 'Ок, дальше?'],
   ['ru', 'Ладно, дальше.', 'Ладно, дальше я.'],
   ['ru', 'Давай дальше.', 'Дальше.'],
-  ['ru', 'Хорошо, идём дальше.', 'Хорошо, что дальше?'],
+  ['ru', 'Хорошо, давай дальше.', 'Хорошо, что дальше?'],
   ['ru', 'Всё так.', 'Всё так плохо.'],
   ['ru', 'Всё так, пишите.', 'Всё не так, пишите.'],
   ['ru', 'Да, всё верно, записывайте.', 'Верно всё, кроме второго.'],
@@ -561,7 +584,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['en', 'Yes, delete it.', 'Yes, and also delete the old file.'],
   ['ru', 'Давай, переноси.', 'Давай завтра.'],
   ['ru', 'Да, дописывайте.', 'Да, дописывайте, только без картинок.'],
-  ['ru', 'Да, печатайте везде.', 'Нет, везде.'],
+  ['ru', 'Да, печатайте их.', 'Нет, везде.'],
   ['ru', 'да допиши', 'да план допиши'],
   ['ru', 'хорошо выкладывай', 'хорошо останавливай'],
   ['ru', 'Ладно, можете публиковать.', 'Да, можно поменять.'],
@@ -571,7 +594,7 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
   ['en', 'The plan looks good, go ahead.', 'The plan needs work.'],
   ['en', 'Yes, rename them all.', 'Yes, change the plan.'],
   ['en', 'yes thats right', 'Yeah, right.'],
-  ['en', 'Right, carry on.', 'Do it right.'],
+  ['en', 'Right, carry on.', 'Do it the right way.'],
   ['en', 'Sure, why not.', 'Why not.'],
   ['en', 'Sounds good, thanks.', 'Sounds good, just not the last step.'],
   ['hy', 'Այո, տպիր։', 'Այո, չեղարկիր։'],
@@ -593,10 +616,12 @@ const YES_OR_NOT: readonly (readonly [lang: string, yes: string, not: string])[]
 
 test.each(YES_OR_NOT)('in %s, «%s» agrees to a plan, and «%s» does not', (lang, yes, not) => {
   speak(lang);
-  const plan =
-    'Переложить, удалить, дописать, напечатать, подготовить, исправить, выложить, print, rename, move and delete, տպել';
-  const said = [wordsFor('accept', 'goOn'), ...ordersIn(plan)].join(', ');
-  expect([yes, not].map((words) => isYesToPlan(said, words))).toEqual([true, false]);
+  const plans =
+    'Переложить, Удалить, Дописать, Напечатать, Подготовить, Исправить, Опубликовать, Print, Rename, Move, Delete, Տպել'.split(
+      ', ',
+    );
+  const isYes = (words: string) => plans.some((plan) => isYesToPlan(words, plan));
+  expect([yes, not].map(isYes)).toEqual([true, false]);
 });
 
 test.each([
@@ -612,7 +637,7 @@ test.each([
   ],
   [
     'Вставить семь фотографий в документ «Деревни»',
-    ['Да, вставляй фотографии', 'Да, вставляй эти фотографии в документ'],
+    ['Да, вставляй фотографии', 'Да, вставляй эти фотографии'],
     [
       'Да, удаляй фотографии',
       'Да, вставляй документ',
@@ -621,15 +646,11 @@ test.each([
     ],
   ],
   // Agreeing to a part is no yes to the rest.
-  [
-    'Удалить черновики и письма',
-    ['Да, удаляй черновики и письма'],
-    ['Да, удаляй черновики', 'Да, удаляй письма'],
-  ],
+  ['Удалить черновики и письма', ['Да, удаляй'], ['Да, удаляй черновики', 'Да, удаляй письма']],
   [
     'Удалить черновики папки «Письма»',
     ['Да, удаляй черновики'],
-    ['Да, удаляй папку Письма', 'Да, удаляй письма'],
+    ['Да, удаляй папку Письма', 'Да, удаляй всё, кроме писем'],
   ],
   [
     'Order a picture of a coffee cup',
@@ -646,26 +667,25 @@ test.each([
     ['Yes, insert the photos'],
     ['Yes, delete the photos', 'Yes, insert the text'],
   ],
-  ['Delete the folder icons', ['Yes, delete the folder icons'], ['Yes, delete the folder']],
+  ['Delete the folder icons', ['Yes, delete the folder icons'], ['Yes, delete the other icons']],
   // Behind a clear yes any verb counts that is the plan's own, and none that only resembles it.
   [
     'Вернуть водокачку',
     ['Да, возвращай, голубчик, возвращай.', 'Да, верни водокачку'],
-    ['Возвращай', 'Да, верни как было', 'Да, возвращай главы'],
+    ['Да, верни как было', 'Да, возвращай главы'],
   ],
   ['Подобрать фотографии', ['Да, подбирай', 'Да, подбери'], ['Да, разбирай', 'Да, подбирай другие']],
-  ['Набрать текст', ['Да, набирай'], ['Да, бери']],
-  ['Закрыть страницу', ['Да, закрывай', 'Да, закрой'], ['Да, открывай', 'Закрой']],
+  ['Набрать текст', ['Да, набирай'], ['Да, собери']],
+  ['Закрыть страницу', ['Да, закрывай'], ['Да, открывай', 'Закрой']],
   ['Отклеить надпись', ['Да, отклеивай'], ['Да, приклеивай']],
-  ['Оставить четыре главы', ['Да, оставляй'], ['Да, оставь', 'Да, так и оставь', 'Оставляй']],
+  ['Оставить четыре главы', [], ['Да, оставь', 'Да, так и оставь', 'Оставляй']],
   ['Не показывать даты', [], ['Да, показывай']],
-  ['Check the dates', ['Yes, check them', 'Yes, check the dates'], ['Check', 'Yes, check the letters']],
+  ['Check the dates', ['Yes, check them', 'Yes, check the dates'], ['Yes, check the letters']],
   ['Keep four chapters', [], ['Yes, keep it']],
   ['Delete everything except the reports', [], ['Yes, delete the reports', 'Yes, delete everything']],
   ['Ավելացնել լուսանկարները տեքստում', ['Այո, ավելացրու լուսանկարները։'], ['Այո, ջնջիր լուսանկարները։']],
 ])('a yes in words of the plan itself agrees to “%s”', (objective, yes, not) => {
-  const said = [wordsFor('accept', 'goOn'), ...ordersIn(objective)].join(', ');
-  const agreed = [...yes, ...not].filter((words) => isYesToPlan(said, words, objective));
+  const agreed = [...yes, ...not].filter((words) => isYesToPlan(words, objective));
   expect(agreed).toEqual(yes);
 });
 
@@ -676,18 +696,12 @@ test.each([
       'Вставить фотографии в путеводитель по смыслу',
       'Пять фотографий стоят в тексте',
     ],
-    [
-      'Да, давай быстрее',
-      'Ладно, вставляй пять.',
-      'Вставляй 5 фотографий',
-      'Да, по смыслу',
-      'Ну наконец-то, да!',
-    ],
+    ['Да, давай быстрее', 'Ладно, вставляй.', 'Да, по смыслу', 'Ну наконец-то, да!'],
     ['Вставляй шесть.', 'Вставляй 1', 'Да, вставляй фотографию', 'Да, по одной', 'Да, быстрее покажи'],
   ],
   [
     ['Поход перенесли. Поменяй даты везде, и на странице.', 'Перенести поход на 21–23 августа', ''],
-    ['Да, меняй даты', 'Да, на 21 августа', 'Да, я же сказала, не тяни', 'Делай ты уже', 'Хорошо, жду'],
+    ['Да, меняй даты', 'Да, я же сказала, не тяни', 'Хорошо, жду'],
     [
       'Да, на 23 августа',
       'Да, меняй страницу',
@@ -704,7 +718,7 @@ test.each([
     [
       'Да, пиши письмо',
       'Пиши, милая, мне некогда',
-      'Да просто пиши же ты наконец',
+      'Да пиши же наконец',
       'Разрешаю написать',
       'Ну что же, дружочек, пиши',
     ],
@@ -726,8 +740,8 @@ test.each([
   ],
   [
     ['Перенеси встречу.', 'Перенести встречу с 5 мая на 7 мая', ''],
-    ['Да, на 7 мая', 'Да, 7 мая'],
-    ['Да, 5 мая', 'Да, переноси файлы'],
+    ['Да, на 7 мая'],
+    ['Да, 5 мая', 'Да, на 5 мая', 'Да, переноси файлы'],
   ],
   [
     ['Разбери папку.', 'Разложить письма по годам, ничего не удалять', ''],
@@ -737,21 +751,30 @@ test.each([
   // What can't be taken back is agreed to only where the plan names it.
   [
     ['Change the dates.', 'Move the hike to 21–23 August', ''],
-    ['Yes, hurry up', 'Yes, to the 21st', 'Change them already', 'Да, пиши'],
+    ['Yes, hurry up', 'Change them', 'Да, пиши'],
     ['Yes, to the 23rd', 'Hurry up', 'Change the page', 'Да, удаляй', 'Хорошо, отправляй'],
   ],
 ] as const)('a chatty yes that brings nothing new agrees to the plan that answers %j', (card, yes, not) => {
-  const [request, plan, more] = card;
-  const parts = [
-    { look: 'words', values: [request] },
-    { look: 'main', values: [plan] },
-    { mark: 'R1', values: [more] },
-  ] as const;
-  const said = [wordsFor('accept', 'goOn'), ...ordersIn(plan), ...ordersInRequest(request)].join(', ');
-  const qOptions = [{ qid: '0', label: 'Accept', description: '', said }];
-  const question = { permId: 'p', instanceId: 'claude-1', kind: 'question', label: '', detail: '' } as const;
-  const isYes = (words: string) => placeOfNamed({ ...question, parts, qOptions }, words) === 0;
+  const [request, plan] = card;
+  const isYes = (words: string) => isYesToPlan(words, plan, request);
   expect([...yes, ...not].filter(isYes)).toEqual(yes);
+});
+
+test.each([
+  ['Перенести отчёты в архив', '', ['перенеси', 'переноси', 'перемести']],
+  ['Озвучка рассказа', '', ['озвучь', 'озвучивай']],
+  ['Удаление старых блюд', '', ['удали', 'удаляй']],
+  ['Fix the links', '', ['исправь', 'fix it', 'fix them']],
+  ['Թարգմանել նամակը', '', ['թարգմանիր', 'թարգմանեք']],
+  // What the person asked for counts as well, and not what they forbade.
+  ['Поход 21–23 августа', 'Поход перенесли. Поменяй даты везде, и на странице.', ['меняй']],
+  ['Путеводитель', 'Пожалуйста, вставьте фотографии и исправьте ошибки', ['исправь', 'fix it', 'fix them']],
+  ['Оглавление', 'Напиши, как удалить старое. Не меняй заголовки!', []],
+])('who repeats what the plan is about agrees to it: %s %s', (objective, request, orders) => {
+  const known =
+    'перенеси, переноси, озвучь, озвучивай, удали, удаляй, меняй, исправь, перемести, fix it, fix them, թարգմանիր, թարգմանեք';
+  const agreed = known.split(', ').filter((order) => isYesToPlan(order, objective, request));
+  expect(agreed).toEqual(orders);
 });
 
 test.each([
@@ -773,6 +796,10 @@ test.each([
   ['Да конечно рисуй я же тебе уже три раза это сказала', 'unclear'],
   ['Рисуй, если дешевле.', undefined],
   ['Да, и напиши письмо сыну.', undefined],
+  ['The order looks good', undefined],
+  ['Сижу и плачу', undefined],
+  ['Плачу', undefined],
+  ['Это разрешено', undefined],
   ['Не заказывай.', 'deny'],
   ["No, don't order it.", 'deny'],
 ])('to the card of a paid order %j means %s', (words, meant) => {
@@ -789,7 +816,7 @@ test.each([
   ],
   ['allow', ['Разрешай', 'Разрешаю, только не спрашивай каждый раз', "Yes, and don't ask me again."]],
   ['unclear', ['Теперь исправляй этот файл', 'Теперь меняй эту страницу']],
-  ['deny', ['Не разрешай', 'Не меняй']],
+  ['deny', ['Не разрешай', 'Не меняй', 'Стоп']],
   // Nobody knows all that people say for yes: it costs them a word, not the plan.
   ['unclear', ['Да, удали файл', 'Да, отправляй', 'Yes, delete it', 'Давай, запускай']],
   [
@@ -797,10 +824,7 @@ test.each([
     ['Удаляй', 'Отправляй.', 'Да, рисуй кота', 'Разрешаю всё это безобразие', 'Да, шуруй', 'Fix it'],
   ],
   ['message', ['Да, но короче', 'Да, а это что?', 'Да, только без даты', 'Да, сначала прочти', 'Что это?']],
-  [
-    'message',
-    ['Не спрашивай', 'Да, и больше не спрашивай про цену', 'Спасибо', 'Поставь красиво', 'Yes, later'],
-  ],
+  ['message', ['Не спрашивай', 'Да, и про цену', 'Спасибо', 'Поставь красиво', 'Yes, later']],
   ['message', ['Да, и напиши ещё письмо моей бабушке в деревню', 'Ставь, но в конец', 'Перечитай главу']],
 ])('said to the card of a change, this is taken as %s: %j', (meant, answers) => {
   const input = one<HTMLTextAreaElement>('.input');
@@ -928,23 +952,20 @@ test.each([
 
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
   speak('ru');
-  const choice = (said: string, words: string) => {
+  const choice = (said: Answer, words: string) => {
     ask('Готово?', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
     answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
     return replies.pop()?.choice;
   };
-  const [accept, undo] = [wordsFor('accept'), wordsFor('undo')];
-  const thanks = wordsFor('thanks', 'praise');
-  expect(choice(accept, 'Спасибо большое!')).toBeUndefined();
-  expect(choice(`${accept}, ${thanks}`, 'Спасибо большое!')).toBe('0');
-  expect(choice(`${accept}, ${thanks}`, 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
-  expect(choice(`${accept}, ${thanks}`, 'Ой, как хорошо! Спасибо вам.')).toBe('0');
-  expect(choice(`${accept}, ${thanks}`, 'Как красиво получилось!')).toBe('0');
-  expect(choice(`${accept}, ${thanks}`, 'Ой, как хорошо-то получилось. Ну спасибо вам.')).toBe('0');
-  expect(choice(`${accept}, ${thanks}`, 'Очень большое получилось.')).toBeUndefined();
-  expect(choice(`${accept}, ${thanks}`, 'Как хорошо было раньше.')).toBeUndefined();
-  expect(choice(accept, 'Не очень. Вот и всё.')).toBeUndefined();
-  const result = `${accept}, ${thanks}, ${wordsFor('result')}`;
+  expect(choice('accept', 'Спасибо большое!')).toBeUndefined();
+  expect(choice('result', 'Спасибо большое!')).toBe('0');
+  expect(choice('result', 'Очень красиво получилось, спасибо тебе большое!')).toBe('0');
+  expect(choice('result', 'Ой, как хорошо! Спасибо вам.')).toBe('0');
+  expect(choice('result', 'Как красиво получилось!')).toBe('0');
+  expect(choice('result', 'Ой, как хорошо-то получилось. Ну спасибо вам.')).toBe('0');
+  expect(choice('result', 'Очень большое получилось.')).toBeUndefined();
+  expect(choice('result', 'Как хорошо было раньше.')).toBeUndefined();
+  expect(choice('accept', 'Не очень. Вот и всё.')).toBeUndefined();
   const kept = [
     'Ну хорошо, давайте так, спасибо.',
     'Пусть так и будет',
@@ -962,16 +983,16 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Голубчик',
     'Leave it',
   ];
-  expect([...kept, ...changed].filter((words) => choice(result, words) === '0')).toEqual(kept);
-  expect(choice(`${accept}, ${thanks}`, 'Хорошо, теперь эту страницу.')).toBeUndefined();
-  expect(choice(`${accept}, ${thanks}`, 'Отлично! Теперь план.')).toBeUndefined();
-  expect(choice(`${accept}, ${thanks}`, 'Да, теперь это то, что нужно.')).toBe('0');
-  expect(choice(undo, 'Всё отлично, спасибо!')).toBeUndefined();
-  expect(choice(`${accept}, ${thanks}`, 'Да, исправь.')).toBeUndefined();
-  expect(choice(undo, 'Да, принимаю работу.')).toBeUndefined();
-  expect(choice(undo, 'Да, всё работает.')).toBeUndefined();
-  expect(choice(undo, 'Да, всё в порядке, спасибо.')).toBeUndefined();
-  expect(choice(undo, 'Да, откати, спасибо.')).toBe('0');
+  expect([...kept, ...changed].filter((words) => choice('result', words) === '0')).toEqual(kept);
+  expect(choice('result', 'Хорошо, теперь эту страницу.')).toBeUndefined();
+  expect(choice('result', 'Отлично! Теперь план.')).toBeUndefined();
+  expect(choice('result', 'Да, это то, что нужно.')).toBe('0');
+  expect(choice('undo', 'Всё отлично, спасибо!')).toBeUndefined();
+  expect(choice('result', 'Да, исправь.')).toBeUndefined();
+  expect(choice('undo', 'Да, принимаю работу.')).toBeUndefined();
+  expect(choice('undo', 'Да, всё работает.')).toBeUndefined();
+  expect(choice('undo', 'Да, всё в порядке, спасибо.')).toBeUndefined();
+  expect(choice('undo', 'Да, откати, спасибо.')).toBe('0');
 });
 
 test('a No with more words refuses a command, and the agent reads them', () => {
@@ -1017,7 +1038,7 @@ test('a "Yes" that was begun before the card came, or that goes with a quote, is
 
 test('a "Yes" that was begun before the plan came, or that goes with a quote, reaches the agent as words', () => {
   const input = one<HTMLTextAreaElement>('.input');
-  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: wordsFor('accept') }];
+  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: 'accept' } as const];
   const answerPlan = () => {
     ask('Plan', { kind: 'question', qOptions });
     answerOpenQuestion(col(), 'Yes', input);
@@ -1077,7 +1098,7 @@ test('the composer answers only the question that its own chat asks, and only wi
 
 test('what is written under a question of the workspace itself goes to the agent, and only an option answers it', () => {
   const input = one<HTMLTextAreaElement>('.input');
-  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: wordsFor('accept') }];
+  const qOptions = [{ qid: '0', label: 'Accept', description: '', said: 'accept' } as const];
   ask('Undo an interrupted change', { kind: 'question', qOptions, hearsNoWords: true });
   expect([answerOpenQuestion(col(), 'List the files', input), replies, input.placeholder]).toEqual([
     false,

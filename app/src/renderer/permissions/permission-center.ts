@@ -1,9 +1,8 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { FORBIDDEN_ORDER, goOnTo, ordersIn, ordersInRequest, orderTo } from '../../shared/said-orders.ts';
-import { wordsFor } from '../../shared/said-words.ts';
-import { maySayYes, saysOnly } from '../../shared/says-only.ts';
+import { deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
+import { holds, maySayYes, saysNo, saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -214,56 +213,39 @@ export function nameAskingChat(instanceId: string): void {
 }
 
 /** What a card's step may be called. */
-function deedsOf({ kind, creates, movedFrom }: PermissionCard) {
-  if (kind !== 'edit') return ['run'] as const;
-  if (creates === 'order') return ['draw', 'voice', 'write'] as const;
-  return movedFrom ? (['move'] as const) : (['add', 'change', 'fix', 'update', 'write'] as const);
+function deedsOf(card: PermissionCard): string[] {
+  const { kind, creates, movedFrom } = card;
+  if (kind !== 'edit') return deedsIn(permWhatText(card));
+  if (creates === 'order') return ['нарисовать', 'озвучить', 'написать', 'draw', 'voice'];
+  return movedFrom ? ['перенести'] : ['добавить', 'изменить', 'исправить', 'обновить', 'написать', 'update'];
 }
 
 /**
- * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" or "Run the plan" may be meant for
- * something that the agent has written, so it lets no command run, places no order and changes no protected place. As a
- * message it would take back the plan, and so would a yes in words that aren't known: both are unclear.
+ * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" may be meant for something that the
+ * agent has written, so it lets no command run, places no order and changes no protected place. As a message it would
+ * take back the plan, and so would a yes in words that aren't known: both are unclear.
  */
 function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear' | undefined {
   const { kind, creates, isProtected, movedFrom } = card;
   if (kind === 'question' || kind === 'subagent') return undefined;
-  if (!saysOnly(text, wordsFor('yes')) && saysOnly(text, wordsFor('yes', 'allowSuch')))
+  const turn = liveTurnOf(card.instanceId);
+  const isChange = kind === 'edit' && creates !== 'order' && !isProtected;
+  // "Убирай" agrees to the change that answers "Убери второй абзац", and to none that makes or moves a file.
+  const request = turn?.chat?.messages.findLast(({ role }) => role === 'user')?.text ?? '';
+  const asked = deedsIn(isChange ? request : '').filter((deed) => !(creates || movedFrom) || !removes(deed));
+  const said = readDeeds(text, [...deedsOf(card), ...asked]);
+  if (holds(said, 'such') && holds(said, 'allow') && saysOnly(said, 'yes', 'allow', 'such'))
     return permClassOf(card) ? { allow: true, allSuch: true } : 'unclear';
-  const isOrder = creates === 'order';
-  const isChange = kind === 'edit' && !isOrder && !isProtected;
-  const allow = wordsFor(
-    'allow',
-    ...(isOrder ? (['order'] as const) : []),
-    ...(kind === 'command' ? (['run'] as const) : []),
-    ...(isChange ? (['change'] as const) : []),
-  );
-  const deeds = deedsOf(card);
-  // "Убирай" agrees to the change that answers "Убери второй абзац".
-  const request = liveTurnOf(card.instanceId)?.chat?.messages.findLast(({ role }) => role === 'user')?.text;
-  const wished = ordersInRequest(request ?? '');
-  const asked = isChange ? wished : ordersIn(permWhatText(card));
-  const deed = [orderTo('do', ...deeds), ...asked].join('|');
-  // "Да, удаляй" is no yes to a card that creates or moves a file.
-  const isOther = (creates || movedFrom) && new RegExp(`(?<!\\p{L})${orderTo('remove')}`, 'iu').test(text);
-  const goOn = goOnTo(...deeds);
-  const yes = [allow, wordsFor('accept', 'goOn'), ...(isChange ? [goOn] : [])].join(', ');
-  if (!isOther && saysOnly(text, yes, { deed })) {
-    // "Перезапусти" is another order than "запусти".
-    const isAllowed = new RegExp(`(?<!\\p{L})(?:${allow.replaceAll(', ', '|')})`, 'iu').test(text);
-    const isClear = isChange || (!/план|plan|պլան/i.test(text) && isAllowed);
-    return isClear ? { allow: true } : 'unclear';
-  }
-  if (saysOnly(text, wordsFor('yes', 'allow', 'also'))) {
-    const turn = liveTurnOf(card.instanceId);
-    return isChange && turn && wasAllowed.get(turn) ? { allow: true } : 'unclear';
-  }
-  const deny = wordsFor('deny', 'reject');
-  if (saysOnly(text, deny)) return { allow: false };
+  const named = creates === 'order' ? 'order' : kind === 'command' ? 'run' : 'allow';
+  const isAllowed = isChange
+    ? saysOnly(said, 'yes', 'good', 'go', 'allow')
+    : holds(said, 'allow', named) && saysOnly(said, 'yes', 'good', 'go', 'allow', named);
+  const isSame = isChange && turn && wasAllowed.get(turn) && saysOnly(text, 'yes', 'allow', 'too');
+  if (isAllowed || isSame) return { allow: true };
   // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
-  const [start = ''] = text.split(/[,.!։]/);
-  if (saysOnly(start, `${deny}, ${FORBIDDEN_ORDER}`)) return { allow: false, message: text };
-  return maySayYes(text, [allow, goOn, ...asked, ...wished].join(', ')) ? 'unclear' : undefined;
+  if (saysNo(said) || saysNo(said.split(/[,.!։]/)[0] ?? ''))
+    return { allow: false, ...(!saysOnly(text, 'no') && { message: text }) };
+  return maySayYes(said) ? 'unclear' : undefined;
 }
 
 function emptyField(input: HTMLTextAreaElement): void {

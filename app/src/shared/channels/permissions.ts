@@ -1,3 +1,4 @@
+import type { Answer } from '../said-words.ts';
 import { event, invoke, send } from './contract.ts';
 
 export const CARD_KINDS = ['command', 'edit', 'tool', 'subagent', 'question'] as const;
@@ -88,8 +89,8 @@ export interface PermissionCard {
     readonly qid: string;
     readonly label: string;
     readonly description: string;
-    /** Other words that mean this option, with commas between them. */
-    readonly said?: string;
+    /** What in the person's words chooses this option. */
+    readonly said?: Answer;
   }[];
   readonly qIsSecret?: true;
   /** The workspace itself asks, and only an option counts: what the person writes meanwhile is for the agent. */

@@ -2,7 +2,6 @@
 
 import { basename } from 'node:path';
 import { permissionsBridge } from '../../../shared/channels/permissions.ts';
-import { wordsFor } from '../../../shared/said-words.ts';
 import { t } from '../../core/i18n.ts';
 import { fail, text } from '../../core/task-values.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
@@ -113,7 +112,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
           kind: 'question',
           label: t('main.perm.restoreFile'),
           reviewText: `${names}\n\n${t(together ? 'main.perm.restoreMany' : restored)}`,
-          qOptions: acceptOrReject(t('ep.accept'), wordsFor('undo')),
+          qOptions: acceptOrReject('undo'),
         } as const)
       : ({
           kind: 'edit',

@@ -2,7 +2,6 @@
 // comes back to a change that stands half done, so the person decides on it.
 
 import { codeOf } from '../../../shared/errors.ts';
-import { wordsFor } from '../../../shared/said-words.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { chatProject } from '../chats/chat-project.ts';
@@ -46,7 +45,7 @@ async function decisionOn(
     label: t('main.perm.restoreFile'),
     detail: names,
     reviewText: `${t(isAgain ? 'main.perm.halfChangeStays' : 'main.perm.halfChange')}\n\n${names}`,
-    qOptions: acceptOrReject(t('ep.accept'), wordsFor('undo')),
+    qOptions: acceptOrReject('undo'),
     keepAfterTurn: true,
   });
   return allow && !closedReason && !message && !remote ? choice : undefined;

@@ -11,6 +11,7 @@ import {
 } from '../../../shared/channels/permissions.ts';
 import { permDeed, permSubject } from '../../../shared/perm-phrase.ts';
 import { permStepsLine } from '../../../shared/perm-steps.ts';
+import { isAnswer } from '../../../shared/said-words.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
@@ -127,7 +128,7 @@ function withQuestion(card: PermissionCard, request: PermissionRequest): BuiltCa
         qid: String(place),
         label: shown(label, LABEL_MAX),
         description: shown(description, LABEL_MAX),
-        ...(textOf(said) !== '' && { said: textOf(said) }),
+        ...(isAnswer(said) && { said }),
       })),
       ...(request.qIsSecret === true && { qIsSecret: true }),
       ...(request.keepAfterTurn === true && { hearsNoWords: true }),

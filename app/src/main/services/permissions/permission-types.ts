@@ -1,4 +1,5 @@
 import type { CardKind, CardPart, CloseReason, TypedCommand } from '../../../shared/channels/permissions.ts';
+import type { Answer } from '../../../shared/said-words.ts';
 import type { Page } from '../../core/shell-types.ts';
 import type { TextChange } from './change-preview.ts';
 
@@ -40,8 +41,8 @@ export interface PermissionRequest {
         readonly id?: string;
         readonly label: string;
         readonly description?: string | undefined;
-        /** Other words that mean this option, with commas between them. */
-        readonly said?: string;
+        /** What in the person's words chooses this option. */
+        readonly said?: Answer;
       }[]
     | undefined;
   readonly qIsSecret?: boolean | undefined;

@@ -7,7 +7,7 @@ import {
   type PermissionCard,
   permissionsBridge,
 } from '../../../shared/channels/permissions.ts';
-import { wordsFor } from '../../../shared/said-words.ts';
+import type { Answer } from '../../../shared/said-words.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { awakeLimit } from '../../core/awake-limit.ts';
@@ -265,9 +265,9 @@ export const {
 } = createPermissions();
 
 /** The two options of a question that the workspace itself asks; the answer names one by its id. */
-export const acceptOrReject = (accept = t('ep.accept'), said = wordsFor('accept')) => [
+export const acceptOrReject = (said: Answer = 'accept', accept = t('ep.accept')) => [
   { id: 'accept', label: accept, said },
-  { id: 'reject', label: t('ep.reject'), said: wordsFor('reject') },
+  { id: 'reject', label: t('ep.reject'), said: 'reject' } as const,
 ];
 
 /** What the agent hears of a card that nobody answered, so that it never says that the person refused. */

@@ -1,6 +1,5 @@
 import { mkdirSync, unlinkSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { wordsFor } from '../../../../shared/said-words.ts';
 import { crashHold } from '../../../core/crash-hold.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { isThere, isWithin, readPlainFile } from '../../../core/safe/index.ts';
@@ -58,7 +57,7 @@ async function askPerson(
     label: t('main.perm.runChanged'),
     detail: names.length === 1 ? names.join() : String(names.length),
     reviewText: [...names, '', t('main.perm.runChangedReview')].join('\n'),
-    qOptions: acceptOrReject(t('ep.accept'), wordsFor('undo')),
+    qOptions: acceptOrReject('undo'),
     keepAfterTurn: true,
   });
   if (!allow || closedReason || message || remote) return null;

@@ -1,4 +1,3 @@
-import { wordsFor } from '../../../../shared/said-words.ts';
 import { t } from '../../../core/i18n.ts';
 import {
   acceptOrReject,
@@ -61,9 +60,7 @@ export async function askHuman(
   review: Piece,
   checklist?: Checklist,
 ): Promise<HumanAnswer | undefined> {
-  const options = checklist
-    ? acceptOrReject(t('ep.acceptMarked'), wordsFor('accept', 'thanks', 'praise', 'result'))
-    : acceptOrReject();
+  const options = checklist ? acceptOrReject('result', t('ep.acceptMarked')) : acceptOrReject();
   const reply = await raiseChoice(presentation, label, review, options, checklist);
   if (reply?.message?.trim()) return { outcome: null, words: reply.message, marks: null };
   if (!reply?.chosen) return undefined;

@@ -1,6 +1,4 @@
 import { providerAgent } from '../../../../shared/provider-agent.ts';
-import { ordersIn, ordersInRequest } from '../../../../shared/said-orders.ts';
-import { wordsFor } from '../../../../shared/said-words.ts';
 import { t } from '../../../core/i18n.ts';
 import { editsAllowed, getPolicy } from '../../access/perm-policy.ts';
 import { acceptOrReject } from '../../permissions/permissions.ts';
@@ -33,14 +31,11 @@ export async function requestTaskConfirmation(
   if (!presentation.isAlive()) return CANCELLED;
   if (task.phase !== 'PROPOSED' || !task.proposal) fail('TASK_PLAN_REQUIRED');
   if (autonomyActive(presentation.principal)) return { type: 'ALLOWED_BY_MODE' };
-  // An answer to an agent's question is kept with the question, whose words aren't the person's.
-  const request = task.sources.findLast(({ messageRef }) => !messageRef.startsWith('question:'))?.text ?? '';
-  const orders = [...ordersIn(task.proposal.plan.objective), ...ordersInRequest(request)];
   const reply = await raiseChoice(
     { ...presentation, stale: 'TASK_CONFIRMATION_STALE' },
     t('guard.G01_INTENT_TASK_STATE.name'),
     taskCardText(task, facts),
-    acceptOrReject(t('ep.accept'), [wordsFor('accept', 'goOn'), ...orders].join(', ')),
+    acceptOrReject('plan'),
   );
   if (reply?.message !== undefined)
     return reply.message.trim() && !reply.choice ? { type: 'CLARIFICATION', text: reply.message } : CANCELLED;

@@ -1,5 +1,4 @@
 // A message sent into a running turn: its receipt is written first, and only the queue's proof of delivery settles it.
-import { wordsFor } from '../../../../shared/said-words.ts';
 import { saysOnly } from '../../../../shared/says-only.ts';
 import { exactText } from '../contract/exact-text.ts';
 import {
@@ -50,9 +49,11 @@ export interface ReceiptView {
   isConfirmed(task: TaskAggregate, sourceId: string): boolean;
 }
 
-/** Said while the agent works, these ask for nothing: "Go on" takes no plan back. The last are no answer to a card. */
-const ENCOURAGEMENT = `${wordsFor('accept', 'goOn', 'allow', 'thanks', 'praise')}, come on, keep going, hurry up
-  take your time, дальше, (?:я )?(?:подо)?жду, не спеши, не торопись`;
+/** Said while the agent works, these ask for nothing: "Go on" takes no plan back. */
+const ENCOURAGEMENT = [
+  ['yes', 'good', 'go', 'allow', 'cheer'],
+  ['yes', 'good', 'thanks', 'cheer'],
+] as const;
 /** In characters. The doors ask at every step, and a message may be long. */
 const LONGEST_ENCOURAGEMENT = 100;
 const conflict = (): never => fail('TASK_SOURCE_RECEIPT_CONFLICT');
@@ -91,7 +92,7 @@ export function reviewState(
     relation === 'NOTE' &&
     attachmentRefs.every((ref) => quoteRefs.includes(ref)) &&
     text.length <= LONGEST_ENCOURAGEMENT &&
-    saysOnly(text.replaceAll('…', '.'), ENCOURAGEMENT);
+    ENCOURAGEMENT.some((kinds) => saysOnly(text, ...kinds));
   const unreviewed = (task?.sources ?? []).filter(
     (held) => !isConfirmed(held.sourceId) && !asksNothing(held),
   );

@@ -2,7 +2,6 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { wordsFor } from '../../../../shared/said-words.ts';
 import { t } from '../../../core/i18n.ts';
 import { configurePlaces } from '../../files/places.ts';
 import { requestTaskConfirmation } from '../cards/task-confirmation.ts';
@@ -222,45 +221,4 @@ test('the plan card keeps the words of the person, of the agent and its own apar
   expect([shown.includes(`${t('main.taskCard.related')}: ${none}`), valuesOf('related')]).toEqual([true, []]);
   // An agent's own "none" is no word of the card.
   expect([valuesOf('exclusions'), valuesOf('checks')[0]]).toEqual([[[[none], undefined]], [[none], 'quiet']]);
-});
-
-test.each([
-  ['Перенести отчёты в архив', ['перенеси', 'переноси', 'перемести']],
-  ['Озвучка рассказа', ['озвучь', 'озвучивай']],
-  ['Удаление старых блюд', ['удали', 'удаляй']],
-  ['Добавить меню, правила и места', ['добавь']],
-  ['Fix the links', ['исправь', 'fix it', 'fix them']],
-  ['Թարգմանել նամակը', ['թարգմանիր', 'թարգմանեք']],
-])('who repeats what the plan is about agrees to it: %s', async (objective, orders) => {
-  const { store, context, presentation } = openStore();
-  const person = personAt();
-  person.reactions.push('skip');
-  const task = store.propose(store.create(context, FIRST).taskId, 1, planOf({ objective }));
-  await requestTaskConfirmation(task, { ...presentation, wc: person.wc });
-  const said = person.cards[0]?.qOptions?.[0]?.said?.split(', ') ?? [];
-  const known =
-    'перенеси, переноси, озвучь, озвучивай, удали, удаляй, добавь, меняй, исправь, перемести, fix it, fix them, թարգմանիր, թարգմանեք';
-  const isSaid = new RegExp(`^(?:${said.join('|')})$`);
-  expect(known.split(', ').filter((order) => isSaid.test(order))).toEqual(orders);
-});
-
-test.each([
-  ['Поход перенесли на неделю. Поменяй даты везде, и на странице.', ['меняй']],
-  ['Пожалуйста, вставьте фотографии и исправьте ошибки', ['вставляй', 'исправляй', 'добавляй']],
-  ['Напиши, как удалить старое. Не меняй заголовки, добавь оглавление!', ['пиши']],
-  ['Даты те же?', []],
-])('who repeats the request in other words than the plan agrees to it: %s', async (text, orders) => {
-  const { store, context, presentation } = openStore();
-  const person = personAt();
-  person.reactions.push('skip');
-  const { taskId } = store.create(context, { ...FIRST, text });
-  const task = store.propose(taskId, 1, planOf({ objective: 'Поход 21–23 августа' }));
-  await requestTaskConfirmation(task, { ...presentation, wc: person.wc });
-  const goOn = wordsFor('accept', 'goOn').split(', ');
-  const said = (person.cards[0]?.qOptions?.[0]?.said?.split(', ') ?? []).filter(
-    (word) => !goOn.includes(word),
-  );
-  const isSaid = new RegExp(`^(?:${said.join('|') || '(?!)'})$`);
-  const known = ['меняй', 'вставляй', 'исправляй', 'удаляй', 'добавляй', 'пиши', 'измени', 'вставь'];
-  expect(known.filter((order) => isSaid.test(order))).toEqual(orders);
 });

@@ -1,7 +1,6 @@
 // The session's hands. The controlled actions judge, ask, journal and write; here stands what only the task knows.
 import { isAbsolute } from 'node:path';
-import { wordsFor } from '../../../../shared/said-words.ts';
-import { saysOnly } from '../../../../shared/says-only.ts';
+import { saysNo } from '../../../../shared/says-only.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
@@ -48,7 +47,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   function isTakenBack(): boolean {
     const { unreviewedSourceIds } = core.intentState();
     const last = core.selected()?.sources.findLast(({ sourceId }) => unreviewedSourceIds.includes(sourceId));
-    return last !== undefined && saysOnly(last.text, wordsFor('reject', 'deny', 'callOff'));
+    return last !== undefined && saysNo(last.text, 'keep');
   }
 
   /** Journalled here, so that the tools only add the guard's word. */
