@@ -348,7 +348,9 @@ test('a mere yes runs no command and is no message, which would take back the pl
   const input = one<HTMLTextAreaElement>('.input');
   input.value = 'Yes.';
   expect([answerOpenQuestion(col(), input.value, input), replies]).toEqual([true, []]);
-  expect(one('.toast').textContent).toContain('say “Allow”');
+  expect(textOf('.perm-card [role="status"]')).toContain('say “Allow”');
+  input.dispatchEvent(new Event('input'));
+  expect(one('.perm-card [role="status"]')).toBeNull();
   answerOpenQuestion(col(), 'Yes. Allow.', input);
   expect(replies).toMatchObject([{ decision: 'allow' }]);
 });

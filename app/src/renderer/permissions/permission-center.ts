@@ -253,11 +253,23 @@ function emptyField(input: HTMLTextAreaElement): void {
   input.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/** Unclear words stay, selected: whatever is typed or dictated next takes their place, and sent again they go as a message. */
-function keepUnclear(input: HTMLTextAreaElement): void {
+/**
+ * Unclear words stay, selected: whatever is typed or dictated next takes their place, and sent again they go as a message.
+ * The card says so right above them.
+ */
+function keepUnclear(card: HTMLElement, input: HTMLTextAreaElement): void {
+  const note = el('div', 'perm-note perm-unclear', t('perm.card.sayAllow'));
+  note.setAttribute('role', 'status');
+  card.append(note);
+  note.scrollIntoView({ block: 'nearest' });
   input.dataset.unclear = '';
-  input.addEventListener('input', () => delete input.dataset.unclear, { once: true });
+  input.addEventListener('input', () => forgetUnclear(card, input), { once: true });
   input.select();
+}
+
+function forgetUnclear(card: HTMLElement, input: HTMLTextAreaElement): void {
+  delete input.dataset.unclear;
+  card.querySelector('.perm-unclear')?.remove();
 }
 
 /** What was begun before the card came, or goes with a quote, is about something else. */
@@ -276,13 +288,12 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isAbout = isAboutCard(card, col, text);
   const decision = isAbout ? decidedInWords(head, text) : undefined;
   const isAgain = input.dataset.unclear !== undefined;
-  delete input.dataset.unclear;
+  forgetUnclear(card, input);
   if (head.kind !== 'question' && (!decision || (decision === 'unclear' && isAgain))) return false;
   const place = isAbout ? placeOfNamed(head, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear') {
-    keepUnclear(input);
-    flashStatus(t('perm.card.sayAllow'), card);
+    keepUnclear(card, input);
     return true;
   }
   emptyField(input);
