@@ -77,7 +77,8 @@ test('a short caption takes a third of its time to enter and to leave', () => {
 
 test.each([
   [{}, ''],
-  [{ bright: 10, contrast: -20, sat: 25 }, 'brightness(1.1) contrast(0.8) saturate(1.5)'],
+  [{ bright: 10, contrast: -20, sat: 25 }, 'contrast(0.8) contrast(0.811) brightness(1.233) saturate(1.5)'],
+  [{ bright: -35 }, 'brightness(0.551) contrast(1.815)'],
   [{ look: 'bw', warm: 40 }, 'grayscale(1) sepia(0.25)'],
   [{ warm: -30 }, 'hue-rotate(-7.5deg) saturate(0.9)'],
 ])('the colour %j is shown as "%s"', (fx, filter) => {

@@ -33,12 +33,19 @@ export function colourFx(raw: unknown): ColourFx {
   };
 }
 
+/** The film's filter adds to the light, in the smaller range that a video has. No style adds, but these two together do. */
+function brightness(bright: number): string {
+  const by = 1 + (Math.abs(bright) / 100) * 2 * 1.164;
+  const [less, more] = [printed(1 / by, 3), printed(by, 3)];
+  return bright > 0 ? `contrast(${less}) brightness(${more})` : `brightness(${less}) contrast(${more})`;
+}
+
 /** The monitor's style filter. */
 export function progFilter({ bright, contrast, sat, look, warm }: ColourFx): string {
   const n = (value: number) => printed(value, 3);
   return [
-    bright && `brightness(${n(1 + bright / 100)})`,
     contrast && `contrast(${n(1 + contrast / 100)})`,
+    bright && brightness(bright),
     sat && `saturate(${n(1 + sat / 50)})`,
     LOOKS[look]?.monitor,
     warm > 0 && `sepia(${n(warm / 160)})`,
