@@ -96,7 +96,11 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
       const summary = [{ type: 'summary_text', text: '**Looking around**' }];
       return { items: [{ type: 'reasoning', id: id('rs'), summary }, message('Thought and answered.')] };
     }
-    if (mark === 'slow') return { items: [message('word '.repeat(Number(rest) || 200))], pauseMs: 50 };
+    if (mark === 'slow')
+      return {
+        items: [message('word word word word word. '.repeat((Number(rest) || 200) / 5))],
+        pauseMs: 50,
+      };
     if (mark === 'fail') return { items: [], failure: Number(rest) || 500 };
     if (mark === 'say') return { items: [message(rest)] };
     if (mark === 'tool') return calling(JSON.parse(rest));

@@ -1,7 +1,6 @@
 import { offer } from '../state/calls/index.ts';
 import { onProjectsChanged } from '../state/projects.ts';
 import { setupFileChipOpen } from './file-chip-open.ts';
-import { closeFeedFold } from './fold.ts';
 import { startLivePhase } from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
 import { setupScrollDownBtn } from './scroll-down-btn.ts';
@@ -11,7 +10,6 @@ export function startFeed(): void {
   offer({
     addBotText,
     buildWelcomeInto,
-    closeFeedFold,
     refreshWelcome,
     setupScrollDownBtn,
     startLivePhase,

@@ -150,7 +150,9 @@ function drawWaiting(agent: string, instanceId: string, feed: HTMLElement, messa
 function placeInTurn(agent: string, instanceId: string, row: HTMLElement): PlaceInTurn | undefined {
   const turn = liveTurnOf(agent, instanceId);
   const turnId = knownInst(agent, instanceId)?.currentId;
-  return turnId && turn?.timelineEl.contains(row) ? { turnId, at: turn.raw?.length ?? 0 } : undefined;
+  return turnId && turn?.timelineEl.contains(row)
+    ? { turnId, at: (turn.raw?.length ?? 0) - turn.liveRaw.length }
+    : undefined;
 }
 
 /** The message has joined the window's live turn: it stands where the agent heard it. */
@@ -165,8 +167,7 @@ export function placeInLiveTurn(agent: string, instanceId: string, row: HTMLElem
 function openLiveTurn(agent: string, instanceId: string): HTMLElement | null {
   const turn = liveTurnOf(agent, instanceId);
   if (!turn?.timelineEl.isConnected) return null;
-  calls.closeFeedFold(turn);
-  calls.closeAnswerSegment(turn, true);
+  calls.openAnswer(turn);
   return turn.timelineEl;
 }
 

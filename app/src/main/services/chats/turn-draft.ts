@@ -1,3 +1,4 @@
+import { begunSentence } from '../../../shared/begun-sentence.ts';
 import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
 import { doneWork } from '../../../shared/done-work.ts';
 import { messageOf } from '../../../shared/errors.ts';
@@ -104,7 +105,7 @@ export function update(
 }
 
 /**
- * A message joins the turn, below the first `above` signs of what the turn has said, or below all of it. Answers how
+ * A message joins the turn, below the first `above` signs of what the turn has said, or below all whole sentences. Answers how
  * many signs of the latest message came after it.
  */
 export function join(
@@ -117,7 +118,8 @@ export function join(
   if (!config || !agent || !chatId || !appTurnId) return 0;
   const draft = draftOf(agent, chatId, appTurnId);
   const { earlier, text, joined } = draft;
-  const late = Math.min(text.length, Math.max(0, [...earlier, text].join('\n\n').length - above));
+  const since = Math.min(text.length, Math.max(0, [...earlier, text].join('\n\n').length - above));
+  const late = since + begunSentence(text.slice(0, text.length - since));
   // Sent again within the turn it keeps its place, as in the window.
   if (joined.some((message) => message.qid === qid)) return late;
   joined.push({ qid, part: earlier.length, at: text.length - late });

@@ -1,12 +1,10 @@
 import type { ChatMessage } from '../../../shared/chat-records.ts';
-import type { PendingClaude } from '../turns.ts';
 
 export interface FeedCalls {
   buildWelcomeInto(col: HTMLElement): void;
   refreshWelcome(): void;
   setupScrollDownBtn(col: HTMLElement): void;
   startLivePhase(dock: HTMLElement): void;
-  closeFeedFold(turn: PendingClaude): void;
   addBotText(
     history: HTMLElement,
     text: string,

@@ -4,7 +4,8 @@ import type { PendingClaude } from '../turns.ts';
 
 export interface TurnsCalls {
   startThinking(line: HTMLElement, live: PendingClaude['live'], startedAt: number): number | undefined;
-  closeAnswerSegment(turn: PendingClaude, lifted?: boolean, draft?: boolean): void;
+  /** Makes place in the live answer for a message of the person. */
+  openAnswer(turn: PendingClaude): void;
   /** A new chat starts in the window: its helpers leave the drawer. */
   agentsPanelReset(instanceId: string): void;
   dropThinkingInWindow(instanceId: string): void;

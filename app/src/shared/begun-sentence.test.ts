@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { begunSentence } from './begun-sentence.ts';
+
+test.each([
+  ['', ''],
+  ['The bus leaves at 9:40 fr', 'The bus leaves at 9:40 fr'],
+  ['Take the fifth. From there, wal', 'From there, wal'],
+  ['«Take the fifth!» She wai', 'She wai'],
+  ['Take the fifth.', ''],
+  ['To pack:\n1. Boots\n2. A warm c', '2. A warm c'],
+  ['Գնանք հինգերորդով։ Այնտեղ', 'Այնտեղ'],
+  ['endless '.repeat(100), ''],
+  ['Run this:\n```sh\nnpm test\n\nnpm ru', '```sh\nnpm test\n\nnpm ru'],
+])('of %j the last sentence is still being written: %j', (text, begun) => {
+  expect(text.slice(text.length - begunSentence(text))).toBe(begun);
+});
