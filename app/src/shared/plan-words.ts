@@ -13,36 +13,51 @@ const FORBIDS =
   /(?<!\p{L})(?:не|ни|нельзя|без|кроме|not?|never|without|except|\p{L}+n['’]t|մի|ոչ|առանց)(?!\p{L})/iu;
 /** Said to any plan, these may take it back. */
 const TAKES_BACK =
-  /^(?:остав|отмен|отлож|останов|прекра|брос|забуд|переде|leave|keep|stop|cancel|закрой|drop|forget|skip|wait|undo)/;
+  /^(?:остав|отмен|отлож|останов|прекра|брос|забуд|переде|закрой|пере?стан|отстан|постой|прости|погод|подожд|конча|(?:по)?слуш|извин|бери|leave|keep|stop|cancel|drop|forget|skip|wait|undo|listen)/;
+/** Who says again what only these asked for wants to see it first. */
+const LOOKS =
+  /^(?:пока[жз]|(?:по|про)?смотр|провер|най[дт]|(?:по)?ищи|ра[сз]ска[жз]|скаж|объясн|сравн|про?ч[ит]|(?:по)?чита|(?:по|под|со)?счита|look|show|check|find|search|read|tell|explain|list|compare|see|count|ցույց|նայ|ստուգ|գտ|ասա|պատմ|կարդ)/;
+/** What a plan can't take back is agreed to in its own words only, and not in those of the request. */
+const IS_FINAL =
+  /(?<!\p{L})(?:удал|убрать|сотр|стер|очист|отправ|разосл|о?публик|delet|remov|eras|clean|send|publish|post|deploy|ջնջ|հեռաց|ուղարկ|հրապարակ)/iu;
 /** Orders to do the same. */
 const SAME = [
   /^(?:удал|уб[еи]?р|сотр|ст[еи]р|(?:по|вы|о)?чи(?:ст|щ)|delete|remove|erase|clean|ջնջ|հեռաց)/,
   /^(?:(?:ис|по)?прав|(?:по)?чини|fix|ուղղ)/,
   /^(?:пере(?:н[ео]с|ме[сщ]|лож|клад)|раз?с?(?:лож|клад)|move|relocate|տեղափոխ)/,
   /^(?:(?:за|из|по)?мен|change|replace|swap|փոխ)/,
-  /^(?:добав|допи[сш]|допол|в?ста[вл]|add|insert|put|ավելաց|տեղադր)/,
+  /^(?:добав|допи[сш]|допол|в?ста[вл]|add(?!r)|insert|put|ավելաց|տեղադր)/,
   /^(?:(?:на|за)?пи[сш]|созда|сохран|write|create|save|գր|ստեղծ)/,
   /^(?:верн|возвра)/,
   /^(?:зака[зж]|покуп|купи|order|buy|պատվ)/,
-  /^(?:о?публик|вы(?:лож|клад)|publish|post)/,
+  /^(?:о?публик|вы(?:лож|клад)|publish|post(?!p))/,
 ];
 const PREFIXES = /^(?:вы|до|за|из|ис|на|об|от|пере|под|по|при|про|раз|рас|со|с|у|в)(?=[а-я]{3})/;
+/** With these a verb means something else than without: "Меняй" is no yes to "отменить", nor "правь" to "отправить". */
+const TURNED = /^(?:от(?!.*ир)|раз|рас(?!печат|крас)|у)/;
+const ENDINGS = /(?:[ое]ва|[аеиоуыя])?(?:ть|ти|ние)$|ка$|(?:(?<=[бвмпф])л)?(?:[ыи]?ва|[аяу])?й$|[иь]$/;
 const SOFT: { readonly [letter: string]: string } = { ш: 'с', ж: 'з', щ: 'т', ч: 'т' };
 
-/** The prefix of a Russian verb, and the first two consonants behind it, which all its forms share. */
+/** The prefix of a Russian verb, and the consonants of its root, which all its forms share. */
 function partsOf(verb: string): [prefix: string, root: string] {
   const [prefix = ''] = PREFIXES.exec(verb) ?? [];
-  const consonants = verb.slice(prefix.length).replace(/[аеиоуыэюяйьъ]/g, '');
-  return [prefix, consonants.slice(0, 2).replace(/[шжщч]/g, (letter) => SOFT[letter] ?? '')];
+  const root = verb
+    .slice(prefix.length)
+    .replace(/вести$/, 'веди')
+    .replace(ENDINGS, '');
+  return [prefix, root.replace(/[аеиоуыэюяйьъ]/g, '').replace(/[шжщч]/g, (letter) => SOFT[letter] ?? '')];
 }
+
+/** What all forms of an Armenian verb begin with. */
+const stemOf = (verb: string) => verb.replace(/(?<=[ցձ])[նր](?:ել|եք|ու)$|(?:ել|ալ|իր|եք|ու)$/, '');
 
 /** "Меняй" repeats "поменять", and "отменяй" doesn't. */
 function repeats(order: string, deed: string): boolean {
   if (order === deed || SAME.some((same) => same.test(order) && same.test(deed))) return true;
-  if (/[ա-ֆ]/.test(order)) return deed.startsWith(order.slice(0, Math.max(2, order.length - 3)));
+  if (/[ա-ֆ]/.test(order)) return stemOf(order) === stemOf(deed);
   if (!/[а-я]/.test(order)) return false;
   const [[prefix, root], [ownPrefix, ownRoot]] = [partsOf(order), partsOf(deed)];
-  return root.length === 2 && root === ownRoot && (!prefix || prefix === ownPrefix);
+  return root.length > 1 && root === ownRoot && (prefix ? prefix === ownPrefix : !TURNED.test(deed));
 }
 
 /** In characters. A longer text is one that is worked on, whose orders aren't the person's. */
@@ -54,6 +69,9 @@ export function deedsIn(text: string): string[] {
   const parts = text.split(/[.!?։\n,;:–—]+|\s(?:и|and|և)\s/).filter((part) => !FORBIDS.test(part));
   return parts.flatMap((part) => wordsOf(plain(part).replace(/^(?:пожалуйста|please) /, ''))[0] ?? []);
 }
+
+/** What the person's request ordered to be changed. */
+export const changesIn = (request: string): string[] => deedsIn(request).filter((deed) => !LOOKS.test(deed));
 
 export const removes = (deed: string): boolean => repeats(deed, 'удалить');
 
@@ -105,6 +123,7 @@ export function readPlan(text: string, shown: ShownPlan): string {
   const isOfPlan = /(?<!\p{L})(?:план|plan)(?!\p{L})/iu;
   if (isOfPlan.test(text)) return plain(text).replace(isOfPlan, '');
   const [first, ...others] = deedsIn(shown.plan);
-  const asked = deedsIn(shown.request).filter((deed) => !others.some((other) => repeats(deed, other)));
-  return withoutThings(readDeeds(text, [first ?? '', ...asked]), shown);
+  const request = IS_FINAL.test(shown.plan) ? '' : shown.request;
+  const asked = changesIn(request).filter((deed) => !others.some((other) => repeats(deed, other)));
+  return withoutThings(readDeeds(text, [first ?? '', ...asked]), { ...shown, request });
 }

@@ -3,16 +3,16 @@
 // in one language may speak another.
 
 const WORDS = {
-  yes: `да ага угу конечно разумеется естественно безусловно принять принимаю согласен согласна согласны
-    подтверждаю
-    yes y yea yeah ya yep yup sure accept agree agreed affirmative confirm confirmed
+  yes: `да ага угу конечно конешно обязательно непременно разумеется естественно безусловно
+    принять принимаю согласен согласна согласны подтверждаю
+    yes y yea yeah ya yep yup aye sure accept agree agreed affirmative confirm confirmed
     այո հա իհարկե ընդունել ընդունում համաձայն հաստատում`,
   // To the question whether to undo something, "Good" would mean the opposite.
-  good: `ок окей принято принимается ладно ладненько лады добро идет хорошо хороший отлично отличный прекрасно замечательно чудесно славно норм
-    нормально супер огонь четко шикарно идеально здорово верно правильно точно именно утверждаю одобряю поддерживаю годится
+  good: `ок окей принято принимается ладно ладненько ладушки лады добро добре идет хорошо хороший отлично отличный прекрасно
+    замечательно чудесно славно норм нормально супер огонь четко шикарно идеально здорово верно правильно точно именно утверждаю одобряю поддерживаю годится
     подходит пойдет устраивает нравится понравилось доволен довольна договорились решено
-    ok okay k fine good great perfect excellent exactly absolutely definitely totally certainly correct right alright indeed
-    deal awesome wonderful fantastic brilliant beautiful lovely amazing lgtm cool nice accepted allowed approve approved
+    ok okay k fine good great perfect excellent exactly absolutely definitely totally certainly correct right righto
+    alright indeed deal awesome wonderful fantastic brilliant beautiful lovely amazing lgtm cool nice accepted allowed approve approved
     եղավ լավ ճիշտ հիանալի`,
   go: `давай делай сделай сделаем делать сделать выполняй начни начинай начать начинать начнем приступай приступать приступим
     действуй продолжай попробуй попробуем валяй создавай пиши записывай можно можешь можете поехали погнали вперед жги жми
@@ -41,7 +41,7 @@ const WORDS = {
     некогда тороплюсь спешу плачу man dude bro mate buddy dear`,
   /** Says nothing alone. */
   beside: `deed пожалуйста спасибо прошу ну вот так уж уже же ой ах ох господи значит итак очень совершенно абсолютно полностью
-    вполне claude клод codex с это эти этот эту этим их его ее туда все планом дальше наконец быстрее жду
+    вполне claude клод codex с это эти этот эту этим их его ее туда все планом надо нужно богом дальше наконец быстрее жду
     please pls plz oh it it's that that's this these those them the all of in let's very really hurry looks sounds
     խնդրում շնորհակալություն եմ է շատ դե արդեն տալիս ամեն ինչ դրանք բոլորը այդպես այնտեղ սա դա հետ`,
 } as const;
@@ -60,10 +60,11 @@ export const PHRASES: Readonly<Record<string, string>> = {
   стоп: `(?:ничего )?не (?:меняй|трогай)|(?:все )?остав(?:ь|им|ляй) (?:все )?как было|never ?mind|forget (?:about )?it
     |don't (?:do|change) (?:it|that|anything)|leave (?:it alone|(?:it|everything) as it was)|i(?:'ve)? changed my mind`,
   ok: `я не против|не против|не возражаю|без проблем|само собой|то,? что надо|то,? что нужно|почему бы и нет|я за
-    |(?:все|давай) так(?! же)|пусть будет так|пусть так и будет|(?:(?:ты|вы) )?(?:все )?правильно понял[аи]?
-    |no problem|no objections|by all means|of course|sure thing|sure, why not|good to go|that works|alright then|i like it|i love it
+    |возражений нет|нет возражений|(?:все|давай) так(?! же)|пусть будет так|пусть так и будет|(?:(?:ты|вы) )?(?:все )?правильно понял[аи]?
+    |very well|no problem|no objections|by all means|of course|sure thing|sure, why not|good to go|that works|alright then|i like it|i love it
     |yes to all|that's what i (?:want(?:ed)?|meant|asked for)`,
-  go: 'go ahead and|go ahead|go on|go for|carry on|get going|get started|you can|you may|just do it',
+  go: 'go ahead and|go ahead|go on(?: then)?|go for|carry on|get going|get started|you can|you may|just do it',
+  разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе)|я это разрешаю',
   such: 'такие действия|such actions|նման գործողությունները',
   // What runs a command or costs money is named whole: "The order looks good" orders nothing.
   запускай:
@@ -74,15 +75,22 @@ export const PHRASES: Readonly<Record<string, string>> = {
   too: '^(?:и|and|և)(?= (?:это|этот|эту|его|ее|this|that|սա|դա)(?: тоже| too)?[.!։]*$)',
   спасибо: `(?:большое |огромное )?спасибо(?: тебе| вам)?(?: большое| огромное)?
     |many thanks|thanks(?: a lot| so much)?|thank you(?: very much| so much)?`,
-  '': `так и|как(?= хорошо| красиво)|меня(?= устраивает)|мне(?= некогда| нравится)|(?:to|by|with) me|будь добр[аы]?
+  '': `так и|как(?= хорошо| красиво)|меня(?= устраивает)|мне(?= некогда| нравится| подходит)|(?:и|and)(?= спасибо)
+    |(?:to|by|with) me|будь (?:добр[аы]?|любез[а-я]+)
     |(?:would|will) be(?= great| good| nice| fine)|я(?= соглас| разреш| прин| подтвер| жду| подожду)|i(?= a| confirm)|(?:(?:я|же|уже) )*(?:говорю|сказала?)|не тяни
     |(?:и )?(?:(?:только|больше) )*не спрашивай(?: больше| каждый раз)?|(?:and )?don't ask(?: me)?(?: again)?`,
 };
 
-/** Whole answers of known words that mean something else. */
-export const OTHERWISE = `(?:(?:ну|ой),? )?(?:да ладно|да,? ну(?: его)?|да (?:уж|же|так|это|все|господи))(?:,? спасибо)?|вот это да
-  |ага,? (?:конечно|ага)|ну,? да,? ну,? да|(?:ладно|хорошо|ок),? все|уже хорошо|можно разрешить.*|ну,? (?:спасибо|молодец).*|deed это
-  |yeah,? right|(?:oh|sure),? sure|oh,? great|.*that's all|.*correct (?:this|the|it).*|please correct`;
+/** Whole answers of known words that mean something else or are bitter, and those that break off. */
+export const OTHERWISE = `(?:(?:ну|ой),? )?(?:да ладно|да,? ну(?: его)?|да(?: (?:уже?|же|так|это|все|господи))+)(?:,? спасибо)?|вот (?:это|уж) да
+  |ага,? (?:конечно|ага)|ну,? да,? ну,? да|(?:ладно|хорошо|ок),? все|можно разрешить.*|ну,? (?:спасибо|молодец).*|deed это
+  |(?:(?:это|все|так) )*уже (?:(?:так|все) )*(?:хорошо|отлично|норм|нормально|идет|нравится)|ах,? да|.*надо же|.*уж конечно
+  |да вот так|ну(?: вот,? (?:хорошо|отлично)|(?: вот)?,? (?:прекрасно|замечательно|здорово))|(?:давай|поехали) туда
+  |(?:(?:ну|да|ага|ладно|хорошо|ок)[,.]? )*все[,.]? (?:хорошо[,.]? )?давай(?!.* \\p{L}+й(?!\\p{L})).*
+  |(?:да|ага|угу|хорошо|ладно)(?:,? (?:это|эти|эту|их|его|ее|туда|с|вот|уже|же|так(?= )))+
+  |(?:yes|yeah|yep|ok|okay|sure),? (?:(?:all )?of|the|in|it|that's|this|these|those|very|(?:it )?(?:looks|sounds))
+  |yeah,? right|(?:oh|sure),? sure|oh,? (?:great|fine)|.*that's all|(?:ok|okay|fine|right|alright|good|great),? that's it|cool it
+  |.*correct (?:this|the|it).*|please correct`;
 
 /** What chooses an option of a question that the workspace asks. */
 export const ANSWERS = {

@@ -18,7 +18,8 @@ const SPELLINGS: readonly (readonly [said: RegExp, meant: string])[] = [
     ([meant, said]) => [new RegExp(`(?<!\\p{L})(?:${oneLine(said)})(?!\\p{L})`, 'gu'), meant] as const,
   ),
 ];
-const MEANS_ELSE = new RegExp(`[?՞]|^(?:${oneLine(OTHERWISE)})[\\s.!]*$`);
+/** A question, or quoted words. */
+const MEANS_ELSE = new RegExp(`[?՞]|\\s[«„“"]\\p{L}|^(?:${oneLine(OTHERWISE)})[\\s.!…]*$`, 'u');
 
 /** An answer as it is read: in small letters, and a phrase as the word that says the same. */
 export const plain = (text: string): string =>
@@ -39,7 +40,8 @@ export function saysOnly(text: string, ...kinds: readonly Kind[]): boolean {
   const clear = isAside ? kinds.filter((kind) => kind !== 'yes' && kind !== 'good') : kinds;
   return (
     !MEANS_ELSE.test(said) &&
-    words.some((word) => isKind(word, ...clear)) &&
+    // "Давай, милый" is also how one says goodbye.
+    words.some((word) => isKind(word, ...clear) && !(isAside && word === 'давай')) &&
     words.every((word) => isKind(word, ...kinds, 'beside', 'aside'))
   );
 }

@@ -1,7 +1,7 @@
 // The cards that wait in each window, first come first shown. A card never blocks the composer or takes the focus.
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
-import { deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
+import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
 import { holds, maySayYes, saysNo, saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -232,7 +232,9 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   const isChange = kind === 'edit' && creates !== 'order' && !isProtected;
   // "Убирай" agrees to the change that answers "Убери второй абзац", and to none that makes or moves a file.
   const request = turn?.chat?.messages.findLast(({ role }) => role === 'user')?.text ?? '';
-  const asked = deedsIn(isChange ? request : '').filter((deed) => !(creates || movedFrom) || !removes(deed));
+  const asked = changesIn(isChange ? request : '').filter(
+    (deed) => !(creates || movedFrom) || !removes(deed),
+  );
   const said = readDeeds(text, [...deedsOf(card), ...asked]);
   if (holds(said, 'such') && holds(said, 'allow') && saysOnly(said, 'yes', 'allow', 'such'))
     return permClassOf(card) ? { allow: true, allSuch: true } : 'unclear';
