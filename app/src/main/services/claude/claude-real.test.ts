@@ -137,6 +137,17 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(JSON.stringify(turn.chat()).match(/An answer that/g)).toHaveLength(1);
   });
 
+  test('a message written while the service fails reaches the agent once, and the turn goes on with it', async () => {
+    const turn = await open();
+    const first = turn.submit('first words @@fail 529');
+    await expect.poll(turn.stream).toContainEqual(expect.objectContaining({ phase: 'reconnecting' }));
+    const second = turn.submit('second words @@fail 529');
+    await ends(turn);
+    await expect.poll(() => turn.chat().at(-1)).toMatchObject({ role: 'bot', sourceQids: [first, second] });
+    expect(lastMessages().match(/first words|second words/g)).toEqual(['first words', 'second words']);
+    expect(turn.shown()).toEqual([]);
+  });
+
   test('a compaction ends with what it left', async () => {
     const turn = await open();
     turn.submit('remember the word heron');

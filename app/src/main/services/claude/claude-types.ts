@@ -55,6 +55,14 @@ export interface ClaudeTurnPayload {
   readonly soFar?: TurnSoFar;
 }
 
+/** A second message written into the turn. Only the program's echo proves that the agent has it. */
+export interface Relay {
+  readonly steerId: string;
+  state: 'written' | 'acknowledged' | 'answered';
+  /** A result has waited for it once; it never waits twice. */
+  waited: boolean;
+}
+
 interface TurnSoFar {
   /** The person's words: the prompt of a later run may be the workspace's own. */
   readonly question: string;
@@ -63,6 +71,8 @@ interface TurnSoFar {
   readonly gotText: boolean;
   readonly hadTool: boolean;
   readonly answeredAttempts: readonly string[];
+  /** Second messages that the agent has taken up and not answered yet; none where it begins anew without them. */
+  readonly joined: readonly Relay[];
   readonly spent: Spent | undefined;
 }
 

@@ -5,11 +5,12 @@ import { REQ_MAX_BYTES } from '../../../core/safe/index.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
 import { hearPerson } from '../../permissions/permissions.ts';
+import type { Relay } from '../claude-types.ts';
 import { RELAY_IMG_MAX, relayImageBlocks } from '../launch/claude-images.ts';
 import { buildUserFrame, contentOf } from '../launch/claude-user-frame.ts';
 import { tellQueue } from './claude-report.ts';
 import { send, writeFrame } from './claude-run-io.ts';
-import { type ClaudeRun, isOver, type Relay } from './claude-run-state.ts';
+import { type ClaudeRun, isOver } from './claude-run-state.ts';
 
 const RELAY_INFLIGHT_MAX = 32;
 const RELAY_TURN_WAIT_MS = 15_000;
@@ -105,10 +106,18 @@ export const answeredAttempts = ({ payload, relays }: ClaudeRun): string[] => [
   ...[...relays.values()].filter(({ state }) => state === 'answered').map(({ steerId }) => steerId),
 ];
 
-/** Nobody will answer these any more: the queue gets them back. */
-export function recallRelays(run: ClaudeRun): void {
+/** The program has them still, and takes them up with its next step or after a failure. */
+export const hasWaitingRelay = ({ relays }: ClaudeRun): boolean =>
+  [...relays.values()].some(({ state }) => state === 'written');
+
+/** The agent has taken them up, and owes the answer. */
+export const joinedRelays = ({ relays }: ClaudeRun): Relay[] =>
+  [...relays.values()].filter(({ state }) => state === 'acknowledged');
+
+/** Nobody will answer these any more: the queue gets them back, except those with which the next run goes on. */
+export function recallRelays(run: ClaudeRun, joined: readonly Relay[] = []): void {
   for (const [uuid, relay] of run.relays) {
-    if (relay.state !== 'acknowledged') continue;
+    if (relay.state === 'answered' || joined.includes(relay)) continue;
     run.relays.delete(uuid);
     tell(run, relay, { accepted: false, reason: 'turnFailed' });
     tellQueue(() => run.core.ports.outbox.injectRecall('claude', run.id, relay.steerId, 'turnFailed'));

@@ -1,10 +1,10 @@
 import { STOP_MARK, type TurnError } from '../../../../shared/turn-events.ts';
 import { agent, t } from '../../../core/i18n.ts';
 import { type ClaudeCore, sendTo } from '../claude-core.ts';
-import type { ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
+import type { ClaudeTurnPayload, ClaudeWin, Frame, Relay } from '../claude-types.ts';
 import { noteRefusedFlag } from '../launch/claude-flags.ts';
 import { claudeError, isConnLost, isTransientClaudeError, TRANSIENT_BACKOFF_MS } from './claude-errors.ts';
-import { answeredAttempts } from './claude-relay.ts';
+import { answeredAttempts, joinedRelays } from './claude-relay.ts';
 import { reportCut } from './claude-report.ts';
 import type { ClaudeRun, NextRun } from './claude-run-state.ts';
 
@@ -24,19 +24,21 @@ export function planNext(run: ClaudeRun, text: string, result?: Frame): NextRun 
   if (isLoginRefused(result)) {
     // The next start renews the login, for all turns that wait for it at once.
     if (payload.loginRetry || !run.login?.refused()) return undefined;
-    const goOn = run.gotText || run.hadTool ? continued(run, again) : again;
+    const goOn = hasBegun(run) ? continued(run, again) : again;
     return { ...goOn, payload: { ...goOn.payload, loginRetry: true } };
   }
   const backoff = TRANSIENT_BACKOFF_MS[attempt];
   if (backoff !== undefined && isTransientClaudeError(result, text)) {
-    // What was shown or done must not happen twice.
-    const goOn = run.gotText || run.hadTool ? continued(run, again) : again;
+    const goOn = hasBegun(run) ? continued(run, again) : again;
     return { ...goOn, attempt: attempt + 1, delayMs: backoff };
   }
   if (payload.connLostRetry || !isConnLost(text)) return undefined;
   const goOn = continued(run, again);
   return { ...goOn, payload: { ...goOn.payload, connLostRetry: true }, delayMs: CONN_LOST_RETRY_DELAY_MS };
 }
+
+/** What was shown, done or heard must not come twice. */
+const hasBegun = (run: ClaudeRun): boolean => run.gotText || run.hadTool || joinedRelays(run).length > 0;
 
 /** Only the program's own result tells: a tool server may write its "401" into the same stderr. */
 const isLoginRefused = (result?: Frame): boolean => result?.api_error_status === 401;
@@ -66,18 +68,16 @@ const questionOf = ({ soFar, prompt }: ClaudeTurnPayload): string => soFar?.ques
 export const wordsOf = (payload: ClaudeTurnPayload): string =>
   payload.opts.userSource?.text ?? questionOf(payload);
 
-function withSoFar(run: ClaudeRun): ClaudeTurnPayload {
+function withSoFar(run: ClaudeRun, joined: readonly Relay[] = []): ClaudeTurnPayload {
   const { payload, shown, stepsAt, gotText, hadTool, spent } = run;
-  const question = questionOf(payload);
-  return {
-    ...payload,
-    soFar: { question, shown, stepsAt, gotText, hadTool, spent, answeredAttempts: answeredAttempts(run) },
-  };
+  const soFar = { question: questionOf(payload), shown, stepsAt, gotText, hadTool, spent, joined };
+  return { ...payload, soFar: { ...soFar, answeredAttempts: answeredAttempts(run) } };
 }
 
 /** Goes on in the very session that broke. A turn that never reached one, and a compaction, are asked again. */
-function continued({ sessionId }: ClaudeRun, again: NextRun): NextRun {
-  const { payload } = again;
+function continued(run: ClaudeRun, again: NextRun): NextRun {
+  const { sessionId } = run;
+  const payload = withSoFar(run, joinedRelays(run));
   if (!sessionId || payload.compact) return again;
   const prompt = agent('main.claude.connLostContinue');
   const opts = { ...payload.opts, sessionId, fork: false };

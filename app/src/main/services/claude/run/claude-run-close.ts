@@ -4,7 +4,7 @@ import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
 import { answeredAttempts } from './claude-relay.ts';
 import { reportEnd } from './claude-report.ts';
 import { scheduleNext } from './claude-retry.ts';
-import { deliver, endStopped, fail, giveUp } from './claude-run-end.ts';
+import { deliver, endStopped, fail, failedWith, giveUp } from './claude-run-end.ts';
 import { closeStdin } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped } from './claude-run-state.ts';
 import { flushStream } from './claude-run-text.ts';
@@ -40,6 +40,7 @@ const KILLED: readonly (number | string)[] = [137, 'SIGKILL'];
 function endWithoutResult(run: ClaudeRun, code: number | string): void {
   flushStream(run);
   if (isStopped(run)) endStopped(run);
+  else if (run.result?.is_error) giveUp(run, failedWith(run, run.result), run.result);
   // While sub-agents work, the answer is not the last word yet.
   else if (run.result && !run.subWait) deliver(run);
   else if (run.endless) fail(run, { text: t('main.claude.endless') });

@@ -3,13 +3,13 @@ import { t } from '../../../core/i18n.ts';
 import { log } from '../../../core/log.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import type { EngineAnswer, InjectFrame } from '../../outbox/engine-port.ts';
-import type { Frame } from '../claude-types.ts';
+import type { Frame, Relay } from '../claude-types.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
 import { extractUsage, spentWith } from '../stream/claude-usage-ctx.ts';
 import { askDoor } from './claude-answer-door.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { graceKill } from './claude-kill.ts';
-import { endRelayHold, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
+import { endRelayHold, hasWaitingRelay, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
 import { failureOf, planNext, planWithoutSession } from './claude-retry.ts';
 import { closeStdin, send } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
@@ -20,11 +20,12 @@ import { reportTaskStatus } from './claude-tasks.ts';
 /** The program's `result`: one answer is over. `is_error` decides, since failures of the service come as "success". */
 export function endOfAnswer(run: ClaudeRun, result: Frame): void {
   flushStream(run);
+  // No new message replaces one that broke off for good.
+  run.abandonedFrom = undefined;
   run.spent = spentWith(result, run.spent);
   noteReportTaken(run, result);
   if (isStopped(run)) endStopped(run);
-  else if (result.is_error)
-    giveUp(run, resultText(result) || run.stderr || t('main.claude.noReason'), result);
+  else if (result.is_error && !goesOnByItself(run, result)) giveUp(run, failedWith(run, result), result);
   else {
     run.result = result;
     settle(run);
@@ -32,6 +33,13 @@ export function endOfAnswer(run: ClaudeRun, result: Frame): void {
   }
   release(run);
 }
+
+/** After a passing failure the program takes up the message that waits in it, in the session that holds all the rest. */
+const goesOnByItself = (run: ClaudeRun, result: Frame): boolean =>
+  hasWaitingRelay(run) && isCurrent(run) && planNext(run, failedWith(run, result), result) !== undefined;
+
+export const failedWith = (run: ClaudeRun, result: Frame): string =>
+  resultText(result) || run.stderr || t('main.claude.noReason');
 
 function resultText({ result, errors }: Frame): string {
   if (typeof result === 'string' && result.trim()) return result;
@@ -41,7 +49,7 @@ function resultText({ result, errors }: Frame): string {
 /** What may still stand between a result and the end of the turn; each hold comes back here when it is over. */
 function settle(run: ClaudeRun): void {
   const { payload } = run;
-  if (isOver(run) || !run.result) return;
+  if (isOver(run) || !run.result || run.result.is_error) return;
   if (!payload.compact) {
     const again = () => settle(run);
     if (holdForRelays(run, again)) return;
@@ -93,18 +101,18 @@ function finish(
 
 /** Another process goes on with the turn: the window sees no end, and the queue hears of none. */
 function handOver(run: ClaudeRun, next: NextRun): void {
-  leave(run);
+  leave(run, next.payload.soFar?.joined);
   stopLiveSubAgents(run, t('main.claude.subReasonRetry'));
   run.next = next;
 }
 
-function leave(run: ClaudeRun): void {
+function leave(run: ClaudeRun, joined?: readonly Relay[]): void {
   run.task?.close();
   clearIdle(run);
   endRelayHold(run);
   endSubWait(run);
   // After the person's stop the queue drops them with their question.
-  if (!isStopped(run)) recallRelays(run);
+  if (!isStopped(run)) recallRelays(run, joined);
   if (isCurrent(run)) run.core.ports.permissions.cancelFor(run.iid, 'turn-end');
 }
 

@@ -7,16 +7,8 @@ import { stepsOf, type TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import type { TaskMcpHost } from '../../tasks/tools/task-mcp-host.ts';
 import type { ClaudeCore, LaunchedClaude, OwnServers, RunLogin } from '../claude-core.ts';
-import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame } from '../claude-types.ts';
+import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, ClaudeWin, Frame, Relay } from '../claude-types.ts';
 import type { Spent } from '../stream/claude-usage-ctx.ts';
-
-/** A second message written into the turn. Only the program's echo proves that the agent has it. */
-export interface Relay {
-  readonly steerId: string;
-  state: 'written' | 'acknowledged' | 'answered';
-  /** A result has waited for it once; it never waits twice. */
-  waited: boolean;
-}
 
 export interface SubAgent {
   readonly agentId: string;
@@ -209,7 +201,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     lastUsage: undefined,
     lastModel: '',
     compacted: undefined,
-    relays: new Map(),
+    relays: new Map(payload.soFar?.joined.map((relay) => [relay.steerId, relay])),
     relayBytes: 0,
     relayHold: undefined,
     noAckLogged: false,
