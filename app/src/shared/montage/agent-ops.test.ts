@@ -21,7 +21,7 @@ test.each([
   [{ from: 0.1, to: 5 }, '+ 0-25', 'in 8-10, on 20-22', 's 17-20'],
 ])('delete %j', (fields, ...lanes) => {
   const film = start();
-  expect(cutAiApply(film, [{ op: 'delete', ...fields }])).toEqual({ changed: true, failures: 0 });
+  expect(cutAiApply(film, [{ op: 'delete', ...fields }])).toMatchObject({ changed: true, failures: 0 });
   expect([lane(film), lane(film, 't'), lane(film, 'a1')]).toEqual(lanes);
 });
 
@@ -90,7 +90,7 @@ test.each<[string, object[]]>([
 ])('a song that an agent cuts in pieces fades in and out where it did before: %s', (_, pieces) => {
   const film = start({ music: [sound('m', 2, 30, { fi: 1, fo: 3 }), sound('n', 40, 10, { fo: 2 })] });
   const ops = pieces.map((piece) => ({ op: 'audio', track: 'music', ...piece }));
-  expect(cutAiApply(film, ops)).toEqual({ changed: true, failures: 0 });
+  expect(cutAiApply(film, ops)).toMatchObject({ changed: true, failures: 0 });
   const fades = film.cut.music.sort((one, other) => one.at - other.at).map(({ at, fi, fo }) => [at, fi, fo]);
   expect(fades).toEqual([
     [2, 1, 0],
@@ -121,6 +121,31 @@ test('a song that is played twice keeps its fades in both places when an agent c
   ]);
 });
 
+test('a fade-out moves to the new end when an agent lets a song go on with pieces of its own', () => {
+  const film = start({ music: [sound('m', 0, 20, { fo: 5 })] });
+  const ops = [
+    { op: 'audio', id: 'm', to: 21 },
+    { op: 'audio', track: 'music', name: 'song.wav', at: 21, from: 21, to: 23, vol: 30 },
+  ];
+  cutAiApply(film, ops);
+  expect(film.cut.music.map(({ at, fo }) => [at, fo])).toEqual([
+    [0, 0],
+    [21, 5],
+  ]);
+});
+
+test("the agent hears which operation can't be done after the ones before it, and nothing is written", () => {
+  const film = cutAiSnapshot(start({ clips: [clip('A', 10), clip('B', 10)] }));
+  const write = (...ops: object[]) =>
+    timelineJobProblem(
+      JSON.stringify({ kind: 'timeline', version: film.version, ops }),
+      JSON.stringify(film),
+    );
+  const late = { op: 'transition', clip: 'A', type: 'fade' };
+  expect(write({ op: 'remove', clip: 'A' }, { op: 'mark', at: 1 }, late)).toContain(JSON.stringify(late));
+  expect(write(late, { op: 'remove', clip: 'A' })).toBe('');
+});
+
 test('delete takes the times that the snapshot rounded', () => {
   const film = start({ texts: [caption('in', 12.3337, 2)], marks: [{ at: 20.3337 }] });
   const [seen] = cutAiSnapshot(film).texts;
@@ -146,7 +171,7 @@ test('a job is one step, and counts what fails', () => {
     { op: 'split', at: 5 },
     { op: 'delete', from: 1, to: 3 },
   ];
-  expect(cutAiApply(film, ops)).toEqual({ changed: true, failures: 2 });
+  expect(cutAiApply(film, ops)).toMatchObject({ changed: true, failures: 2 });
   expect([sources(film), film.cut.clips[1]?.fx.zoom]).toEqual(['0-10, 10-60.05', 400]);
   expect([cutUndo(film), cutText(film), film.hist]).toEqual([true, before, []]);
 });
@@ -167,7 +192,7 @@ test('a job that fails throughout changes nothing', () => {
     { op: 'replace', clip: 'A', name: 'unknown.mp4' },
     { op: 'relink', clip: 1 },
   ];
-  expect(cutAiApply(film, [...ops, { op: 'playhead', at: 4 }])).toEqual({
+  expect(cutAiApply(film, [...ops, { op: 'playhead', at: 4 }])).toMatchObject({
     changed: false,
     failures: ops.length,
   });
@@ -181,7 +206,7 @@ test('an operation with a field that it lacks fails, and the agent that writes t
     { op: 'set', clip: 1, fx: { blur: 5 } },
     { op: 'fade', clip: 1 },
   ];
-  expect(cutAiApply(film, ops)).toEqual({ changed: false, failures: 3 });
+  expect(cutAiApply(film, ops)).toMatchObject({ changed: false, failures: 3 });
   const problem = timelineJobProblem(JSON.stringify({ kind: 'timeline', ops }), '');
   for (const words of ['"audio" has no "fadeOut", only track', '"fx" has no "blur"', 'no operation "fade"'])
     expect(problem).toContain(words);

@@ -5,8 +5,8 @@ import { toNumber } from '../video/numbers.ts';
 import { cutRemoveInStep, cutSplit } from './edits.ts';
 import { cutDeleteRange } from './extract.ts';
 import { cutBecome, cutLetGo, cutPush, cutStep, cutText } from './history.ts';
-import { cutAllAudio, cutAudioOf, cutLocked, cutTrackOf } from './lanes.ts';
-import { cutAudioLen, cutCloseEnds, cutSrcLen, cutTo, fileNamed } from './layout.ts';
+import { cutAllAudio, cutAudioKeys, cutAudioOf, cutLocked, cutTrackOf, isOwnTrack } from './lanes.ts';
+import { cutAudioLen, cutCloseEnds, cutGoesOn, cutSrcLen, cutTo, fileNamed } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
 import {
   cutId,
@@ -119,10 +119,12 @@ const OPERATIONS: Readonly<Record<OpName, Operation>> = {
     editList(film.cut.texts, o, 'text', (old) =>
       newCaption({ at: film.prog.T, ...old, ...given(o, 'text at dur x y size color plate bold anim out') }),
     ),
-  audio(film, o) {
-    const own = /^a[3-8]$/.test(textOf(o.track)) ? textOf(o.track) : '';
-    if (own && !cutTrackOf(film.cut, own)) return false;
-    const list = cutAudioOf(film.cut, own || (o.track === 'music' || o.track === 'a2' ? 'a2' : 'a1'));
+  audio({ cut }, o) {
+    const isThere = (key: string) => cutAudioOf(cut, key).some(({ id }) => id === o.id);
+    const key = textOf(o.track) || cutAudioKeys(cut).find(isThere) || '';
+    if (isOwnTrack(key) && !cutTrackOf(cut, key)) return false;
+    const lane = isOwnTrack(key) || key === 'a2' ? key : 'a1';
+    const list = cutAudioOf(cut, key === 'music' ? 'a2' : lane);
     return editList(list, o, 'name', (old) =>
       newAudio({ ...old, ...given(o, 'name src at from to vol off') }),
     );
@@ -147,6 +149,17 @@ const OPERATIONS: Readonly<Record<OpName, Operation>> = {
   playhead: atTime((film, at) => Object.assign(film.prog, { T: at })),
 };
 
+/** What goes along when an operation moves scenes. "delete" takes the later lanes up by itself. */
+const CARRIES: Readonly<Record<string, 'all' | 'music'>> = {
+  transition: 'all',
+  remove: 'music',
+  move: 'music',
+  trim: 'music',
+  set: 'music',
+  add: 'music',
+  replace: 'music',
+};
+
 /** Applies one operation; false when it failed, and then the record is as before. */
 export function cutAiOp(film: CutState, raw: unknown): boolean {
   const o = recordOf(raw);
@@ -156,13 +169,14 @@ export function cutAiOp(film: CutState, raw: unknown): boolean {
     done = !!operation && operation(film, o) !== false;
     return done;
   };
-  cutStep(film, run, { locks: false, carries: o.op === 'transition' });
+  cutStep(film, run, { locks: false, carries: CARRIES[textOf(o.op)] ?? 'none' });
   return done && !film.refusal;
 }
 
 /**
- * An agent cuts a sound by shortening it and adding the rest anew, mostly to change the volume of a part. The fades that
- * the person gave the sound stay at its beginning and at its end, as when it is split by hand.
+ * An agent cuts a sound by shortening it and adding the rest anew, mostly to change the volume of a part, and lets it go
+ * on by adding more behind it. The fades that the person gave the sound stay at its beginning and at its end, as when it
+ * is split by hand.
  */
 function keepFades(film: CutState, before: Cut): void {
   const old = cutAllAudio(before);
@@ -177,17 +191,30 @@ function keepFades(film: CutState, before: Cut): void {
   };
   for (const x of old.filter(({ fi, fo }) => fi || fo)) {
     const kept = now.find(({ id }) => id === x.id);
-    const isRest = (part: AudioPiece) =>
-      cutFrom(part) === x && !plays(kept, part.from) && !old.some(({ id }) => id === part.id);
-    const parts = now.filter((part) => part === kept || isRest(part));
+    const parts: AudioPiece[] = [];
+    for (const part of now) {
+      const isRest = cutFrom(part) === x && !plays(kept, part.from);
+      const isNew = !old.some(({ id }) => id === part.id);
+      if (part === kept || (isNew && (isRest || cutGoesOn(film, parts.at(-1), part)))) parts.push(part);
+    }
+    // A song that was cut anew under its scenes has its fades at its ends already.
+    const fi = !kept || parts.some((part) => part.fi) ? x.fi : 0;
+    const fo = !kept || parts.some((part) => part.fo) ? x.fo : 0;
     for (const part of parts) Object.assign(part, { fi: 0, fo: 0 });
-    Object.assign(parts[0] ?? {}, { fi: x.fi });
-    Object.assign(parts.at(-1) ?? {}, { fo: x.fo });
+    Object.assign(parts[0] ?? {}, { fi });
+    Object.assign(parts.at(-1) ?? {}, { fo });
   }
 }
 
+interface Applied {
+  readonly changed: boolean;
+  readonly failures: number;
+  /** The operations that could not be done. */
+  readonly undone: readonly TimelineOp[];
+}
+
 /** Applies a timeline job as one step. A piece that it adds without a file counts as a failure. */
-export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; failures: number } {
+export function cutAiApply(film: CutState, ops: unknown): Applied {
   cutLetGo(film);
   cutCloseEnds(film);
   const before = cutText(film);
@@ -195,20 +222,25 @@ export function cutAiApply(film: CutState, ops: unknown): { changed: boolean; fa
   const normalised = (cut: unknown) => ({ ...cutNormalize(cut), solo: film.cut.solo });
   const { hist, redo } = film;
   Object.assign(film, { hist: [], redo: [] });
-  let failures = 0;
-  for (const o of listOf(ops)) {
+  const isDone = (o: unknown) => {
     try {
-      if (!cutAiOp(film, o)) failures++;
+      return cutAiOp(film, o);
     } catch {
-      failures++;
+      return false;
+    } finally {
+      film.hist.length = 0;
     }
-    film.hist.length = 0;
-  }
-  failures += cutPrune(film, old);
+  };
+  /** A piece of the music may have gone with its scene. */
+  const isGone = ({ id, remove }: TimelineOp) => remove === true && old.music.some((x) => x.id === id);
+  const undone = listOf(ops)
+    .filter((o) => !isDone(o) && !isGone(recordOf(o)))
+    .map(recordOf);
+  const failures = undone.length + cutPrune(film, old);
   keepFades(film, old);
   Object.assign(film, { hist, redo, refusal: '' });
   cutBecome(film, normalised(film.cut));
   const changed = cutText(film) !== JSON.stringify(normalised(old));
   if (changed) cutPush(film, before);
-  return { changed, failures };
+  return { changed, failures, undone };
 }

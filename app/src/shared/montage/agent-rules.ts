@@ -10,7 +10,7 @@ const words = (list: readonly unknown[]) => list.filter(Boolean).join(', ');
 export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string])[] = [
   [
     { op: 'delete', from: 12, to: 20 },
-    'cuts these timeline seconds out of the main video and removes the captions that lie wholly inside. Later clips, captions, sound pieces and markers move up; "ripple": false leaves the time black instead. It cuts no sound piece and moves no overlay: shorten or move those yourself with "audio" and "over". For several ranges, delete the latest first.',
+    'cuts these timeline seconds out of the main video and removes the captions that lie wholly inside. Later clips, captions, sound pieces and markers move up; "ripple": false leaves the time black instead. It cuts no voice and moves no overlay: shorten or move those yourself with "audio" and "over". For several ranges, delete the latest first.',
   ],
   [{ op: 'split', at: 4.5 }, 'splits the clip under that second, at least 0.2 s from its edges.'],
   [{ op: 'remove', clip: 'clip-id', ripple: true }, 'removes a clip; without "ripple" its time stays black.'],
@@ -46,7 +46,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   [{ op: 'removeText', id: 'caption-id' }, 'removes a caption.'],
   [
     { op: 'audio', track: 'music', name: 'song.wav', at: 0, from: 10, to: 25, vol: 60 },
-    'adds a sound piece on "voice", "music" or an own track "a3" to "a8"; with "id" (and its track) it changes one, with "id" and "remove": true it removes it. "src": "video" takes a video\'s sound; "off": true silences it; vol 0 to 200.',
+    'adds a sound piece on "voice", "music" or an own track "a3" to "a8"; with "id" (and its track) it changes one, with "id" and "remove": true it removes it. "src": "video" takes a video\'s sound; "off": true silences it; vol 0 to 200. Music fades out by itself where it ends: never build a fade from pieces. The person sets a longer one with "Fade out" in its Properties, and it stays at the song\'s end.',
   ],
   [
     {
@@ -100,7 +100,7 @@ export function timelineRules(studio: string): string[] {
     'To see what a clip shows, look at `.posters/NAME.strip.jpg` in the video library, where NAME is its "name": 24 frames from the beginning to the end. That picture is there once the clip stands on the timeline.',
     `Edit with a video job of the kind "timeline"; it is free: ${JSON.stringify(TIMELINE_JOB_EXAMPLE)}. "version" is that of timeline.json as you read it: once the film was edited since, the job is refused. Add "render": true only when the person asked for the finished film with this edit, and then read the job file once more before you answer: its "error" says why no film is built, and "files" names the film once it is there. ${BUILT_AS_IT_IS} The person sees the film change beside the chat: after a small change don't ask for its acceptance (varnolt_task_accept) and don't call the task done, just say what is where now.`,
     'Its operations (at most 100) run in order, each on what the ones before left, and the person takes the whole job back with one undo. "clip" is a clip\'s "id". Its number "n" works too, but use it only for a clip that this same job has just made: the person may have moved clips since you read the file. "name" is the bare name of a file in the media library. All times are seconds.',
-    `A job with a wrong value, or with an "id" or a file that isn't there, is refused whole; any other operation that can't be done is skipped. Only "delete" and "transition" move what lies on the other lanes: where another operation shifts clips, move their captions, sounds and overlays along yourself, by "id" and "at". Leave lanes listed in "locked" alone. A film lasts at most an hour and holds ${CUT_MAX.clips} clips, ${CUT_MAX.texts} captions and ${CUT_MAX.over} overlays.`,
+    `A job with a wrong value, or with an "id" or a file that isn't there, is refused whole, and so is one with an operation that can't be done. Only "delete" and "transition" move what lies on the other lanes: where another operation shifts clips, move their captions, sounds and overlays along yourself, by "id" and "at". But leave the music: it plays on by itself, and stays as loud under each clip as it was. Only under a clip that you add, make it quieter where somebody speaks. Leave lanes listed in "locked" alone. A film lasts at most an hour and holds ${CUT_MAX.clips} clips, ${CUT_MAX.texts} captions and ${CUT_MAX.over} overlays.`,
     ...TIMELINE_OPS.map(([example, meaning]) => `- ${JSON.stringify(example)} ${meaning}`),
   ];
 }

@@ -1,16 +1,7 @@
 // Takes a stretch of time out of the film, or opens one in it, so that picture and sound stay together.
 import { cutAddClip } from './edits.ts';
 import { cutRefuse, cutStep, cutText, LOCKED } from './history.ts';
-import {
-  cutAllAudio,
-  cutAudioKeys,
-  cutAudioOf,
-  cutFind,
-  cutLaneItems,
-  cutLanes,
-  cutListOf,
-  cutLocked,
-} from './lanes.ts';
+import { cutAudioKeys, cutAudioOf, cutFind, cutLaneItems, cutLanes, cutListOf, cutLocked } from './lanes.ts';
 import { cutItemLen, cutLayout, cutLen, cutRate, cutStart } from './layout.ts';
 import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { cutCopy, cutId } from './normalize.ts';
@@ -92,12 +83,16 @@ export function cutDeleteRange(film: CutState, from: number, to: number, ripple:
   const { cut } = film;
   const { a, b } = cutExtractRange(film, from, to);
   if (cutLocked(cut, 'v') || b - a < 0.05 - 1e-9) return false;
-  if (ripple) closeUp(film, a, b, 0.05);
-  else lineUp(film, carve(film, a, b, 0.05));
+  lineUp(film, carve(film, a, b, 0.05));
   // Agents read rounded times, so an item that starts or ends at an edge may lie a little past it.
   cut.texts = cut.texts.filter(({ at, dur }) => at < a - EDGE_EPS || at + dur > b + EDGE_EPS);
   if (!ripple) return true;
-  for (const x of [...cut.texts, ...cutAllAudio(cut)]) x.at = x.at >= b ? x.at - (b - a) : Math.min(x.at, a);
+  const old = cutLayout(film);
+  closeUp(film, a, b, 0.05);
+  const shift = (at: number) => (at >= b ? a - b : Math.min(a - at, 0));
+  carrySound(film, 'a2', cut.music, { shift, old, went: [], keepsPieces: true });
+  for (const x of [...cut.texts, ...cut.voice, ...cut.tracks.flatMap(({ items }) => items)])
+    x.at += shift(x.at);
   moveMarksUp(film, a, b);
   return true;
 }
@@ -115,12 +110,12 @@ export function cutOpenGap(film: CutFiles, time: number, d: number): void {
 }
 
 /** Closes the gap before a clip of V1. All that begins behind it moves up along, so that picture and sound stay together. */
-export const cutCloseGap = (film: CutState, c: Clip): boolean =>
-  cutStep(film, () => {
+export const cutCloseGap = (film: CutState, c: Clip): boolean => {
+  const close = () => {
     if (cutLocked(film.cut, 'v')) return cutRefuse(film, LOCKED);
     const before: Cut = JSON.parse(cutText(film));
     const start = cutStart(film, c);
-    const old = cutLayout(film).clips;
+    const old = cutLayout(film);
     c.gap = 0;
     const by = start - cutStart(film, c);
     const went = [{ a: start - by, b: start }];
@@ -128,7 +123,7 @@ export const cutCloseGap = (film: CutState, c: Clip): boolean =>
     // A song that still plays keeps the next one behind it.
     for (const key of openLanes(film))
       if (cutAudioKeys(film.cut).includes(key))
-        carrySound(film, key, cutAudioOf(film.cut, key), shift, old, went);
+        carrySound(film, key, cutAudioOf(film.cut, key), { shift, old, went });
       else for (const x of cutLaneItems(film, key)) x.at += shift(x.at);
     // A scene that was taken out before left its title and its sentence in the gap.
     cutMakeRoom(film, went, before);
@@ -136,7 +131,10 @@ export const cutCloseGap = (film: CutState, c: Clip): boolean =>
     const { prog } = film;
     if (prog.T > start - by) prog.T = Math.max(start, prog.T) - by;
     return by > 0;
-  });
+  };
+  // It has carried everything itself.
+  return cutStep(film, close, { carries: 'none' });
+};
 
 export interface PictureSource {
   name: string;

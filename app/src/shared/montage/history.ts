@@ -142,15 +142,25 @@ function changesLockedLane(film: CutState, before: string): boolean {
   );
 }
 
+interface StepOptions {
+  /** Agents' operations pass locks by. */
+  readonly locks?: boolean;
+  /** What goes along with the scenes. */
+  readonly carries?: 'all' | 'music' | 'none';
+}
+
 /**
  * Ends an action that changed the record in place since `before`: true when that made a step. An action
- * that passes a limit or changes a locked lane is taken back whole. Agents' operations pass locks by, and most of
- * them move what lies on the other lanes themselves.
+ * that passes a limit or changes a locked lane is taken back whole.
  */
-export function cutCommit(film: CutState, before: string, { locks = true, carries = true } = {}): boolean {
+export function cutCommit(
+  film: CutState,
+  before: string,
+  { locks = true, carries = 'all' }: StepOptions = {},
+): boolean {
   if (cutText(film) === before) return false;
   cutCloseEnds(film);
-  if (carries) cutCarry(film, JSON.parse(before));
+  if (carries !== 'none') cutCarry(film, JSON.parse(before), carries, !locks);
   const refusal = locks && changesLockedLane(film, before) ? LOCKED : overflows(film, before) && FULL;
   if (refusal) {
     cutRestore(film, before);
@@ -166,11 +176,7 @@ const acting = new WeakSet<CutState>();
  * Runs an action as one step (see `cutCommit`); the edits that it calls make none of their own. When
  * it answers false or throws, the record is as before.
  */
-export function cutStep(
-  film: CutState,
-  action: () => unknown,
-  options?: { locks: boolean; carries: boolean },
-): boolean {
+export function cutStep(film: CutState, action: () => unknown, options?: StepOptions): boolean {
   if (acting.has(film)) return action() !== false;
   cutLetGo(film);
   cutCloseEnds(film);

@@ -6,8 +6,8 @@ import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { cutAiClip, cutAiOp, type TimelineOp } from './agent-ops.ts';
 import { cutLaneCode, cutLaneName, cutOverKey } from './lanes.ts';
 import { cutLen } from './layout.ts';
-import { cutNormalize, newClip } from './normalize.ts';
-import type { CutState } from './record.ts';
+import { newClip } from './normalize.ts';
+import { filmFrom } from './snapshot.ts';
 
 const LENGTHS = ['dur', 'gap', 'hold', 'fadeIn', 'fadeOut'];
 /** What the line says already, and what only the file needs. */
@@ -54,7 +54,7 @@ function placeOf(x: unknown, y: unknown): { pos?: string } {
 function pieceOf({ from, to }: TimelineOp, old: TimelineOp = {}): { from?: unknown; dur?: number } {
   if (from === undefined && to === undefined) return {};
   const piece = newClip({ ...old, from: from ?? old.from, to: to ?? old.to });
-  const dur = Math.round(cutLen(filmOf([]), piece) * 10) / 10;
+  const dur = Math.round(cutLen(filmFrom({}), piece) * 10) / 10;
   return {
     ...(from !== undefined && from !== (old.from ?? 0) && { from }),
     ...(piece.to > piece.from && { dur }),
@@ -75,13 +75,6 @@ const detailsOf = ({ fx, x, y, from, to, ...fields }: TimelineOp, old?: Timeline
     })
     .join(', ');
 
-/** The clips of that snapshot, on which the job can be tried: a number names the clip that has it by then. */
-function filmOf(clips: readonly TimelineOp[]): CutState {
-  const cut = cutNormalize({ clips: clips.map((clip) => ({ ...clip, tr: clip.transitionToNext })) });
-  const files = { items: [], music: [], photos: [] };
-  return { ...files, cut, hist: [], redo: [], prog: { T: 0 }, magnet: false, link: false, pps: 1 };
-}
-
 /** What the person calls the things of the film, by the snapshot that the agent read. */
 function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
   const film = recordOf(parseRecord(snapshot));
@@ -97,7 +90,8 @@ function namesIn(snapshot: string, library: ReadonlyMap<string, string>) {
     ...[...clips, ...others].filter(({ name }) => name).map((item) => [item.name, titleOf(item)] as const),
   ]);
   const there = ({ id }: TimelineOp) => others.find((item) => id !== undefined && id === item.id);
-  const tried = filmOf(clips);
+  // A number names the clip that has it by then.
+  const tried = filmFrom({ clips });
   return {
     clip(ref: unknown): string {
       const now = cutAiClip(tried, ref);

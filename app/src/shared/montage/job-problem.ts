@@ -3,12 +3,13 @@
 import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { toNumber } from '../video/numbers.ts';
 import { speedNum } from '../video/video-speed.ts';
+import { cutAiApply } from './agent-ops.ts';
 import { BUILT_AS_IT_IS, TIMELINE_OPS } from './agent-rules.ts';
 import { isOwnTrack } from './lanes.ts';
 import { CUT_LOCK_KEYS, CUT_MAX, CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
 import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
 import { opProblem } from './op-fields.ts';
-import { EDITED_BY } from './snapshot.ts';
+import { EDITED_BY, filmFrom } from './snapshot.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -123,6 +124,15 @@ export function isMeantAlike({ ops }: Fields, read: Fields, now: Fields): boolea
   );
 }
 
+/** Tries the operations, each on what the ones before left. */
+function undoneIn(film: Fields, ops: readonly Fields[]): string[] {
+  const names = ops.flatMap(({ name }) => (typeof name === 'string' ? name : []));
+  return cutAiApply(filmFrom(film, names), ops).undone.map(
+    (o) =>
+      `${JSON.stringify(o)} can't be done after the operations before it: what it names is gone or locked by then, or there is no room. "${o.op}" ${meaningOf(o.op)}`,
+  );
+}
+
 export const inParts = (most: string): string =>
   `Not written: a job has at most ${most}. Write the first part, read timeline.json again once that is in the film, and then write the next.`;
 
@@ -156,12 +166,13 @@ export function timelineJobProblem(
     film && isOwnTrack(textOf(track)) && Number(textOf(track)[1]) >= 3 + tracks
       ? `The film has no track "${track}" yet: {"op":"track","add":true} adds the next one.`
       : '';
-  const problems = ops
+  const wrong = ops
     .map(
       (o) =>
         opProblem(o) || valueProblem(o, ids) || trackProblem(o) || fileProblem(changed(o), film, hasFile),
     )
     .filter(Boolean);
+  const problems = wrong.length > 0 || !now.clips ? wrong : undoneIn(now, ops);
   if (problems.length === 0) return '';
   return [
     'Not written, as part of this film edit would be left undone.',

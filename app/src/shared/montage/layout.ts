@@ -28,6 +28,10 @@ export interface Layout<C = Clip> {
   total: number;
 }
 
+/** A time belongs to a scene's start also when it was rounded. */
+export const NEAR = 0.01;
+export const isNear = (one: number, other: number): boolean => Math.abs(one - other) < NEAR;
+
 const indexes = new WeakMap<object, { size: number; byName: Map<string, unknown> }>();
 
 /** A file of the studio's lists. A drag asks for hundreds at every move, so each list is indexed once. */
@@ -78,6 +82,12 @@ export const cutOverLen = (film: CutFiles, x: OverClip): number => cutTo(film, x
 
 export const cutAudioLen = (film: CutFiles, x: AudioPiece): number =>
   (x.to > x.from ? x.to : fileEnd(x.from, cutAudioSrc(film, x))) - x.from;
+
+/** Whether a sound plays on in `x`, as if it had never been cut. */
+export const cutGoesOn = (film: CutFiles, last: AudioPiece | undefined, x: AudioPiece): boolean =>
+  last?.name === x.name &&
+  isNear(last.at + cutAudioLen(film, last), x.at) &&
+  isNear(last.from + cutAudioLen(film, last), x.from);
 
 export function cutItemLen(film: CutFiles, item: CutItem): number {
   if (isCaption(item)) return item.dur;

@@ -8,8 +8,9 @@ import {
   cutLocked,
   cutOverKey,
 } from './lanes.ts';
-import { cutAudioLen, cutItemLen, cutLayout, type LaidClip, type Layout } from './layout.ts';
-import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
+import { cutAudioLen, cutItemLen, cutLayout, isNear, type LaidClip, type Layout, NEAR } from './layout.ts';
+import { CUT_TEXT_DUR } from './limits.ts';
+import { carryMusic, heardUnder } from './music-carry.ts';
 import {
   type AudioPiece,
   type Caption,
@@ -20,14 +21,9 @@ import {
   type TimedItem,
   type TimeRange,
 } from './record.ts';
-import { insertAfter, splitPiece } from './split.ts';
 
 /** How far what lies at these seconds moves, or what belongs to the scene with this id. */
 type SceneShift = (at: number, end?: number, id?: string) => number;
-
-/** A time belongs to a scene's start also when it was rounded. */
-const NEAR = 0.01;
-const isNear = (one: number, other: number) => Math.abs(one - other) < NEAR;
 
 /** What stands on both sides takes along only as far as both go. */
 function common(one: number, other: number): number {
@@ -104,28 +100,32 @@ function moveTitles(
   }
 }
 
-/** Songs or sentences in a row stay so, and none begins before the one ahead of it has ended. */
+/**
+ * Songs or sentences in a row stay so, and none begins before those ahead of it have ended. A sentence that begins with
+ * its scene begins a row; songs play on.
+ */
 function moveSound(
   film: CutState,
   pieces: readonly AudioPiece[],
   shiftOf: (at: number, end: number) => number,
-  beginsScene: (at: number) => boolean,
+  goesOn: (last: TimeRange, x: TimeRange) => boolean,
 ): void {
-  const rows: { at: number; end: number; by: number; pieces: AudioPiece[] }[] = [];
+  const rows: (TimeRange & { by: number; pieces: AudioPiece[] })[] = [];
   for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
-    const end = x.at + cutAudioLen(film, x);
-    const last = rows.at(-1);
-    if (last && isNear(x.at, last.end) && !beginsScene(x.at)) {
+    const range = { a: x.at, b: x.at + cutAudioLen(film, x) };
+    const last = rows.findLast((row) => goesOn(row, range));
+    if (last) {
       last.pieces.push(x);
-      last.end = end;
-    } else rows.push({ at: x.at, end, by: shiftOf(x.at, end), pieces: [x] });
+      last.b = range.b;
+    } else rows.push({ ...range, by: 0, pieces: [x] });
   }
-  let ahead: (typeof rows)[number] | undefined;
-  for (const row of rows.sort((one, other) => one.at + one.by - other.at - other.by)) {
-    const overlapped = ahead && ahead.at < row.end - NEAR && row.at < ahead.end - NEAR;
-    if (ahead && !overlapped) row.by = Math.max(row.by, ahead.end + ahead.by - row.at);
+  for (const row of rows) row.by = shiftOf(row.a, row.b);
+  const ahead: typeof rows = [];
+  for (const row of rows.sort((one, other) => one.a + one.by - other.a - other.by)) {
+    for (const { a, b, by } of ahead)
+      if (a > row.b - NEAR || row.a > b - NEAR) row.by = Math.max(row.by, b + by - row.a);
     for (const x of row.pieces) x.at = Math.max(0, x.at + row.by);
-    ahead = row;
+    ahead.push(row);
   }
 }
 
@@ -143,99 +143,38 @@ function isLeftOver(film: CutState, key: string, x: TimedItem, went: readonly Ti
   return liesIn(went, x.at, end);
 }
 
-/** The songs that were split only to be quieter, or louder, for a while. */
-function songsIn(film: CutState, pieces: readonly AudioPiece[]): AudioPiece[][] {
-  const songs: AudioPiece[][] = [];
-  for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
-    const last = songs.at(-1)?.at(-1);
-    const len = last ? cutAudioLen(film, last) : 0;
-    const goesOn = last?.name === x.name && isNear(last.at + len, x.at) && isNear(last.from + len, x.from);
-    const isSame = !last?.fo && !x.fi && last?.off === x.off && last?.vol !== x.vol;
-    if (goesOn && isSame) songs.at(-1)?.push(x);
-    else songs.push([x]);
-  }
-  return songs.filter(({ length }) => length > 1);
+/** What became of the scenes: the `old` ones moved by `shift`, and the time in `went` is gone. */
+interface SceneMove {
+  readonly shift: SceneShift;
+  readonly old: Layout;
+  readonly went: readonly TimeRange[];
+  /** An agent's: it goes on to name the pieces of a song by their ids. */
+  readonly keepsPieces?: boolean;
 }
 
-/**
- * Makes such a song one piece, which plays on whatever the scenes do. The answer splits it again once it has its place:
- * what was quieter under a scene is so where that scene is now, and nowhere else.
- */
-function joinSong(
-  film: CutState,
-  song: readonly AudioPiece[],
-  shift: SceneShift,
-  old: readonly LaidClip[],
-): () => void {
-  const { music } = film.cut;
-  const { clips: now, total } = cutLayout(film);
-  const parts = old
-    .flatMap(({ c, start, len }, n) => {
-      const place = now.findIndex((laid) => laid.c.id === c.id);
-      // The black behind a scene belongs to it. One that is gone has no place.
-      const [from = Infinity, to = Infinity] = [now[place]?.start, now[place + 1]?.start];
-      const until = old[n + 1]?.start ?? Infinity;
-      return song.flatMap((x) => {
-        const a = Math.max(x.at, start);
-        const b = Math.min(x.at + cutAudioLen(film, x), until);
-        const by = shift((a + Math.min(b, start + len)) / 2);
-        // What lasted to the scene's end does so when that is later now.
-        const part = { a: Math.max(a + by, from), b: b === until ? to : Math.min(b + by, to), vol: x.vol };
-        return b > a && part.b - part.a >= CUT_MIN_SEC ? part : [];
-      });
-    })
-    .sort((one, other) => one.a - other.a);
-  const lasts = ({ vol }: AudioPiece) =>
-    parts.reduce((sum, part) => sum + (part.vol === vol ? Math.min(part.b, total) - part.a : 0), 0);
-  const usual = song.reduce((one, other) => (lasts(other) > lasts(one) ? other : one)).vol;
-  /** Under a new scene it is as loud as for most of the film, or as beside that scene if it is louder there. */
-  const volAt = (time: number) => {
-    const index = parts.findLastIndex(({ a }) => a < time + NEAR);
-    const [last, next] = [parts[index], parts[index + 1]];
-    return last && last.b > time + NEAR ? last.vol : Math.max(usual, last?.vol ?? 0, next?.vol ?? 0);
-  };
-  let x = song[0] as AudioPiece;
-  const { to, fo } = song.at(-1) as AudioPiece;
-  Object.assign(x, { to, fo });
-  for (const other of song.slice(1)) music.splice(music.indexOf(other), 1);
-  return () => {
-    const end = x.at + cutAudioLen(film, x);
-    x.vol = volAt(x.at);
-    for (const time of parts.flatMap(({ a, b }) => [a, b]).sort((one, other) => one - other)) {
-      const vol = volAt(time);
-      if (vol === x.vol || time > end - CUT_MIN_SEC) continue;
-      if (time >= x.at + CUT_MIN_SEC) {
-        const right = splitPiece(x, time);
-        insertAfter(music, x, right);
-        x = right;
-      }
-      x.vol = vol;
-    }
-  };
-}
-
-/** Moves the sound of a lane with its scenes, which lay as `old` before. The time in `went` is gone. */
+/** Moves the sound of a lane with its scenes. */
 export function carrySound(
   film: CutState,
   key: string,
   pieces: readonly AudioPiece[],
-  shift: SceneShift,
-  old: readonly LaidClip[],
-  went: readonly TimeRange[],
+  { shift, old, went, keepsPieces }: SceneMove,
 ): void {
   for (const x of pieces) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
   const loose = pieces.filter((x) => !x.link);
-  const songs = key === 'a2' ? songsIn(film, loose) : [];
-  const splits = songs.map((song) => joinSong(film, song, shift, old));
-  const joined = new Set(songs.flatMap((song) => song.slice(1)));
-  moveSound(
-    film,
-    loose.filter((x) => !joined.has(x) && !isLeftOver(film, key, x, went)),
-    // Music that begins with the film goes on doing so.
-    (at, end) => (key === 'a2' && at < NEAR ? 0 : shift(at, end)),
-    (at) => old.some(({ start }) => isNear(start, at)),
-  );
-  for (const split of splits) split();
+  const isMusic = key === 'a2';
+  const move = (sounds: readonly AudioPiece[]) =>
+    moveSound(
+      film,
+      sounds.filter((x) => !isLeftOver(film, key, x, went)),
+      // Music that begins with the film goes on doing so.
+      (at, end) => (isMusic && at < NEAR ? 0 : shift(at, end)),
+      (last, { a, b }) =>
+        isMusic
+          ? a < last.b + NEAR && b > last.b
+          : isNear(a, last.b) && !old.clips.some(({ start }) => isNear(start, a)),
+    );
+  if (isMusic) carryMusic(film, loose, heardUnder(film, loose, shift, old), move, !keepsPieces);
+  else move(loose);
 }
 
 /** Titles at two places of the picture can be read together. */
@@ -255,8 +194,10 @@ export function cutMakeRoom(
   for (const key of cutLanes(film)) {
     const gone = cutAudioKeys(film.cut).includes(key) ? went : [...went, ...cutOff];
     const items = cutLocked(film.cut, key) ? [] : cutLaneItems(film, key);
-    const times = new Map(cutLaneItems({ cut: before }, key).map(({ id, at }) => [id, at]));
-    const moved = ({ id, at }: TimedItem) => times.has(id) && times.get(id) !== at;
+    // A song that only gets quieter at another second plays on.
+    const begin = (x: TimedItem) => (key === 'a2' && 'from' in x ? x.at - x.from : x.at);
+    const begun = new Map(cutLaneItems({ cut: before }, key).map((x) => [x.id, begin(x)]));
+    const moved = (x: TimedItem) => !isNear(begun.get(x.id) ?? begin(x), begin(x));
     const endOf = (x: TimedItem) => x.at + cutItemLen(film, x) - NEAR;
     for (const x of items) {
       const isCovered = () =>
@@ -275,23 +216,36 @@ export function cutMakeRoom(
   }
 }
 
-/** Moves what an edit of the scenes left where it was in `before`, on every lane that isn't locked. */
-export function cutCarry(film: CutState, before: Cut): void {
+/**
+ * Moves what an edit of the scenes left where it was in `before`, on every lane that isn't locked. Agents move most of it
+ * themselves: after most of their operations only the `music` goes on.
+ */
+export function cutCarry(film: CutState, before: Cut, carries: 'all' | 'music', keepsPieces: boolean): void {
   if (!film.link) return;
   const { cut } = film;
   const [old, now] = [cutLayout({ ...film, cut: before }), cutLayout(film)];
   const shift = sceneShift(old, now);
+  const lengths = new Map(now.clips.map(({ c, len }) => [c.id, len]));
   const stays = ({ c, start, len }: LaidClip) =>
-    shift(start, start, c.id) === 0 && shift(start + len / 2) === 0;
+    shift(start, start, c.id) === 0 && shift(start + len / 2) === 0 && isNear(lengths.get(c.id) ?? len, len);
   if (old.clips.every(stays)) return;
 
-  const went = old.clips
-    .filter(({ c }) => !now.clips.some((laid) => laid.c.id === c.id))
-    .map(({ start, len }) => ({ a: start, b: start + len }));
   const left = <T extends { id: string; at: number }>(items: readonly T[], were: readonly T[]): T[] => {
     const times = new Map(were.map(({ id, at }) => [id, at]));
     return items.filter(({ id, at }) => at === times.get(id));
   };
+  const carry = (key: string, went: readonly TimeRange[]) => {
+    const pieces = left(cutAudioOf(cut, key), cutAudioOf(before, key));
+    if (!cutLocked(cut, key)) carrySound(film, key, pieces, { shift, old, went, keepsPieces });
+  };
+  if (carries === 'music') {
+    carry('a2', []);
+    return;
+  }
+
+  const went = old.clips
+    .filter(({ c }) => !now.clips.some((laid) => laid.c.id === c.id))
+    .map(({ start, len }) => ({ a: start, b: start + len }));
   // What showed only over a beginning that was cut off stays, until something else moves there.
   const cutOff = cutOffIn(old, now);
   const pictureShift = (at: number, end: number) =>
@@ -300,10 +254,7 @@ export function cutCarry(film: CutState, before: Cut): void {
   for (const x of left(cut.over, before.over))
     if (!cutLocked(cut, cutOverKey(x)))
       x.at = Math.max(0, x.at + pictureShift(x.at, x.at + cutItemLen(film, x)));
-  for (const key of cutAudioKeys(cut)) {
-    const pieces = left(cutAudioOf(cut, key), cutAudioOf(before, key));
-    if (!cutLocked(cut, key)) carrySound(film, key, pieces, shift, old.clips, went);
-  }
+  for (const key of cutAudioKeys(cut)) carry(key, went);
   cutMakeRoom(film, went, before, cutOff);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
   cut.marks.sort((one, other) => one.at - other.at);

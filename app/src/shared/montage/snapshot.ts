@@ -1,8 +1,9 @@
 // The timeline as agents read it in timeline.json.
 import { textSum } from '../text-sum.ts';
+import { listOf, recordOf, textOf } from '../values.ts';
 import { cutOverKey, cutTrackKey } from './lanes.ts';
 import { cutAudioLen, cutLayout, cutOverLen, cutTo } from './layout.ts';
-import { cutFxNorm } from './normalize.ts';
+import { cutFxNorm, cutNormalize } from './normalize.ts';
 import { ordered } from './range.ts';
 import type { AudioPiece, ClipFx, CutState } from './record.ts';
 
@@ -116,3 +117,22 @@ export function cutAiSnapshot(film: CutState) {
 }
 
 export type TimelineSnapshot = ReturnType<typeof cutAiSnapshot>;
+
+/** A film on which a job can be tried: it has what the snapshot tells, and whatever files a job names. */
+export function filmFrom(seen: Readonly<Record<string, unknown>>, names: readonly string[] = []): CutState {
+  const records = (list: unknown) => listOf(list).map(recordOf);
+  const cut = cutNormalize({
+    ...seen,
+    clips: records(seen.clips).map((c) => ({
+      ...c,
+      tr: c.transitionToNext,
+      alink: c.audioUnlinked === true ? 'unlinked' : '',
+    })),
+    over: records(seen.over).map((x) => ({ ...x, ln: Number(textOf(x.track).slice(1)) - 2 })),
+    marks: listOf(seen.marks).map((at) => ({ at })),
+    lock: Object.fromEntries(listOf(seen.locked).map((key) => [key, true])),
+  });
+  const files = names.map((name) => ({ name, path: '' }));
+  const view = { hist: [], redo: [], prog: { T: 0 }, magnet: false, link: true, pps: 1 };
+  return { ...view, cut, items: files, photos: files, music: [], pending: true };
+}

@@ -96,11 +96,11 @@ function editFilm(host: VideoHost, entry: Entry): Promise<unknown> | undefined {
     cutCloseEnds(film);
   }
   const isBuilt = job.kind !== 'timeline' || job.render;
-  const { changed, failures } =
-    job.kind === 'timeline' ? videoAiApply(host, job) : { changed: true, failures: 0 };
+  const { changed, failures, undone } =
+    job.kind === 'timeline' ? videoAiApply(host, job) : { changed: true, failures: 0, undone: [] };
   const marked = changed ? markApplied(host, entry) : mark(host, entry, 'failed');
   const error = changed
-    ? `${failures} of its operations could not be done`
+    ? [`${failures} of its operations could not be done`, ...undone.map((o) => JSON.stringify(o))].join(' ')
     : `nothing in the film changed${isBuilt ? ', so it is not built: the user does that with "Build"' : ''}`;
   if (failures || (isBuilt && !changed)) void tellAgent(host, entry, marked, { ok: false, error });
   host.videoCutChanged();

@@ -1,0 +1,176 @@
+// Songs play on whatever the scenes do, and the music stays as loud under each scene as it was there.
+import { cutAudioLen, cutGoesOn, cutLayout, type Layout, NEAR } from './layout.ts';
+import { CUT_MAX, CUT_MIN_SEC } from './limits.ts';
+import { cutCopy, cutId } from './normalize.ts';
+import type { AudioPiece, CutFiles, TimeRange } from './record.ts';
+
+/** A song that was split only to be quieter, or louder, for a while is still one song. */
+function songsIn(film: CutFiles, pieces: readonly AudioPiece[]): AudioPiece[][] {
+  const songs: AudioPiece[][] = [];
+  for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
+    const song = songs.findLast((each) => {
+      const last = each.at(-1) as AudioPiece;
+      return cutGoesOn(film, last, x) && !last.fo && !x.fi && last.off === x.off && last.vol !== x.vol;
+    });
+    if (song) song.push(x);
+    else songs.push([x]);
+  }
+  return songs;
+}
+
+/** How loud a piece of music is for a while. */
+interface Heard extends TimeRange {
+  readonly x: AudioPiece;
+  readonly vol: number;
+}
+
+/** The scenes, the black behind each, and that before the first. */
+const stretchesOf = ({ clips }: Layout): (TimeRange & { id: string })[] => [
+  { id: 'black', a: 0, b: clips[0]?.start ?? Infinity },
+  ...clips.flatMap(({ c, start, len }, n) => {
+    const next = clips[n + 1]?.start ?? Infinity;
+    const end = Math.min(start + len, next);
+    return [
+      { id: c.id, a: start, b: end },
+      { id: `${c.id} black`, a: end, b: next },
+    ];
+  }),
+];
+
+/** How loud the music was under each scene of the `old` film, where that scene is now. */
+export function heardUnder(
+  film: CutFiles,
+  pieces: readonly AudioPiece[],
+  shift: (at: number) => number,
+  old: Layout,
+): Heard[] {
+  const now = new Map(stretchesOf(cutLayout(film)).map((stretch) => [stretch.id, stretch]));
+  return stretchesOf(old).flatMap((was) => {
+    const place = now.get(was.id);
+    const parts = pieces.flatMap((x) => {
+      const a = Math.max(x.at, was.a);
+      const b = Math.min(x.at + cutAudioLen(film, x), was.b);
+      return place && b > a ? { a, b, x, vol: x.vol, place, by: shift((a + b) / 2) } : [];
+    });
+    const first = Math.min(...parts.map(({ a }) => a));
+    const last = Math.max(...parts.map(({ b }) => b));
+    return parts
+      .map(({ a, b, x, vol, place, by }) => ({
+        // The scene may be longer now.
+        a: a === first ? place.a : Math.max(a + by, place.a),
+        b: b === last ? place.b : Math.min(b + by, place.b),
+        x,
+        vol,
+      }))
+      .filter(({ a, b }) => b - a > NEAR);
+  });
+}
+
+/** With the piece of this song that was heard there. */
+type Loudness = Pick<Heard, 'vol'> & { x?: AudioPiece | undefined };
+
+/** How loud a song is to be at each moment: as the music was under that scene, whichever song that was. */
+function loudnessOf(
+  name: string,
+  pieces: readonly AudioPiece[],
+  heard: readonly Heard[],
+  total: number,
+): (time: number) => Loudness {
+  const volumes = (song: string) => pieces.flatMap((x) => (x.name === song ? x.vol : []));
+  const isSplit = (song: string) => new Set(volumes(song)).size > 1;
+  const known = new Set(pieces.flatMap((x) => (isSplit(x.name) ? x.vol : [])));
+  const isAlike = (song: string) => volumes(song).every((vol) => known.has(vol));
+  const levels = volumes(name);
+  const parts = heard.flatMap((part): Heard | [] => {
+    const song = part.x.name;
+    if (song === name || (isAlike(song) && isAlike(name))) return part;
+    // A whole song may have a loudness of its own, for its recording. It only gets quieter where another one was.
+    return part.vol < Math.max(...volumes(song)) ? { ...part, vol: Math.min(part.vol, ...levels) } : [];
+  });
+  const ofSong = parts.filter(({ x }) => x.name === name);
+  const lasts = (vol: number) =>
+    ofSong.reduce((sum, part) => sum + (part.vol === vol ? Math.min(part.b, total) - part.a : 0), 0);
+  const usual = levels.reduce((one, other) => (lasts(other) > lasts(one) ? other : one));
+  return (time) => {
+    const isHere = ({ a, b }: TimeRange) => a < time + NEAR && b > time + NEAR;
+    const own = ofSong.find(isHere);
+    const vol = (own ?? parts.find(isHere))?.vol;
+    if (vol !== undefined) return { vol, x: own?.x };
+    // Under a new scene it is as loud as for most of the film, or as beside that scene if it is louder there.
+    const last = parts.filter(({ a }) => a < time + NEAR).sort((one, other) => other.a - one.a)[0];
+    const next = parts.filter(({ a }) => a >= time + NEAR).sort((one, other) => one.a - other.a)[0];
+    return { vol: Math.max(usual, last?.vol ?? 0, next?.vol ?? 0) };
+  };
+}
+
+/**
+ * Splits a song, which is one piece, where it gets quieter or louder. What is left of its old pieces keeps their ids.
+ * Without `joins` they stay apart also where they are as loud as each other.
+ */
+function splitSong(
+  film: CutFiles,
+  whole: AudioPiece,
+  old: readonly AudioPiece[],
+  times: readonly number[],
+  heardAt: (time: number) => Loudness,
+  joins: boolean,
+): void {
+  const { music } = film.cut;
+  const { at, from, to, fi, fo } = whole;
+  const end = at + cutAudioLen(film, whole);
+  let last = { a: at, b: end, ...heardAt(at) };
+  const parts = [last];
+  for (const time of times) {
+    const now = heardAt(time);
+    if (time < at || time > end - CUT_MIN_SEC) continue;
+    if (now.vol === last.vol && (joins || !now.x || !last.x || now.x === last.x)) last.x ??= now.x;
+    else if (time < last.a + CUT_MIN_SEC) Object.assign(last, now);
+    // No edit of the scenes may fail because the lane is full.
+    else if (music.length + parts.length > CUT_MAX.music) last.vol = Math.min(last.vol, now.vol);
+    else {
+      last.b = time;
+      last = { a: time, b: end, ...now };
+      parts.push(last);
+    }
+  }
+  const free = new Set(old);
+  const kept = new Map<object, AudioPiece>();
+  for (const part of parts.toSorted((one, other) => other.b - other.a - one.b + one.a))
+    if (part.x && free.delete(part.x)) kept.set(part, part.x);
+  if (kept.size === 0) kept.set(last, whole);
+  const pieces = parts.map((part) =>
+    Object.assign(kept.get(part) ?? { ...cutCopy(whole), id: cutId() }, {
+      at: part.a,
+      from: from + (part.a - at),
+      to: part === last ? to : from + (part.b - at),
+      vol: part.vol,
+      fi: part === parts[0] ? fi : 0,
+      fo: part === last ? fo : 0,
+    }),
+  );
+  music.splice(music.indexOf(whole), 1, ...pieces);
+}
+
+/** `move` gives the songs, each as one piece, their new places. `heard` tells how loud the music is to be then. */
+export function carryMusic(
+  film: CutFiles,
+  pieces: readonly AudioPiece[],
+  heard: readonly Heard[],
+  move: (songs: readonly AudioPiece[]) => void,
+  joins: boolean,
+): void {
+  const { music } = film.cut;
+  const { total } = cutLayout(film);
+  const times = heard.flatMap(({ a, b }) => [a, b]).sort((one, other) => one - other);
+  const songs = songsIn(film, pieces).map((song) => {
+    const whole = song[0] as AudioPiece;
+    return { song, whole, heardAt: loudnessOf(whole.name, pieces, heard, total) };
+  });
+  for (const { song, whole } of songs) {
+    const { to, fo } = song.at(-1) as AudioPiece;
+    Object.assign(whole, { to, fo });
+    for (const x of song.slice(1)) music.splice(music.indexOf(x), 1);
+  }
+  move(songs.map(({ whole }) => whole));
+  for (const { song, whole, heardAt } of songs) splitSong(film, whole, song, times, heardAt, joins);
+}
