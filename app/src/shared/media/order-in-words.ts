@@ -16,6 +16,8 @@ export interface MediaOrder {
   /** It starts without a card of its own. */
   readonly auto: boolean;
   readonly inCredits: boolean;
+  /** What the person calls the library's files. */
+  readonly titles: ReadonlyMap<unknown, string>;
 }
 
 function kindOf(section: Section, { kind, mode }: MediaOrder['job']): string {
@@ -37,13 +39,15 @@ function measuresOf({ kind, ...job }: MediaOrder['job']): unknown[] {
   return kind === 'extend' || kind === 'sfx' ? [seconds(job.duration)] : [];
 }
 
-export function orderInWords({ section, job, label, quote, error, auto, inCredits }: MediaOrder): string[] {
+export function orderInWords(order: MediaOrder): string[] {
+  const { section, job, label, quote, error, auto, inCredits, titles } = order;
   const [first = '', ...more] = [job.title, job.prompt, job.style, job.text, job.lyrics]
     .map((text) => textOf(text).trim())
     .filter(Boolean);
   const files = [job.source, job.image, job.video, job.audio, job.song, job.ref, ...listOf(job.garments)];
   const clips = listOf(recordOf(job.cut).clips).map((clip) => recordOf(clip).name);
-  const details = [label, ...measuresOf(job), ...files, ...clips].filter((part) => textOf(part) !== '');
+  const names = [...files, ...clips].map((name) => titles.get(name) || name);
+  const details = [label, ...measuresOf(job), ...names].filter((part) => textOf(part) !== '');
   const how = job.draft === true ? 'draft' : auto ? 'auto' : 'asks';
   const price = quote && quote.total > 0 && t(`media.order.${how}`, { price: priceText(quote, inCredits) });
   // A long text would push the price out of sight.

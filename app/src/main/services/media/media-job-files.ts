@@ -16,11 +16,11 @@ import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isSecretFile } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
-import type { Order } from '../permissions/change-in-words.ts';
+import { type Order, titlesIn } from '../permissions/change-in-words.ts';
 import { counted } from './at-work.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles } from './media-files.ts';
-import { inDir, isProjectThere, studioOf } from './media-home.ts';
+import { inDir, isProjectThere, libraryFolder, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
@@ -242,8 +242,9 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     // The edits of a film are told by what they change.
     if (job.kind === 'timeline') return undefined;
     const inCredits = spendState().credits;
+    const titles = titlesIn(libraryFolder(dir));
     return {
-      lines: orderInWords({ section, job, label, quote, error, auto, inCredits }),
+      lines: orderInWords({ section, job, label, quote, error, auto, inCredits, titles }),
       // What can't be made yet may be paid for as soon as it can.
       isPaidAtOnce: !permit && job.draft !== true && quote?.total !== 0,
     };

@@ -42,7 +42,7 @@ const photoName = (prompt: string) =>
   [t('mvideo.bin.photo'), prompt && chatTitleFrom(prompt)].filter(Boolean).join(' · ');
 
 /** What the person calls the files of the library, whose own names are only numbers. */
-function titlesIn(library: string): Map<string, string> {
+export function titlesIn(library: string): Map<string, string> {
   const { video, sound } = MEDIA_FOLDERS;
   const namesIn = (index: string, nameOf: (item: Record<string, unknown>) => string) =>
     Object.entries(recordOf(parseRecord(textAt(join(library, index)) ?? '')?.items)).map(

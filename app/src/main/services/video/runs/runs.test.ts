@@ -87,6 +87,8 @@ test('the card of an order says what is made, how long and at what price', () =>
     'The whole film anew: Trip',
     'a.mp4 · a.mp4',
   ]);
+  put(join(s.d.video, '.video.json'), { items: { 'a.mp4': { title: 'Our match' } } });
+  expect(told('Видео', { kind: 'subs', video: 'a.mp4' })?.at(-1)).toMatch(/ · Our match$/);
   const sea = { kind: 'video', prompt: 'a sea', model: 'veo-3.5', duration: 8 };
   const paidAtOnce = [
     { prompt: 'a cat' },
