@@ -30,6 +30,8 @@ const CLIP_WAVE_PX = 8;
 const CONTENT_MIN_PX = 12;
 /** A shorter block, such as a photo in a long film, is only carried: edges and joints would leave no place to take it by. */
 const EDGES_MIN_PX = 24;
+/** Once it is selected, it has them even so: its outline shows them. */
+const EDGES_SELECTED_MIN_PX = 12;
 /** Room for the button that closes a gap, for a larger one, and for its words. A hole that nobody sees is in the film. */
 const GAP_MIN_PX = 10;
 const GAP_PLAIN_PX = 28;
@@ -95,8 +97,10 @@ function contentOf(
 }
 
 /** The trim tool works on nothing but edges and joints. */
-const hasEdges = ({ film }: TimelineHost, len: number, { pps }: LaneDrawing): boolean =>
-  film.tool === 'trim' || len * pps >= EDGES_MIN_PX;
+const hasEdges = ({ film }: TimelineHost, len: number, { pps, selected }: LaneDrawing, key = ''): boolean => {
+  const isSelected = selected.size === 1 && selected.has(key);
+  return film.tool === 'trim' || len * pps >= (isSelected ? EDGES_SELECTED_MIN_PX : EDGES_MIN_PX);
+};
 
 function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | false {
   const { item, len } = block;
@@ -133,7 +137,7 @@ function vtlBlock(host: TimelineHost, block: Block, lane: LaneDrawing): Drawn | 
       setVars(element, { at, len, ...(isAudio(item) && fadeVars(item, len)) });
       sync(element, [
         drawn({ key: 'name', look: bold + name, make: () => el('span', 'cut', el('b', '', bold), name) }),
-        ...(hasEdges(host, len, lane) ? [plain('left', 'tl-edge'), plain('right', 'tl-edge end')] : []),
+        ...(hasEdges(host, len, lane, key) ? [plain('left', 'tl-edge'), plain('right', 'tl-edge end')] : []),
         ...contentOf(host, block, lane, shown),
       ]);
     },

@@ -491,6 +491,18 @@ test.each([
   expect(lane(film)).toBe(after);
 });
 
+test('a title of some pixels is carried, and lengthened at its edge once it is selected', () => {
+  const texts = [{ id: 'title', text: 'Our trip', at: 20, dur: 3 }];
+  const section = open({ clips: [clip('A', 100)], texts });
+  const { host, film, find } = section;
+  film.pps = 5;
+  videoPaintTimeline(host);
+  expect(find('[data-sel="t:title"] .tl-edge')).toEqual([]);
+  drag(section, '[data-sel="t:title"]', [21], () => {}).end('pointerup');
+  drag(section, '[data-sel="t:title"] [data-part="right"]', [23, 30], () => {}).end('pointerup');
+  expect(film.cut.texts).toMatchObject([{ at: 20, dur: 10 }]);
+});
+
 test('the trim tool moves the picture inside a clip, and leaves the clip in its place', () => {
   const section = open({ clips: [clip('A', 4), clip('B', 8, { from: 4, gap: 3 })] });
   section.film.tool = 'trim';
