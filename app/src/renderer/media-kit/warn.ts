@@ -4,11 +4,11 @@ import { flashDismiss } from '../base/toast.ts';
 import { openStudios, type StudioState } from '../studio/studio-state.ts';
 
 /** A run may fail after minutes, and may have been charged: who misses that orders it again. So the words stay. */
-export function mediaWarn(studio: StudioState, text: string): void {
+export function mediaWarn(studio: StudioState, text: string): HTMLElement {
   // It may have been closed since, and opened again in a window of its own.
   const isSame = ({ folder, sheet }: StudioState) => folder === studio.folder && sheet.isConnected;
   const shown = [studio, ...openStudios()].find(isSame);
-  void flashDismiss(text, undefined, t('common.close'), shown?.sheet);
+  return flashDismiss(text, undefined, t('common.close'), shown?.sheet);
 }
 
 const NAME_MAX = 60;

@@ -522,11 +522,14 @@ test('a film that is being built tells how far it is', async () => {
   expect(shown).toEqual(['Building the film · 34 %']);
 });
 
-test('who builds a film hears which captions come after its last clip', async () => {
+test('who builds a film hears which captions come after its last clip, until it is built with them', async () => {
   const texts = ['The end', 'Singers\nRosa'].map((text, i) => ({ id: text, text, at: 100 * i }));
-  const { host } = open(() => [], { ...TWO_CLIPS, texts }, { videoMontage: async () => ({ ok: false }) });
+  const { host, film } = open(() => [], { ...TWO_CLIPS, texts });
   await videoMontage(host);
   expect(toasts().join()).toContain('it leaves out: Singers.');
+  film.cut.texts.pop();
+  await videoMontage(host);
+  expect(toasts().join()).not.toContain('Singers');
 });
 
 test.each([

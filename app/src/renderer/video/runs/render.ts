@@ -20,6 +20,17 @@ import { type VideoHost, videoItem, videoTitleOf } from '../video-state.ts';
 import { sayFailure, whileRunning } from './run.ts';
 import { videoJobLine } from './run-views.ts';
 
+declare module '../video-state.ts' {
+  interface VideoState {
+    /** What the last film lacks, as it stands on the screen. */
+    lacks?: HTMLElement[];
+  }
+}
+
+function warnLacks({ film, studio }: VideoHost, text: string): void {
+  film.lacks = [...(film.lacks ?? []), mediaWarn(studio, text)];
+}
+
 /** Captions and overlays after the last clip show in the monitor, but the film is over by then. */
 function warnLeftOut(host: VideoHost): void {
   const { cut } = host.film;
@@ -28,7 +39,7 @@ function warnLeftOut(host: VideoHost): void {
   const texts = cut.hide.t ? [] : cut.texts.filter(isBehind).map(({ text }) => text.split('\n')[0]);
   const over = cut.over.filter((x) => isBehind(x) && !x.off && cutHears(cut, cutOverKey(x)));
   const names = [...texts, ...over.map((x) => vtlPictureName(host, x))].join(', ');
-  if (names) mediaWarn(host.studio, t('mvideo.cut.behind', { names }));
+  if (names) warnLacks(host, t('mvideo.cut.behind', { names }));
 }
 
 interface FilmOrder {
@@ -43,6 +54,7 @@ interface FilmOrder {
 async function render(host: VideoHost, id: string, order: FilmOrder): Promise<MontageResult> {
   const { range, exp, orders, cutOff } = order;
   host.progPause();
+  for (const words of host.film.lacks?.splice(0) ?? []) words.remove();
   if (!range) warnLeftOut(host);
   await captionFonts(host.film.cut.texts);
   const job = cutJob(host.film, range, captionPainter);
@@ -50,8 +62,8 @@ async function render(host: VideoHost, id: string, order: FilmOrder): Promise<Mo
     ? sundrel().videoAgain(id, host.film.studio, cutOff, job)
     : sundrel().videoMontage(id, host.film.studio, { ...job, orders, ...(exp && { exp }) }));
   if (answer.ok && answer.missing?.length)
-    mediaWarn(
-      host.studio,
+    warnLacks(
+      host,
       t('mvideo.cut.missing', { names: answer.missing.map((name) => vtlAwayName(host, name)).join(', ') }),
     );
   return answer;
