@@ -6,6 +6,7 @@ import { button, firstPress } from '../base/buttons.ts';
 import { endDoubleClick } from '../base/double-click.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { keepUnsent } from '../send/unsent-text.ts';
 
 export interface Decision {
   readonly allow: boolean;
@@ -129,6 +130,7 @@ export function wordsField(name: string, placeholder: string, onEnter: () => voi
   field.placeholder = placeholder;
   field.autocomplete = 'off';
   field.setAttribute('aria-label', name);
+  field.addEventListener('input', keepUnsent);
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();

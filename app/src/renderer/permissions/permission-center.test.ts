@@ -1050,6 +1050,24 @@ test.each([
   expect(replies).toHaveLength(1);
 });
 
+test('an answer that is still being written when its question closes goes on in the field of the chat', () => {
+  const input = one<HTMLTextAreaElement>('.input');
+  input.value = 'A draft';
+  const first = ask('Which?', { kind: 'question' });
+  type('The two old ones');
+  close(ask('And when?', { kind: 'question' }), 'stop');
+  expect(input.value).toBe('A draft');
+  close(first, 'stop');
+  expect(input.value).toBe('A draft\n\nThe two old ones');
+  const secret = ask('Password?', { kind: 'question', qIsSecret: true });
+  type('hunter2');
+  close(secret, 'stop');
+  ask('Which?', { kind: 'question' });
+  type('All');
+  press('Send');
+  expect(input.value).toBe('A draft\n\nThe two old ones');
+});
+
 test('a "Yes" that was begun before the card came, or that goes with a quote, is no answer to a change', () => {
   const input = one<HTMLTextAreaElement>('.input');
   const answer = () => answerOpenQuestion(col(), 'Yes', input);

@@ -8,13 +8,14 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { emptySent } from '../base/undo-in-field.ts';
+import { joinTexts, keepUnsent, visitOf } from '../send/unsent-text.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
 import { appendLiftedNote } from '../turns/work-notes.ts';
 import { showComposerHint } from '../windows/agents.ts';
-import { askingCardOf, colOfInstance, focusInput } from '../windows/lookups.ts';
+import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
@@ -93,6 +94,7 @@ function renderPermCard(instanceId: string): void {
       col?.querySelector('.composer-row')?.prepend(card);
     }
     syncTabBusy(instanceId);
+    keepUnsent();
   }
   nameAskingChat(instanceId);
   const mark = askingCardOf(col)?.querySelector('.perm-queue');
@@ -168,6 +170,10 @@ export function onPermClosed(closed: CardClosed): void {
   if (phrase && (reason === 'overtaken' || reason === 'outdated'))
     flashStatus(t(`perm.toast.${reason}`, { what: shortened(phrase) }));
   if (!card) return;
+  const col = colOfInstance(card.instanceId);
+  const typed = askingCardOf(col)?.dataset.permId === permId && wordsOnCard(col);
+  // The person was still writing the answer, and can send it as a message now.
+  if (col && typed) visitOf(col).write((words) => ({ ...words, text: joinTexts(words.text, typed) }));
   takeOut(card);
   closeQuestionAnchor(card, false);
   if (reason !== 'stop' && reason !== 'remote-answered')

@@ -11,7 +11,7 @@ import { enterShouldSend } from './enter-sends.ts';
 import { performSend } from './perform-send.ts';
 import { hasSomethingToSend, inputOf, refreshSendState } from './send-button.ts';
 import { stopColumn } from './stop.ts';
-import { visitOf } from './unsent-text.ts';
+import { joinTexts, visitOf } from './unsent-text.ts';
 
 /** Joins a new window's composer to the send path. */
 export function wireComposer(col: HTMLElement): void {
@@ -89,7 +89,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
       !isStop && (words.text || words.attachments.length + words.quotes.length > 0)
         ? words
         : {
-            text: [words.text, text].filter(Boolean).join('\n\n'),
+            text: joinTexts(words.text, text),
             attachments: [...words.attachments, ...atts],
             quotes: [...words.quotes, ...quotes],
           },

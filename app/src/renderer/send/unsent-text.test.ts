@@ -40,6 +40,9 @@ test('words that were never sent are there after a new start, also for an agent 
   const copy =
     '<div class="composer-ghost"><div class="composer"><textarea class="input">half a thought</textarea></div></div>';
   document.querySelector('.agent-col')?.insertAdjacentHTML('beforeend', copy);
+  const answer =
+    '<div class="composer-row"><div class="perm-card"><div class="field"><input value="to the card"></div></div></div>';
+  document.querySelector('[data-agent="codex"]')?.insertAdjacentHTML('afterbegin', answer);
   first.keepUnsent();
   await vi.waitFor(() => expect(localStorage.getItem('composer:unsent')).toContain('to fix'));
   expect(localStorage.getItem('composer:unsent')).not.toContain('hunter2');
@@ -55,7 +58,11 @@ test('words that were never sent are there after a new start, also for an agent 
   expect(localStorage.getItem('composer:unsent')).not.toContain('thought');
 
   const third = await start();
-  expect(['claude', 'codex', 'gpt'].map((agent) => given(third, agent))).toEqual(['', 'to fix', '']);
+  expect(['claude', 'codex', 'gpt'].map((agent) => given(third, agent))).toEqual([
+    '',
+    'to fix\n\nto the card',
+    '',
+  ]);
 });
 
 test('words are kept beside an attached text for which there is no room', async () => {

@@ -7,6 +7,7 @@ import { openProject } from '../frame/side-drawers.ts';
 import { calls } from '../state/calls/index.ts';
 import { birthProjects } from '../state/projects.ts';
 import { type Attachment, chatIdOfWindow, instOf, knownInst, type Quote } from '../state/windows.ts';
+import { wordsOnCard } from '../windows/lookups.ts';
 
 const KEY = 'composer:unsent';
 const KEEP_AFTER_MS = 500;
@@ -86,6 +87,8 @@ function take(isWanted: (unsent: Unsent) => boolean): Unsent | undefined {
   const at = keptUnsent().findIndex(isWanted);
   return at < 0 ? undefined : keptUnsent().splice(at, 1)[0];
 }
+
+export const joinTexts = (...texts: readonly string[]): string => texts.filter(Boolean).join('\n\n');
 
 const windows = () => [...document.querySelectorAll<HTMLElement>('.agent-col:not(.is-closed)')];
 const fieldOf = (col: HTMLElement) => col.querySelector<HTMLTextAreaElement>('.composer .input');
@@ -221,7 +224,9 @@ export function writeUnsent(): void {
   due = undefined;
   const inFields = windows().flatMap((col): Unsent[] => {
     const typed = wordsIn(col) ?? NOTHING;
-    const words = { ...typed, text: visits.get(col)?.spoken?.(typed.text) ?? typed.text };
+    const text = visits.get(col)?.spoken?.(typed.text) ?? typed.text;
+    // A card is gone with the page, and its agent asks again or waits for a message.
+    const words = { ...typed, text: joinTexts(text, wordsOnCard(col)) };
     const { instanceId = '' } = col.dataset;
     const isInFront = !col.matches('.is-bg:not([data-separate])');
     return words.text || typed !== NOTHING

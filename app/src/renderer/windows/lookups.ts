@@ -40,6 +40,12 @@ export const feedOf = (col: Element | null | undefined): HTMLElement | null =>
 export const askingCardOf = (col: Element | null | undefined): HTMLElement | null =>
   col?.querySelector<HTMLElement>('.composer-row:not(.composer-ghost) > .perm-card') ?? null;
 
+/** What stands in the card's own fields and isn't sent. */
+export const wordsOnCard = (col: Element | null | undefined): string =>
+  [...(askingCardOf(col)?.querySelectorAll<HTMLInputElement>('.field input:not([type="password"])') ?? [])]
+    .map(({ value }) => value.trim())
+    .join('');
+
 /** Who opens a window wants to write there. The field is in sight: to look for it would cost as much as a frame. */
 export const focusInput = (col: Element | null | undefined): void =>
   col?.querySelector<HTMLElement>('.input')?.focus({ preventScroll: true });
