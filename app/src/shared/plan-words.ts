@@ -1,5 +1,6 @@
 // Who agrees may repeat what stands on the card: "Да, меняй даты" to "Поменять даты похода", "Убирай" to "Удалить повторы".
-import { ELSE, plain, wordsOf } from './says-only.ts';
+import { isKind } from './said-words.ts';
+import { ELSE, mayBeYes, plain, saysOnly, wordsOf } from './says-only.ts';
 
 /** What the person has before them. */
 export interface ShownPlan {
@@ -126,4 +127,17 @@ export function readPlan(text: string, shown: ShownPlan): string {
   const request = IS_FINAL.test(shown.plan) ? '' : shown.request;
   const asked = changesIn(request).filter((deed) => !others.some((other) => repeats(deed, other)));
   return withoutThings(readDeeds(text, [first ?? '', ...asked]), { ...shown, request });
+}
+
+/** "Yes, go with twenty of them then" may agree to the plan. "Yes, add a map" is a wish, and so is "Make it three days". */
+export function mayAgree(text: string, { plan, request }: ShownPlan): boolean {
+  const said = readDeeds(text, [...deedsIn(plan), ...changesIn(request)]);
+  const parts = said.split(/[.!։,;:–—]+/);
+  const isWish = (part: string) => {
+    const [order = '', ...things] = wordsOf(part).filter((word) => !isKind(word, 'yes', 'good', 'beside'));
+    return things.length > 0 ? SAME.some((same) => same.test(order)) : TAKES_BACK.test(order);
+  };
+  const first = wordsOf(said).find((word) => !isKind(word, 'beside')) ?? '';
+  const beginsWithYes = isKind(first, 'yes') || saysOnly(parts[0] ?? '', 'yes', 'good');
+  return beginsWithYes && mayBeYes(said) && !parts.some(isWish);
 }

@@ -67,10 +67,11 @@ export const ELSE = new RegExp(
 /** In words. */
 const LONGEST_YES = 15;
 
+export const mayBeYes = (text: string): boolean => !ELSE.test(text) && wordsOf(text).length <= LONGEST_YES;
+
 /** Whether a text may be meant as a yes to a step, though not all of its words are known. */
 export const maySayYes = (text: string): boolean =>
   (holds(text, 'yes', 'allow', 'run', 'order', 'deed') ||
     saysOnly(text, 'good', 'go', 'too') ||
     /^\p{L}+[йиь][.!]*$/u.test(plain(text))) &&
-  !ELSE.test(text) &&
-  wordsOf(text).length <= LONGEST_YES;
+  mayBeYes(text);

@@ -134,7 +134,7 @@ export function wordsField(name: string, placeholder: string, onEnter: () => voi
   field.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
-    onEnter();
+    if (!event.repeat) onEnter();
   });
   return field;
 }

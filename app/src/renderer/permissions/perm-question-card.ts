@@ -1,6 +1,6 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
-import { readPlan } from '../../shared/plan-words.ts';
+import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS } from '../../shared/said-words.ts';
 import { saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
@@ -18,16 +18,17 @@ import {
   wordsField,
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
+import { forgetUnclear, keepUnclear } from './unclear-words.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
 const rowsOf = <Row>(list: readonly Row[] | undefined): readonly Row[] => (Array.isArray(list) ? list : []);
 
 /** The words with which the person may agree to a plan are its own, and those of their request. */
-function readBy(card: PermissionCard, words: string): string {
+function planOn(card: PermissionCard): ShownPlan {
   const { parts = [] } = card;
   const request = parts.findLast(({ look, isInner }) => look === 'words' && !isInner)?.values?.[0] ?? '';
-  return readPlan(words, { plan: permSubject(card), request });
+  return { plan: permSubject(card), request };
 }
 
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
@@ -40,7 +41,7 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
       said &&
       (number
         ? number === String(at + 1)
-        : saysOnly(said === 'plan' ? readBy(card, words) : words, ...ANSWERS[said])),
+        : saysOnly(said === 'plan' ? readPlan(words, planOn(card)) : words, ...ANSWERS[said])),
   );
   if (meant >= 0) return meant;
   const said = words
@@ -53,6 +54,10 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
   return whole >= 0 || begun.length !== 1 ? whole : labels.indexOf(begun[0] ?? '');
 }
 
+/** Words that don't accept a plan, though they may be meant so. As a wish they would cost another plan. */
+export const mayAcceptPlan = (card: PermissionCard, words: string): boolean =>
+  rowsOf(card.qOptions).some(({ said }) => said === 'plan') && mayAgree(words, planOn(card));
+
 /** An agent's question: numbered options, an own answer, and for a result the list of what is accepted. */
 export function questionCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
   const checklist = rowsOf(card.checklist).filter((item) => typeof item?.id === 'string');
@@ -61,6 +66,12 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
 
   function send(): void {
     const named = rowsOf(card.qOptions)[placeOfNamed(card, field.value)];
+    const element = field.closest<HTMLElement>('.perm-card');
+    const isAgain = forgetUnclear(element, field);
+    if (element && !named && !isAgain && mayAcceptPlan(card, field.value)) {
+      keepUnclear(element, field, 'perm.card.sayAccept');
+      return;
+    }
     if (named) choose(named);
     if (field.value.trim()) decide({ allow: true, message: field.value });
     else if (chosen)

@@ -458,8 +458,65 @@ test.each([
     kind: 'question',
     qOptions: [{ qid: '0', label: 'Принять', description: '', said: 'plan' }],
   });
-  answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  const answer = () => answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+  answer();
+  if (replies.length === 0) answer();
   expect(replies).toMatchObject([isYes ? { choice: '0' } : { message: words }]);
+});
+
+const PLAN = {
+  kind: 'question',
+  qOptions: [{ qid: '0', label: 'Accept', description: '', said: 'plan' }],
+  parts: [{ look: 'main', values: ['Order the hats'] }],
+} as const;
+
+test.each([
+  [
+    'held',
+    ['Yes, go with twenty of them then', 'Yes go with twenty', 'Ok, twenty then.', 'Yes, order twenty.'],
+  ],
+  ['held', ['Да, бери двадцать тогда', 'Ой, да, берите синие.', 'Хорошо, двадцать.', 'Да, сохраняй.']],
+  [
+    'sent',
+    ['Make it three days', 'Make sure it fits', 'Yes, add a map', 'Yes, but shorter', 'Great, add a map.'],
+  ],
+  ['sent', ['Сделай три дня', 'Да, добавь карту', 'Хорошо, меняй план', 'Да нет, три дня', 'Да, подождите.']],
+])('an unclear yes to a plan is held once, and a wish goes to the agent at once: %s %j', (meant, answers) => {
+  const input = one<HTMLTextAreaElement>('.input');
+  const taken = (words: string, send: () => unknown) => {
+    const before = replies.length;
+    send();
+    const isHeld = replies.length === before;
+    expect(textOf('.perm-card [role="status"]')?.includes('say “Accept”') ?? false).toBe(isHeld);
+    if (isHeld) send();
+    expect(replies.at(-1)).toMatchObject({ message: words });
+    return isHeld ? 'held' : 'sent';
+  };
+  for (const words of answers) {
+    ask('', PLAN);
+    expect([words, taken(words, () => answerOpenQuestion(col(), words, input))]).toEqual([words, meant]);
+    ask('', PLAN);
+    type(words);
+    expect([words, taken(words, () => press('Send'))]).toEqual([words, meant]);
+  }
+});
+
+test('an answer that is still being written when its question closes goes on in the field of the chat', () => {
+  const input = one<HTMLTextAreaElement>('.input');
+  input.value = 'A draft';
+  const first = ask('Which?', { kind: 'question' });
+  type('The two old ones');
+  close(ask('And when?', { kind: 'question' }), 'stop');
+  expect(input.value).toBe('A draft');
+  close(first, 'stop');
+  expect(input.value).toBe('A draft\n\nThe two old ones');
+  const secret = ask('Password?', { kind: 'question', qIsSecret: true });
+  type('hunter2');
+  close(secret, 'stop');
+  ask('Which?', { kind: 'question' });
+  type('All');
+  press('Send');
+  expect(input.value).toBe('A draft\n\nThe two old ones');
 });
 
 test.each([
@@ -1048,24 +1105,6 @@ test.each([
   expect(replies).toEqual([]);
   answerOpenQuestion(col(), 'I allow it', input);
   expect(replies).toHaveLength(1);
-});
-
-test('an answer that is still being written when its question closes goes on in the field of the chat', () => {
-  const input = one<HTMLTextAreaElement>('.input');
-  input.value = 'A draft';
-  const first = ask('Which?', { kind: 'question' });
-  type('The two old ones');
-  close(ask('And when?', { kind: 'question' }), 'stop');
-  expect(input.value).toBe('A draft');
-  close(first, 'stop');
-  expect(input.value).toBe('A draft\n\nThe two old ones');
-  const secret = ask('Password?', { kind: 'question', qIsSecret: true });
-  type('hunter2');
-  close(secret, 'stop');
-  ask('Which?', { kind: 'question' });
-  type('All');
-  press('Send');
-  expect(input.value).toBe('A draft\n\nThe two old ones');
 });
 
 test('a "Yes" that was begun before the card came, or that goes with a quote, is no answer to a change', () => {

@@ -19,10 +19,11 @@ import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import { placeOfNamed, questionCard } from './perm-question-card.ts';
+import { mayAcceptPlan, placeOfNamed, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
+import { forgetUnclear, keepUnclear } from './unclear-words.ts';
 
 const ANSWERED_KEPT = 20;
 const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
@@ -261,25 +262,6 @@ function emptyField(input: HTMLTextAreaElement): void {
   input.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/**
- * Unclear words stay, selected: whatever is typed or dictated next takes their place, and sent again they go as a message.
- * The card says so right above them.
- */
-function keepUnclear(card: HTMLElement, input: HTMLTextAreaElement): void {
-  const note = el('div', 'perm-note perm-unclear', t('perm.card.sayAllow'));
-  note.setAttribute('role', 'status');
-  card.append(note);
-  note.scrollIntoView({ block: 'nearest' });
-  input.dataset.unclear = '';
-  input.addEventListener('input', () => forgetUnclear(card, input), { once: true });
-  input.select();
-}
-
-function forgetUnclear(card: HTMLElement, input: HTMLTextAreaElement): void {
-  delete input.dataset.unclear;
-  card.querySelector('.perm-unclear')?.remove();
-}
-
 /** What was begun before the card came, or goes with a quote, is about something else. */
 function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, text: string): boolean {
   const { draft } = shown;
@@ -295,13 +277,12 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
   const isAbout = isAboutCard(card, col, text);
   const decision = isAbout ? decidedInWords(head, text) : undefined;
-  const isAgain = input.dataset.unclear !== undefined;
-  forgetUnclear(card, input);
+  const isAgain = forgetUnclear(card, input);
   if (head.kind !== 'question' && (!decision || (decision === 'unclear' && isAgain))) return false;
   const place = isAbout ? placeOfNamed(head, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
-  if (decision === 'unclear') {
-    keepUnclear(card, input);
+  if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAcceptPlan(head, text))) {
+    keepUnclear(card, input, decision ? 'perm.card.sayAllow' : 'perm.card.sayAccept');
     return true;
   }
   emptyField(input);

@@ -10,6 +10,11 @@ export const permCardsStrings: Strings = {
     en: 'To allow this, say “Allow” or press the button. To tell the agent these words, send them again',
     hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը։ Որպեսզի գործակալը կարդա այս խոսքերը, ուղարկեք դրանք նորից',
   },
+  'perm.card.sayAccept': {
+    ru: 'Чтобы принять план, скажите «Принимаю» или выберите «Принять». Чтобы эти слова прочёл агент, отправьте их ещё раз',
+    en: 'To accept the plan, say “Accept” or choose it. To tell the agent these words, send them again',
+    hy: 'Պլանն ընդունելու համար ասեք «Ընդունում եմ» կամ ընտրեք «Ընդունել»։ Որպեսզի գործակալը կարդա այս խոսքերը, ուղարկեք դրանք նորից',
+  },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
   'perm.card.replyPlaceholder': {
     ru: 'Почему нет и что сделать',
