@@ -11,6 +11,11 @@ test.each([
   ['Գնանք հինգերորդով։ Այնտեղ', 'Այնտեղ'],
   ['endless '.repeat(100), ''],
   ['Run this:\n```sh\nnpm test\n\nnpm ru', '```sh\nnpm test\n\nnpm ru'],
+  ['Run this:\n```sh\nnpm test\n```', ''],
+  ['Run this:\n```sh\nnpm test\n```\nThen wai', 'Then wai'],
+  ['The buses:\n\n| No. | From |\n|---|---|\n| 5 | Ope', '| No. | From |\n|---|---|\n| 5 | Ope'],
+  ['The buses:\n\n| No. |\n|---|\n| 5 |\n', '| No. |\n|---|\n| 5 |\n'],
+  ['| No. |\n|---|\n| 5 |\n\nTake the fifth.', ''],
 ])('of %j the last sentence is still being written: %j', (text, begun) => {
   expect(text.slice(text.length - begunSentence(text))).toBe(begun);
 });

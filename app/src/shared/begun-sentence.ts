@@ -3,10 +3,17 @@ const END = /(?:(?<!\d)[.!?…:։؟]["'»”’)*_`]*(?:\s+|$)|[。！？]|\n+)/
 /** What goes on for longer has another way to end its sentences. */
 const LONGEST = 400;
 
-/** How many signs at the end of a text belong to a sentence, or a block of code, that is still being written. */
+/** The rows at the end of a text, to which more may come. */
+const TABLE = /(?<![^\n])(?:\|[^\n]*(?:\n(?!\n)|$))+$/;
+
+/** How many signs at the end of a text belong to a sentence, a table or a block of code that is still being written. */
 export function begunSentence(text: string): number {
-  if (text.split(FENCE).length % 2 === 0) return text.length - text.lastIndexOf(FENCE);
-  const last = [...text.slice(-LONGEST).matchAll(END)].at(-1);
-  if (last) return Math.min(text.length, LONGEST) - last.index - last[0].length;
-  return text.length < LONGEST ? text.length : 0;
+  const fence = text.lastIndexOf(FENCE);
+  if (text.split(FENCE).length % 2 === 0) return text.length - fence;
+  const prose = fence < 0 ? text : text.slice(fence + FENCE.length);
+  const [table] = TABLE.exec(prose) ?? [];
+  if (table) return table.length;
+  const last = [...prose.slice(-LONGEST).matchAll(END)].at(-1);
+  if (last) return Math.min(prose.length, LONGEST) - last.index - last[0].length;
+  return prose.length < LONGEST ? prose.length : 0;
 }

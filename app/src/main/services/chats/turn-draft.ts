@@ -108,18 +108,16 @@ export function update(
  * A message joins the turn, below the first `above` signs of what the turn has said, or below all whole sentences. Answers how
  * many signs of the latest message came after it.
  */
-export function join(
-  agent: string,
-  chatId: string,
-  appTurnId: string,
-  qid: string,
-  above = Infinity,
-): number {
+export function join(agent: string, chatId: string, appTurnId: string, qid: string, above?: number): number {
   if (!config || !agent || !chatId || !appTurnId) return 0;
   const draft = draftOf(agent, chatId, appTurnId);
-  const { earlier, text, joined } = draft;
-  const since = Math.min(text.length, Math.max(0, [...earlier, text].join('\n\n').length - above));
-  const late = since + begunSentence(text.slice(0, text.length - since));
+  const { earlier, text, joined, steps } = draft;
+  const step = steps.at(-1);
+  // What stands above a step is written to its end.
+  const isWritten = step?.part === earlier.length && step.at === text.length;
+  const begun = isWritten ? 0 : begunSentence(text);
+  const since = above === undefined ? begun : [...earlier, text].join('\n\n').length - above;
+  const late = Math.min(text.length, Math.max(0, since));
   // Sent again within the turn it keeps its place, as in the window.
   if (joined.some((message) => message.qid === qid)) return late;
   joined.push({ qid, part: earlier.length, at: text.length - late });

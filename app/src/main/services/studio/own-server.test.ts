@@ -203,15 +203,18 @@ test.runIf(sshdMayRun())(
     const studio = join(project, 'Site');
     mkdirSync(studio);
     const write = (name: string, text: string) => writeFileSync(join(studio, name), text);
-    write('story.html', '<a href="our%20vases.html">Vases</a>');
+    write('story.html', '<a href="our%20vases.html">Vases</a><script src="menu.js"></script>');
+    write('menu.js', "add('visit.html')");
+    write('visit.html', 'Where we are');
     write('our vases.html', '<a href="story.html">Back</a>');
     write('cash box.html', 'Who counts it');
+    write('vases.html', 'What they cost us');
     const send = (mayTakeAlong = false) =>
       call('publish', studio, join(studio, 'story.html'), mayTakeAlong, false);
-    expect(await send()).toEqual({ ok: false, error: 'beside', pages: ['cash box.html'] });
+    expect(await send()).toEqual({ ok: false, error: 'beside', pages: ['cash box.html', 'vases.html'] });
     expect(readdirSync(join(server.home, 'site'))).toEqual([]);
-    expect(await send(true)).toMatchObject({ ok: true, count: 4 });
-    expect(await send()).toMatchObject({ ok: true, count: 4 });
+    expect(await send(true)).toMatchObject({ ok: true, count: 7 });
+    expect(await send()).toMatchObject({ ok: true, count: 7 });
   },
 );
 

@@ -54,15 +54,33 @@ export function siteFiles(dir: string, deny: (path: string) => boolean): SiteFil
   return files.length > SITE_FILES_MAX || bytes > SITE_BYTES_MAX ? undefined : files;
 }
 
+/** What leads on from a page: other pages, and scripts, which may hold the menu of them all. */
+const LINK_END = /\.(?:html?|m?js)(?![a-z])/gi;
+const LINK_MAX = 800;
+const linksIn = (path: string): string[] => {
+  const text = readFileSync(path, 'utf8');
+  return [...text.matchAll(LINK_END)].map(({ index, 0: { length } }) =>
+    text.slice(Math.max(0, index - LINK_MAX), index + length),
+  );
+};
+
+/** "menu.html" stands in "old-menu.html", too. */
+const leadsTo = (link: string, { rel }: SiteFile): boolean =>
+  [rel, encodeURI(rel)].some(
+    (name) => link.endsWith(name) && /["'`/=(]/.test(link.at(-name.length - 1) ?? ''),
+  );
+
 /** The pages of a site that can't be reached from this one by their names. */
 export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[] {
-  const isReached = (text: string, { rel }: SiteFile) => text.includes(rel) || text.includes(encodeURI(rel));
-  let [reached, beside] = [[page], site.filter(({ rel, abs }) => /\.html?$/i.test(rel) && abs !== page)];
+  let [reached, beside] = [
+    [page],
+    site.filter(({ rel, abs }) => abs !== page && /\.(?:html?|m?js)$/i.test(rel)),
+  ];
   while (reached.length > 0) {
-    const texts = reached.map((path) => readFileSync(path, 'utf8'));
-    const found = beside.filter((file) => texts.some((text) => isReached(text, file)));
+    const links = reached.flatMap(linksIn);
+    const found = beside.filter((file) => links.some((link) => leadsTo(link, file)));
     beside = beside.filter((file) => !found.includes(file));
     reached = found.map(({ abs }) => abs);
   }
-  return beside;
+  return beside.filter(({ rel }) => /\.html?$/i.test(rel));
 }
