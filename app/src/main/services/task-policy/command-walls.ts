@@ -1,6 +1,7 @@
 // What no card opens for the workspace's own command. It is refused before the person is asked.
 
 import { SANDBOX_REASON } from '../../../control-adapters/checks/command-dispatch.ts';
+import { REASON as CONTEXT_REASON } from '../../../control-adapters/checks/g10.ts';
 import { REASON } from '../../../control-adapters/checks/g12-step.ts';
 import { readArgvVerbSignals } from '../../../control-core/commands/step-verb-signals.ts';
 import { fail } from '../../core/task-values.ts';
@@ -13,6 +14,7 @@ const WALLS = {
   TASK_COMMAND_PAID_FORBIDDEN: ['G12_VALUE_SCOPE', REASON.FIXED_POLICY],
   TASK_COMMAND_HIDDEN: ['G07_SECURITY_PROTECTED', SANDBOX_REASON.HIDDEN_VERB],
   TASK_COMMAND_OBFUSCATED: ['G07_SECURITY_PROTECTED', SANDBOX_REASON.ACTION_OBFUSCATED],
+  TASK_COMMAND_PLAN_UNREAD: ['G10_CONTEXT_NAVIGATION', CONTEXT_REASON.RECOVERY_REQUIRED],
 } as const;
 type Wall = keyof typeof WALLS;
 
@@ -33,6 +35,11 @@ export function assertPlainCommand(words: readonly string[]): void {
   const { verbState } = readArgvVerbSignals(words);
   if (verbState === 'HIDDEN') refuse('TASK_COMMAND_HIDDEN');
   if (verbState === 'OBFUSCATED') refuse('TASK_COMMAND_OBFUSCATED');
+}
+
+/** The door would hold all that such a command changes, after the person's yes and the run. */
+export function assertPlanRead(line: string): void {
+  if (effectOf(line) !== 'READ_ONLY') refuse('TASK_COMMAND_PLAN_UNREAD');
 }
 
 /** Null for any other code. */

@@ -106,3 +106,24 @@ test('what failed runs again once the person has written, and only then', async 
   tools.reconcileSources();
   expect(await run('exit 3')).toMatchObject(failed);
 });
+
+test('a turn that goes on under a confirmed plan reads it before the person is asked for a command that writes', async () => {
+  const chat = openChat('ask');
+  const more = { userSource: chat.message('Give the page a new title.'), commandTools: true };
+  chat.person.reactions.push(YES, YES, YES, YES);
+  const operations = ['edit_file', 'command'];
+  await chat.startTurn('', more).propose(({ scope }) => ({ scope: { ...scope, operations } }));
+
+  const { readMap, call, read } = chat.startTurn('', more);
+  readMap.noteReadOutput(chat.at('index.html'), PAGE);
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  expect(await run('sed -i s/Old/New/ index.html')).toMatchObject({
+    ok: false,
+    word: expect.stringContaining('varnolt_task_read'),
+  });
+  expect(chat.person.cards).toHaveLength(1);
+  expect(await run('cat index.html')).toMatchObject({ ok: true });
+  await read();
+  expect(await run('sed -i s/Old/New/ index.html')).toMatchObject({ ok: true });
+  expect(chat.page()).toContain('New');
+});

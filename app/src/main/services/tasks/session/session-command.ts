@@ -4,11 +4,13 @@ import { attempt, orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import type { CopyChange } from '../../actions/controlled-file-actions.ts';
+import { commandLine } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
   type WorkingCopySettings,
 } from '../../commands/controlled-command-actions.ts';
 import { realRoots } from '../../files/index.ts';
+import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { runKindOf } from '../../task-policy/run-kind.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
@@ -16,6 +18,7 @@ import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-t
 import { fail, type TaskError } from '../contract/task-contract.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
+import { isAutonomyPlan } from './task-autonomy.ts';
 
 const isTestOrBuild = (input: unknown) => {
   const { executable, argv } = recordOf(input);
@@ -127,7 +130,11 @@ export async function executeCommand(
     places: commandAccess.places,
     attachedFiles: commandAccess.attachedFiles,
     noteRefusedDeletion: (path) => files.tried.note('deleted', path),
-    authorize: commandAccess.authorize,
+    authorize(asked, hasRun) {
+      const isTasked = !isUntasked(asked.identity) && !isAutonomyPlan(plan());
+      if (isTasked && !isRun && core.handedHash() !== contract()) assertPlanRead(commandLine(asked.input));
+      return commandAccess.authorize(asked, hasRun);
+    },
     check(command, identity, ...rest) {
       files.writeAccess();
       if (!isUntasked(identity) && !plan()?.scope.operations.includes('command'))
