@@ -184,6 +184,15 @@ test('a turn whose project was renamed takes no second message: that begins a tu
   expect(send).not.toThrow();
 });
 
+test('an agent whose card waited while the project was renamed is told just that', async () => {
+  const { edit, person, root } = await confirmedTurn();
+  const answer = edit('Old', 'New');
+  await expect.poll(() => person.cards).toHaveLength(2);
+  renameSync(root, `${root} renamed`);
+  person.react(YES);
+  expect(await answer).toMatchObject({ code: 'TASK_PROJECT_GONE', word: expect.stringContaining('renamed') });
+});
+
 test('an agent whose change was taken back hears of it with the answer to its next call, whatever that is, and once', async () => {
   const { startTurn, at } = openChat('edits');
   const { edit } = startTurn();

@@ -208,14 +208,18 @@ export function createTurnTools(
   async function run(name: string, args: unknown, signal: AbortSignal | undefined): Promise<TaskToolResult> {
     await Promise.all([settleProjects(), memoryRead]);
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
-    if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
-    if (!isThere(projectRef))
-      return refusal(isSilent(projectRef) ? 'TASK_PROJECT_SILENT' : 'TASK_PROJECT_GONE');
+    const lost = whyLost();
+    if (lost) return lost;
     const result = await answerTo(name, args, signal);
-    // Whoever met a dead disk on the way took its silence for a missing or a closed file.
-    return !result.ok && !hasStarted(result) && isSilent(projectRef)
-      ? refusal('TASK_PROJECT_SILENT')
-      : result;
+    // Whoever met a dead disk on the way, or a renamed project, took that for a missing, changed or closed file.
+    return (!result.ok && !hasStarted(result) && whyLost()) || result;
+  }
+
+  function whyLost(): TaskToolResult | undefined {
+    const isGone = !isSilent(projectRef) && !isThere(projectRef);
+    // The look itself may have met a disk that is dead.
+    if (isSilent(projectRef)) return refusal('TASK_PROJECT_SILENT');
+    return isGone ? refusal('TASK_PROJECT_GONE') : undefined;
   }
 
   const goneWords = () => takenBackWords(lifecycle?.readMap?.ownChanges());
