@@ -11,6 +11,7 @@ import { codexPending, isCompaction, type PendingClaude } from '../state/turns.t
 import { codexInstances } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
+import { goOnAsks } from '../windows/user-bubble.ts';
 import { performSend } from './perform-send.ts';
 import { waitingRows } from './queue-row.ts';
 
@@ -37,7 +38,7 @@ const chatHasLiveTurn = (chat: Chat): boolean =>
 
 /** Carries the person's own words: an agent's plan names the message that it follows, and shows it as the request. */
 function askToGoOn({ messages }: Chat): string {
-  const asks = [t('cutWork.answerAsk'), t('cutWork.continueAsk')] as const;
+  const asks = goOnAsks();
   const question = messages.findLast(
     ({ role, text = '' }) => role === 'user' && !asks.some((ask) => text.startsWith(ask)),
   );

@@ -466,6 +466,9 @@ test.each([
   expect(asked.at(-1)?.opts.userSource).toMatchObject({
     text: 'No answer arrived. Please answer my last message.\n\none',
   });
+  // In the chat the question stands above already.
+  const words = [...col.querySelectorAll('.bubble-text')].map(({ textContent }) => textContent);
+  expect(words.at(-1)).toBe('No answer arrived. Please answer my last message.');
 });
 
 test('an answer that failed goes on at a press, in the chat that it was asked in', async () => {
