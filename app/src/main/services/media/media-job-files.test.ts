@@ -100,6 +100,9 @@ test('a job that quitting cut short comes back after an hour, and never runs by 
   ]);
   await okOf(run(job, card?.permit));
   expect(await cards()).toEqual([]);
+  // Else the agent would take the picture for a failed one.
+  expect(jsonAt(job)).toMatchObject({ status: 'done', files: [expect.anything()] });
+  expect(jsonAt(job)).not.toHaveProperty('error');
 });
 
 test("the person's own order comes back, too, at the next start; one that ended leaves no file", async () => {

@@ -125,7 +125,7 @@ export function createRuns<
     jobs.running.add(jobPath);
     try {
       // Only with this on disk is a restart sure not to send the job again.
-      if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now() }))
+      if (jobPath && !jobs.mark(jobPath, { status: 'running', startedAt: Date.now(), error: undefined }))
         return failure('main.mstudio.jobNotMarked');
       const broken = (error: unknown): RunFailure => ({ ok: false, error: redactSecrets(messageOf(error)) });
       const result = await counted(() => paidByAccount(() => work(started))).catch(broken);
