@@ -1,5 +1,8 @@
+import { kindOf } from '../../shared/studio-docs.ts';
 import { named } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
+import { allAgentChats } from '../chats/chat-pool.ts';
+import { openChatFromProject } from '../chats/open-chat.ts';
 import { offer } from '../state/calls/index.ts';
 import { allGroups, winsInGroup } from '../windows/lookups.ts';
 import { colAround, studioCardTag, studioCommand, studioQuoteLabel, studioSendQuotes } from './chat-link.ts';
@@ -8,6 +11,8 @@ import { studioHas } from './studio-folder.ts';
 import { addStudioKind } from './studio-table.ts';
 import { waitingTexts } from './waiting-texts.ts';
 
+const everyWindow = () => allGroups().flatMap(winsInGroup);
+
 async function openStudio(col: HTMLElement, at: string | null, view: string): Promise<void> {
   await (await import('./studio-window.ts')).openStudio(col, at, view);
 }
@@ -15,8 +20,17 @@ async function openStudio(col: HTMLElement, at: string | null, view: string): Pr
 /** A press in the tree belongs to no window: there the window counts whose chat has that studio. */
 function openInStudio(path: string, trigger?: Element | null): Promise<void> | undefined {
   const own = colAround(trigger);
-  const col = (own ? [own] : allGroups().flatMap(winsInGroup)).find((each) => studioHas(each, path));
+  const col = (own ? [own] : everyWindow()).find((each) => studioHas(each, path)) ?? openHouseChat(path);
   return col && openStudio(col, path, 'docs');
+}
+
+/** A house is drawn nowhere but in its studio, so the chat opens, too. */
+function openHouseChat(path: string): HTMLElement | undefined {
+  const folder = path.replace(/[/\\][^/\\]*$/, '');
+  const found = kindOf(path) === 'arch' && allAgentChats().find(({ chat }) => chat.studio === folder);
+  if (!found) return undefined;
+  openChatFromProject(found.agent, found.chat);
+  return everyWindow().find((each) => studioHas(each, path));
 }
 
 export function startStudio(): void {

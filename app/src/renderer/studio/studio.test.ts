@@ -10,6 +10,7 @@ import { planDetach } from '../plan/plan-detach.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { performSend } from '../send/perform-send.ts';
+import { calls } from '../state/calls/index.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, projects } from '../state/projects.ts';
 import { studioChatsOfBefore } from '../state/studio-chats.ts';
@@ -600,4 +601,14 @@ test('words sent in the chat take along what is in view and the place pointed at
   const place = t('studio.itemQuote', { doc: 'plan.md', item: 'Buy clay' });
   expect(await sent()).toEqual([expect.stringMatching(/plan\.md` in view[\s\S]*`\/lib\/1\.png`/), place]);
   expect([await sent(), one('.plan-note-input')]).toEqual([[expect.stringContaining('`/lib/1.png`')], null]);
+});
+
+test('a house that was found opens with its chat, and a text of a closed chat in the viewer', async () => {
+  const { chat, write } = openStudioPage();
+  write('House.arch.json', '{}');
+  cInst('claude-1').chat = null;
+  expect(calls.openInStudio(`${STUDIO}/plan.md`)).toBeUndefined();
+  await calls.openInStudio(`${STUDIO}/House.arch.json`);
+  expect(cInst('claude-1').chat).toBe(chat);
+  expect(planStages()).toHaveLength(1);
 });
