@@ -64,7 +64,8 @@ type CommonEvent =
     }
   /**
    * `aside`: the workspace's own word on the answer, which stands under it. `toPerson`: what the agent tells or asks the
-   * person while it works on; it stays in sight. `own`: what a model by key says before its next steps.
+   * person while it works on; it stays in sight. `own`: what a model by key says before its next steps. `answer`: what
+   * the person answered to a question, for a window that was loaded anew.
    */
   | {
       readonly type: 'note';
@@ -73,6 +74,7 @@ type CommonEvent =
       readonly aside?: true;
       readonly toPerson?: true;
       readonly own?: true;
+      readonly answer?: true;
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /** Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. */

@@ -3,6 +3,7 @@ import { userDataDir } from '../core/user-data.ts';
 import { agentIds } from '../services/brain/core-gateway.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as liveTurns from '../services/chats/live-turns.ts';
+import * as turnReplay from '../services/chats/turn-replay.ts';
 import { claudeStatus, fetchClaudeUsage } from '../services/claude/login/claude-account.ts';
 import { ensureUploadsDir } from '../services/files/index.ts';
 import { pictureForModel } from '../services/media/media-picture.ts';
@@ -58,6 +59,7 @@ export function wireRemote(
       if (chatId) bridge.callPerson({ ...card, chatId });
     },
     endCall: bridge.endCall,
+    keepAnswer: (instanceId, text) => turnReplay.note(instanceId, text, 'answer'),
   });
   bridge.configure({
     outbox,

@@ -20,7 +20,7 @@ import { addSysNote } from '../windows/sys-note.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { pinToBottom } from './turn-place.ts';
 import { typeAnswer } from './type-answer.ts';
-import { appendLiftedNote, appendWorkNote } from './work-notes.ts';
+import { appendLiftedNote, appendOwnWords, appendWorkNote } from './work-notes.ts';
 
 // What every engine's events do to the bubble of their turn.
 
@@ -76,12 +76,19 @@ export function showPlan(turn: FeedTurn, { id, items }: { id: string; items: rea
   pinToBottom(turn, () => calls.renderPlan(turn, id, items));
 }
 
-type Note = { readonly text: string; readonly aside?: true; readonly toPerson?: true; readonly own?: true };
+type Note = {
+  readonly text: string;
+  readonly aside?: true;
+  readonly toPerson?: true;
+  readonly own?: true;
+  readonly answer?: true;
+};
 
-export function showNote(turn: FeedTurn, { text, aside, toPerson, own }: Note): void {
+export function showNote(turn: FeedTurn, { text, aside, toPerson, own, answer }: Note): void {
   if (own) turn.said = [...(turn.said ?? []), text];
   pinToBottom(turn, () => {
     if (aside) appendAside(turn, text);
+    else if (answer) appendOwnWords(turn, text);
     else if (toPerson) {
       closeAnswerSegment(turn);
       appendLiftedNote(turn, text);

@@ -69,6 +69,8 @@ interface Draft {
   fails: number;
 }
 
+type TurnOf = Pick<Draft, 'agent' | 'chatId' | 'appTurnId'>;
+
 let config: DraftConfig | undefined;
 const drafts = new Map<string, Draft>();
 
@@ -150,11 +152,18 @@ export function noteStep(
   writeInTime(config, draft);
 }
 
+/** The window draws it when the card is answered, and saves it with a whole answer. */
+export function noteAnswer({ agent, chatId, appTurnId }: TurnOf, text: string): void {
+  if (!config || !agent || !chatId || !appTurnId) return;
+  const draft = draftOf(agent, chatId, appTurnId);
+  const place = { part: draft.earlier.length, at: draft.text.length };
+  draft.steps.push({ toolId: undefined, act: '', text, ...place, isAnswer: true });
+  draft.dirty = true;
+  writeInTime(config, draft);
+}
+
 /** Who is away reads the workspace's own words on an answer, too, before any window has saved them with it. */
-export function noteAside(
-  { agent, chatId, appTurnId }: Pick<Draft, 'agent' | 'chatId' | 'appTurnId'>,
-  text: string,
-): void {
+export function noteAside({ agent, chatId, appTurnId }: TurnOf, text: string): void {
   if (config && agent && chatId && appTurnId) draftOf(agent, chatId, appTurnId).asides.push(text);
 }
 

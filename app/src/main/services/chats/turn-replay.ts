@@ -68,6 +68,7 @@ export function tee(channel: string, event: unknown): void {
   turn.endedAt = type === 'done' || type === 'error' ? performance.now() : undefined;
   if ((type === 'tool' || type === 'tool_done') && !told.agentId) turnDraft.noteStep(turn.start, told);
   if (type === 'note' && told.aside) turnDraft.noteAside(turn.start, textOf(told.text));
+  if (type === 'note' && told.answer) turnDraft.noteAnswer(turn.start, textOf(told.text));
   if (turn.lossy) return;
   turn.chars += sizeOf(event);
   if (turn.chars > MAX_CHARS) {
@@ -143,13 +144,12 @@ export function takeEnded(agent: string, chatId: string, instanceId: string): En
   });
 }
 
-/** Puts a word of the workspace into the turn that the engine runs for this column. */
-export function note(instanceId: string, text: string): void {
+/** Puts a word of the workspace, or the person's answer to a question, into the turn that the engine runs for this column. */
+export function note(instanceId: string, text: string, by: 'toPerson' | 'answer' = 'toPerson'): void {
   const turn = [...turns.values()].findLast(
     ({ start, isClosed }) => start.instanceId === instanceId && !isClosed,
   );
-  if (turn)
-    tee(`${turn.start.agent}:stream`, { id: turn.start.appTurnId, type: 'note', text, toPerson: true });
+  if (turn) tee(`${turn.start.agent}:stream`, { id: turn.start.appTurnId, type: 'note', text, [by]: true });
 }
 
 /** The page was loaded anew: no column shows anything yet. */

@@ -27,10 +27,11 @@ test.each([
   expect(work && [work.items, work.from]).toEqual(expected);
 });
 
-test('after a crash the steps stand between the words, and a table stays in sight', () => {
+test('after a crash the steps and what the person answered stand between the words, and a table stays in sight', () => {
   const table = '| a |\n|---|';
   const steps = [
     { text: 'Reads a.csv', part: 0, at: 7 },
+    { text: 'By weight, please', part: 0, at: 7 + table.length, isAnswer: true as const },
     { text: 'Edits b.csv', part: 0, at: 7 + table.length, st: 'a' as const },
   ];
   const joined = [at('q2', 0, 3)];
@@ -41,6 +42,7 @@ test('after a crash the steps stand between the words, and a table stays in sigh
       cut('ook.'),
       { k: 'step', text: 'Reads a.csv' },
       cut(table),
+      { k: 'note', text: 'By weight, please', l: 1, p: 1 },
       { k: 'step', text: 'Edits b.csv', st: 'a' },
     ],
     from: 7 + table.length,

@@ -16,6 +16,8 @@ export interface StepAt {
   readonly at: number;
   /** Cut off, failed or not confirmed, as a window saves it; empty for a success. */
   readonly st?: 'a' | 'f' | 'u' | '';
+  /** No step: what the person answered to a question of the agent. */
+  readonly isAnswer?: true;
   /** What it changed, in the words of a report. */
   readonly done?: string;
 }
@@ -62,6 +64,7 @@ interface Item {
   readonly k: 'note' | 'user' | 'step' | 'aside';
   readonly text: string;
   readonly l?: 1;
+  readonly p?: 1;
   readonly st?: StepAt['st'];
   readonly qid?: string;
 }
@@ -95,6 +98,7 @@ export function workOfWords(
       const place = saidIn === part ? Math.max(from, Math.min(at, words.length)) : words.length;
       note(words.slice(from, place), isMessage || CONTENT.test(words.slice(from, place)));
       if (isMessage) items.push({ k: 'user', text: '', qid: each.qid });
+      else if (each.isAnswer) items.push({ k: 'note', text: each.text, l: 1, p: 1 });
       else items.push({ k: 'step', text: each.text, ...(each.st && { st: each.st }) });
       from = place;
     }

@@ -456,12 +456,12 @@ test.each(['end', 'crash'])(
     const say = (text: string, earlier: string[]) =>
       run.turnDraft.update('claude', 'c1', turn?.appTurnId ?? '', text, { earlier });
     say('I look.', []);
-    say('Three files', ['I look.']);
-    say('Three files and', ['I look.']);
-    const place = { turnId: turn?.appTurnId, at: 'I look.\n\nThree files'.length };
+    say('Three files.', ['I look.']);
+    say('Three files. And', ['I look.']);
+    const place = { turnId: turn?.appTurnId, at: 'I look.\n\nThree files.'.length };
     const qid = run.submit('two', { place });
-    say('Three files and a folder.', ['I look.']);
-    if (how === 'end') run.end(turn, { clean: true, answer: 'Three files and a folder.' });
+    say('Three files. And a folder.', ['I look.']);
+    if (how === 'end') run.end(turn, { clean: true, answer: 'Three files. And a folder.' });
     else {
       run.turnDraft.flush();
       vi.resetModules();
@@ -470,14 +470,14 @@ test.each(['end', 'crash'])(
     }
     const answer = run.chatStore.readJournalSync('claude', 'c1')?.messages.find(({ role }) => role === 'bot');
     expect(answer).toMatchObject({
-      text: 'Three files and a folder.',
+      text: 'Three files. And a folder.',
       work: {
         items: [
           { k: 'note', text: 'I look.' },
-          { k: 'note', text: 'Three files', l: 1 },
+          { k: 'note', text: 'Three files.', l: 1 },
           { k: 'user', qid },
         ],
-        from: 'Three files'.length,
+        from: 'Three files.'.length,
       },
     });
   },

@@ -93,6 +93,8 @@ export function createPermissions() {
         clearTimeout(timer);
         asked.signal?.removeEventListener('abort', stop);
         noteAnswer(asked, action, answer);
+        if (asked.kind === 'question' && answer.message?.trim() && !asked.qIsSecret)
+          phone.keepAnswer?.(asked.instanceId, answer.message.trim());
         resolve(answer);
       },
     };

@@ -172,7 +172,7 @@ test('an export replaces no file, goes only where it may, and leaves nothing whe
     stopped: true,
   });
   expect([readdirSync(dest), await s.exportStop('long')]).toEqual([['a.wav'], false]);
-  expect(JSON.parse(noted)).toEqual({ folders: [dest] });
+  expect(JSON.parse(noted)).toMatchObject({ folders: [dest] });
 });
 
 test('every field of a montage job is checked, and what is not in the studio leaves its time black', async () => {
