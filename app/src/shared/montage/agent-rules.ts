@@ -46,7 +46,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   [{ op: 'removeText', id: 'caption-id' }, 'removes a caption.'],
   [
     { op: 'audio', track: 'music', name: 'song.wav', at: 0, from: 10, to: 25, vol: 60 },
-    'adds a sound piece on "voice", "music" or an own track "a3" to "a8"; with "id" (and its track) it changes one, with "id" and "remove": true it removes it. "src": "video" takes a video\'s sound; "off": true silences it; vol 0 to 200. Music fades out by itself where it ends: never build a fade from pieces. The person sets a longer one with "Fade out" in its Properties, and it stays at the song\'s end.',
+    'adds a sound piece on "voice", "music" or an own track "a3" to "a8"; with "id" (and its track) it changes one, with "id" and "remove": true it removes it. "src": "video" takes a video\'s sound; "off": true silences it; vol 0 to 200. While a piece on "voice" sounds, all of "music" gets quieter by itself: cut no song for that. The person switches it on and off in the Music lane\'s head, with "Lower the music while the Voice lane sounds". Speech in the clips\' own sound lowers no music. Music fades out by itself where it ends: never build a fade from pieces. The person sets a longer one with "Fade out" in its Properties, and it stays at the song\'s end.',
   ],
   [
     {
