@@ -45,6 +45,20 @@ test.each<[string, (film: CutState) => unknown, string]>([
   expect(lane(cut, 't')).toBe(BEFORE);
 });
 
+test.each<[string, (film: CutState) => unknown, string]>([
+  [
+    'gets longer at its start',
+    (film) => Object.assign(clipOf(film, 'B'), { from: 4 }),
+    'a 0-9, b 9-19, c 19-29',
+  ],
+  ['comes to the front', (film) => vtlPlace(film, clipOf(film, 'C'), 0, 18), 'a 9-18, b 18-27, c 0-9'],
+])('the year of a scene that %s ends where the next one begins', (_, edit, after) => {
+  const clips = ['A', 'B', 'C'].map((id) => clip(id, 15, { from: 5, tr: { type: 'fade', dur: 1 } }));
+  const film = filmOf({ clips, texts: [caption('a', 0, 9), caption('b', 9, 9), caption('c', 18, 10)] });
+  cutStep(film, () => void edit(film));
+  expect(lane(film, 't')).toBe(after);
+});
+
 test('captions that follow no clip stay at their second', () => {
   for (const change of [{ link: false }, {}]) {
     const cut = Object.assign(film(), change);

@@ -81,22 +81,39 @@ function sceneShift({ clips, total }: Layout, now: Layout): SceneShift {
   };
 }
 
-/** Of two titles in a row the first makes room for the second, and gets back what a transition had taken. */
+/**
+ * Of two titles in a row the first makes room for the second, and gets what its scenes grew by or a transition gives back.
+ * None stands on over the title of a scene that its own now blends into.
+ */
 function moveTitles(
   texts: readonly Caption[],
   shift: (at: number, end: number) => number,
   before: Layout,
   now: Layout,
 ): void {
-  const eatenNow = new Map(now.clips.map(({ c, cut }) => [c.id, cut]));
+  const laidNow = new Map(now.clips.map((laid) => [laid.c.id, laid]));
   const old = texts.map((x) => ({ x, at: x.at, end: x.at + x.dur }));
   for (const { x, at, end } of old) x.at = Math.max(0, at + shift(at, end));
   for (const { x, at, end } of old) {
     const next = old.find((other) => isNear(other.at, end));
-    if (!next || next.x.at <= x.at) continue;
-    const between = before.clips.filter(({ start }) => start > at + NEAR && start < end + NEAR);
-    const given = between.reduce((sum, { c, cut }) => sum + cut - (eatenNow.get(c.id) ?? cut), 0);
-    x.dur = Math.max(CUT_TEXT_DUR.min, Math.min(next.x.at - x.at, x.dur + Math.max(0, given)));
+    if (next && next.x.at > x.at) {
+      const given = before.clips.reduce((sum, { c, start, len, cut }) => {
+        const laid = laidNow.get(c.id);
+        const grown = laid && start > at - NEAR && start < end - NEAR ? laid.len - len : 0;
+        const back = laid && start > at + NEAR && start < end + NEAR ? cut - laid.cut : 0;
+        return sum + grown + back;
+      }, 0);
+      x.dur = Math.max(CUT_TEXT_DUR.min, Math.min(next.x.at - x.at, x.dur + Math.max(0, given)));
+    }
+    const until = x.at + x.dur;
+    const blend = now.clips.find(
+      ({ start, cut }) => start > x.at + NEAR && start < until - NEAR && until < start + cut + NEAR,
+    );
+    const isNew = (other: (typeof old)[number]) =>
+      isNear(other.x.at, blend?.start ?? -1) &&
+      (other.at > end - NEAR || other.end < at + NEAR) &&
+      !standApart(other.x, x);
+    if (blend && old.some(isNew)) x.dur = Math.max(CUT_TEXT_DUR.min, blend.start - x.at);
   }
 }
 
