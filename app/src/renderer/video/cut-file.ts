@@ -62,6 +62,9 @@ function videoCutFile(film: VideoState, delay = VIDEO_CUT_SAVE_MS): void {
     if (saved) {
       film.cutSaved = text;
       film.cutFile = text;
+      if (film.cutOnDisk) return;
+      film.cutOnDisk = true;
+      storePrefs({ ...film, cut: storedCut(film) }, film.cutLocal);
       return;
     }
     if (film.cutTimer === timer && filmStudio(film)) videoCutFile(film, SAVE_AGAIN_MS);
@@ -119,7 +122,9 @@ export async function videoCutRead(film: VideoState): Promise<void> {
   film.cutRead = true;
   if (other && film.hist.length > 0) keepOther(film, other);
   film.cutFile = other?.text ?? '';
-  if (film.hist.length > 0 || (film.cutLocal && (other?.at ?? 0) <= film.cutChanged.at))
+  const isAway = !other && film.cutOnDisk;
+  film.cutOnDisk ||= other !== null;
+  if (film.hist.length > 0 || (film.cutLocal && !isAway && (other?.at ?? 0) <= film.cutChanged.at))
     return videoCutFile(film);
   if (other) takeOther(film, other);
   else film.cutSaved = JSON.stringify(storedCut(film));

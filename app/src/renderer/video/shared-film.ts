@@ -8,7 +8,7 @@ type VideoState = NonNullable<MediaState['vid']>;
 
 const SHARED = [
   ...['cut', 'hist', 'redo', 'held', 'listen'],
-  ...['cutLocal', 'cutChanged', 'cutRead', 'cutSaved', 'cutFile', 'cutTimer', 'cutWarned'],
+  ...['cutLocal', 'cutOnDisk', 'cutChanged', 'cutRead', 'cutSaved', 'cutFile', 'cutTimer', 'cutWarned'],
   ...['textDraft', 'jobs', 'seenJobs', 'unfinished', 'scenesBusy', 'lastFilm'],
 ];
 

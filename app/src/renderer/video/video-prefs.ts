@@ -50,6 +50,7 @@ export function videoPrefs(studio: string) {
     cut,
     // Something else in its place is no montage, and must not be written over the file.
     cutLocal: Array.isArray(own.clips),
+    cutOnDisk: own.onDisk === true,
     cutChanged: { text: JSON.stringify(cut), at: toNumber(own.changedAt) || 0 },
   };
 }
@@ -69,7 +70,7 @@ export function storePrefs(stored: Stored, withCut: boolean): void {
     writeStored(VIDEO_PREFS_KEY, text);
     return readStored(VIDEO_PREFS_KEY) === text;
   };
-  if (withCut) cuts[studio] = stored.cut;
+  if (withCut) cuts[studio] = { ...stored.cut, onDisk: stored.cutOnDisk };
   if (store()) return;
   delete cuts[studio];
   store();

@@ -114,6 +114,23 @@ test('while the file can’t be read it is left alone; the edits made meanwhile 
   expect(namesIn(disk.file)).toEqual(['b.mp4']);
 });
 
+test('a film whose file is away with its git branch is shown, and written only with the next edit', async () => {
+  const { film, videoReload, videoCutChanged } = openStudio();
+  await videoReload();
+  cutAddClip(film, { name: 'b.mp4' }, 'video');
+  videoCutChanged();
+  await vi.runAllTimersAsync();
+  disk.file = '';
+  const next = openStudio();
+  await next.videoReload();
+  await vi.runAllTimersAsync();
+  expect([next.names(), disk.file]).toEqual([['a.mp4', 'old.png', 'b.mp4'], '']);
+  cutAddClip(next.film, { name: 'a.mp4' }, 'video');
+  next.videoCutChanged();
+  await vi.runAllTimersAsync();
+  expect(namesIn(disk.file)).toEqual(['a.mp4', 'old.png', 'b.mp4', 'a.mp4']);
+});
+
 const HOUR = 3_600_000;
 /** Another computer, whose clock may be wrong, puts its film in place of ours. */
 const changeElsewhere = (at: number, ...names: string[]) => {

@@ -88,6 +88,8 @@ export interface VideoState extends TimelineState {
 
   /** The window's storage held a montage of this studio, which wins over a file that isn't newer. */
   cutLocal: boolean;
+  /** Its file has been there: where that is gone, it may come back. */
+  cutOnDisk: boolean;
   /** The montage as last stored, and when it came to differ from the one before. */
   cutChanged: { readonly text: string; readonly at: number };
   cutRead: boolean;

@@ -2,9 +2,9 @@ import type { Strings } from './entry.ts';
 
 export const videoMonitorStrings: Strings = {
   'mvideo.cutNoSave': {
-    ru: 'Не удалось записать монтаж в папку студии. Пока он хранится только в этом окне: проверьте место на диске и права на папку.',
-    en: 'The montage could not be written to the studio’s folder. For now only this window keeps it: check the free disk space and the folder’s permissions.',
-    hy: 'Չհաջողվեց մոնտաժը գրել ստուդիայի պանակում։ Առայժմ այն պահվում է միայն այս պատուհանում․ ստուգեք սկավառակի ազատ տեղը և պանակի իրավունքները։',
+    ru: 'Не удалось записать монтаж в папку студии. Пока он хранится только в этом окне: проверьте, на месте ли папка, есть ли свободное место на диске и права на неё.',
+    en: 'The montage could not be written to the studio’s folder. For now only this window keeps it: check that the folder is in its place, the free disk space and the folder’s permissions.',
+    hy: 'Չհաջողվեց մոնտաժը գրել ստուդիայի պանակում։ Առայժմ այն պահվում է միայն այս պատուհանում․ ստուգեք՝ արդյոք պանակը տեղում է, սկավառակի ազատ տեղը և պանակի իրավունքները։',
   },
   'mvideo.cutLater': {
     ru: 'Этот фильм позже изменили в другом месте, и теперь он показан таким. «Отменить» вернёт тот, что был открыт.',
