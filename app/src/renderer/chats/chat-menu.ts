@@ -77,7 +77,7 @@ async function hasWorkInStudio({ studio }: Chat): Promise<boolean> {
     ask(() => sundrel().studioList(studio)),
     ask(() => sundrel().videoLoadCut(studio)),
   ]);
-  return !listing.ok || listing.docs.length > 0 || (film.ok && film.text !== '');
+  return !listing.ok || listing.gone || listing.docs.length > 0 || (film.ok && film.text !== '');
 }
 
 async function confirmChatDelete(trigger: HTMLElement, agent: string, chat: Chat): Promise<void> {

@@ -49,6 +49,14 @@ function shownFile(studio: StudioState): string {
     : '';
 }
 
+/** A document written meanwhile would begin the folder anew, in the way of the one that may come back. */
+async function awayFolder(dir: string): Promise<string> {
+  const listing = await ask(() => sundrel().studioList(dir));
+  return listing.ok && listing.gone
+    ? "This folder is not there now: the user may have renamed or moved it, with the chat's documents and film. Before you write there, say so, and ask whether they put it back or want a new one."
+    : '';
+}
+
 export function studioSendQuotes(
   col: HTMLElement,
   text: string,
@@ -76,7 +84,7 @@ export function studioSendQuotes(
         ? `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`
         : '';
     // One quote, since the person's bubble shows a line for each.
-    if (about) texts.push([about, shown, taken].filter(Boolean).join('\n'));
+    if (about) texts.push([about, await awayFolder(dir), shown, taken].filter(Boolean).join('\n'));
     return [...texts.map((text) => STUDIO_QUOTE_HEAD + text), ...places].map((text) => ({ text }));
   };
   const quotes = gather().catch(() => {

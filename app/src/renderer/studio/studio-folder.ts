@@ -3,6 +3,7 @@ import { STUDIO_DIR } from '../../shared/file-types.ts';
 import { kindOf } from '../../shared/studio-docs.ts';
 import { chatTitleFrom, NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { ask } from '../base/ask.ts';
+import { confirmDialog } from '../base/dialog.ts';
 import { t } from '../base/i18n.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -56,13 +57,23 @@ function joinProject(agent: string, chat: Chat): void {
 /** A second press while the folder is being made must not make a second one. */
 const making = new WeakMap<Chat, Promise<string | undefined>>();
 
-/** Somebody has cleared the project up. */
-async function isGone(dir: string): Promise<boolean> {
-  const listing = await ask(() => sundrel().studioList(dir));
-  return listing.ok && listing.gone === true;
+/**
+ * A folder that has vanished may have another name for a moment, or be away with its git branch. Only the person can tell
+ * that from one that was cleared up: it is made anew when they say so, and under its own name, so that nothing is lost.
+ */
+function askForNew(col: HTMLElement, path: string): Promise<boolean> {
+  const sheet = studioOf(col)?.sheet;
+  return confirmDialog({
+    title: t('studio.away'),
+    text: t('studio.awayHint', { path }),
+    yes: t('studio.anew'),
+    danger: false,
+    // The press may have come from the main window, with the studio's own one behind it.
+    trigger: sheet?.ownerDocument.hasFocus() ? sheet : undefined,
+  });
 }
 
-/** The studio's folder, made at first need and where it has vanished. A refusal is told to the person. */
+/** The studio's folder, made at first need. A refusal is told to the person. */
 export async function studioEnsure(col: HTMLElement): Promise<string | undefined> {
   // "New chat" in a project's row leaves the chat itself to the first message.
   if (!planChatOf(col).chat && birthProjects.has(col.dataset.instanceId ?? '')) beginChat(col);
@@ -70,15 +81,20 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
   const refuse = (key: string) => void flashStatus(t(key));
   if (!chat) return refuse('studio.needChat');
   const known = studioRebase(col);
-  if (known && !(await isGone(known))) return known;
+  const listing = known ? await ask(() => sundrel().studioList(known)) : undefined;
+  const away = listing?.ok && listing.gone ? listing : undefined;
+  if (known && !away) return known;
   joinProject(agent, chat);
   const { project } = planChatOf(col);
   if (!project) return refuse('studio.needProject');
   const make = async () => {
+    if (known && !away?.why && !(await askForNew(col, known))) return undefined;
     // The agent may have begun it, and not have answered yet.
     for (const path of changedFilesIn(col)) await studioAdopt(col, path);
     if (!known && chat.studio) return chat.studio;
-    const made = await answerOf(() => sundrel().studioCreate(project.path, chatDisplayTitle(chat)));
+    const made = await answerOf(() =>
+      known ? sundrel().studioAnew(known) : sundrel().studioCreate(project.path, chatDisplayTitle(chat)),
+    );
     if (!made?.ok)
       return made?.error === 'projectOff'
         ? refuse('studio.projectOff')

@@ -22,7 +22,7 @@ import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { openStudio, studioReload, studioRender } from './studio-window.ts';
-import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
+import { one, openStudioPage, press, STUDIO, textsOf } from './testing/studio-page.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 async function openPlan(text: string) {
@@ -131,13 +131,23 @@ test.each([
   },
 );
 
-test('a studio whose folder was cleared up gets a new one', async () => {
+test('a studio whose folder has vanished waits for it, and is made anew only when the person says so', async () => {
+  const made: string[] = [];
   const { chat, col } = openStudioPage({
-    studioList: async (dir: string) => ({ ok: true, docs: [], ...(dir === STUDIO && { gone: true }) }),
-    studioCreate: async () => ({ ok: true, dir: `${STUDIO} 2` }),
+    studioList: async (dir: string) => ({ ok: true, docs: [], ...(!made.includes(dir) && { gone: true }) }),
+    studioAnew: async (dir: string) => ({ ok: true, dir: made[made.push(dir) - 1] }),
   });
-  expect(await openStudio(col)).toMatchObject({ folder: `${STUDIO} 2` });
-  expect(chat.studio).toBe(`${STUDIO} 2`);
+  const answer = async (word: string) => {
+    // Pressed twice, it asks once.
+    const opened = [openStudio(col), openStudio(col)];
+    await vi.waitFor(() => expect(textsOf('.modal-body').join()).toContain(STUDIO));
+    press(word);
+    const [studio] = await Promise.all(opened);
+    return [studio?.folder, chat.studio, textsOf('.modal')];
+  };
+  expect(await answer('Cancel')).toEqual([undefined, STUDIO, []]);
+  expect(await answer('Make a new one')).toEqual([STUDIO, STUDIO, []]);
+  expect(made).toEqual([STUDIO]);
 });
 
 test('two windows on one studio have one undo', async () => {

@@ -30,6 +30,8 @@ export const studioBridge = {
     'studio:create',
     BARE_NO,
   ),
+  /** Makes a chat's own folder anew, under the same name. */
+  studioAnew: invoke<[dir: string], StudioAnswer<{ dir: string }>>('studio:anew', BARE_NO),
   /** Takes away a studio in which there is nothing. */
   studioDrop: invoke<[dir: string], StudioAnswer>('studio:drop', BARE_NO),
   studioList: invoke<[dir: string], StudioAnswer<StudioListing>>('studio:list', BARE_NO),

@@ -27,6 +27,17 @@ export const studioStrings: Strings = {
     en: "The studio's folder could not be made",
     hy: 'Չհաջողվեց ստեղծել ստուդիայի պանակը',
   },
+  'studio.away': {
+    ru: 'Папка этого чата не найдена',
+    en: "This chat's folder was not found",
+    hy: 'Այս զրույցի պանակը չի գտնվել',
+  },
+  'studio.awayHint': {
+    ru: '{path}\n\nЕё переименовали, переместили или удалили. Верните её на место, и документы и фильм чата снова откроются здесь. Если она больше не нужна, создайте новую.',
+    en: "{path}\n\nIt was renamed, moved or deleted. Put it back, and the chat's documents and film open here again. If it is no longer needed, make a new one.",
+    hy: '{path}\n\nԱյն վերանվանել են, տեղափոխել կամ ջնջել։ Վերադարձրեք այն իր տեղը, և զրույցի փաստաթղթերն ու ֆիլմը կրկին կբացվեն այստեղ։ Եթե այն այլևս պետք չէ, ստեղծեք նորը։',
+  },
+  'studio.anew': { ru: 'Создать новую', en: 'Make a new one', hy: 'Ստեղծել նորը' },
   'studio.pos': { ru: '{n} из {m}', en: '{n} of {m}', hy: '{n} / {m}' },
   'studio.prev': { ru: 'Предыдущий документ', en: 'Previous document', hy: 'Նախորդ փաստաթուղթը' },
   'studio.next': { ru: 'Следующий документ', en: 'Next document', hy: 'Հաջորդ փաստաթուղթը' },

@@ -43,9 +43,9 @@ const isOpen = (path: unknown): path is string =>
 export const okStudio = (dir: unknown): dir is string =>
   isOpen(dir) && basename(dirname(dir)) === MEDIA_FOLDERS.studio;
 
-/** Why nothing can be done in this studio: its project is not there, or the person has switched it off. */
+/** Why nothing can be done in this studio: it or its project is not there, or the person has switched that off. */
 export function closedStudio(dir: unknown): RunFailure {
-  const path = missingProject(textOf(dir));
+  const path = missingProject(textOf(dir)) ?? (okStudio(dir) && !isThere(dir) ? dir : undefined);
   return path ? failure('files.pathMissing', { path }) : failure('studio.projectOff');
 }
 

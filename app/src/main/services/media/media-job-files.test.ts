@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, linkSync, readdirSync, symlinkSync, utimesSync } from 'node:fs';
+import { linkSync, readdirSync, symlinkSync, utimesSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -24,8 +24,8 @@ function openJobs(...keys: string[]) {
 }
 
 test('a cheap job runs by itself, a dear one only with its permit, and both files tell the outcome', async () => {
-  const { write, cards, run, project } = openJobs('wavespeed');
-  expect([await cards(), existsSync(join(project, 'Студия'))]).toEqual([[], false]);
+  const { write, cards, run, dir } = openJobs('wavespeed');
+  expect([await cards(), readdirSync(dir)]).toEqual([[], []]);
   const cheap = write('a.json', { ...CHEAP, why: ' Fast\n and  cheap ' });
   const dear = write('b.json', DEAR);
   const [first, second] = await cards();

@@ -14,13 +14,13 @@ import {
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
-import { isSecretFile } from '../../core/safe/index.ts';
+import { isSecretFile, isThere } from '../../core/safe/index.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { type Order, titlesIn } from '../permissions/change-in-words.ts';
 import { counted } from './at-work.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles } from './media-files.ts';
-import { inDir, isProjectThere, libraryFolder, studioOf } from './media-home.ts';
+import { inDir, libraryFolder, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
@@ -119,10 +119,13 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   const finished = new Map<string, number>();
   const isServed = (path: string): boolean => [running, ending, awaited].some((jobs) => jobs.has(path));
 
-  /** The section's folders, when its project is there and jobs may be written in it. Makes none. */
+  /**
+   * The section's folders, when jobs may be written in them. Makes none. A studio that isn't there may only be away, with
+   * a renamed folder or a git branch: begun anew, it would stand in its own way back.
+   */
   function check(dir: string): Dirs | null {
     const dirs = dirsOf(dir);
-    return writeDenyReason(join(dirs.jobs, 'x.json')) || !isProjectThere(dir) ? null : dirs;
+    return writeDenyReason(join(dirs.jobs, 'x.json')) || !isThere(dir) ? null : dirs;
   }
 
   /** Makes the folders too. Without that of the jobs an agent would need a wider plan, and a second card, for its first. */

@@ -95,6 +95,12 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
   ])
     expect(await call('create', dir, name)).toEqual({ ok: false, error: 'projectOff' });
   expect(await call('list', join(project, 'gone'))).toEqual({ ok: true, gone: true, docs: [] });
+  const cleared = join(studios, `${'a'.repeat(39)} 2`);
+  expect([await call('anew', cleared), namesIn(cleared), await call('anew', project)]).toEqual([
+    { ok: true, dir: cleared },
+    [],
+    { ok: false, error: 'projectOff' },
+  ]);
   configurePlaces({ getEnabledRoots: () => [project] });
   renameSync(project, `${project}-moved`);
   expect(await call('list', join(studios, 'Кафе'))).toMatchObject({
@@ -106,6 +112,7 @@ test('every chat gets a folder of its own, and only inside an enabled project', 
     error: 'gone',
     why: expect.any(String),
   });
+  expect(await call('anew', cleared)).toMatchObject({ ok: false, why: expect.stringContaining(project) });
   renameSync(`${project}-moved`, project);
   // After a restart it isn't among the open ones.
   const away = join(tempFolder(), 'away');

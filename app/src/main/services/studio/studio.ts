@@ -12,7 +12,7 @@ import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
-import { isStudio, missingProject } from '../files/index.ts';
+import { isStudio, makeFolders, missingProject } from '../files/index.ts';
 import { docAt, freeTitle, listDocs } from './studio-folder.ts';
 import { zipStored } from './zip-stored.ts';
 
@@ -73,6 +73,12 @@ function create(
   // Throws while there is anything in it.
   if (instead && dirname(instead) === dirname(dir)) rmdirSync(instead);
   mkdirSync(dir, { recursive: true });
+  return { ok: true, dir };
+}
+
+function makeAnew(deps: StudioDeps, dir: string): StudioAnswer<{ dir: string }> {
+  if (!isStudio(dir) || deps.writeDenyReason(join(dir, 'x.md'))) return refuse('projectOff');
+  makeFolders(dir);
   return { ok: true, dir };
 }
 
@@ -141,6 +147,7 @@ export function register(registry: Registry, deps: StudioDeps): void {
     studioCreate: inFolder(deps, (project, chatName: string, instead?: string) =>
       create(deps, project, chatName, instead),
     ),
+    studioAnew: inFolder(deps, (dir) => makeAnew(deps, dir)),
     studioDrop: inFolder(deps, drop),
     studioList: inFolder(deps, list),
     studioOpenPage: inFolder(deps, (dir, path: string) => openPage(deps, dir, path)),

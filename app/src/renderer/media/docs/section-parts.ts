@@ -24,7 +24,8 @@ export async function listStudio(studio: StudioState): Promise<boolean> {
   const listing = await answerOf(() => sundrel().studioList(studio.folder));
   if (!mediaShows(studio, section)) return false;
   media.docs = listing?.ok ? listing.docs : [];
-  media.docsError = listing?.why ?? (listing?.ok ? '' : t('studio.projectOff'));
+  const gone = listing?.ok && listing.gone ? t('files.pathMissing', { path: studio.folder }) : '';
+  media.docsError = listing?.why ?? (listing?.ok ? gone : t('studio.projectOff'));
   if (media.docs.length > 0) noteMediaChat(studio.col, true);
   return true;
 }

@@ -49,6 +49,8 @@ export function spentToday(): number {
 export function openStudio(service: MediaService, ...keys: string[]) {
   const project = tempFolder();
   const data = tempFolder();
+  const dir = join(project, 'Студия', 'Чат');
+  mkdirSync(dir, { recursive: true });
   vi.stubEnv('VARNOLT_USER_DATA', data);
   service.pointAt(data);
   configurePlaces({ getEnabledRoots: () => [project] });
@@ -91,7 +93,7 @@ export function openStudio(service: MediaService, ...keys: string[]) {
     ...(Object.fromEntries(calls) as Bridge<typeof bridge>),
     project,
     data,
-    dir: join(project, 'Студия', 'Чат'),
+    dir,
     library: join(project, LIBRARY),
     events,
     sender,
