@@ -88,6 +88,8 @@ function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void>
       if (redraw) studioRender(studio);
       return;
     }
+    // Letters typed into a field that is gone would be lost, so the disk's text waits for the pause.
+    if (f.timer) return keepWaiting(f.path, { text: f.text, mtimeMs: f.mtimeMs });
     keepWaiting(f.path);
     adviseUndo(studio);
     // The disk wins; undo brings the person's text back.

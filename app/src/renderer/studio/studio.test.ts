@@ -340,6 +340,23 @@ test('whoever types for long without a pause has nearly all of it on the disk, a
   expect(read('plan.md')?.length).toBeGreaterThan(60);
 });
 
+test('where an agent rewrites the words that are being typed, its text takes their place only at a pause', async () => {
+  const { studio, file, read, write } = await openPlan('Old.');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  write('plan.md', 'New.');
+  for (let letters = 1; letters <= 100; letters++) {
+    void studioSave(studio, file, `Old${'a'.repeat(letters)}`);
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect([read('plan.md'), textsOf('.toast')]).toEqual(['New.', []]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([read('plan.md'), textsOf('.toast').length]).toEqual(['New.', 1]);
+  vi.useRealTimers();
+  studioUndo(studio);
+  await expect.poll(() => read('plan.md')).toBe(`Old${'a'.repeat(100)}`);
+});
+
 test.each([
   ['deletes', []],
   ['moves', ['moved.md']],
