@@ -121,11 +121,14 @@ test('a song that is played twice keeps its fades in both places when an agent c
   ]);
 });
 
-test('a fade-out moves to the new end when an agent lets a song go on with pieces of its own', () => {
+test.each([
+  ['its rest', 21],
+  ['its end once more', 10],
+])('a fade-out moves to the new end when an agent lets a song go on with %s', (_, from) => {
   const film = start({ music: [sound('m', 0, 20, { fo: 5 })] });
   const ops = [
     { op: 'audio', id: 'm', to: 21 },
-    { op: 'audio', track: 'music', name: 'song.wav', at: 21, from: 21, to: 23, vol: 30 },
+    { op: 'audio', track: 'music', name: 'song.wav', at: 21, from, to: from + 2, vol: 30 },
   ];
   cutAiApply(film, ops);
   expect(film.cut.music.map(({ at, fo }) => [at, fo])).toEqual([

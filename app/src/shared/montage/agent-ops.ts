@@ -6,7 +6,7 @@ import { cutRemoveInStep, cutSplit } from './edits.ts';
 import { cutDeleteRange } from './extract.ts';
 import { cutBecome, cutLetGo, cutPush, cutStep, cutText } from './history.ts';
 import { cutAllAudio, cutAudioKeys, cutAudioOf, cutLocked, cutTrackOf, isOwnTrack } from './lanes.ts';
-import { cutAudioLen, cutCloseEnds, cutGoesOn, cutSrcLen, cutTo, fileNamed } from './layout.ts';
+import { cutAudioLen, cutCloseEnds, cutSrcLen, cutTo, fileNamed, NEAR } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
 import {
   cutId,
@@ -189,13 +189,16 @@ function keepFades(film: CutState, before: Cut): void {
     const whole = old.filter((x) => x.name === part.name && plays(x, part.from));
     return whole.sort((one, other) => late(one) - late(other))[0];
   };
+  /** A song that is too short may play its end once more. */
+  const goesOn = (last: AudioPiece | undefined, { name, at }: AudioPiece) =>
+    last?.name === name && Math.abs(last.at + cutAudioLen(film, last) - at) < NEAR;
   for (const x of old.filter(({ fi, fo }) => fi || fo)) {
     const kept = now.find(({ id }) => id === x.id);
     const parts: AudioPiece[] = [];
     for (const part of now) {
       const isRest = cutFrom(part) === x && !plays(kept, part.from);
       const isNew = !old.some(({ id }) => id === part.id);
-      if (part === kept || (isNew && (isRest || cutGoesOn(film, parts.at(-1), part)))) parts.push(part);
+      if (part === kept || (isNew && (isRest || goesOn(parts.at(-1), part)))) parts.push(part);
     }
     // A song that was cut anew under its scenes has its fades at its ends already.
     const fi = !kept || parts.some((part) => part.fi) ? x.fi : 0;
