@@ -31,7 +31,7 @@ const WORDS = {
   too: 'тоже too one էլ նույնպես',
   no: `нет нельзя отмена отмени отклонить отклоняю no deny reject cancel ոչ մերժել մերժում`,
   /** Calls a step or the whole work off. A plan or a result is only turned down by a no. */
-  stop: `стоп стой хватит отбой передумал передумала забудь stop կանգնիր`,
+  stop: `стоп стой постой погоди подожди перестань прекрати хватит отбой передумал передумала забудь stop կանգնիր`,
   /** Said to an agent at work. */
   cheer: 'жду подожду дальше hurry',
   /** Orders that repeat what the card proposes are read as these. The second lets the agent go on. */
