@@ -2,7 +2,7 @@
 import { cutAudioLen, cutGoesOn, cutLayout, type Layout, NEAR } from './layout.ts';
 import { CUT_MAX, CUT_MIN_SEC } from './limits.ts';
 import { cutCopy, cutId } from './normalize.ts';
-import type { AudioPiece, CutFiles, TimeRange } from './record.ts';
+import type { AudioPiece, Clip, CutFiles, TimeRange } from './record.ts';
 
 /** A song that was split only to be quieter, or louder, for a while is still one song. */
 function songsIn(film: CutFiles, pieces: readonly AudioPiece[]): AudioPiece[][] {
@@ -18,24 +18,70 @@ function songsIn(film: CutFiles, pieces: readonly AudioPiece[]): AudioPiece[][] 
   return songs;
 }
 
-/** How loud a piece of music is for a while. */
+/** How loud a song is for a while. */
 interface Heard extends TimeRange {
-  readonly x: AudioPiece;
+  readonly name: string;
   readonly vol: number;
+  /** The piece that is heard, while there is one. */
+  readonly x?: AudioPiece | undefined;
+}
+
+interface Stretch extends TimeRange {
+  readonly id: string;
+  readonly c?: Clip;
 }
 
 /** The scenes, the black behind each, and that before the first. */
-const stretchesOf = ({ clips }: Layout): (TimeRange & { id: string })[] => [
+const stretchesOf = ({ clips }: Layout): Stretch[] => [
   { id: 'black', a: 0, b: clips[0]?.start ?? Infinity },
   ...clips.flatMap(({ c, start, len }, n) => {
     const next = clips[n + 1]?.start ?? Infinity;
     const end = Math.min(start + len, next);
     return [
-      { id: c.id, a: start, b: end },
+      { id: c.id, c, a: start, b: end },
       { id: `${c.id} black`, a: end, b: next },
     ];
   }),
 ];
+
+/** How loud the music last was under each scene, by the seconds of its file. */
+const memories = new WeakMap<CutFiles, Map<string, Heard[]>>();
+
+/** What was `heard` before where a scene has no music for now: it may lie behind the song's end until a gap closes. */
+function recall(
+  film: CutFiles,
+  { id, c, a: start, b: end }: Stretch,
+  heard: readonly Heard[],
+  pieces: readonly AudioPiece[],
+): Heard[] {
+  if (!c) return [];
+  const memory = memories.get(film) ?? new Map<string, Heard[]>();
+  memories.set(film, memory);
+  const begin = start - c.from;
+  const first = Math.min(end, ...heard.map(({ a }) => a));
+  const last = Math.max(first, ...heard.map(({ b }) => b));
+  const silent = [
+    { a: start, b: first },
+    { a: last, b: end },
+  ];
+  const recalled = silent
+    .flatMap(({ a, b }) =>
+      (memory.get(id) ?? []).map((part) => ({
+        ...part,
+        a: Math.max(part.a + begin, a),
+        b: Math.min(part.b + begin, b),
+      })),
+    )
+    .filter(({ a, b }) => b - a > NEAR);
+  // What was as loud as the music gets is so again, also when that was changed meanwhile.
+  const loudest = Math.max(...pieces.map(({ vol }) => vol));
+  const now = heard.map(({ x: _, ...part }) => ({ ...part, vol: part.vol < loudest ? part.vol : Infinity }));
+  memory.set(
+    id,
+    [...now, ...recalled].map((part) => ({ ...part, a: part.a - begin, b: part.b - begin })),
+  );
+  return recalled;
+}
 
 /** How loud the music was under each scene of the `old` film, where that scene is now. */
 export function heardUnder(
@@ -46,22 +92,26 @@ export function heardUnder(
 ): Heard[] {
   const now = new Map(stretchesOf(cutLayout(film)).map((stretch) => [stretch.id, stretch]));
   return stretchesOf(old).flatMap((was) => {
-    const place = now.get(was.id);
-    const parts = pieces.flatMap((x) => {
+    const heard = pieces.flatMap((x) => {
       const a = Math.max(x.at, was.a);
       const b = Math.min(x.at + cutAudioLen(film, x), was.b);
-      return place && b > a ? { a, b, x, vol: x.vol, place, by: shift((a + b) / 2) } : [];
+      return b > a ? { a, b, x, name: x.name, vol: x.vol } : [];
     });
+    const parts = [...heard, ...recall(film, was, heard, pieces)];
+    const place = now.get(was.id);
+    if (!place) return [];
     const first = Math.min(...parts.map(({ a }) => a));
     const last = Math.max(...parts.map(({ b }) => b));
     return parts
-      .map(({ a, b, x, vol, place, by }) => ({
-        // The scene may be longer now.
-        a: a === first ? place.a : Math.max(a + by, place.a),
-        b: b === last ? place.b : Math.min(b + by, place.b),
-        x,
-        vol,
-      }))
+      .map(({ a, b, ...part }) => {
+        const by = shift((a + b) / 2);
+        return {
+          ...part,
+          // The scene may be longer now.
+          a: a === first ? place.a : Math.max(a + by, place.a),
+          b: b === last ? place.b : Math.min(b + by, place.b),
+        };
+      })
       .filter(({ a, b }) => b - a > NEAR);
   });
 }
@@ -81,13 +131,15 @@ function loudnessOf(
   const known = new Set(pieces.flatMap((x) => (isSplit(x.name) ? x.vol : [])));
   const isAlike = (song: string) => volumes(song).every((vol) => known.has(vol));
   const levels = volumes(name);
+  const loudest = Math.max(...(isAlike(name) ? known : levels));
   const parts = heard.flatMap((part): Heard | [] => {
-    const song = part.x.name;
-    if (song === name || (isAlike(song) && isAlike(name))) return part;
+    const song = part.name;
+    if (song === name || (isAlike(song) && isAlike(name)))
+      return { ...part, vol: Math.min(part.vol, loudest) };
     // A whole song may have a loudness of its own, for its recording. It only gets quieter where another one was.
     return part.vol < Math.max(...volumes(song)) ? { ...part, vol: Math.min(part.vol, ...levels) } : [];
   });
-  const ofSong = parts.filter(({ x }) => x.name === name);
+  const ofSong = parts.filter((part) => part.name === name);
   const lasts = (vol: number) =>
     ofSong.reduce((sum, part) => sum + (part.vol === vol ? Math.min(part.b, total) - part.a : 0), 0);
   const usual = levels.reduce((one, other) => (lasts(other) > lasts(one) ? other : one));

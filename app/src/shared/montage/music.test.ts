@@ -3,7 +3,7 @@ import { cutAiApply } from './agent-ops.ts';
 import { cutTrimToHead, vtlPlace } from './drag.ts';
 import { cutRemove } from './edits.ts';
 import { cutCloseGap } from './extract.ts';
-import { cutStep } from './history.ts';
+import { cutRedo, cutStep, cutUndo } from './history.ts';
 import { cutLayout } from './layout.ts';
 import { cutPut } from './put.ts';
 import type { CutState } from './record.ts';
@@ -71,6 +71,48 @@ test.each<[string, object[], object[], (film: CutState) => unknown, string]>([
   },
 );
 
+const toTheEnd = (film: CutState) => cutStep(film, () => vtlPlace(film, clipOf(film, 'B'), 40, 10));
+const closeGap = (film: CutState) => cutCloseGap(film, clipOf(film, 'C'));
+const setMusic = (film: CutState, vol: number) =>
+  cutStep(film, () => {
+    for (const x of film.cut.music) x.vol = vol;
+  });
+
+test.each<[string, ((film: CutState) => unknown)[], string]>([
+  ['by hand', [toTheEnd, closeGap], 'song 0 at 60-32 at 20-34 at 60 to 41'],
+  [
+    'with its last step undone and done again',
+    [toTheEnd, cutUndo, cutRedo, closeGap, cutUndo, closeGap],
+    'song 0 at 60-32 at 20-34 at 60 to 41',
+  ],
+  [
+    'in music that was made quieter meanwhile',
+    [toTheEnd, (film) => setMusic(film, 40), closeGap],
+    'song 0 at 40-32 at 20-34 at 40 to 41',
+  ],
+  [
+    'with its beginning cut off meanwhile',
+    [toTheEnd, (film) => cutStep(film, () => Object.assign(clipOf(film, 'B'), { from: 1 })), closeGap],
+    'song 0 at 60-31 at 20-33 at 60 to 41',
+  ],
+  [
+    'by an agent',
+    [
+      (film) =>
+        cutAiApply(film, [
+          { op: 'move', clip: 'B', at: 40 },
+          { op: 'set', clip: 'C', gap: 0 },
+        ]),
+    ],
+    'song 0 at 60-10 at 60-20 at 60-30 at 60-32 at 20-34 at 60-40 at 60 to 41',
+  ],
+])('a scene that lay behind the music for a while has it as quiet as before: %s', (_, edits, after) => {
+  // The song is a little longer than the film.
+  const film = filmOf({ clips: SCENES, music: song('song', 0, [12, 60], [14, 20], [41, 60]) });
+  for (const edit of edits) edit(film);
+  expect(heard(film)).toBe(after);
+});
+
 test('a film whose music is in as many pieces as it can hold may still be cut', () => {
   const clips = Array.from({ length: 40 }, (_, n) => clip(`c${n}`, 10));
   const parts = Array.from({ length: 99 }, (_, n): [number, number] =>
@@ -128,6 +170,7 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     });
     film.cut.music = filmOf({ music }).cut.music;
     const songs = heard(film, 'song');
+    for (const { c, start } of laid) if (start > end - 0.3) loud.delete(c.id);
 
     const scene = () => pick(film.cut.clips);
     const time = () => random() * cutLayout(film).total;
@@ -159,8 +202,6 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     const did: string[] = [];
     while (did.length < 6 && film.cut.clips.length > 2) {
       const before = heard(film);
-      // A scene forgets it where no music plays.
-      for (const { c, start } of cutLayout(film).clips) if (start > end - 0.3) loud.delete(c.id);
       const [name, edit] = pick(Object.entries(edits));
       edit();
       did.push(name);
