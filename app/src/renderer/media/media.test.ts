@@ -194,6 +194,21 @@ test('a description outlives the closed window, and what was ordered from it sti
   expect(request()).toBe('A blue vase');
 });
 
+test('a photo that comes in while the person describes the next picture leaves the field alone', async () => {
+  let finish = (_answer: object) => {};
+  const items = [picture('old.png')];
+  await openPhoto(items, {
+    mediaImport: () => new Promise((resolve) => (finish = resolve)),
+  });
+  press('Own photo');
+  press('New');
+  type('A brass');
+  items.push(picture('own.png'));
+  finish({ ok: true, files: [picture('own.png').path], refused: [] });
+  await expect.poll(() => textsOf('.photo-made')[0]).toContain('2');
+  expect(one<HTMLTextAreaElement>('[data-focus="request"]')?.value).toBe('A brass');
+});
+
 test('an order that fails is over in every window on its studio', async () => {
   let finish = (_answer: object) => {};
   const { studio } = await openPhoto([], { mediaRun: () => new Promise((resolve) => (finish = resolve)) });

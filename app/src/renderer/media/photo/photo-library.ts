@@ -70,7 +70,9 @@ async function mediaImport(studio: StudioState): Promise<void> {
   const answer = await answerOf(() => sundrel().mediaImport(studio.folder));
   if (!answer?.ok) return tellRefusal(studio, answer);
   warnNotTaken(studio, answer);
-  choosePicture(photoState(studio), answer.files.at(-1) ?? null);
+  const photo = photoState(studio);
+  // Large photos take seconds, in which the person may have begun to describe the next picture.
+  if (!photo.composing) choosePicture(photo, answer.files.at(-1) ?? null);
   await reloadPhoto(studio);
 }
 
