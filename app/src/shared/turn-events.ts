@@ -74,7 +74,7 @@ type CommonEvent =
       readonly aside?: true;
       readonly toPerson?: true;
       readonly own?: true;
-      readonly answer?: true;
+      readonly answer?: 'words' | 'choice';
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /** Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. */

@@ -59,7 +59,7 @@ export function wireRemote(
       if (chatId) bridge.callPerson({ ...card, chatId });
     },
     endCall: bridge.endCall,
-    keepAnswer: (instanceId, text) => turnReplay.note(instanceId, text, 'answer'),
+    keepAnswer: (instanceId, text, answer) => turnReplay.note(instanceId, text, { answer }),
   });
   bridge.configure({
     outbox,

@@ -81,14 +81,14 @@ type Note = {
   readonly aside?: true;
   readonly toPerson?: true;
   readonly own?: true;
-  readonly answer?: true;
+  readonly answer?: 'words' | 'choice';
 };
 
 export function showNote(turn: FeedTurn, { text, aside, toPerson, own, answer }: Note): void {
   if (own) turn.said = [...(turn.said ?? []), text];
   pinToBottom(turn, () => {
     if (aside) appendAside(turn, text);
-    else if (answer) appendOwnWords(turn, text);
+    else if (answer === 'words') appendOwnWords(turn, text);
     else if (toPerson) {
       closeAnswerSegment(turn);
       appendLiftedNote(turn, text);

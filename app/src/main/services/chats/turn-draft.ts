@@ -153,11 +153,15 @@ export function noteStep(
 }
 
 /** The window draws it when the card is answered, and saves it with a whole answer. */
-export function noteAnswer({ agent, chatId, appTurnId }: TurnOf, text: string): void {
+export function noteAnswer(
+  { agent, chatId, appTurnId }: TurnOf,
+  text: string,
+  answer: 'words' | 'choice',
+): void {
   if (!config || !agent || !chatId || !appTurnId) return;
   const draft = draftOf(agent, chatId, appTurnId);
   const place = { part: draft.earlier.length, at: draft.text.length };
-  draft.steps.push({ toolId: undefined, act: '', text, ...place, isAnswer: true });
+  draft.steps.push({ toolId: undefined, act: '', text, ...place, answer });
   draft.dirty = true;
   writeInTime(config, draft);
 }

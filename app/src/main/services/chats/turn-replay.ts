@@ -68,7 +68,8 @@ export function tee(channel: string, event: unknown): void {
   turn.endedAt = type === 'done' || type === 'error' ? performance.now() : undefined;
   if ((type === 'tool' || type === 'tool_done') && !told.agentId) turnDraft.noteStep(turn.start, told);
   if (type === 'note' && told.aside) turnDraft.noteAside(turn.start, textOf(told.text));
-  if (type === 'note' && told.answer) turnDraft.noteAnswer(turn.start, textOf(told.text));
+  if (type === 'note' && (told.answer === 'words' || told.answer === 'choice'))
+    turnDraft.noteAnswer(turn.start, textOf(told.text), told.answer);
   if (turn.lossy) return;
   turn.chars += sizeOf(event);
   if (turn.chars > MAX_CHARS) {
@@ -145,11 +146,15 @@ export function takeEnded(agent: string, chatId: string, instanceId: string): En
 }
 
 /** Puts a word of the workspace, or the person's answer to a question, into the turn that the engine runs for this column. */
-export function note(instanceId: string, text: string, by: 'toPerson' | 'answer' = 'toPerson'): void {
+export function note(
+  instanceId: string,
+  text: string,
+  kind: { readonly toPerson: true } | { readonly answer: 'words' | 'choice' } = { toPerson: true },
+): void {
   const turn = [...turns.values()].findLast(
     ({ start, isClosed }) => start.instanceId === instanceId && !isClosed,
   );
-  if (turn) tee(`${turn.start.agent}:stream`, { id: turn.start.appTurnId, type: 'note', text, [by]: true });
+  if (turn) tee(`${turn.start.agent}:stream`, { id: turn.start.appTurnId, type: 'note', text, ...kind });
 }
 
 /** The page was loaded anew: no column shows anything yet. */

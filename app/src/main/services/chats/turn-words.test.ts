@@ -31,7 +31,8 @@ test('after a crash the steps and what the person answered stand between the wor
   const table = '| a |\n|---|';
   const steps = [
     { text: 'Reads a.csv', part: 0, at: 7 },
-    { text: 'By weight, please', part: 0, at: 7 + table.length, isAnswer: true as const },
+    { text: 'By weight, please', part: 0, at: 7 + table.length, answer: 'words' as const },
+    { text: '→ Rising', part: 0, at: 7 + table.length, answer: 'choice' as const },
     { text: 'Edits b.csv', part: 0, at: 7 + table.length, st: 'a' as const },
   ];
   const joined = [at('q2', 0, 3)];
@@ -43,6 +44,7 @@ test('after a crash the steps and what the person answered stand between the wor
       { k: 'step', text: 'Reads a.csv' },
       cut(table),
       { k: 'note', text: 'By weight, please', l: 1, p: 1 },
+      { k: 'note', text: '→ Rising' },
       { k: 'step', text: 'Edits b.csv', st: 'a' },
     ],
     from: 7 + table.length,

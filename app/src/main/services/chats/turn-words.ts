@@ -17,7 +17,7 @@ export interface StepAt {
   /** Cut off, failed or not confirmed, as a window saves it; empty for a success. */
   readonly st?: 'a' | 'f' | 'u' | '';
   /** No step: what the person answered to a question of the agent. */
-  readonly isAnswer?: true;
+  readonly answer?: 'words' | 'choice';
   /** What it changed, in the words of a report. */
   readonly done?: string;
 }
@@ -98,7 +98,8 @@ export function workOfWords(
       const place = saidIn === part ? Math.max(from, Math.min(at, words.length)) : words.length;
       note(words.slice(from, place), isMessage || CONTENT.test(words.slice(from, place)));
       if (isMessage) items.push({ k: 'user', text: '', qid: each.qid });
-      else if (each.isAnswer) items.push({ k: 'note', text: each.text, l: 1, p: 1 });
+      else if (each.answer === 'words') items.push({ k: 'note', text: each.text, l: 1, p: 1 });
+      else if (each.answer) items.push({ k: 'note', text: each.text });
       else items.push({ k: 'step', text: each.text, ...(each.st && { st: each.st }) });
       from = place;
     }

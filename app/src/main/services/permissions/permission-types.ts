@@ -102,8 +102,8 @@ export interface PhonePorts {
   closeRemoteCard?(permId: string, reason: CloseReason | 'answered'): unknown;
   callPerson?(card: CalledCard): void;
   endCall?(permId: string): void;
-  /** The person's own answer to a question, which belongs to the turn of this window. */
-  keepAnswer?(instanceId: string, text: string): void;
+  /** The person's answer to a question, which belongs to the turn of this window. */
+  keepAnswer?(instanceId: string, text: string, answer: 'words' | 'choice'): void;
 }
 
 export type RemoteResult = { readonly ok: true } | { readonly ok: false; readonly reason: string };

@@ -87,6 +87,24 @@ const seen = { ...yes, reviewShown: true };
 const long = 'no '.repeat(900);
 const shut = (closedReason: string) => ({ allow: false, closedReason });
 
+test('what the person answers to a question is kept with the turn, except a secret', async () => {
+  const kept: string[][] = [];
+  const centre = open({ keepAnswer: (...answer) => kept.push(answer) });
+  const answer = async (said: object, more: Partial<PermissionRequest> = {}) => {
+    const settled = centre.ask({ kind: 'question', qOptions: [{ id: 'a', label: 'By name' }], ...more });
+    centre.reply({ ...yes, ...said });
+    await settled;
+  };
+  await answer({ choice: '0' });
+  await answer({ message: ' By weight ' });
+  await answer({ message: 'hunter2' }, { qIsSecret: true });
+  await answer({ decision: 'deny' });
+  expect(kept).toEqual([
+    ['claude-1', '→ By name', 'choice'],
+    ['claude-1', 'By weight', 'words'],
+  ]);
+});
+
 test('a plain no stands for the same card until the person says more, or the next turn begins', async () => {
   const centre = open();
   let tries = 0;

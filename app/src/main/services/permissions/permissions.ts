@@ -93,8 +93,7 @@ export function createPermissions() {
         clearTimeout(timer);
         asked.signal?.removeEventListener('abort', stop);
         noteAnswer(asked, action, answer);
-        if (asked.kind === 'question' && answer.message?.trim() && !asked.qIsSecret)
-          phone.keepAnswer?.(asked.instanceId, answer.message.trim());
+        if (asked.kind === 'question' && !asked.qIsSecret) keepAnswer(asked, answer);
         resolve(answer);
       },
     };
@@ -122,6 +121,16 @@ export function createPermissions() {
           hearsMessages: asked.hearsMessages,
         }),
       );
+  }
+
+  function keepAnswer(
+    { instanceId, qOptions }: PermissionRequest,
+    { message, choice }: PermissionAnswer,
+  ): void {
+    const words = message?.trim();
+    const chosen = qOptions?.find(({ id, label }) => String(id ?? label) === choice);
+    if (words) phone.keepAnswer?.(instanceId, words, 'words');
+    else if (chosen) phone.keepAnswer?.(instanceId, `→ ${chosen.label}`, 'choice');
   }
 
   /** A plain no stands until the person says more. Who asks a question again has a reason to. */
