@@ -6,7 +6,7 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { recordFile } from '../files/index.ts';
-import { sweepLeftovers } from './media-ffmpeg.ts';
+import { isUnfinished, sweepLeftovers } from './media-ffmpeg.ts';
 
 const file = recordFile(() => join(userDataDir(), 'copies-under-way.json'), {
   damaged: 'replace',
@@ -23,7 +23,7 @@ const underWay = new Set<{ readonly folder: string; readonly order?: OrderedCopy
 
 function note(): void {
   const folders = [...underWay].map(({ folder }) => folder);
-  const orders = [...underWay].flatMap(({ order }) => order ?? []);
+  const orders = [...underWay].flatMap(({ folder, order }) => (order ? { folder, ...order } : []));
   attempt('[copies] note', () => file.write({ folders, orders }));
 }
 
@@ -42,13 +42,24 @@ export async function copyInto<Answer>(
   });
 }
 
-/** Gives those that can be made again. The folder may lie on a disk that no longer answers, so nobody waits for it. */
-export async function clearCutOffCopies(): Promise<OrderedCopy[]> {
+/**
+ * Hands on those that can be made again. Without its begun part a folder may be another disk's by now, and one that is
+ * away is looked for at the next start. It may also not answer, so nobody waits for it.
+ */
+export async function clearCutOffCopies(copyOn: (order: OrderedCopy) => Promise<unknown>): Promise<void> {
   const { folders, orders } = file.read();
-  const left = new Set(listOf(folders).map(textOf));
-  if (left.size > 0) note();
-  for (const folder of left) sweepLeftovers(folder, await readdir(folder).catch(() => []));
-  return listOf(orders)
-    .map(recordOf)
-    .map(({ source, path }) => ({ source: textOf(source), path: textOf(path) }));
+  const cutOff = listOf(orders).map(recordOf);
+  const clear = async (folder: string) => {
+    const waiting = cutOff
+      .filter((one) => one.folder === folder)
+      .map(({ source, path }) => ({ folder, order: { source: textOf(source), path: textOf(path) } }));
+    for (const one of waiting) underWay.add(one);
+    const names = await readdir(folder).catch(() => undefined);
+    if (!names) return;
+    for (const one of waiting) underWay.delete(one);
+    note();
+    sweepLeftovers(folder, names);
+    if (names.some(isUnfinished)) await Promise.all(waiting.map(({ order }) => copyOn(order)));
+  };
+  await Promise.all([...new Set(listOf(folders).map(textOf))].map(clear));
 }

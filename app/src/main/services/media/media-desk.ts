@@ -10,7 +10,7 @@ import { safeBaseName } from '../../core/text.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { counted } from './at-work.ts';
 import { clearCutOffCopies, copyInto, type OrderedCopy } from './copies-under-way.ts';
-import { copyWhole, sweepLeftovers } from './media-ffmpeg.ts';
+import { copyWhole, freePath, sweepLeftovers } from './media-ffmpeg.ts';
 
 export interface DeskPorts {
   readonly dialog: Pick<Dialogs, 'showOpenDialog' | 'showSaveDialog'>;
@@ -42,19 +42,17 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
   const chooseFiles = (filter: Filter, several = true) =>
     choose({ properties: several ? ['openFile', 'multiSelections'] : ['openFile'], filters: [filter] });
 
-  function save(
-    path: string,
-    write: (place: string) => Promise<void>,
-  ): Promise<MediaAnswer<{ path: string }>> {
-    const saved = counted(() => answered(() => writeChosen(path, write).then(() => ({ path })), whyNotSaved));
+  function save(path: string, write: () => Promise<void>): Promise<MediaAnswer<{ path: string }>> {
+    const saved = counted(() => answered(() => write().then(() => ({ path })), whyNotSaved));
     saving.add(saved);
     return saved.finally(() => saving.delete(saved));
   }
 
-  const copy = (order: OrderedCopy) => (place: string) =>
-    copyInto(dirname(place), () => copyWhole(order.source, place), order).then((copied) => {
-      if (!copied.ok) throw new Error(copied.error);
-    });
+  async function copy(order: OrderedCopy, place: string, finalName?: () => string): Promise<void> {
+    const make = () => copyWhole(order.source, place, undefined, finalName);
+    const copied = await copyInto(dirname(place), make, order);
+    if (!copied.ok) throw new Error(copied.error);
+  }
 
   /** The path to write to comes only from the person's choice. */
   async function saveAs(
@@ -64,7 +62,8 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     const window = getMainWindow();
     const choice = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options));
     if (choice.canceled || !choice.filePath) return CANCELED;
-    return save(choice.filePath, (place) => write(place, choice.filePath));
+    const path = choice.filePath;
+    return save(path, () => writeChosen(path, (place) => write(place, path)));
   }
 
   return {
@@ -92,12 +91,15 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
       if (writeDenyReason(file)) return { ok: false };
       return saveAs({ defaultPath }, (place, path) => {
         sweepLeftovers(dirname(place));
-        return copy({ source: file, path })(place);
+        return copy({ source: file, path }, place);
       });
     },
-    /** Makes the copies that a hard end of the workspace cut off. */
-    copyOn: async () =>
-      Promise.all((await clearCutOffCopies()).map((order) => save(order.path, copy(order)))),
+    /** Makes the copies that a hard end of the workspace cut off, beside what has their name by now. */
+    copyOn: () =>
+      clearCutOffCopies((order) => {
+        const { path } = order;
+        return save(path, () => copy(order, path, () => freePath(path)));
+      }),
     trash: (file: string): Promise<MediaAnswer> => answered(() => trashItem(file).then(() => ({}))),
   };
 }

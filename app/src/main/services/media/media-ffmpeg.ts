@@ -13,4 +13,12 @@ export {
 } from './ffmpeg/file-heads.ts';
 export { info, isSubtitleFile, knownDuration, probe, withDurations } from './ffmpeg/probes.ts';
 export { type FfResult, has, PROBE_MS, RUN_MS, run } from './ffmpeg/runner.ts';
-export { copyWhole, endAll, inWorkFolder, sweepLeftovers, whenComplete } from './ffmpeg/work-files.ts';
+export {
+  copyWhole,
+  endAll,
+  freePath,
+  inWorkFolder,
+  isUnfinished,
+  sweepLeftovers,
+  whenComplete,
+} from './ffmpeg/work-files.ts';

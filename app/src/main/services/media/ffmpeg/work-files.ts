@@ -1,10 +1,18 @@
 // Files that are still being made or copied. Their names hold the workspace's process id, so that what a crash
 // left behind can be told from another run's work.
 import { randomBytes } from 'node:crypto';
-import { constants, createReadStream, createWriteStream, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import {
+  constants,
+  createReadStream,
+  createWriteStream,
+  lstatSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+} from 'node:fs';
 import { copyFile, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { dirname, extname, join } from 'node:path';
+import { dirname, extname, join, parse } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { attempt } from '../../../core/attempt.ts';
@@ -42,6 +50,8 @@ function hasEnded(pid: number): boolean {
     return codeOf(error) === 'ESRCH';
   }
 }
+
+export const isUnfinished = (name: string): boolean => WORK_NAME.test(name);
 
 /** Removes the unfinished work of workspaces that no longer run. */
 export function sweepLeftovers(folder: string, names: readonly string[] = namesIn(folder)): void {
@@ -84,13 +94,28 @@ export async function whenComplete(
 }
 
 /** Many file systems copy without moving a byte. Where that fails, `copyFile` would hold up a quit to its end. */
-export const copyWhole = (source: string, out: string, signal = ending.signal): Promise<FfResult> =>
-  whenComplete(out, async (partial) => {
+export const copyWhole = (
+  source: string,
+  out: string,
+  signal = ending.signal,
+  finalName?: () => string,
+): Promise<FfResult> => {
+  const make = async (partial: string) => {
     await copyFile(source, partial, constants.COPYFILE_FICLONE_FORCE).catch(() =>
       pipeline(createReadStream(source, { highWaterMark: PIECE }), createWriteStream(partial), { signal }),
     );
     return { ok: true };
-  });
+  };
+  return whenComplete(out, make, finalName);
+};
+
+/** The path itself, or the next one with a number that no file has. */
+export function freePath(path: string): string {
+  const { dir, name, ext } = parse(path);
+  let free = path;
+  for (let n = 2; lstatSync(free, { throwIfNoEntry: false }); n++) free = join(dir, `${name} ${n}${ext}`);
+  return free;
+}
 
 let hasSwept = false;
 

@@ -3,12 +3,13 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { t } from '../../../core/i18n.ts';
@@ -182,13 +183,40 @@ test('a quit can wait for a file until it has its name in a folder of the person
   expect([await waiting, desk.saved()]).toEqual([true, undefined]);
 });
 
-test('a copy that a hard end cut off is made at the next start, and its begun part goes', async () => {
-  const { data, desk } = openStudio(service);
-  const stick = tempFolder();
-  for (const name of ['.vnt-part-999999999-ab.mp4', 'mine.mp4']) put(join(stick, name), 'half');
-  const order = { source: put(join(data, 'film.mp4'), 'whole'), path: join(stick, 'Our trip.mp4') };
-  void copyInto(stick, () => new Promise(() => {}), order);
-  await desk.copyOn();
-  expect(readdirSync(stick).sort()).toEqual(['Our trip.mp4', 'mine.mp4']);
-  expect(readFileSync(order.path, 'utf8')).toBe('whole');
+describe('a copy that a hard end cut off', () => {
+  const PART = '.vnt-part-999999999-ab.mp4';
+
+  async function cutOff() {
+    const { data, desk } = openStudio(service);
+    const stick = tempFolder();
+    put(join(stick, PART), 'half');
+    const order = { source: put(join(data, 'film.mp4'), 'whole'), path: join(stick, 'Our trip.mp4') };
+    const record = join(data, 'copies-under-way.json');
+    const atCrash = await copyInto(stick, async () => readFileSync(record), order);
+    put(record, atCrash);
+    return { desk, stick, path: order.path };
+  }
+
+  test('is made at the next start, beside what the person has put in its place, and its begun part goes', async () => {
+    const { desk, stick, path } = await cutOff();
+    put(path, 'mine');
+    await desk.copyOn();
+    expect(readdirSync(stick).sort()).toEqual(['Our trip 2.mp4', 'Our trip.mp4']);
+    expect(readFileSync(path, 'utf8')).toBe('mine');
+    expect(readFileSync(join(stick, 'Our trip 2.mp4'), 'utf8')).toBe('whole');
+  });
+
+  test('waits for its disk, and goes to no other', async () => {
+    const { desk, stick } = await cutOff();
+    renameSync(stick, `${stick}-away`);
+    await desk.copyOn();
+    renameSync(`${stick}-away`, stick);
+    await desk.copyOn();
+    expect(readdirSync(stick)).toEqual(['Our trip.mp4']);
+
+    const other = await cutOff();
+    rmSync(join(other.stick, PART));
+    await other.desk.copyOn();
+    expect(readdirSync(other.stick)).toEqual([]);
+  });
 });

@@ -1,5 +1,5 @@
 // Where an export goes. An existing file is never replaced.
-import { lstatSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { textOf } from '../../../../shared/values.ts';
@@ -7,7 +7,7 @@ import type { Exported } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { hasSkippedSegment, makeFolders, writeDenyReason } from '../../files/index.ts';
 import { copyInto } from '../../media/copies-under-way.ts';
-import { type FfResult, sweepLeftovers, whenComplete } from '../../media/media-ffmpeg.ts';
+import { type FfResult, freePath, sweepLeftovers, whenComplete } from '../../media/media-ffmpeg.ts';
 import { stamp } from '../../media/media-util.ts';
 import type { ExportOptions } from './export-options.ts';
 
@@ -17,13 +17,6 @@ export type ExportTarget = (make: (partial: string) => Promise<FfResult>) => Pro
 export const isExported = (result: Exported | FfResult): result is Exported => 'path' in result;
 
 export const exportFolder = (dir: string): string => join(dir, MEDIA_FOLDERS.export);
-
-function freePath(folder: string, stem: string, ext: string): string {
-  for (let number = 1; ; number++) {
-    const path = join(folder, `${stem}${number > 1 ? ` ${number}` : ''}.${ext}`);
-    if (!lstatSync(path, { throwIfNoEntry: false })) return path;
-  }
-}
 
 /** Null when nothing can be written. `picked` are the folders that the person chose in the export's dialog. */
 export function targetOf(
@@ -41,7 +34,7 @@ export function targetOf(
   const stem = options.tab === 'audio' ? name : `${name} ${options.w}x${options.h}`;
   let path = '';
   const choose = () => {
-    path = freePath(folder, stem, options.format);
+    path = freePath(join(folder, `${stem}.${options.format}`));
     return path;
   };
   const isWritable = orElse(() => {
