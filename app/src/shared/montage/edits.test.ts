@@ -109,6 +109,8 @@ describe('placing', () => {
     [ABC, 'A', 12, 'B 5-10, A 12-17, C 20-25'],
     [joined, 'C', 20, 'A 0-5, B 4-9, C 20-25'],
     [joined, 'B', 4.5, 'A 0-5, B 4.5-9.5, C 9.5-14.5'],
+    // Where one clip ends, the next has already begun.
+    [joined, 'C', 5, 'A 0-5, C 5-10, B 10-15'],
     [[clip('A', 5, DISSOLVE), clip('B', 5, { gap: 9 })], 'B', 5, 'A 0-5, B 5-10'],
   ])('case %#', (clips, id, start, after) => {
     const film = filmOf({ clips });

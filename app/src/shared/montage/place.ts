@@ -73,16 +73,20 @@ export function cutPlaceMany(
   const startsNow = () => new Map(cutSpans(film).map(({ c, start }) => [c, start]));
   const old = startsNow();
   const moved = new Set(moves.map(({ item }) => item));
+  const joints = cutLayout(film).clips.filter(({ c }) => !moved.has(c));
+  /** What is put where one clip ends stands before the next, though a transition lets that begin earlier. */
+  const jointOf = (time: number) =>
+    joints.find(({ start, cut }) => time > start - LEAST_GAP && time < start + cut + LEAST_GAP)?.start ??
+    time;
   // Agents give a joint's time as a rounded number, and sums of lengths miss it by a hair too.
-  const joints = [...old].filter(([c]) => !moved.has(c)).map(([, start]) => start);
-  const exact = (time: number) => joints.find((joint) => Math.abs(joint - time) < LEAST_GAP) ?? time;
+  const exact = (time: number) => (Math.abs(jointOf(time) - time) < LEAST_GAP ? jointOf(time) : time);
   const targets = moves
     .map(({ item, start }) => ({ c: item, start: Math.max(0, exact(start)) }))
     .sort((one, other) => one.start - other.start);
   // Clips that are moved end to end stay so: what they land on moves right of them all.
   let [from, end] = [0, 0];
   const landing = targets.map((place) => {
-    if (place.start > end + LEAST_GAP) from = place.start;
+    if (place.start > end + LEAST_GAP) from = jointOf(place.start);
     end = place.start + cutLen(film, place.c);
     return { ...place, from };
   });
