@@ -8,6 +8,7 @@ import { cutBecome, cutLetGo, cutPush, cutStep, cutText } from './history.ts';
 import { cutAllAudio, cutAudioKeys, cutAudioOf, cutLocked, cutTrackOf, isOwnTrack } from './lanes.ts';
 import { cutAudioLen, cutCloseEnds, cutSrcLen, cutTo, fileNamed, NEAR } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_TIME_MAX } from './limits.ts';
+import { joinMusic } from './music-carry.ts';
 import {
   cutId,
   cutLocks,
@@ -241,6 +242,7 @@ export function cutAiApply(film: CutState, ops: unknown): Applied {
     .map(recordOf);
   const failures = undone.length + cutPrune(film, old);
   keepFades(film, old);
+  joinMusic(film, old.music);
   Object.assign(film, { hist, redo, refusal: '' });
   cutBecome(film, normalised(film.cut));
   const changed = cutText(film) !== JSON.stringify(normalised(old));

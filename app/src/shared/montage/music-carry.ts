@@ -1,5 +1,5 @@
 // Songs play on whatever the scenes do, and the music stays as loud under each scene as it was there.
-import { cutAudioLen, cutGoesOn, cutLayout, type Layout, NEAR } from './layout.ts';
+import { cutAudioLen, cutGoesOn, cutLayout, isNear, type Layout, NEAR } from './layout.ts';
 import { CUT_MAX, CUT_MIN_SEC } from './limits.ts';
 import { cutCopy, cutId } from './normalize.ts';
 import type { AudioPiece, Clip, CutFiles, TimeRange } from './record.ts';
@@ -155,6 +155,9 @@ function loudnessOf(
   };
 }
 
+/** Pieces that an agent's job made by moving scenes. It can't know their ids before it has ended. */
+const nameless = new WeakSet<AudioPiece>();
+
 /**
  * Splits a song, which is one piece, where it gets quieter or louder. What is left of its old pieces keeps their ids.
  * Without `joins` they stay apart also where they are as loud as each other.
@@ -190,8 +193,13 @@ function splitSong(
   for (const part of parts.toSorted((one, other) => other.b - other.a - one.b + one.a))
     if (part.x && free.delete(part.x)) kept.set(part, part.x);
   if (kept.size === 0) kept.set(last, whole);
+  const copy = () => {
+    const x = { ...cutCopy(whole), id: cutId() };
+    if (!joins) nameless.add(x);
+    return x;
+  };
   const pieces = parts.map((part) =>
-    Object.assign(kept.get(part) ?? { ...cutCopy(whole), id: cutId() }, {
+    Object.assign(kept.get(part) ?? copy(), {
       at: part.a,
       from: from + (part.a - at),
       to: part === last ? to : from + (part.b - at),
@@ -201,6 +209,30 @@ function splitSong(
     }),
   );
   music.splice(music.indexOf(whole), 1, ...pieces);
+}
+
+const isAlike = (film: CutFiles, last: AudioPiece, x: AudioPiece) =>
+  cutGoesOn(film, last, x) && last.vol === x.vol && last.off === x.off;
+
+/** Joins neighbours that are as loud as each other, where `joins` says so. */
+function joinAlike(film: CutFiles, joins: (last: AudioPiece, x: AudioPiece) => boolean): void {
+  const { music } = film.cut;
+  for (const x of [...music].sort((one, other) => one.at - other.at)) {
+    const last = music.find((piece) => isAlike(film, piece, x));
+    if (!last || last.fo || last.link || x.fi || x.link || !joins(last, x)) continue;
+    Object.assign(last, { to: x.to, fo: x.fo });
+    music.splice(music.indexOf(x), 1);
+  }
+}
+
+/** Ends an agent's job: what it split and left as loud as each other is one piece again. What was cut before stays so. */
+export function joinMusic(film: CutFiles, before: readonly AudioPiece[]): void {
+  const wasCut = ({ name, from }: AudioPiece) =>
+    before.some(
+      (x) => x.name === name && isNear(x.from, from) && before.some((last) => isAlike(film, last, x)),
+    );
+  joinAlike(film, (_, x) => !wasCut(x));
+  for (const x of film.cut.music) nameless.delete(x);
 }
 
 /** `move` gives the songs, each as one piece, their new places. `heard` tells how loud the music is to be then. */
@@ -225,4 +257,6 @@ export function carryMusic(
   }
   move(songs.map(({ whole }) => whole));
   for (const { song, whole, heardAt } of songs) splitSong(film, whole, song, times, heardAt, joins);
+  // An agent's job may have a hundred operations, and the lane would be full.
+  if (!joins) joinAlike(film, (last, x) => nameless.has(last) && nameless.has(x));
 }

@@ -104,13 +104,32 @@ test.each<[string, ((film: CutState) => unknown)[], string]>([
           { op: 'set', clip: 'C', gap: 0 },
         ]),
     ],
-    'song 0 at 60-10 at 60-20 at 60-30 at 60-32 at 20-34 at 60-40 at 60 to 41',
+    'song 0 at 60-32 at 20-34 at 60 to 41',
   ],
 ])('a scene that lay behind the music for a while has it as quiet as before: %s', (_, edits, after) => {
   // The song is a little longer than the film.
   const film = filmOf({ clips: SCENES, music: song('song', 0, [12, 60], [14, 20], [41, 60]) });
   for (const edit of edits) edit(film);
   expect(heard(film)).toBe(after);
+});
+
+test('an agent that orders all scenes anew leaves the music in no more pieces than it needs', () => {
+  const clips = Array.from({ length: 20 }, (_, n) => clip(`c${n}`, 10));
+  const parts = clips.flatMap((_, n): [number, number][] => [
+    [n * 10 + 2, 60],
+    [n * 10 + 4, 20],
+  ]);
+  // The person has cut it once.
+  const film = filmOf({ clips, music: song('song', 0, ...parts, [198, 60], [200, 60]) });
+  const before = heard(film);
+  const order = clips
+    .map(({ id }) => id)
+    .sort((one, other) => (one.at(-1) ?? '').localeCompare(other.at(-1) ?? ''));
+  cutAiApply(film, [
+    ...order.map((id) => ({ op: 'move', clip: id, at: 0 })),
+    ...order.map((id) => ({ op: 'set', clip: id, gap: 0 })),
+  ]);
+  expect(heard(film)).toBe(before);
 });
 
 test('a film whose music is in as many pieces as it can hold may still be cut', () => {
