@@ -147,6 +147,8 @@ test("the agent hears which operation can't be done after the ones before it, an
   const late = { op: 'transition', clip: 'A', type: 'fade' };
   expect(write({ op: 'remove', clip: 'A' }, { op: 'mark', at: 1 }, late)).toContain(JSON.stringify(late));
   expect(write(late, { op: 'remove', clip: 'A' })).toBe('');
+  // The file is longer than 30 seconds, which the snapshot doesn't tell.
+  expect(write({ op: 'add', name: 'long.mp4' }, { op: 'trim', clip: 3, from: 30 })).toBe('');
 });
 
 test('delete takes the times that the snapshot rounded', () => {

@@ -124,10 +124,16 @@ export function isMeantAlike({ ops }: Fields, read: Fields, now: Fields): boolea
   );
 }
 
-/** Tries the operations, each on what the ones before left. */
+/**
+ * Tries the operations, each on what the ones before left. Only the studio knows how long a file is that is added whole:
+ * what comes after it is left to the film.
+ */
 function undoneIn(film: Fields, ops: readonly Fields[]): string[] {
   const names = ops.flatMap(({ name }) => (typeof name === 'string' ? name : []));
-  return cutAiApply(filmFrom(film, names), ops).undone.map(
+  const isWhole = ({ op, image, to }: Fields) => op === 'add' && !image && !toNumber(to);
+  const whole = ops.findIndex(isWhole);
+  const known = whole < 0 ? ops : ops.slice(0, whole);
+  return cutAiApply(filmFrom(film, names), known).undone.map(
     (o) =>
       `${JSON.stringify(o)} can't be done after the operations before it: what it names is gone or locked by then, or there is no room. "${o.op}" ${meaningOf(o.op)}`,
   );
