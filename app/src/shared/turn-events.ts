@@ -77,8 +77,11 @@ type CommonEvent =
       readonly answer?: 'words' | 'choice';
     }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
-  /** Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. */
-  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' | 'answered' }
+  /**
+   * Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. `next`:
+   * the latest message of the person gets an answer of its own, of which nothing that was said before is a part.
+   */
+  | { readonly type: 'phase'; readonly phase: 'writing' | 'reconnecting' | 'answered' | 'next' }
   | {
       readonly type: 'subagent';
       readonly agentId: string;

@@ -26,6 +26,8 @@ export interface WorkItem {
   readonly f?: readonly string[];
   /** The message's place in the queue. */
   readonly qid?: string;
+  /** Behind it begins an answer of its own, to the latest message. */
+  readonly e?: 1;
 }
 
 export interface WorkLog {
@@ -35,19 +37,35 @@ export interface WorkLog {
   readonly cut?: true;
 }
 
-/** What of an answer is copied and read aloud: its last part, after the agent's notes that stand outside the fold. */
+/**
+ * What of an answer is copied and read aloud: its last part, after the agent's notes that stand outside the fold. What
+ * answered an earlier message, and was over when the agent was given the latest one, is no part of it.
+ */
 export function wordsInSight(last: string, work: WorkLog | null | undefined): string {
   // Older chats keep them in the answer's own text, too.
   const isNote = ({ k, l, s, p, text }: WorkItem) => k === 'note' && l && !s && !p && !last.includes(text);
-  const notes = work?.items.filter(isNote) ?? [];
-  return [...notes.map(({ text }) => text), last].filter((part) => part.trim()).join('\n\n');
+  const items = work?.items ?? [];
+  const wordsFrom = (start: number) =>
+    [...items.slice(start).filter(isNote), { text: last }]
+      .map(({ text }) => text.trim())
+      .filter(Boolean)
+      .join('\n\n');
+  return wordsFrom(items.findLastIndex(({ e }) => e) + 1) || wordsFrom(0);
+}
+
+const ITEMS = '.work-note, .step, .bubble-row.user';
+
+/** Behind what the feed shows by now an answer of its own begins. */
+export function markNextAnswer({ timelineEl }: Pick<FeedTurn, 'timelineEl'>): void {
+  const last = [...timelineEl.querySelectorAll<HTMLElement>(ITEMS)].at(-1);
+  if (last) last.dataset.ended = '';
 }
 
 /** Writes the feed down in its order, before it is folded. */
 export function collectWorkLog(
   turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl' | 'answerEl'>,
 ): WorkLog | null {
-  const found = turn.timelineEl.querySelectorAll<HTMLElement>('.work-note, .step, .bubble-row.user');
+  const found = turn.timelineEl.querySelectorAll<HTMLElement>(ITEMS);
   const all = [noteItem(turn.preambleEl), ...[...found].map(itemOf)];
   const items: WorkItem[] = [];
   let length = 0;
@@ -68,6 +86,11 @@ export function collectWorkLog(
 }
 
 function itemOf(element: HTMLElement): WorkItem | null {
+  const item = rowItem(element);
+  return item && 'ended' in element.dataset ? { ...item, e: 1 } : item;
+}
+
+function rowItem(element: HTMLElement): WorkItem | null {
   if (element.matches('.step')) return stepItem(element);
   if (element.matches('.work-note')) return noteItem(element);
   const { qid } = element.dataset;

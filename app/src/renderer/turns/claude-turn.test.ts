@@ -121,6 +121,23 @@ test('words before and between actions go into the feed, which folds at the end'
   ]);
 });
 
+test('an answer that was over before the next message is not copied or read aloud with what answers that one', () => {
+  page.event({ type: 'delta', text: 'Dear all, come at six.' });
+  page.event({ type: 'phase', phase: 'answered' });
+  page.event({ type: 'phase', phase: 'next' });
+  page.event({ type: 'delta', text: '\n\nDear all, come for cake.' });
+  page.event({ type: 'done', text: '' });
+  vi.advanceTimersByTime(1000);
+  const [message] = cInst().chat?.messages ?? [];
+  const read: string[] = [];
+  playCalls({ speakAnswer: (text) => void read.push(text) });
+  addBotText(document.body, message?.text ?? '', message);
+  for (const foot of document.querySelectorAll('.answer-foot'))
+    foot.querySelector<HTMLElement>('[aria-label="Read aloud"]')?.click();
+  expect(read).toEqual(Array(2).fill('Dear all, come for cake.'));
+  expect(textOf('.work-note.lifted')).toEqual(Array(2).fill('Dear all, come at six.'));
+});
+
 test.each([
   ['half an', 'half an\nstopped', 'stopped'],
   ['', 'stopped', undefined],

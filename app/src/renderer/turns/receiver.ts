@@ -8,6 +8,7 @@ import { growMd } from '../base/set-md.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { markNextAnswer } from '../feed/work-log.ts';
 import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
 import { codexPending, isCompaction, pending } from '../state/turns.ts';
@@ -84,6 +85,7 @@ const DRAW: { readonly [Type in keyof Events]?: (turn: FeedTurn, data: Events[Ty
   phase(turn, { phase }) {
     if (phase === 'writing') return beginMessage(turn);
     if (phase === 'answered') return pinToBottom(turn, () => closeAnswerSegment(turn, true));
+    if (phase === 'next') return beginNextAnswer(turn);
     turn._reconnecting = true;
     setLivePhase(turn);
   },
@@ -121,6 +123,11 @@ function beginMessage(turn: FeedTurn): void {
   if (turn.agent === 'codex' && turn.liveRaw.trim()) pinToBottom(turn, () => closeAnswerSegment(turn));
   turn._messageFrom = turn.raw?.length ?? 0;
   writingLiveAction(turn);
+}
+
+function beginNextAnswer(turn: FeedTurn): void {
+  pinToBottom(turn, () => closeAnswerSegment(turn));
+  markNextAnswer(turn);
 }
 
 /** Exact figures of the engine: for the usage row, and for the ring that shows how full its memory is. */

@@ -156,7 +156,11 @@ export function goOn(run: ClaudeRun): void {
   log('[claude] the turn goes on after its answer:', run.id);
   run.result = undefined;
   // The message that its result waited for came too late for these words: they are the whole answer to the one before.
-  if (run.relayHold) run.answersJoined = true;
+  if (run.relayHold) {
+    run.answersAt.push(run.shown.length);
+    send(run, { type: 'phase', phase: 'answered' });
+    send(run, { type: 'phase', phase: 'next' });
+  }
   endRelayHold(run);
   endSubWait(run);
 }

@@ -31,14 +31,16 @@ export function feedText(run: ClaudeRun, text: string): void {
 /** Two messages of one turn are two paragraphs; else their words run together in the saved answer. */
 export function beginText(run: ClaudeRun): void {
   run.openThink = false;
-  if (run.shown && !run.shown.endsWith('\n') && !mendsSentence(run)) showText(run, '\n\n');
+  const { shown } = run;
+  if (!shown || shown.endsWith('\n\n') || mendsSentence(run)) return;
+  showText(run, shown.endsWith('\n') ? '\n' : '\n\n');
 }
 
 /** The first words after a lost connection belong to the sentence that it broke. */
 const mendsSentence = ({ payload, shown }: ClaudeRun): boolean =>
   payload.bare === true &&
   shown.length === payload.soFar?.shown.length &&
-  /[\p{L}\p{N},; ]$/u.test(shown.slice(-2));
+  /[\p{L}\p{N},; \n]$/u.test(shown.slice(-2));
 
 /** The program lost a message half-way and writes it anew: what was shown of it goes. */
 export function dropAbandoned(run: ClaudeRun): void {

@@ -52,7 +52,7 @@ const stepsAndAnswers = (engine: Engine) =>
   engine
     .stream()
     .map((event) => (event.type === 'phase' ? event.phase : event.type))
-    .filter((kind) => /^(tool|answered)$/.test(kind));
+    .filter((kind) => /^(tool|answered|next)$/.test(kind));
 
 const LOST = says.failure('API Error: Connection to the API was lost (ECONNRESET).');
 
@@ -119,11 +119,12 @@ test('what answers a second message stays in sight when the agent goes on; its r
 
 test('an answer that was over before the agent took the next message stays in sight above the steps for that one', async () => {
   const untilFile = join(home, 'second-sent');
+  const message = { id: 'm2', model: 'big', content: [{ type: 'text', text: 'Fifth word it is.' }] };
   const engine = await play([
     [
       ...[{ until: 'first' }, step('one'), { untilFile }],
-      ...[says.text('The post is written.'), says.result(), { echo: 'second' }, step('two')],
-      ...[says.text('Fifth word it is.'), says.result()],
+      ...[says.text('The post is written.\n'), says.result(), { echo: 'second' }, step('two')],
+      ...[{ say: { type: 'assistant', message } }, says.result()],
     ],
   ]);
   engine.submit('first');
@@ -132,8 +133,9 @@ test('an answer that was over before the agent took the next message stays in si
   await expect.poll(engine.asked).toContain('second');
   writeFileSync(untilFile, '');
   await ends(engine);
-  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool']);
+  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'next', 'tool']);
   const told = 'The post is written.\n\nFifth word it is.';
+  expect(engine.answer()).toBe(told);
   await expect
     .poll(() => engine.events)
     .toContainEqual(expect.objectContaining({ kind: 'answerSaved', told }));

@@ -93,6 +93,8 @@ export function beginMessage(core: CodexCore, turn: CodexTurn, item: Frame, judg
     turn.msgSeen.add(id);
     stepsOf(turn).noteText(stream.raw);
     noteMessage(turn, { text: stream.raw }, stream.shown, judge);
+    // The agent doesn't know what it had written of it.
+    send(turn, { type: 'phase', phase: 'next' });
   }
 }
 
@@ -134,6 +136,7 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
   const steer = turn.relayAcked.findLast(({ text }) => text === said);
   if (steer) {
     if (turn.hasAnswered || hasReplied(turn)) send(turn, { type: 'phase', phase: 'answered' });
+    if (turn.hasAnswered) send(turn, { type: 'phase', phase: 'next' });
     turn.takenUp = steer.steerId;
     expectAnswer(turn);
   }

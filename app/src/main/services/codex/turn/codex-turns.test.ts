@@ -252,6 +252,7 @@ test('a second message and its answer in one read count as answered; one without
   expect(turn.queue()).toEqual(['confirmed', 'took a2', 'took a3', 'recalled a3', 'ended', 'closed']);
   expect(turn.report()).toMatchObject({ answer: 'Both answered', answeredAttempts: ['a2'] });
   expect(turn.shown()).toBe('First part\n\nBoth answered');
+  expect(turn.ofType('phase').map(({ phase }) => phase)).toEqual(['writing', 'next', 'writing']);
 });
 
 test('an answer that was under way when a second message came stays in sight, and the next one is judged, too', async () => {
@@ -282,6 +283,7 @@ test('an answer that was under way when a second message came stays in sight, an
   expect(turn.ofType('phase').map(({ phase }) => phase)).toEqual([
     'writing',
     'answered',
+    'next',
     'writing',
     'writing',
   ]);
