@@ -86,13 +86,17 @@ interface Saved {
   readonly error?: string;
 }
 
+/** What begins so is no longer true: the next try works, or is under way. */
+export function dropWarnings(beginning: string, near?: Node): void {
+  const page = near?.ownerDocument ?? document;
+  for (const old of page.querySelectorAll('.toast-warn'))
+    if (old.textContent?.startsWith(beginning)) old.remove();
+}
+
 /** Tells why a file was not saved. Once it is, the word of the try before goes. */
 export function flashUnsaved(answer: Saved | undefined, text: string, near?: Node): void {
-  const page = near?.ownerDocument ?? document;
-  if (answer?.ok) {
-    for (const old of page.querySelectorAll('.toast-warn'))
-      if (old.textContent?.startsWith(text)) old.remove();
-  } else if (!answer?.canceled) flashFailure(text, answer?.error, near);
+  if (answer?.ok) dropWarnings(text, near);
+  else if (!answer?.canceled) flashFailure(text, answer?.error, near);
 }
 
 /** The button says for a moment that its work is saved. */

@@ -7,6 +7,7 @@ import { openGitChangesModal } from './changes-window.ts';
 import { createGitColouring } from './git-colouring.ts';
 import { wireVersionsRow } from './git-panel.ts';
 import { refreshGit } from './git-state.ts';
+import { saveVersion } from './save-version.ts';
 import { openVersionsModal } from './versions-dialog.ts';
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -110,4 +111,20 @@ test('the versions are listed even where the status is unreadable, which is not 
   expect(texts('.version-row button')).toEqual(Array(2).fill(t('verModal.restoreBtn')));
   // Its date stands below each.
   expect(texts('.version-text > div')).toEqual(['Cart', 'Cart', 'Plans — 2026']);
+});
+
+test('once a version is saved, nobody reads any more that it was not', async () => {
+  const answers = [{ ok: false, error: 'The disk is full' }, { ok: true }];
+  const gitStatus = async () => ({ ok: true, isRepo: true, count: 1 });
+  const gitCommit = async () => answers.shift();
+  Object.assign(window, { sundrel: { gitStatus, gitCommit, gitStatusAll: async () => ({ ok: false }) } });
+  const warnings: number[] = [];
+  for (let n = 0; n < 2; n++) {
+    const done = saveVersion({ dir: '/a', name: 'a' }, document.body);
+    await expect.poll(() => all('.confirm .primary').length).toBe(1);
+    all('.confirm .primary')[0]?.click();
+    await done;
+    warnings.push(all('.toast-warn').length);
+  }
+  expect(warnings).toEqual([1, 0]);
 });

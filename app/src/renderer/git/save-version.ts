@@ -5,7 +5,7 @@ import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
 import { textField } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashDismiss, flashStatus, toastWhile } from '../base/toast.ts';
+import { dropWarnings, flashDismiss, flashStatus, toastWhile } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
 
 /** A failure carries git's or a hook's own words, and stays long enough to be read. */
@@ -58,6 +58,7 @@ export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLEl
   const saved = await toastWhile(t('common.saving'), saving);
   refusedWords.set(dir, saved.ok ? '' : words);
   if (!saved.ok) return tellFailure('versions.saveFailed', saved.error);
+  dropWarnings(t('versions.saveFailed', { err: '' }).trim());
   await refreshGit();
   if (saved.note) flashDismiss(saved.note, undefined, t('common.close'));
   else flashStatus(t('versions.savedLocal'));

@@ -4,6 +4,7 @@ import type { RunOptions } from '../../../shared/media/runs.ts';
 import type { VideoRunResult, WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { dropWarnings } from '../../base/toast.ts';
 import { mediaState } from '../../media/media-state.ts';
 import { reloadOthers } from '../../media/media-view.ts';
 import { mediaAwaitKey } from '../../media-kit/job-intake.ts';
@@ -32,6 +33,8 @@ export async function whileRunning<Answer>(
 ): Promise<Answer | { ok: false; error: string }> {
   const { studio, film } = host;
   const id = mediaRunId('v');
+  const name = videoJobLine(job).slice(0, 40);
+  if (name) dropWarnings(name, studio.sheet);
   film.running.set(id, { job, stage, sec: 0 });
   paintRuns(host);
   reloadOthers(studio);
