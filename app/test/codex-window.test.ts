@@ -55,7 +55,7 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun())(
     await say('codex', 'write much @@slow 9999');
     await expect.poll(() => answers('codex')).toEqual([HELLO, expect.stringContaining('word')]);
     await col('codex').locator('.send').dblclick();
-    await expect.poll(() => answers('codex')).toEqual([HELLO, expect.stringMatching(/wordStopped$/)]);
+    await expect.poll(() => answers('codex')).toEqual([HELLO, expect.stringMatching(/(word|end\.)Stopped$/)]);
     // The cursor is there for what the person wants instead.
     await workspace.page.keyboard.type('Rather not');
     expect(await col('codex').locator('.input').inputValue()).toBe('Rather not');

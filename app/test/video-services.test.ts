@@ -1,5 +1,5 @@
 // The Video section's services through the real page: its players, its drawing, its recorder, and a crash.
-import { readdirSync } from 'node:fs';
+import { mkdirSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { buildSync } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -34,6 +34,7 @@ let source = '';
 beforeAll(async () => {
   workspace = await startWorkspace(options);
   await addProject(workspace.page);
+  mkdirSync(dir, { recursive: true });
   const contents = `export * from './video-gl.ts'; export * from './video-meter.ts';`;
   const { outputFiles } = buildSync({
     stdin: { contents, resolveDir: 'app/src/renderer/video' },

@@ -125,7 +125,10 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     }
     if (mark === 'say') return { blocks: [say(rest)], pauseMs: 0 };
     if (mark === 'slow')
-      return { blocks: [say('word word word word word. '.repeat((Number(rest) || 200) / 5))], pauseMs: 100 };
+      return {
+        blocks: [say('word word word word word end. '.repeat((Number(rest) || 200) / 5))],
+        pauseMs: 100,
+      };
     if (mark === 'long')
       return { blocks: [say('A line of a long answer.\n'.repeat(Number(rest) * 40))], pauseMs: 0 };
     if (mark === 'cut') return { blocks: [say('An answer that breaks off here.')], pauseMs: 20, cut: true };

@@ -98,7 +98,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     }
     if (mark === 'slow')
       return {
-        items: [message('word word word word word. '.repeat((Number(rest) || 200) / 5))],
+        items: [message('word word word word word end. '.repeat((Number(rest) || 200) / 5))],
         pauseMs: 50,
       };
     if (mark === 'fail') return { items: [], failure: Number(rest) || 500 };
