@@ -60,15 +60,19 @@ test('a video of many pieces plays to its last frame, which a canvas may read', 
     video.currentTime = 1.9;
     await new Promise((resolve) => video.addEventListener('seeked', resolve));
     const canvas = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
-    canvas.drawImage(video, 0, 0, 1, 1);
+    const shownRed = () => {
+      canvas.drawImage(video, 0, 0, 1, 1);
+      return canvas.getImageData(0, 0, 1, 1).data[0] as number;
+    };
+    // The frame itself may come a moment after its event.
+    while (shownRed() < 150) await new Promise((resolve) => setTimeout(resolve, 50));
     const piece = await fetch(src, { headers: { range: 'bytes=5-' } });
     return {
-      isRed: (canvas.getImageData(0, 0, 1, 1).data[0] as number) > 150,
       range: piece.headers.get('content-range'),
       unknown: (await fetch(unknown)).status,
     };
   }, addresses);
-  expect(seen).toEqual({ isRed: true, range: `bytes 5-${2 ** 20 + 4}/${size}`, unknown: 404 });
+  expect(seen).toEqual({ range: `bytes 5-${2 ** 20 + 4}/${size}`, unknown: 404 });
 });
 
 test('microphone and camera open without a question', async () => {

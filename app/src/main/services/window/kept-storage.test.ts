@@ -104,12 +104,17 @@ test('once a new task is in a file, a crash at any moment leaves it there for ev
   });
   const copies: string[] = [];
   while (!isSaved) {
+    await nextTurn();
     const copy = tempFolder();
-    // An unfinished file may get its name during the copy.
-    cpSync(folder, copy, { recursive: true, filter: (path) => !path.endsWith('.tmp') });
+    try {
+      // An unfinished file may get its name during the copy.
+      cpSync(folder, copy, { recursive: true, filter: (path) => !path.endsWith('.tmp') });
+    } catch {
+      // A file went during the copy, which then is of no single moment.
+      continue;
+    }
     const isThere = (name: string) => readFileSync(join(copy, name), 'utf8').includes('Check the tests');
     if (readdirSync(copy).some(isThere)) copies.push(copy);
-    await nextTurn();
   }
   expect(copies.length).toBeGreaterThan(1);
   for (const copy of copies) {
