@@ -88,6 +88,7 @@ export function run(shell: Shell): void {
     { name: 'updates', run: updates.start },
     { name: 'account', run: account.checkSoon },
     { name: 'paid results', run: media.bringPaidHome },
+    { name: 'cut-off copies', run: () => void media.desk.copyOn() },
     { name: 'stale copies', run: projectEvidence.sweepStaleCopies },
     { name: 'wake', run: () => settings.watchWake(...onWake) },
     { name: 'speech engine', run: voice.warm },

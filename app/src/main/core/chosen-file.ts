@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { realpath, rename, rm } from 'node:fs/promises';
+import { open, realpath, rename, rm } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 
 /**
- * Writes what the person saves under a name of their choice. It takes the name only when it is whole: a full disk costs
- * no file that had the name before, and leaves no half one.
+ * Writes what the person saves under a name of their choice. It takes the name only when it is whole and on disk: a full
+ * disk costs no file that had the name before, and leaves no half one.
  */
 export async function writeChosen(path: string, write: (place: string) => Promise<void>): Promise<void> {
   // Through a link to the file behind it, which a rename would cut off.
@@ -12,6 +12,8 @@ export async function writeChosen(path: string, write: (place: string) => Promis
   const unfinished = join(dirname(target), `.${randomUUID()}${extname(target)}`);
   try {
     await write(unfinished);
+    const file = await open(unfinished);
+    await file.sync().finally(() => file.close());
     await rename(unfinished, target);
   } catch (error) {
     await rm(unfinished, { force: true }).catch(() => undefined);

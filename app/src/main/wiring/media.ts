@@ -28,7 +28,6 @@ export function wireMedia(
     getPath: (name) => shell.app.getPath(name),
     trashItem: (path) => shell.trashItem(path),
   });
-  void desk.copyOn();
   const photos = registerPhotos(registry, desk);
   const sounds = registerSounds(registry, desk);
   tellOrders(photos.orderInWords);

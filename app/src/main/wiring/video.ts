@@ -10,6 +10,7 @@ export function wireVideo({ shell, registry }: Workspace, { desk }: Media) {
 
   function stopRuns(): void {
     video.abortAll();
+    desk.quit();
     endAll();
   }
   return { stopRuns };

@@ -159,6 +159,11 @@ export const mediaRunsStrings: Strings = {
     en: 'The result is ready but could not be saved. Check the disk space and that the project is switched on.',
     hy: 'Արդյունքը պատրաստ է, բայց չհաջողվեց պահպանել այն։ Ստուգեք սկավառակի ազատ տեղը և արդյոք նախագիծը միացված է։',
   },
+  'main.mstudio.notCopied': {
+    ru: 'Копирование «{name}» прервалось, когда VARNOLT закрылся, и закончить его не удалось.',
+    en: 'The copy “{name}” was cut off when VARNOLT closed, and could not be finished.',
+    hy: '«{name}» պատճենումն ընդհատվեց, երբ VARNOLT-ը փակվեց, և այն ավարտել չհաջողվեց։',
+  },
   'main.mstudio.noSource': {
     ru: 'Исходной картинки нет в медиатеке проекта.',
     en: "The source picture is not in the project's library.",

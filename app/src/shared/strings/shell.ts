@@ -29,9 +29,9 @@ export const shellStrings: Strings = {
     hy: 'Ստուդիան դեռ ֆայլ է պատրաստում',
   },
   'main.wg.makingDetail': {
-    ru: 'Если закрыть окно сейчас, файл не будет готов, а уже оплаченное не вернётся. Готовый файл, который ждёт лишь места на диске или своего проекта, появится при следующем запуске.',
-    en: 'If the window is closed now, the file is lost, and what was paid for it does not come back. A finished one that only waits for the disk or its project arrives at the next start.',
-    hy: 'Եթե հիմա փակեք պատուհանը, ֆայլը պատրաստ չի լինի, իսկ արդեն վճարվածը չի վերադարձվի։ Պատրաստի ֆայլը, որը միայն սկավառակին կամ իր նախագծին է սպասում, կհայտնվի հաջորդ գործարկման ժամանակ։',
+    ru: 'Если закрыть окно сейчас, файл не будет готов, а уже оплаченное не вернётся. Готовый файл, который ещё копируется или ждёт лишь места на диске или своего проекта, появится при следующем запуске.',
+    en: 'If the window is closed now, the file is lost, and what was paid for it does not come back. A finished one that is still being copied, or only waits for the disk or its project, arrives at the next start.',
+    hy: 'Եթե հիմա փակեք պատուհանը, ֆայլը պատրաստ չի լինի, իսկ արդեն վճարվածը չի վերադարձվի։ Պատրաստի ֆայլը, որը դեռ պատճենվում է կամ միայն սկավառակին կամ իր նախագծին է սպասում, կհայտնվի հաջորդ գործարկման ժամանակ։',
   },
   'main.wg.wordsMsg': {
     ru: 'Последние правки не сохранены',

@@ -1,12 +1,12 @@
-// Where copies are being written for the person. A hard end of the workspace leaves the begun part there, hidden and
-// perhaps gigabytes large; the next start takes it away, and makes the copies that can be made again.
+// Where copies are being written for the person. The end of the workspace cuts them off, and a hard one leaves the begun
+// part there, hidden and perhaps gigabytes large; the next start takes it away, and makes the copies that can be made again.
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { recordFile } from '../files/index.ts';
-import { isUnfinished, sweepLeftovers } from './media-ffmpeg.ts';
+import { isUnfinished, leaveMark, sweepLeftovers } from './media-ffmpeg.ts';
 
 const file = recordFile(() => join(userDataDir(), 'copies-under-way.json'), {
   damaged: 'replace',
@@ -37,9 +37,14 @@ export async function copyInto<Answer>(
   underWay.add(one);
   note();
   return copy().finally(() => {
-    underWay.delete(one);
-    note();
+    if (underWay.delete(one)) note();
   });
+}
+
+/** At quit, before the copies are cut off: their record stays as it is, for the next start. */
+export function leaveCopies(): void {
+  for (const { folder, order } of underWay) if (order) leaveMark(folder);
+  underWay.clear();
 }
 
 /**

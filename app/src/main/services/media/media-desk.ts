@@ -1,19 +1,26 @@
 // The system's dialogs and trash, as the media sections use them.
-import { dirname, extname, isAbsolute, join, parse } from 'node:path';
+import { basename, dirname, extname, isAbsolute, join, parse } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
 import { choosePaths } from '../../core/choose-paths.ts';
 import { writeChosen } from '../../core/chosen-file.ts';
+import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
-import type { Dialogs, OpenDialogOptions, SaveDialogOptions, Window } from '../../core/shell-types.ts';
+import type {
+  Dialogs,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  SaveDialogOptions,
+  Window,
+} from '../../core/shell-types.ts';
 import { safeBaseName } from '../../core/text.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { counted } from './at-work.ts';
-import { clearCutOffCopies, copyInto, type OrderedCopy } from './copies-under-way.ts';
+import { clearCutOffCopies, copyInto, leaveCopies, type OrderedCopy } from './copies-under-way.ts';
 import { copyWhole, freePath, sweepLeftovers } from './media-ffmpeg.ts';
 
 export interface DeskPorts {
-  readonly dialog: Pick<Dialogs, 'showOpenDialog' | 'showSaveDialog'>;
+  readonly dialog: Pick<Dialogs, 'showOpenDialog' | 'showSaveDialog' | 'showMessageBox'>;
   getMainWindow(): Window | undefined;
   getPath(name: 'downloads' | 'documents'): string;
   trashItem(path: string): Promise<void>;
@@ -37,6 +44,7 @@ async function answered<Payload>(
 
 export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPorts) {
   const saving = new Set<Promise<MediaAnswer>>();
+  let isQuitting = false;
   const choose = (options: OpenDialogOptions) => choosePaths(dialog, getMainWindow(), options);
 
   const chooseFiles = (filter: Filter, several = true) =>
@@ -52,6 +60,25 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     const make = () => copyWhole(order.source, place, undefined, finalName);
     const copied = await copyInto(dirname(place), make, order);
     if (!copied.ok) throw new Error(copied.error);
+  }
+
+  /** Beside what has its name by now. Nobody waits for it any more, so a failure is told by itself. */
+  async function copyAgain(order: OrderedCopy): Promise<void> {
+    const { path } = order;
+    const copied = await save(path, () => copy(order, path, () => freePath(path)));
+    if (copied.ok || isQuitting) return;
+    const options: MessageBoxOptions = {
+      type: 'warning',
+      title: 'VARNOLT',
+      message: t('main.mstudio.notCopied', { name: basename(path) }),
+      detail: [path, copied.error].join('\n'),
+      buttons: [t('mstudio.retry'), t('common.close')],
+      defaultId: 0,
+      cancelId: 1,
+    };
+    const window = getMainWindow();
+    const told = await (window ? dialog.showMessageBox(window, options) : dialog.showMessageBox(options));
+    if (told.response === 0) await copyAgain(order);
   }
 
   /** The path to write to comes only from the person's choice. */
@@ -94,12 +121,12 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
         return copy({ source: file, path }, place);
       });
     },
-    /** Makes the copies that a hard end of the workspace cut off, beside what has their name by now. */
-    copyOn: () =>
-      clearCutOffCopies((order) => {
-        const { path } = order;
-        return save(path, () => copy(order, path, () => freePath(path)));
-      }),
+    /** Makes the copies that the end of the workspace cut off. */
+    copyOn: () => clearCutOffCopies(copyAgain),
+    quit(): void {
+      isQuitting = true;
+      leaveCopies();
+    },
     trash: (file: string): Promise<MediaAnswer> => answered(() => trashItem(file).then(() => ({}))),
   };
 }

@@ -19,6 +19,7 @@ export {
   freePath,
   inWorkFolder,
   isUnfinished,
+  leaveMark,
   sweepLeftovers,
   whenComplete,
 } from './ffmpeg/work-files.ts';

@@ -9,6 +9,7 @@ import {
   mkdtempSync,
   renameSync,
   rmSync,
+  writeFileSync,
 } from 'node:fs';
 import { copyFile, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -51,6 +52,13 @@ function hasEnded(pid: number): boolean {
   }
 }
 
+const partIn = (folder: string, ext: string) =>
+  join(folder, `.vnt-part-${process.pid}-${randomBytes(4).toString('hex')}${ext}`);
+
+/** An empty piece of unfinished work, by which a later start knows the folder again. */
+export const leaveMark = (folder: string): void =>
+  attempt('[ffmpeg] mark', () => writeFileSync(partIn(folder, ''), ''));
+
 export const isUnfinished = (name: string): boolean => WORK_NAME.test(name);
 
 /** Removes the unfinished work of workspaces that no longer run. */
@@ -73,8 +81,7 @@ export async function whenComplete(
   make: (partial: string) => Promise<FfResult>,
   finalName: () => string = () => out,
 ): Promise<FfResult> {
-  const name = `.vnt-part-${process.pid}-${randomBytes(4).toString('hex')}${extname(out)}`;
-  const partial = join(dirname(out), name);
+  const partial = partIn(dirname(out), extname(out));
   inUse.add(partial);
   try {
     // Outside the open projects no folder is made: one that is missing there belongs to a project that has moved.

@@ -4,6 +4,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -16,6 +17,7 @@ import { t } from '../../../core/i18n.ts';
 import { configurePlaces } from '../../files/index.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { copyInto } from '../copies-under-way.ts';
+import { copyWhole, endAll } from '../media-ffmpeg.ts';
 import { setEntry } from '../media-index.ts';
 import { pictureSize } from '../media-picture.ts';
 import { okOf, openStudio, put, useMediaService } from '../testing/studio.ts';
@@ -183,19 +185,45 @@ test('a quit can wait for a file until it has its name in a folder of the person
   expect([await waiting, desk.saved()]).toEqual([true, undefined]);
 });
 
-describe('a copy that a hard end cut off', () => {
+describe('a copy that the end of the workspace cut off', () => {
   const PART = '.vnt-part-999999999-ab.mp4';
 
   async function cutOff() {
-    const { data, desk } = openStudio(service);
+    const { data, desk, person } = openStudio(service);
     const stick = tempFolder();
     put(join(stick, PART), 'half');
     const order = { source: put(join(data, 'film.mp4'), 'whole'), path: join(stick, 'Our trip.mp4') };
     const record = join(data, 'copies-under-way.json');
     const atCrash = await copyInto(stick, async () => readFileSync(record), order);
     put(record, atCrash);
-    return { desk, stick, path: order.path };
+    return { desk, person, stick, ...order };
   }
+
+  test('is made at the next start after a quit, too', async () => {
+    const { desk, stick, source, path } = await cutOff();
+    rmSync(join(stick, PART));
+    const copying = copyInto(stick, () => copyWhole('/dev/zero', path), { source, path });
+    desk.quit();
+    endAll();
+    expect(await copying).toMatchObject({ ok: false });
+    expect(readdirSync(stick).map((name) => statSync(join(stick, name)).size)).toEqual([0]);
+    await desk.copyOn();
+    expect(readFileSync(path, 'utf8')).toBe('whole');
+  });
+
+  test('tells why it could not be made, and is tried again', async () => {
+    const { desk, person, source, path } = await cutOff();
+    rmSync(source);
+    person.showMessageBox.mockImplementationOnce(async () => {
+      put(source, 'whole');
+      return { response: 0 };
+    });
+    await desk.copyOn();
+    expect(person.showMessageBox.mock.calls).toMatchObject([
+      [{ detail: expect.stringContaining('film.mp4') }],
+    ]);
+    expect(readFileSync(path, 'utf8')).toBe('whole');
+  });
 
   test('is made at the next start, beside what the person has put in its place, and its begun part goes', async () => {
     const { desk, stick, path } = await cutOff();

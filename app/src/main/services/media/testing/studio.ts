@@ -70,6 +70,7 @@ export function openStudio(service: MediaService, ...keys: string[]) {
   const person = {
     showOpenDialog: vi.fn(async (_options: unknown) => ({ canceled: true, filePaths: [] as string[] })),
     showSaveDialog: vi.fn(async (_options: unknown) => ({ canceled: true, filePath: '' })),
+    showMessageBox: vi.fn(async (..._given: unknown[]) => ({ response: 1 })),
     trashItem: vi.fn(async (_path: string) => undefined),
   };
   const desk = createDesk({
