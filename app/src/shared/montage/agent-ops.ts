@@ -242,7 +242,11 @@ export function cutAiApply(film: CutState, ops: unknown): Applied {
     .map(recordOf);
   const failures = undone.length + cutPrune(film, old);
   keepFades(film, old);
-  joinMusic(film, old.music);
+  const begun = listOf(ops).flatMap((o) => {
+    const { op, from } = recordOf(o);
+    return op === 'audio' ? (timeOf(from) ?? []) : [];
+  });
+  joinMusic(film, old.music, begun);
   Object.assign(film, { hist, redo, refusal: '' });
   cutBecome(film, normalised(film.cut));
   const changed = cutText(film) !== JSON.stringify(normalised(old));

@@ -225,9 +225,13 @@ function joinAlike(film: CutFiles, joins: (last: AudioPiece, x: AudioPiece) => b
   }
 }
 
-/** Ends an agent's job: what it split and left as loud as each other is one piece again. What was cut before stays so. */
-export function joinMusic(film: CutFiles, before: readonly AudioPiece[]): void {
+/**
+ * Ends an agent's job: what moving scenes split and left as loud as each other is one piece again. What was cut before
+ * stays so, and what the job itself begins at those seconds of a song, `begun`.
+ */
+export function joinMusic(film: CutFiles, before: readonly AudioPiece[], begun: readonly number[]): void {
   const wasCut = ({ name, from }: AudioPiece) =>
+    begun.some((second) => isNear(second, from)) ||
     before.some(
       (x) => x.name === name && isNear(x.from, from) && before.some((last) => isAlike(film, last, x)),
     );

@@ -132,6 +132,16 @@ test('an agent that orders all scenes anew leaves the music in no more pieces th
   expect(heard(film)).toBe(before);
 });
 
+test('a song that an agent cuts in two, as loud as it was, is in two pieces', () => {
+  const film = filmOf({ clips: SCENES, music: song('song', 0, [30, 60]) });
+  const ops = [
+    { op: 'audio', id: 'song0', to: 20 },
+    { op: 'audio', track: 'music', name: 'song.wav', at: 20, from: 20, vol: 60 },
+  ];
+  expect(cutAiApply(film, ops)).toMatchObject({ changed: true, failures: 0 });
+  expect(heard(film)).toBe('song 0 at 60-20 at 60 to 30');
+});
+
 test('a film whose music is in as many pieces as it can hold may still be cut', () => {
   const clips = Array.from({ length: 40 }, (_, n) => clip(`c${n}`, 10));
   const parts = Array.from({ length: 99 }, (_, n): [number, number] =>
