@@ -44,6 +44,12 @@ export function decorateAnswer(
   addFileCards(bubble);
 }
 
+/** What answered an earlier message of the turn is copied and read aloud by itself. */
+export function decorateEarlierAnswer(answer: HTMLElement, raw: string): void {
+  if (!answer.querySelector('.answer-foot'))
+    answer.append(el('div', 'answer-foot', copyMenuButton(raw), speakButton(raw)));
+}
+
 function footButton(sign: string, title: string, onClick: () => void): HTMLButtonElement {
   const press = (event: Event) => {
     event.stopPropagation();

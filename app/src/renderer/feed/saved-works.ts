@@ -5,8 +5,9 @@ import { t } from '../base/i18n.ts';
 import { setMd } from '../base/set-md.ts';
 import { keepPlaceFor } from '../send/queue-row.ts';
 import { ownWords } from '../turns/work-notes.ts';
+import { decorateEarlierAnswer } from './answer-footer.ts';
 import { setMark, stepRow } from './step-row.ts';
-import type { WorkItem, WorkLog } from './work-log.ts';
+import { isToPerson, type WorkItem, type WorkLog } from './work-log.ts';
 import { foldWorks } from './works-block.ts';
 import { makeWorksPart } from './works-part.ts';
 
@@ -33,7 +34,9 @@ export function appendSavedFeed(
     part = [];
     lifted = [];
   };
-  for (const item of work?.items ?? []) {
+  const items = work?.items ?? [];
+  const lastAnswer = items.findLastIndex((item) => item?.e) + 1;
+  for (const [n, item] of items.entries()) {
     if (item?.k === 'user') {
       const message = followups.get(item.qid ?? '');
       if (!message) {
@@ -43,9 +46,11 @@ export function appendSavedFeed(
       }
       closePart();
       drawMessage(message);
-    } else if (item?.l && item.text)
-      lifted.push(item.p ? ownWords(item.text) : savedNote(item, 'work-note lifted'));
-    else if (item && item.k !== 'aside') part.push(item);
+    } else if (item?.l && item.text) {
+      const note = item.p ? ownWords(item.text) : savedNote(item, 'work-note lifted');
+      if (n < lastAnswer && isToPerson(item)) decorateEarlierAnswer(note, item.text);
+      lifted.push(note);
+    } else if (item && item.k !== 'aside') part.push(item);
   }
   closePart(true);
 }

@@ -1,6 +1,7 @@
 import { headOf } from '../../shared/utils-text.ts';
 import { isContentNote } from '../turns/work-notes.ts';
 import { asidesOf } from './answer-aside.ts';
+import { decorateEarlierAnswer } from './answer-footer.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { type StepRow, stepWeight } from './step-row.ts';
 
@@ -37,13 +38,16 @@ export interface WorkLog {
   readonly cut?: true;
 }
 
+/** Words of the agent that stand outside the fold. */
+export const isToPerson = ({ k, l, s, p }: WorkItem): boolean => k === 'note' && !!l && !s && !p;
+
 /**
  * What of an answer is copied and read aloud: its last part, after the agent's notes that stand outside the fold. What
  * answered an earlier message, and was over when the agent was given the latest one, is no part of it.
  */
 export function wordsInSight(last: string, work: WorkLog | null | undefined): string {
   // Older chats keep them in the answer's own text, too.
-  const isNote = ({ k, l, s, p, text }: WorkItem) => k === 'note' && l && !s && !p && !last.includes(text);
+  const isNote = (item: WorkItem) => isToPerson(item) && !last.includes(item.text);
   const items = work?.items ?? [];
   const wordsFrom = (start: number) =>
     [...items.slice(start).filter(isNote), { text: last }]
@@ -55,9 +59,14 @@ export function wordsInSight(last: string, work: WorkLog | null | undefined): st
 
 const ITEMS = '.work-note, .step, .bubble-row.user';
 
-/** Behind what the feed shows by now an answer of its own begins. */
+/** Behind what the feed shows by now an answer of its own begins. What stands above it is copied by itself. */
 export function markNextAnswer({ timelineEl }: Pick<FeedTurn, 'timelineEl'>): void {
-  const last = [...timelineEl.querySelectorAll<HTMLElement>(ITEMS)].at(-1);
+  const rows = [...timelineEl.querySelectorAll<HTMLElement>(ITEMS)];
+  for (const row of rows) {
+    const item = rowItem(row);
+    if (item && isToPerson(item)) decorateEarlierAnswer(row, item.text);
+  }
+  const last = rows.at(-1);
   if (last) last.dataset.ended = '';
 }
 

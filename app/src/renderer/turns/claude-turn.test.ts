@@ -121,7 +121,7 @@ test('words before and between actions go into the feed, which folds at the end'
   ]);
 });
 
-test('an answer that was over before the next message is not copied or read aloud with what answers that one', () => {
+test('an answer that was over before the next message is copied and read aloud by itself', () => {
   page.event({ type: 'delta', text: 'Dear all, come at six.' });
   page.event({ type: 'phase', phase: 'answered' });
   page.event({ type: 'phase', phase: 'next' });
@@ -134,7 +134,8 @@ test('an answer that was over before the next message is not copied or read alou
   addBotText(document.body, message?.text ?? '', message);
   for (const foot of document.querySelectorAll('.answer-foot'))
     foot.querySelector<HTMLElement>('[aria-label="Read aloud"]')?.click();
-  expect(read).toEqual(Array(2).fill('Dear all, come for cake.'));
+  const both = ['Dear all, come at six.', 'Dear all, come for cake.'];
+  expect(read).toEqual([...both, ...both]);
   expect(textOf('.work-note.lifted')).toEqual(Array(2).fill('Dear all, come at six.'));
 });
 
