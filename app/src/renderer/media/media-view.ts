@@ -210,9 +210,11 @@ export function mediaPaintHead(studio: StudioState): void {
 export function mediaOnFs(studio: StudioState, change: FsChange): boolean {
   // A section that was opened while its project was away knows no folders yet.
   const own = sectionOf(studio)?.folders?.(studio) ?? [];
+  // The studio's folder itself may have been renamed, or have come back.
+  const above = studio.folder.replace(/[/\\][^/\\]*$/, '');
   const isOwn = change.all
     ? studio.folder.startsWith(change.root)
-    : change.dirs?.some((dir) => own.includes(dir));
+    : change.dirs?.some((dir) => dir === above || own.includes(dir));
   if (!isOwn) return false;
   const media = mediaState(studio);
   window.clearTimeout(media.fsTimer);

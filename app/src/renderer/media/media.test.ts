@@ -65,7 +65,10 @@ async function openPhoto(items: object[], methods: object = {}) {
   return { studio, mediaRun, change };
 }
 
-test('a section that was opened while its project was off fills itself when the project is back', async () => {
+test.each([
+  ['its project was off', { root: STUDIO, all: true as const }],
+  ['its folder was away', { root: '/', dirs: ['/shop/Студия'] }],
+])('a section that was opened while %s fills itself when that is back', async (_, change) => {
   const listing = {
     ok: true,
     items: [picture('a.png')],
@@ -78,7 +81,7 @@ test('a section that was opened while its project was off fills itself when the 
   const { studio } = await openPhoto([], { mediaList });
   expect(document.body.textContent).toContain('Access is off');
   mediaList.mockResolvedValue(listing);
-  expect(mediaOnFs(studio, { root: STUDIO, all: true })).toBe(true);
+  expect(mediaOnFs(studio, change)).toBe(true);
   await vi.waitFor(() => expect(photoState(studio).items).toHaveLength(1));
   expect(document.body.textContent).not.toContain('Access is off');
 });
