@@ -416,6 +416,20 @@ test('after a start a chat with an open studio comes before one that opens for a
   expect(openWindowsOf('gpt').map((col) => chatIdOfWindow(col))).toEqual([cutOff.id, film.id, latest.id]);
 });
 
+test('an archived chat is open after the start for its cut-off work or its studio, not because it was the latest', async () => {
+  startWindows();
+  const [film, cutOff, latest] = [21, 22, 23].map((at) => ({ ...newChatObject('gpt', at), archived: true }));
+  if (!film || !cutOff || !latest) throw new Error('No chats');
+  chatsOf('gpt').push(film, cutOff, latest);
+  localStorage.setItem('studio:chats', JSON.stringify([film.id]));
+  const chats = [cutOff, latest].map((chat) => ({
+    ...{ agent: 'gpt', chatId: chat.id, writtenAt: chat.updatedAt, isCutOff: chat === cutOff },
+  }));
+  Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats, open: [] }) });
+  await reopenChats();
+  expect(openWindowsOf('gpt').map((col) => chatIdOfWindow(col))).toEqual([cutOff.id, film.id]);
+});
+
 test('chats whose studio was open are open after the start, until somebody has used the window', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -17,8 +17,8 @@ import { openChatInWindow } from './window-chat.ts';
 
 /**
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
- * write only to a chat that stands open. So these do after the start, and between them those whose studio was open. The
- * first takes the place of an empty new chat in front: behind it the person would think that their work is gone.
+ * write only to a chat that stands open. So these do after the start, and between them those whose studio was open. No list
+ * leads to an archived chat: its cut-off work and its studio have only this way back. The first takes the place of an empty new chat in front: behind it the person would think that their work is gone.
  */
 export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
@@ -42,7 +42,7 @@ export async function reopenChats(): Promise<void> {
   // The studio in front stands last.
   for (const id of withStudio.toReversed())
     for (const each of latestFirst) if (each.chat.id === id) reopen(each);
-  for (const each of latestFirst) if (writtenAt.has(each.chat.id)) reopen(each);
+  for (const each of latestFirst) if (writtenAt.has(each.chat.id) && !each.chat.archived) reopen(each);
 }
 
 /**
@@ -68,7 +68,7 @@ export async function showLatestAgent(): Promise<void> {
 
 function reopen({ agent, chat }: AgentChat): void {
   const open = openWindowsOf(agent);
-  if (chat.archived || !toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chat.id)) return;
+  if (!toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chat.id)) return;
   const front = frontOf(allGroups()[0]);
   const isFrontFree = front !== null && isUnused(front);
   const hadKeyboard = front?.contains(document.activeElement);
