@@ -161,7 +161,7 @@ export async function createHands(folder: string, log: string) {
     /** Answers the system's file dialog, also before it opens; without a path it is cancelled. */
     choose(...paths: string[]): void {
       // It reads the list of several as the system's dialog writes it.
-      writeFileSync(join(folder, 'choice'), paths.join('|'));
+      writeFileSync(join(folder, 'choice'), paths.join('\n'));
     },
 
     /** What the microphone picks up once it is on: with each phrase the words that the speech engine hears in it. */
