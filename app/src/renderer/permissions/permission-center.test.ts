@@ -1057,6 +1057,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Хорошо, милый, так и оставим.',
     'Очень хорошо написал, спасибо',
     'Да, голубчик',
+    'Принимаю, красота какая',
     'Leave it like that, thanks.',
   ];
   const changed = [
