@@ -1,22 +1,30 @@
 import type { Imported } from '../../shared/media/runs.ts';
 import { t } from '../base/i18n.ts';
-import { flashDismiss } from '../base/toast.ts';
+import { dropWarnings, flashDismiss } from '../base/toast.ts';
 import { openStudios, type StudioState } from '../studio/studio-state.ts';
 
-/** A run may fail after minutes, and may have been charged: who misses that orders it again. So the words stay. */
-export function mediaWarn(studio: StudioState, text: string): HTMLElement {
-  // It may have been closed since, and opened again in a window of its own.
+/** The studio may have been closed since, and opened again in a window of its own. */
+function sheetOf(studio: StudioState): HTMLElement | undefined {
   const isSame = ({ folder, sheet }: StudioState) => folder === studio.folder && sheet.isConnected;
-  const shown = [studio, ...openStudios()].find(isSame);
-  return flashDismiss(text, undefined, t('common.close'), shown?.sheet);
+  return [studio, ...openStudios()].find(isSame)?.sheet;
 }
+
+/** A run may fail after minutes, and may have been charged: who misses that orders it again. So the words stay. */
+export const mediaWarn = (studio: StudioState, text: string): HTMLElement =>
+  flashDismiss(text, undefined, t('common.close'), sheetOf(studio));
 
 const NAME_MAX = 60;
 
+const nameOf = (what: string) => (what.length > NAME_MAX ? `${what.slice(0, NAME_MAX).trim()}…` : what);
+
 /** `what` was ordered minutes ago, and the person may be in another chat by now. */
 export function mediaFailed(studio: StudioState, what: string, error: string | undefined): void {
-  const name = what.length > NAME_MAX ? `${what.slice(0, NAME_MAX).trim()}…` : what;
-  mediaWarn(studio, [name, error || t('improve.failed')].filter(Boolean).join(': '));
+  mediaWarn(studio, [nameOf(what), error || t('improve.failed')].filter(Boolean).join(': '));
+}
+
+/** The same is being made again: the word that it had failed goes. */
+export function mediaTriesAgain(studio: StudioState, what: string): void {
+  if (what) dropWarnings(`${nameOf(what)}: `, sheetOf(studio));
 }
 
 /** Whoever adds many files at once would miss that some did not come. */

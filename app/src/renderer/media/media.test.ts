@@ -228,6 +228,19 @@ test('an order that fails is over in every window on its studio', async () => {
   await expect.poll(isRunning).toBe(false);
 });
 
+test('an order that is tried again is no longer said to have failed', async () => {
+  const answers: object[] = [{ ok: false, error: 'No connection' }];
+  await openPhoto([], { mediaRun: async () => answers.pop() ?? { ok: true, files: [], errors: [] } });
+  const order = () => {
+    type('A blue vase');
+    press('Create');
+  };
+  order();
+  await expect.poll(() => textsOf('.toast-text')).toEqual(['A blue vase: No connection']);
+  order();
+  await expect.poll(() => textsOf('.toast-text')).toEqual([]);
+});
+
 test("an agent's free job leaves alone the picture and the request that the person is busy with", async () => {
   let tell = (_event: object) => {};
   let finish = (_answer: object) => {};

@@ -12,7 +12,7 @@ import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../media-kit/menu.ts';
 import { mediaNoteSpend } from '../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
-import { mediaFailed, mediaWarn } from '../media-kit/warn.ts';
+import { mediaFailed, mediaTriesAgain, mediaWarn } from '../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { soundJobLine, soundRunText } from './captions.ts';
 import { type SoundHost, type SoundOrder, soundSelect, tell } from './sound-state.ts';
@@ -69,7 +69,10 @@ export const reveal = ({ studio }: SoundHost, selector: string): void =>
 export async function soundRun(host: SoundHost, job: SoundOrder, opts: RunOptions = {}): Promise<void> {
   const { studio, sound } = host;
   const id = mediaRunId('s');
-  if (!opts.jobPath) mediaMenuClose(studio);
+  if (!opts.jobPath) {
+    mediaMenuClose(studio);
+    mediaTriesAgain(studio, soundJobLine(job));
+  }
   sound.running.set(id, { job, sec: 0, stage: 'make' });
   sound.confirm = null;
   // An agent's job doesn't take away what the person is typing.

@@ -8,7 +8,7 @@ import { svgIcon } from '../../base/icons.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
-import { mediaFailed, mediaWarn } from '../../media-kit/warn.ts';
+import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -127,6 +127,7 @@ export async function exportRun(
     record.pct = shareOf(record, event.pct);
     exportMark(exportsAtWork.get(record) ?? studio);
   });
+  mediaTriesAgain(studio, record.src.name);
   flyToHead(studio, pressed);
   const written = write(studio, record, id).catch(
     (error): WorkFailure => ({ ok: false, error: messageOf(error) }),

@@ -12,7 +12,7 @@ import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend, mediaPriceText } from '../../media-kit/money.ts';
 import { followRun, mediaListenProgress, mediaRunId, waitText } from '../../media-kit/progress.ts';
-import { mediaFailed, mediaWarn } from '../../media-kit/warn.ts';
+import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaReload, reloadOthers } from '../media-view.ts';
@@ -91,6 +91,7 @@ export async function mediaRun(
   const media = mediaState(studio);
   const photo = photoState(studio);
   const id = mediaRunId('m');
+  if (!options.jobPath) mediaTriesAgain(studio, mediaJobLine(job));
   const { draft, ask: change, brush } = photo;
   // Only the words that this very run is made from: never those of an agent's job.
   const isOwnDraft = !options.jobPath && job.prompt === draft.trim();

@@ -4,7 +4,6 @@ import type { RunOptions } from '../../../shared/media/runs.ts';
 import type { VideoRunResult, WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { dropWarnings } from '../../base/toast.ts';
 import { mediaState } from '../../media/media-state.ts';
 import { reloadOthers } from '../../media/media-view.ts';
 import { mediaAwaitKey } from '../../media-kit/job-intake.ts';
@@ -12,7 +11,7 @@ import { mediaJobNote } from '../../media-kit/job-notes.ts';
 import { mediaMenuClose } from '../../media-kit/menu.ts';
 import { mediaNoteSpend } from '../../media-kit/money.ts';
 import { mediaListenProgress, mediaRunId } from '../../media-kit/progress.ts';
-import { mediaFailed, mediaWarn } from '../../media-kit/warn.ts';
+import { mediaFailed, mediaTriesAgain, mediaWarn } from '../../media-kit/warn.ts';
 import { vtlPaintTools } from '../../timeline/index.ts';
 import { openHost, type VideoHost, type VideoOrder } from '../video-state.ts';
 import { vtlNobgToCut } from './results.ts';
@@ -33,8 +32,7 @@ export async function whileRunning<Answer>(
 ): Promise<Answer | { ok: false; error: string }> {
   const { studio, film } = host;
   const id = mediaRunId('v');
-  const name = videoJobLine(job).slice(0, 40);
-  if (name) dropWarnings(name, studio.sheet);
+  mediaTriesAgain(studio, videoJobLine(job));
   film.running.set(id, { job, stage, sec: 0 });
   paintRuns(host);
   reloadOthers(studio);
