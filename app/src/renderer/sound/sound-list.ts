@@ -27,6 +27,7 @@ import {
   soundCurrent,
   soundSelect,
   soundSetTab,
+  soundShowNew,
   soundTabItems,
   tell,
 } from './sound-state.ts';
@@ -38,7 +39,7 @@ export async function soundImport(host: SoundHost, dropped?: readonly File[]): P
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
   warnNotTaken(host.studio, answer);
   soundSetTab(host, 'songs');
-  soundSelect(host.sound, answer.files.at(-1) ?? null);
+  soundShowNew(host.sound, answer.files.at(-1) ?? null);
   tell(host, t('msound.imported', { n: answer.files.length }));
   void host.reload();
 }

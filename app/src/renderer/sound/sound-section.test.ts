@@ -9,8 +9,9 @@ import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
 import { startVideo } from '../video/start.ts';
 import { ensureMicAccess } from '../voice/voice-settings.ts';
+import { soundImport } from './sound-list.ts';
 import { soundRun as runSound } from './sound-runs.ts';
-import { type SoundHost, soundState } from './sound-state.ts';
+import { type SoundHost, type SoundOrder, soundState } from './sound-state.ts';
 import { startSound } from './start.ts';
 
 const file = (name: string, meta: SoundItemMeta | object = {}) => ({
@@ -246,6 +247,26 @@ test("the words for a song's change are gone only once it was made", async () =>
   soundRun.mockResolvedValueOnce({ ok: true, file: sound.cur, files: [sound.cur] });
   await order();
   expect(sound.edit).toBeNull();
+});
+
+test("a song that comes in leaves the words for another one's change alone", async () => {
+  const arrived = { ok: true, file: '/lib/new.mp3', files: ['/lib/new.mp3'] };
+  const { sound, studio, soundRun } = await openSound(
+    [file('a.mp3')],
+    {},
+    { soundImport: async () => arrived },
+  );
+  const host = { studio, sound, paintMain: () => {}, reload: async () => {} } as unknown as SoundHost;
+  const { cur } = sound;
+  const edit = { mode: 'extend', lyrics: 'La la' } as const;
+  sound.edit = edit;
+  soundRun.mockResolvedValueOnce(arrived);
+  await runSound(host, { kind: 'song' } as SoundOrder, { jobPath: '/jobs/song' });
+  await soundImport(host);
+  expect([sound.cur, sound.edit]).toEqual([cur, edit]);
+  sound.edit = null;
+  await soundImport(host);
+  expect(sound.cur).toBe('/lib/new.mp3');
 });
 
 test('two presses open one microphone, which closes after thirty seconds or with the studio', async () => {

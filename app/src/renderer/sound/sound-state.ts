@@ -141,6 +141,11 @@ export function soundSelect(sound: SoundState, path: string | null, autoplay = f
   Object.assign(sound, { cur: path, autoplay });
 }
 
+/** What came in after a while is shown, unless the person writes the words for a change by now. */
+export function soundShowNew(sound: SoundState, path: string | null): void {
+  if (!sound.edit) soundSelect(sound, path);
+}
+
 /**
  * Keeps the selection within the tab: the newest file stands in for one that isn't there. Not for one that was thrown
  * away, as the next press would hit it.

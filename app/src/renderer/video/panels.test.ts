@@ -621,6 +621,21 @@ test('photos that were dropped among videos stand between them in the film, as o
   expect([names, film.hist.length]).toEqual([['old.mp4', 'a.mp4', 'one.jpg', 'b.mp4', 'two.jpg'], 1]);
 });
 
+test('a video that was long on its way takes no words from under the fingers', async () => {
+  const { host, film } = open(
+    () => [],
+    {},
+    { videoImport: async () => ({ ok: true, files: ['/v/new.mp4'] }) },
+  );
+  const edit = newEdit('restyle');
+  Object.assign(film, { cur: '/v/a.mp4', edit });
+  await videoImport(host, null, false);
+  expect([film.cur, film.edit]).toEqual(['/v/a.mp4', edit]);
+  film.edit = null;
+  await videoImport(host, null, false);
+  expect(film.cur).toBe('/v/new.mp4');
+});
+
 test('a song that is being made into MP3 is told of until it is in the film', async () => {
   let arrive = (_answer: object) => {};
   const soundImport = () =>

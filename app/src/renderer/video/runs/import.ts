@@ -70,7 +70,8 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
       const files = dropped?.filter((file) => kindOf(file) === kind);
       if (files ? files.length === 0 : kind !== 'video') continue;
       const paths = await imported(host, callOf(host, kind, files, toCut));
-      if (kind === 'video' && paths.length > 0) Object.assign(film, { cur: paths.at(-1), edit: null });
+      // An edit form that was opened meanwhile keeps the video that it is for.
+      if (kind === 'video' && paths.length > 0 && !film.edit) film.cur = paths.at(-1) ?? null;
       const names = paths.map(projectBaseName);
       taken.push(...names.map((name) => ({ kind, name })));
       // Where one was refused, nobody can tell which.
