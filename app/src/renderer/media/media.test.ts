@@ -212,6 +212,21 @@ test('a photo that comes in while the person describes the next picture leaves t
   expect(one<HTMLTextAreaElement>('[data-focus="request"]')?.value).toBe('A brass');
 });
 
+test("a photo that comes in isn't put under the change that is being described for another picture", async () => {
+  const items = [picture('old.png')];
+  const { studio } = await openPhoto(items, {
+    mediaImport: async () => {
+      items.push(picture('own.png'));
+      return { ok: true, files: [picture('own.png').path], refused: [] };
+    },
+  });
+  const photo = photoState(studio);
+  photo.ask = { area: 'hair', part: 'colour', label: 'Hair', text: 'Red' };
+  press('Own photo');
+  await expect.poll(() => textsOf('.photo-made')[0]).toContain('2');
+  expect([photo.cur, photo.ask.text]).toEqual([picture('old.png').path, 'Red']);
+});
+
 test('an order that fails is over in every window on its studio', async () => {
   let finish = (_answer: object) => {};
   const { studio } = await openPhoto([], { mediaRun: () => new Promise((resolve) => (finish = resolve)) });

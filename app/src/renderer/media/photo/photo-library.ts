@@ -16,7 +16,7 @@ import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import { reloadPhoto } from './photo-runs.ts';
-import { choosePicture, photoState } from './photo-state.ts';
+import { choosePicture, photoState, showNewPicture } from './photo-state.ts';
 import { setPrefs } from './tool-bar.ts';
 
 /** Each studio's tiles by file and version: a tile that is kept keeps its thumbnail. */
@@ -70,9 +70,7 @@ async function mediaImport(studio: StudioState): Promise<void> {
   const answer = await answerOf(() => sundrel().mediaImport(studio.folder));
   if (!answer?.ok) return tellRefusal(studio, answer);
   warnNotTaken(studio, answer);
-  const photo = photoState(studio);
-  // Large photos take seconds, in which the person may have begun to describe the next picture.
-  if (!photo.composing) choosePicture(photo, answer.files.at(-1) ?? null);
+  showNewPicture(photoState(studio), answer.files.at(-1) ?? null);
   await reloadPhoto(studio);
 }
 

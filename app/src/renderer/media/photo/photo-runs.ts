@@ -17,12 +17,12 @@ import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaReload, reloadOthers } from '../media-view.ts';
 import {
-  choosePicture,
   type PhotoOrder,
   type PhotoRun,
   type PhotoState,
   photoState,
   setDraft,
+  showNewPicture,
   storeDraft,
   storedDraft,
 } from './photo-state.ts';
@@ -61,7 +61,7 @@ function onFile(event: MediaProgressEvent, run: PhotoRun, studio: StudioState): 
   if (event.type !== 'file') return;
   Object.assign(run, { done: event.done, stage: 'draw' });
   const photo = photoState(studio);
-  if (!run.shown && !run.isAside && !photo.composing) choosePicture(photo, event.path);
+  if (!run.shown && !run.isAside) showNewPicture(photo, event.path);
   run.shown = true;
   void reloadPhoto(studio);
 }

@@ -130,6 +130,11 @@ export function choosePicture(photo: PhotoState, path: string | null): void {
   Object.assign(photo, { cur: path, zoom: null, compare: false, composing: false, emptied: false });
 }
 
+/** What came in after a while is shown, unless the person describes a picture or a change by now. */
+export function showNewPicture(photo: PhotoState, path: string | null): void {
+  if (!photo.composing && !photo.ask) choosePicture(photo, path);
+}
+
 /** Without reference photos there is no face to keep, whatever the switch says. */
 export const keepsFace = (studio: StudioState): boolean =>
   mediaState(studio).face && photoState(studio).refs.length > 0;
