@@ -38,14 +38,21 @@ async function send(javascript) {
   return text(line);
 }
 
+/** A crash leaves the socket's file behind, and nobody answers there. */
+const isAtIt = () =>
+  send('').then(
+    () => true,
+    () => false,
+  );
+
 if (code === 'start') {
-  if (existsSync(socket)) {
+  if (await isAtIt()) {
     console.error(`${name} is at it already`);
     process.exit(1);
   }
   if (values.new) rmSync(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  rmSync(over, { force: true });
+  for (const left of [socket, over]) rmSync(left, { force: true });
   const output = join(folder, 'output.txt');
   const log = openSync(output, 'w');
   const settings = { HOUR_LANG: values.lang, HOUR_SIZE: values.size, HOUR_DISK: values.disk };
@@ -66,7 +73,7 @@ if (code === 'start') {
   process.exit(hasEnded ? 1 : 0);
 } else if (code === 'stop') {
   writeFileSync(over, '');
-  while (existsSync(socket)) await new Promise((resolve) => setTimeout(resolve, 300));
+  while (await isAtIt()) await new Promise((resolve) => setTimeout(resolve, 300));
 } else {
   process.stdout.write(await send(code ?? (await text(process.stdin))));
 }

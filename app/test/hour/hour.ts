@@ -32,10 +32,9 @@ test('an hour of use', async () => {
     const printed: string[] = [];
     const print = (...values: unknown[]) => void printed.push(values.map(shown).join(' '));
     try {
-      const all = { ...Object.getOwnPropertyDescriptors(hands) };
-      const names = Object.keys(all);
-      const play = new AsyncFunction(...names, 'print', code);
-      const result = await play(...names.map((name) => hands[name as keyof typeof hands]), print);
+      // Behind an `open()` the same lines find the new `page`.
+      const play = new AsyncFunction('hands', 'print', `with (hands) {\n${code}\n}`);
+      const result = await play(hands, print);
       if (result !== undefined) print(result);
     } catch (error) {
       print(
@@ -61,8 +60,8 @@ test('an hour of use', async () => {
   await new Promise<void>((resolve) => server.listen(socket, resolve));
   const isOver = () => existsSync(join(folder, 'over')) || Date.now() - heardAt > LEFT_MS;
   while (!isOver()) await new Promise((resolve) => setTimeout(resolve, 1000));
+  await close();
   server.close();
   rmSync(socket, { force: true });
-  await close();
   expect(existsSync(socket)).toBe(false);
 });
