@@ -789,6 +789,25 @@ test('what the person saves while a command runs is never overwritten', async ()
   expect([text('greet.txt'), text('other.txt')]).toEqual(['mine\n', 'another\n']);
 });
 
+test('what the person writes while its card is open has the same command run anew', async () => {
+  const { run, read, at, text, person } = openCommands('ask');
+  // A disk on the network may have a clock of its own.
+  const { now } = Date;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 60_000);
+  onTestFinished(() => void vi.restoreAllMocks());
+  read('greet.txt');
+  person.answer = ({ kind }) => {
+    if (kind === 'edit') writeFileSync(at('greet.txt'), 'helo\nmine\n');
+    return YES;
+  };
+  const mend = () => run('sed', '-i', 's/helo/hello/', 'greet.txt');
+  expect(await mend()).toMatchObject({ ok: false, code: 'TASK_FILE_REVISION_CHANGED' });
+  person.answer = () => YES;
+  read('greet.txt');
+  expect(await mend()).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+  expect(text('greet.txt')).toBe('hello\nmine\n');
+});
+
 test('without a task only a test or a plain read runs, after a card in every mode, and nothing is journalled', async () => {
   const { run, intent, person, journal } = openCommands('auto');
   Object.assign(intent, NO_TASK);

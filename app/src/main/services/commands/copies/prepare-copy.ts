@@ -281,7 +281,9 @@ export async function prepareCopy(
     const published = await publishChanges(changes, publish, pending, alive).catch((error) => ({
       held: thrownAnswer(error, pending),
     }));
-    isHeld = published.held?.value?.publication === 'NOT_APPLIED';
+    const { value, summary } = published.held ?? {};
+    // A file that has changed since can't take what this run made of it.
+    isHeld = value?.publication === 'NOT_APPLIED' && summary?.code !== 'TASK_FILE_REVISION_CHANGED';
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
     const newFolders = changes.filter(({ operation }) => operation === 'create_directory').length;
