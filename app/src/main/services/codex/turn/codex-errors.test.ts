@@ -49,6 +49,14 @@ test.each([
   ],
   ['exceeded retry limit, last status: 429 Too Many Requests', /через минуту/],
   [
+    'unexpected status 529 <unknown status code>: Overloaded, url: https://a.example/responses',
+    /^Сервис Codex.*перегружен/,
+  ],
+  [
+    'unexpected status 404 Not Found: No such model, url: https://a.example/responses, request id: 1',
+    /ответил ошибкой.*\(No such model\)$/,
+  ],
+  [
     '{"error":{"message":"Invalid image","type":"invalid_request_error"}}',
     /ответил ошибкой.*\(Invalid image\)$/,
   ],

@@ -13,12 +13,14 @@ const OFFLINE =
 const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
   [OFFLINE, 'main.codex.offline'],
   [
-    /experiencing high (?:demand|load)|at capacity|^exceeded retry limit, last status: 5/,
+    /experiencing high (?:demand|load)|at capacity|^(?:exceeded retry limit, last|unexpected) status:? 5/,
     'main.codex.serviceDown',
   ],
-  [/^exceeded retry limit, last status: 429/, 'main.codex.tooMany'],
+  [/^(?:exceeded retry limit, last|unexpected) status:? 429/, 'main.codex.tooMany'],
   [/ran out of room in the model's context window/, 'main.codex.tooLong'],
 ];
+/** Any other refusal. Behind what the service said stand its address and marks for its makers. */
+const UNEXPECTED = /^unexpected status [^:]*: (.*?)(?:, url: |$)/s;
 const SHOWN_CHARS = 200;
 const MCP_NOISE =
   /rmcp::|AuthRequired|worker quit with fatal|Transport channel closed|\bmcp\.[a-z0-9.-]+\.com/i;
@@ -57,7 +59,7 @@ export function friendlyCodexError(err: unknown): string {
   // Masked before it is cut: half a key is no longer known as one.
   const text = redactSecrets((told.length > 0 ? told : lines).join(' ').trim());
   // The service's own answer, as it came.
-  const refusal = textOf(recordOf(parseRecord(message)?.error).message);
+  const refusal = textOf(recordOf(parseRecord(message)?.error).message) || UNEXPECTED.exec(message)?.[1];
   if (refusal) return t('main.codex.refused', { err: redactSecrets(refusal).slice(0, SHOWN_CHARS) });
   return `Codex: ${text.slice(0, SHOWN_CHARS) || t('main.codex.noAnswer')}`;
 }
