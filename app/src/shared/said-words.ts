@@ -64,7 +64,7 @@ export const PHRASES: Readonly<Record<string, string>> = {
     |very well|no problem|no objections|by all means|of course|sure thing|sure, why not|good to go|that works|alright then|i like it|i love it
     |yes to all|that's what i (?:want(?:ed)?|meant|asked for)`,
   go: 'go ahead and|go ahead|go on(?: then)?|go for|carry on|get going|get started|you can|you may|just do it',
-  разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе)|я это разрешаю',
+  разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе|я)|я это разрешаю',
   such: 'такие действия|such actions|նման գործողությունները',
   // What runs a command or costs money is named whole: "The order looks good" orders nothing.
   запускай:

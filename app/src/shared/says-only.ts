@@ -69,9 +69,22 @@ const LONGEST_YES = 15;
 
 export const mayBeYes = (text: string): boolean => !ELSE.test(text) && wordsOf(text).length <= LONGEST_YES;
 
+/** "Не поняла, но разрешаю." */
+const endsInYes = (text: string): boolean =>
+  saysOnly(
+    text.split(/(?<!\p{L})(?:но|but|բայց)(?!\p{L})/u).at(-1) ?? '',
+    'yes',
+    'good',
+    'go',
+    'allow',
+    'run',
+    'order',
+  );
+
 /** Whether a text may be meant as a yes to a step, though not all of its words are known. */
 export const maySayYes = (text: string): boolean =>
-  (holds(text, 'yes', 'allow', 'run', 'order', 'deed') ||
+  endsInYes(text) ||
+  ((holds(text, 'yes', 'allow', 'run', 'order', 'deed') ||
     saysOnly(text, 'good', 'go', 'too') ||
     /^\p{L}+[йиь][.!]*$/u.test(plain(text))) &&
-  mayBeYes(text);
+    mayBeYes(text));
