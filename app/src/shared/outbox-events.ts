@@ -41,6 +41,8 @@ export interface QueuedMessage {
   readonly restart: boolean;
   /** The turn in which a restart cut the work on it off. */
   readonly cutTurn?: string;
+  /** The person went on with another message instead of deciding on this one. */
+  readonly leftBehind?: true;
   /** Why its turn failed, as the person reads it; only in the run in which it did. */
   readonly failure?: string;
 }

@@ -22,10 +22,11 @@ const FAILED: Readonly<Record<string, string>> = {
 };
 
 export function problemOf(
-  { agent, state, hold, reason, restart }: QueuedMessage,
+  { agent, state, hold, reason, restart, leftBehind }: QueuedMessage,
   t: Say,
 ): Problem | undefined {
   const ask = (key: string, resend = 'queue.sendAgain'): Problem => ({ text: t(key), resend: t(resend) });
+  if (leftBehind) return undefined;
   const refused = refusedAttachment(reason);
   if (refused) return { text: t('queue.failedPicture', { name: refused }), resend: t('queue.sendAgain') };
   if (state === 'failed')

@@ -80,6 +80,8 @@ export type RuntimeFlag = (typeof RUNTIME_FLAGS)[number];
 
 /** One queued message. Only the record store assigns its fields. */
 export interface OutboxRecord extends JournaledRecord, Partial<Record<RuntimeFlag, boolean>> {
+  /** `stateAt` is when its state last changed. */
+  writtenAt?: number;
   qOrphan?: boolean;
   qOrphanDisk?: boolean;
   pendPrep?: ResendPrep | null;

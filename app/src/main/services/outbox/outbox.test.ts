@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { problemOf } from '../../../shared/outbox-problem.ts';
 import { t } from '../../core/i18n.ts';
 import { openRun, type Run, settled } from './testing/outbox-run-fixture.ts';
 
@@ -132,6 +133,47 @@ test('a stop ends the turn with everything in it, an error leaves the message to
   ]);
   expect(outbox.decide('claude', third, 'resend')).toEqual({ ok: false, error: 'state' });
 });
+
+test.each(['a failure', 'a restart'])(
+  'after %s the person is asked about the work until they go on with another message',
+  async (end) => {
+    const openQuestions = () => {
+      const shown = new Map<string, boolean>();
+      for (const event of run.events)
+        if (event.kind === 'state') shown.set(event.rec.text, problemOf(event.rec, t) !== undefined);
+      return [...shown].flatMap(([text, asks]) => (asks ? text : []));
+    };
+    run.submit('raise the prices');
+    await settled();
+    run.submit('by 5 %');
+    await settled();
+    if (end === 'a restart') {
+      vi.resetModules();
+      run = await openRun(dir);
+      const answer = run.outbox.attach(run.page, 'claude', 'c1', 'w1', {});
+      const waits = t('queue.continue');
+      expect(answer.ok && answer.records.map((rec) => problemOf(rec, t)?.resend)).toEqual([waits, waits]);
+    } else {
+      run.end(run.engine.started[0], { clean: false, answer: 'half' });
+      await settled();
+      // It had joined the work, and goes by itself: nobody has gone on yet.
+      run.end(run.engine.started.at(-1), { clean: true, answer: 'By 5 %.' });
+      expect(openQuestions()).toEqual(['raise the prices']);
+    }
+    const next = run.submit('go on');
+    await settled();
+    expect(openQuestions()).toEqual([]);
+    run.end(run.engine.started.at(-1), { clean: false, answer: 'Half' });
+    expect(openQuestions()).toContain('raise the prices');
+    run.outbox.decide('claude', next, 'resend');
+    await settled();
+    run.end(run.engine.started.at(-1), { clean: true, answer: 'Done.' });
+    expect(openQuestions()).toEqual([]);
+    vi.resetModules();
+    run = await openRun(dir);
+    expect(run.outbox.listOpen().map((rec) => problemOf(rec, t))).toEqual([]);
+  },
+);
 
 test('an old message that is sent again after later ones were answered is no new order', async () => {
   const { engine, outbox } = run;

@@ -26,6 +26,7 @@ import * as decisions from './intake/outbox-decide.ts';
 import * as discard from './intake/outbox-discard.ts';
 import * as intake from './intake/outbox-intake.ts';
 import type { OutboxAgent, OutboxRecord } from './outbox-types.ts';
+import { askingBefore, isLeftBehind } from './records/left-behind.ts';
 import * as journal from './records/outbox-journal.ts';
 import * as records from './records/outbox-record.ts';
 import * as recovery from './records/outbox-recovery.ts';
@@ -360,8 +361,13 @@ export const listLabelled = (prefix: string, since = 0): QueuedMessage[] =>
 
 const isAgent = (agent: unknown): agent is OutboxAgent => AGENTS.has(agent as string);
 
+/** From here on a message stands for the earlier ones that wait for the person, or no longer does. */
+const GOES_ON: ReadonlySet<string> = new Set(['sent', 'accepted', 'failed', 'canceled']);
+
 function afterChange(r: OutboxRecord): void {
-  view.sendEvt({ kind: 'state', rec: view.recView(r) });
+  const tell = (each: OutboxRecord) => view.sendEvt({ kind: 'state', rec: view.recView(each) });
+  tell(r);
+  if (GOES_ON.has(r.state)) for (const earlier of askingBefore(r)) tell(earlier);
   attempt('[outbox] продолжение после сна', () => autonomy.continueAfterWake(r));
 }
 
@@ -372,9 +378,10 @@ function afterEnd(r: OutboxRecord): void {
     question.settleOrphan(r);
     if (!isDamaged && atts.hasVault(r) && question.questionFact(r) === 'absent') atts.dropVault(r);
   });
-  const { agent, chatId, qid } = r;
+  const { agent, chatId } = r;
   const wasCutOff = r.restartResume || r.runId !== RUN_ID;
-  const column = wasCutOff && view.watcherOf(agent, chatId, r.view?.instanceId);
-  if (column)
-    deps?.onCutOffOver?.({ agent, chatId, qids: [qid], instanceId: column.instanceId, wc: view.wc() });
+  const over = [...askingBefore(r).filter(isLeftBehind), ...(wasCutOff ? [r] : [])];
+  const column = over.length > 0 && view.watcherOf(agent, chatId, r.view?.instanceId);
+  const qids = over.map(({ qid }) => qid);
+  if (column) deps?.onCutOffOver?.({ agent, chatId, qids, instanceId: column.instanceId, wc: view.wc() });
 }

@@ -485,6 +485,11 @@ test('work that was left cut off while the person went on with something else st
     'Only look at the prices',
     'How many bikes are out?',
   ]);
+  next.bridge.stop();
+  await start();
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  expect(bot.kept.told).toEqual([expect.stringContaining('How many bikes are out?')]);
 });
 
 // The window itself tells that a scheduled task has failed.

@@ -251,7 +251,7 @@ export function createTelegramBridge() {
       const [since, notBefore] = [Date.now() - STILL_AWAY_MS, Date.now() + CALL_AFTER_MS];
       const away = deps()
         .outbox.listLabelled('', since)
-        .filter(({ crid }) => isFromAway(crid));
+        .filter(({ crid, leftBehind }) => isFromAway(crid) && !leftBehind);
       const isCutOff = ({ state }: QueuedMessage) => state === 'needs_decision';
       for (const rec of away) {
         // All messages of the work that was cut off last go on together: one notice is enough.

@@ -8,6 +8,7 @@ import type {
 import { attempt } from '../../../core/attempt.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import type { OutboxRecord } from '../outbox-types.ts';
+import { isLeftBehind } from '../records/left-behind.ts';
 import { isCutOff } from '../records/outbox-apply.ts';
 
 /** Which chat a window column shows, and what it runs under. */
@@ -79,6 +80,7 @@ export function recView(r: OutboxRecord): QueuedMessage {
     extraProfiles,
     instanceId: r.view?.instanceId || null,
     restart: r.runId !== cfg?.runId,
+    ...(isLeftBehind(r) && { leftBehind: true }),
     ...(isCutOff(r) && r.appTurnId && { cutTurn: r.appTurnId }),
     ...(state === 'failed' && r.failure && { failure: r.failure }),
   };

@@ -4,6 +4,7 @@ import { request } from '../dispatch/outbox-pump.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import { isAnswered } from '../dispatch/save-hold.ts';
 import type { ModeSnap, OutboxRecord } from '../outbox-types.ts';
+import { isLeftBehind } from '../records/left-behind.ts';
 import { isCutOff } from '../records/outbox-apply.ts';
 import { allRecs, getRec, notePrep, noteSeal, setFlag, transition } from '../records/outbox-record.ts';
 import { discardRec } from './outbox-discard.ts';
@@ -67,8 +68,8 @@ export function continueCutOff(agent: string, chatId: string): void {
   const unsent = waiting.filter(
     ({ state, hold, crid }) => state === 'queued' && hold === 'restart' && isFromAway(crid),
   );
-  for (const r of [cutOff && isOvertaken(cutOff) ? undefined : cutOff, ...unsent])
-    if (r) decide(agent, r.qid, 'resend');
+  const isLeft = cutOff && (isOvertaken(cutOff) || isLeftBehind(cutOff));
+  for (const r of [isLeft ? undefined : cutOff, ...unsent]) if (r) decide(agent, r.qid, 'resend');
 }
 
 /** A later message of the chat was answered: it may have finished or changed what this one asked for. */

@@ -21,7 +21,7 @@ function replayed(qid: string): OutboxRecord {
   const journal = lines();
   store.reset();
   for (const line of journal) {
-    if (line.rec) store.rehydratePut(line.rec);
+    if (line.rec) store.rehydratePut(line);
     else store.rehydrateLine(store.getRec(line.qid) as OutboxRecord, line);
   }
   return store.getRec(qid) as OutboxRecord;
@@ -51,7 +51,7 @@ test('a line that the disk refuses changes nothing', () => {
   expect(store.transition(r, 'canceled', { reason: 'user' })).toBe(false);
   expect(store.notePrep(r, { id: 'd1', runId: 'run2', modeSnap: {} })).toBe(false);
   expect(store.noteSeal(r, 'd1')).toBe(false);
-  expect(r).toEqual(newRecord());
+  expect(r).toEqual({ ...newRecord(), writtenAt: newRecord().stateAt });
   expect(home.events).toEqual([]);
   expect(home.logs).toHaveLength(3);
 });

@@ -55,7 +55,7 @@ export function reset(): void {
 
 export function put(rec: JournaledRecord, crid: string | null): boolean {
   if (tryWrite({ t: 'put', at: rec.stateAt, rec })) return false;
-  store(rec);
+  store(rec, rec.stateAt);
   if (crid) rebindCrid(crid, rec.qid);
   return true;
 }
@@ -145,9 +145,9 @@ export function setViewInstance(r: OutboxRecord, instanceId: string): void {
 }
 
 /** Load only: no line is written and no event sent. */
-export function rehydratePut(rec: JournaledRecord): void {
+export function rehydratePut({ rec, at }: Pick<PutLine, 'rec' | 'at'>): void {
   rec.state = 'queued';
-  store(rec);
+  store(rec, at);
   if (rec.crid && typeof rec.crid === 'string') rebindCrid(rec.crid, rec.qid);
 }
 
@@ -173,7 +173,8 @@ export const getCrid = (crid: string): string | undefined => byCrid.get(crid);
 
 const laneOf = (r: { agent: string; chatId: string }): string => `${r.agent}|${r.chatId}`;
 
-function store(r: OutboxRecord): void {
+function store(r: OutboxRecord, at: number): void {
+  r.writtenAt = at;
   byQid.set(r.qid, r);
   const lane = unsettled.get(laneOf(r));
   if (lane) lane.add(r);

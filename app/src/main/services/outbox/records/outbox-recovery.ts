@@ -44,8 +44,6 @@ const CLEANED_AFTER_MS = 30 * 24 * 60 * 60 * 1000;
 const UNSEEN_MS = 12 * 60 * 60 * 1000;
 
 const reopened = new Map<string, { readonly r: OutboxRecord; readonly isCutOff: boolean }>();
-/** When each message was written: its record knows only when its state last changed. */
-const writtenAt = new Map<string, number>();
 /** The place in the queue of the newest message that was written at the desk. */
 let lastTyped = 0;
 /** When somebody was last seen at the desk. */
@@ -115,8 +113,7 @@ function fold(text: string): 'folded' | 'refused' | 'lost' | 'broken' {
   const line = parseRecord(text) as PutLine | StLine | undefined;
   if (line?.t === 'put' && typeof line.rec?.qid === 'string') {
     if (hasRec(line.rec.qid)) return 'refused';
-    rehydratePut(line.rec);
-    writtenAt.set(line.rec.qid, line.at);
+    rehydratePut(line);
     if (typeof line.rec.seq === 'number') cfg.seqFloor(line.rec.seq);
     return 'folded';
   }
@@ -167,9 +164,8 @@ const asks = (r: OutboxRecord) =>
  * latest one at least. Told once: a mere reload has its windows.
  */
 export function takeReopened() {
-  const chats = [...reopened.values()].map(({ r: { agent, chatId, qid, crid }, isCutOff }) => ({
-    ...{ agent, chatId, isCutOff },
-    writtenAt: writtenAt.get(qid) ?? 0,
+  const chats = [...reopened.values()].map(({ r: { agent, chatId, crid, writtenAt = 0 }, isCutOff }) => ({
+    ...{ agent, chatId, isCutOff, writtenAt },
     isFromAway: isFromAway(crid),
   }));
   reopened.clear();

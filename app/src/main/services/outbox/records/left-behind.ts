@@ -1,0 +1,28 @@
+import type { OutboxRecord } from '../outbox-types.ts';
+import { allRecs, listChat } from './outbox-record.ts';
+
+/** The agent ended without an answer, and the person decides whether it goes on. */
+const asksPerson = ({ state }: OutboxRecord): boolean => state === 'failed' || state === 'needs_decision';
+
+/** The messages before this one that still ask, or would if the person had not gone on. */
+export const askingBefore = ({ agent, chatId, seq }: OutboxRecord): OutboxRecord[] =>
+  listChat(agent, chatId).filter((r) => r.seq < seq && asksPerson(r));
+
+/**
+ * Its work was cut off or failed, and the person went on with a message that the agent has taken since: nobody has to
+ * decide on this one any more. Should the later message fail or be removed, somebody has to again.
+ */
+export const isLeftBehind = (r: OutboxRecord): boolean =>
+  // What never reached the agent is not in its memory of the chat.
+  Boolean(r.sawSent) &&
+  asksPerson(r) &&
+  [...allRecs()].some(
+    (later) =>
+      later.seq > r.seq && isInChatOf(r, later) && Number(later.writtenAt) >= r.stateAt && isTaken(later),
+  );
+
+const isInChatOf = ({ agent, chatId }: OutboxRecord, other: OutboxRecord): boolean =>
+  other.agent === agent && other.chatId === chatId;
+
+const isTaken = ({ sawSent, state, reason }: OutboxRecord): boolean =>
+  Boolean(sawSent) && state !== 'failed' && !(state === 'canceled' && reason === 'user');
