@@ -201,14 +201,13 @@ export async function createHands(folder: string, log: string) {
     call: async (name: string, input: object | string, say?: string) =>
       (await hands.turn())?.call(name, input, say),
 
-    /** The lid is closed for so many seconds, which the clock takes for minutes. */
-    async sleep(seconds = 10): Promise<void> {
+    /** The lid is closed for so many seconds: more than ten, or nothing takes it for a sleep. */
+    async sleep(seconds = 15): Promise<void> {
       const family = familyOf(workspace.pid);
       for (const pid of family) process.kill(pid, 'SIGSTOP');
       desk.drop();
       await after(seconds * 1000);
-      const ahead = Number(readFileSync(clock, 'utf8')) + seconds * 60_000;
-      writeFileSync(clock, String(ahead));
+      writeFileSync(clock, String(Number(readFileSync(clock, 'utf8')) + seconds * 1000));
       for (const pid of family.reverse()) process.kill(pid, 'SIGCONT');
     },
 
