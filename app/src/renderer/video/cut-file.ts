@@ -7,7 +7,7 @@ import { toNumber } from '../../shared/video/numbers.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashDismiss } from '../base/toast.ts';
+import { dropWarnings, flashDismiss } from '../base/toast.ts';
 import { filmStudio } from './shared-film.ts';
 import { storePrefs } from './video-prefs.ts';
 import type { VideoState } from './video-state.ts';
@@ -62,6 +62,8 @@ function videoCutFile(film: VideoState, delay = VIDEO_CUT_SAVE_MS): void {
     if (saved) {
       film.cutSaved = text;
       film.cutFile = text;
+      if (film.cutWarned) dropWarnings(t('mvideo.cutNoSave'), filmStudio(film)?.sheet);
+      film.cutWarned = false;
       if (film.cutOnDisk) return;
       film.cutOnDisk = true;
       storePrefs({ ...film, cut: storedCut(film) }, film.cutLocal);

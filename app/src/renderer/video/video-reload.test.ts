@@ -114,6 +114,22 @@ test('while the file can’t be read it is left alone; the edits made meanwhile 
   expect(namesIn(disk.file)).toEqual(['b.mp4']);
 });
 
+test('each time that the film reaches no disk is told, until it is saved', async () => {
+  const { film, videoReload, videoCutChanged } = openStudio();
+  await videoReload();
+  const works = bridge.videoSaveCut;
+  const fails = async () => ({ ok: false });
+  const warnings: number[] = [];
+  for (const videoSaveCut of [fails, works, fails, works]) {
+    Object.assign(bridge, { videoSaveCut });
+    cutAddClip(film, { name: 'b.mp4' }, 'video');
+    videoCutChanged();
+    await vi.advanceTimersByTimeAsync(1000);
+    warnings.push(document.querySelectorAll('.toast-warn').length);
+  }
+  expect(warnings).toEqual([1, 0, 1, 0]);
+});
+
 test('a film whose file is away with its git branch is shown, and written only with the next edit', async () => {
   const { film, videoReload, videoCutChanged } = openStudio();
   await videoReload();
