@@ -113,6 +113,31 @@ test('the versions are listed even where the status is unreadable, which is not 
   expect(texts('.version-text > div')).toEqual(['Cart', 'Cart', 'Plans — 2026']);
 });
 
+test('once the way back to a version succeeds, nobody reads any more that it failed', async () => {
+  document.body.replaceChildren();
+  const answers = [{ ok: false, error: 'A file is locked' }, { ok: true }];
+  const version = { hash: 'a', iso: '2025-01-02 10:00:00 +0000', subject: 'Cart' };
+  Object.assign(window, {
+    sundrel: {
+      gitLog: async () => ({ ok: true, isRepo: true, versions: [version, version] }),
+      gitStatus: async () => ({ ok: true, isRepo: true, count: 0 }),
+      gitStatusAll: async () => ({ ok: false }),
+      gitRestoreVersion: async () => answers.shift(),
+    },
+  });
+  await openVersionsModal({ dir: '/a', name: 'a' }, document.body);
+  const goBack = async () => {
+    all('.version-row button')[0]?.click();
+    await expect.poll(() => all('.confirm .danger').length).toBe(1);
+    all('.confirm .danger')[0]?.click();
+  };
+  await goBack();
+  await expect.poll(() => all('.toast-warn').length).toBe(1);
+  await goBack();
+  await expect.poll(() => all('.versions-dialog').length).toBe(0);
+  expect(all('.toast-warn')).toEqual([]);
+});
+
 test('once a version is saved, nobody reads any more that it was not', async () => {
   const answers = [{ ok: false, error: 'The disk is full' }, { ok: true }];
   const gitStatus = async () => ({ ok: true, isRepo: true, count: 1 });

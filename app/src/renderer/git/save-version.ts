@@ -12,6 +12,9 @@ import { refreshGit, type VersionsTarget } from './git-state.ts';
 export const tellFailure = (key: string, err: string): void =>
   void flashDismiss(t(key, { err }), undefined, t('common.close'));
 
+/** Once it has worked, the word that it had failed goes. */
+export const forgetFailure = (key: string): void => dropWarnings(t(key, { err: '' }).trim());
+
 /** What the person wrote for a version that a hook then refused, by its project. */
 const refusedWords = new Map<string | null, string>();
 
@@ -58,7 +61,7 @@ export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLEl
   const saved = await toastWhile(t('common.saving'), saving);
   refusedWords.set(dir, saved.ok ? '' : words);
   if (!saved.ok) return tellFailure('versions.saveFailed', saved.error);
-  dropWarnings(t('versions.saveFailed', { err: '' }).trim());
+  forgetFailure('versions.saveFailed');
   await refreshGit();
   if (saved.note) flashDismiss(saved.note, undefined, t('common.close'));
   else flashStatus(t('versions.savedLocal'));

@@ -9,7 +9,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus, toastWhile } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
-import { tellFailure } from './save-version.ts';
+import { forgetFailure, tellFailure } from './save-version.ts';
 
 interface WayBack {
   readonly question: string;
@@ -54,6 +54,7 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
       // Also after a refusal: a safety version may have been saved.
       void refreshGit();
       if (!answer.ok) return tellFailure(words.failed, answer.error);
+      forgetFailure(words.failed);
       flashStatus(answer.note ?? t(words.done));
       dialog.close();
     }
