@@ -2,9 +2,9 @@ import type { Strings } from './entry.ts';
 
 export const codexStrings: Strings = {
   'main.codex.appSrvNoInit': {
-    ru: 'Codex не ответил при запуске. Отправьте сообщение ещё раз.',
-    en: 'Codex did not answer when it was started. Send the message again.',
-    hy: 'Codex-ը գործարկվելիս չպատասխանեց։ Ուղարկեք հաղորդագրությունը նորից։',
+    ru: 'Codex не ответил. Отправьте сообщение ещё раз.',
+    en: 'Codex did not answer. Send the message again.',
+    hy: 'Codex-ը չպատասխանեց։ Ուղարկեք հաղորդագրությունը նորից։',
   },
   'main.codex.appSrvNotRunning': {
     ru: 'Codex сейчас не запущен',

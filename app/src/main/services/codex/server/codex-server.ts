@@ -53,6 +53,8 @@ interface AppServerRecord extends AppServer {
 
 /** The server understood the request and said no. */
 export class RpcError extends Error {}
+/** The server never answered. */
+export class RpcTimeout extends Error {}
 
 interface PendingRpc {
   resolve(result: Frame): void;
@@ -138,7 +140,7 @@ export function createAppServer(ports: ServerPorts) {
     return new Promise<Frame>((resolve, reject) => {
       const giveUp = () => {
         pendingRpc.delete(id);
-        reject(new Error(`RPC timeout: ${method}`));
+        reject(new RpcTimeout(`RPC timeout: ${method}`));
         if (record.reads === reads && current === record) ports.onDown();
       };
       const timer = method === 'initialize' ? undefined : awakeLimit(giveUp, RPC_TIMEOUT_MS).unref();

@@ -14,7 +14,7 @@ import type { Frame } from '../server/codex-frames.ts';
 import { holdCodexTurn } from '../server/codex-hold.ts';
 import { codexHome } from '../server/codex-home.ts';
 import { ServerBusy, serverFor } from '../server/codex-life.ts';
-import { RpcError } from '../server/codex-server.ts';
+import { RpcError, RpcTimeout } from '../server/codex-server.ts';
 import { claimThread, noteServerTurn } from '../server/codex-server-turns.ts';
 import { behindLateWord } from '../stream/codex-answer.ts';
 import { applyItem, bindTurn } from '../stream/codex-events.ts';
@@ -95,7 +95,7 @@ function refusalOf(error: unknown): StartRefused {
   if (codeOf(error) === 'TASK_HOST_UNAVAILABLE')
     return new StartRefused('taskHostUnavailable', t('main.taskTools.connectionFailed'));
   if (codeOf(error) === 'ENGINE_CAGE_DISK_SILENT') return new StartRefused('diskSilent');
-  if (error instanceof RpcError) {
+  if (error instanceof RpcError || error instanceof RpcTimeout) {
     const { text, connect } = codexError(error.message);
     return new StartRefused(connect ? 'loginNeeded' : '', text);
   }

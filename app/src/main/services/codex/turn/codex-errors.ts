@@ -12,6 +12,7 @@ const OFFLINE =
 /** What the program says in English of other frequent failures, and the sentence that the person reads instead. */
 const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
   [OFFLINE, 'main.codex.offline'],
+  [/^RPC timeout: /, 'main.codex.appSrvNoInit'],
   [
     /experiencing high (?:demand|load)|at capacity|^(?:exceeded retry limit, last|unexpected) status:? 5/,
     'main.codex.serviceDown',

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { setCrashHold } from '../../../core/crash-hold.ts';
+import { t } from '../../../core/i18n.ts';
 import * as permPolicy from '../../access/perm-policy.ts';
 import { currentAccountFp, recordThreadAcct } from '../../engines/codex-thread-accts.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
@@ -177,6 +178,16 @@ test('a frozen server is replaced: the stop stays a stop, and the next message i
   expect(turn.terminals()).toMatchObject([{ type: 'done', interrupted: true }]);
   await liveTurn();
   expect(server.starts).toBe(2);
+});
+
+test('a server that never answers the start of a turn is told in plain words', async () => {
+  scripted({ 'thread/start': () => undefined });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const turn = engine.start('hi');
+  await expect.poll(() => server.asked('thread/start')).toHaveLength(1);
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  expect(await turn.started).toEqual({ ok: false, reason: t('main.codex.appSrvNoInit') });
 });
 
 test('a quit leaves a stopped turn stopped, also when the server had not confirmed it', async () => {
