@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { fail, frozen, hash } from '../../core/task-values.ts';
 import type { CanWrite, Owner, RecoveryPlan } from '../edits/provider-edit-batch.ts';
-import { recoverExact, recoverOwn, recoveryPlan } from '../edits/provider-edits.ts';
+import { recoverExact, recoverOwn, recoveryPlan, unfinishedOf } from '../edits/provider-edits.ts';
 import { noteWritten } from '../evidence/project/project-snapshot.ts';
 import { writeDenyReason } from '../files/index.ts';
 import {
@@ -45,6 +45,10 @@ export async function recoverOwnFiles(owner: Owner, isInPlan: CanWrite): Promise
     for (const path of looked) noteWritten(path);
   }
 }
+
+/** The actions on these messages whose change still stands half done. */
+export const halfDoneActions = async (sourceIds: readonly string[]): Promise<string[]> =>
+  (await unfinishedOf(sourceIds)).map(({ identity }) => identity.actionRef);
 
 export async function recoverFile({
   target,

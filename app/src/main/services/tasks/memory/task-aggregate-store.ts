@@ -56,6 +56,8 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
   const port = { load, read, append };
   const held = createTaskRegisters(port, options.requestAcceptance);
   const { history, ledger } = held;
+  /** The references of the actions that run now. */
+  const running = new Set<string>();
 
   function entryOf(taskId: string): TaskEntry {
     load();
@@ -120,7 +122,9 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
           history.used(taskId, task.proposal.hash),
           budget === 'READ',
         );
-      return append(eventOf(task, 'ACTION_START', start));
+      const started = append(eventOf(task, 'ACTION_START', start));
+      running.add(start.actionRef);
+      return started;
     },
 
     recordAction(taskId: string, input: ActionResult): TaskAggregate {
@@ -129,7 +133,18 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
       const earlier = results.get(result.actionRef);
       if (earlier) return hash(earlier) === hash(result) ? task : fail('TASK_ACTION_CONFLICT');
       if (!starts.has(result.actionRef)) fail('TASK_ACTION_START_REQUIRED');
-      return append(eventOf(task, 'ACTION_RESULT', result));
+      const ended = append(eventOf(task, 'ACTION_RESULT', result));
+      running.delete(result.actionRef);
+      return ended;
+    },
+
+    /** What had begun when the workspace ended, and has no result. */
+    cutOffActions(taskId: string): ActionStart[] {
+      const { task, starts, results } = entryOf(taskId);
+      if (task.pendingActionCount === 0) return [];
+      return [...starts.values()].filter(
+        ({ actionRef }) => !results.has(actionRef) && !running.has(actionRef),
+      );
     },
 
     attemptFacts: (taskId: string, kind: ActionKind, inputHash: string, scope?: AttemptScope) =>

@@ -10,12 +10,13 @@ import {
   type FileActionResult,
 } from '../../actions/controlled-file-actions.ts';
 import { moveFile } from '../../actions/controlled-file-move.ts';
-import { type RecoveryPlan, recoverFile, recoverOwnFiles } from '../../actions/controlled-file-recovery.ts';
+import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder } from '../../task-policy/untasked-test-run.ts';
 import { fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
+import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan, ordersNothing } from './task-autonomy.ts';
@@ -96,21 +97,12 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     });
   }
 
-  let recovery: Promise<void> | undefined;
-  /** The task, and its files without the half of a change that a crash cut off. The agent hears of that once. */
+  const settleCrash = afterCrash(core, (path, operation) =>
+    orElse(() => mutationScope(operation, path) !== '', false),
+  );
   async function ensureTaskAndFiles(signal?: AbortSignal): Promise<void> {
     await ensureMessageTask(signal);
-    const { ready, taskId, contractHash } = core.intentState();
-    if (!ready) return;
-    const { sourceId, engineId } = core.source;
-    recovery ??= recoverOwnFiles({ taskId, contractHash, sourceId, engineId }, (path, operation) =>
-      orElse(() => mutationScope(operation, path) !== '', false),
-    );
-    try {
-      await recovery;
-    } finally {
-      recovery = Promise.resolve();
-    }
+    await settleCrash();
   }
 
   const mutating =
@@ -202,6 +194,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       mutationScope,
       fileController,
       ensureTaskAndFiles,
+      settleCrash,
       noteOtherChange: undone.noteOther,
       noteCommandChange: undone.noteCommand,
       tried,

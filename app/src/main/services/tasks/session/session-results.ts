@@ -17,7 +17,7 @@ const unavailable = (error: unknown): Read => ({
   unavailable: taskCodeOf(error) ?? 'TASK_EVIDENCE_UNAVAILABLE',
 });
 
-export function resultOperations(core: SessionCore) {
+export function resultOperations(core: SessionCore, settleCrash: () => Promise<void>) {
   const { store, actions, assertReadAccess } = core;
 
   function liveTask(): TaskAggregate | null {
@@ -71,6 +71,7 @@ export function resultOperations(core: SessionCore) {
       ask: (taskId: string, input: unknown, presentation: TaskPresentation) => Promise<Reply>,
     ) =>
     async (input: unknown, signal?: AbortSignal): Promise<Reply> => {
+      if (liveTask()) await settleCrash();
       const { taskId } = liveTask() ?? fail(withoutTask);
       core.state.acted = true;
       return ask(taskId, input, core.presentation(signal));

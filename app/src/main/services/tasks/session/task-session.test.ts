@@ -55,6 +55,35 @@ test("the example plan of the tool's description goes through the doors, and onl
   ]);
 });
 
+test('work that a crash cut off is taken back, done again and accepted', async () => {
+  const turn = await confirmedTurn(creating('docs', 'docs/a.md'));
+  const { person, root, at, data, bindingOf, restart } = turn;
+  const make = ({ readMap, call }: Pick<typeof turn, 'readMap' | 'call'>) => {
+    readMap.noteListingOutput(root, 'index.html\nother.html');
+    person.reactions.push(YES);
+    return call('file_mkdir', { path: at('docs') });
+  };
+  const accept = ({ call }: Pick<typeof turn, 'call'>) => call('task_accept', { resultText: 'Made' });
+  vi.spyOn(turn.tools.recorder() as ActionRecorder, 'finish').mockReturnValue(false);
+  await make(turn);
+  // It may still be at work.
+  expect(await accept(turn)).toMatchObject({ code: 'TASK_ACCEPTANCE_UNAVAILABLE' });
+  const records = join(data, 'edit-backups/transactions');
+  const record = join(records, readdirSync(records)[0] ?? '', 'state.json');
+  writeFileSync(record, readFileSync(record, 'utf8').replace('COMMITTED', 'COMMITTING'));
+
+  restart();
+  const userSource = { ...bindingOf().userSource, messageRef: 'm1' };
+  const again = turn.startTurn(undefined, { userSource });
+  expect(await accept(again)).toMatchObject({ code: 'TASK_BATCH_ROLLED_BACK' });
+  expect(existsSync(at('docs'))).toBe(false);
+  await again.read();
+  expect(await make(again)).toMatchObject({ ok: true });
+  person.reactions.push(YES);
+  expect(await accept(again)).toMatchObject({ ok: true });
+  expect(again.tools.completionState()).toMatchObject({ actionState: 'SETTLED', acceptanceState: 'GIVEN' });
+});
+
 test("an answer to the next message says nothing of an earlier message's open task", async () => {
   const turn = await confirmedTurn();
   const next = turn.startTurn('And how long is the other page?');

@@ -29,7 +29,7 @@ export function openChat(mode: PermMode) {
   const project = enabledProject({ 'index.html': PAGE, 'other.html': PAGE });
   const person = personAt();
   const sent = new Map<string, string>();
-  const runtime = createTaskRuntime({
+  const settings: Parameters<typeof createTaskRuntime>[0] = {
     directory: join(data, 'task-memory'),
     attachedFiles: (_agent, chatId) => [join(data, 'uploads', `${chatId}.csv`)],
     readSourceDeliveryReceipt: (agent, conversationRef, messageRef, attemptRef) => ({
@@ -41,7 +41,12 @@ export function openChat(mode: PermMode) {
       outcome: 'ACCEPTED',
     }),
     isAttemptOver: (messageRef) => !sent.has(messageRef),
-  });
+  };
+  let runtime = createTaskRuntime(settings);
+  /** The workspace starts again after a crash: later turns know only what is on the disk. */
+  function restart(): void {
+    runtime = createTaskRuntime(settings);
+  }
 
   function message(text: string) {
     const messageRef = `m${sent.size + 1}`;
@@ -81,7 +86,19 @@ export function openChat(mode: PermMode) {
   }
 
   const journal = () => readFileSync(join(data, 'task-memory', 'tasks.jsonl'), 'utf8');
-  return { ...project, data, setMode, person, runtime, message, bindingOf, page, startTurn, journal };
+  return {
+    ...project,
+    data,
+    setMode,
+    person,
+    runtime,
+    restart,
+    message,
+    bindingOf,
+    page,
+    startTurn,
+    journal,
+  };
 }
 
 /** A turn of the mode ask whose plan the person has confirmed. */
