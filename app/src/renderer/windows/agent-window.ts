@@ -4,7 +4,7 @@ import { t } from '../base/i18n.ts';
 import { wireComposer } from '../send/composer.ts';
 import { calls } from '../state/calls/index.ts';
 import { agentLabel, showComposerHint } from './agents.ts';
-import { closeWindow } from './close-window.ts';
+import { closeOnPress } from './close-window.ts';
 
 /** A working window of an agent, not yet in the page. Each one is drawn anew, never copied from another. */
 export function drawAgentWindow(agent: string, instanceId: string): HTMLElement {
@@ -36,7 +36,7 @@ export function drawAgentWindow(agent: string, instanceId: string): HTMLElement 
   // The next window's cross comes under the pointer, and closing stops its agent.
   close.addEventListener(
     'click',
-    firstPress(() => closeWindow(col)),
+    firstPress(() => void closeOnPress(col)),
   );
   wireComposer(col);
   if (agent === 'claude') calls.wireClaudeComposer(col);

@@ -1,4 +1,7 @@
+import { confirmDialog } from '../base/dialog.ts';
+import { t } from '../base/i18n.ts';
 import { startNewChatInWindow } from '../chats/window-chat.ts';
+import { isSendBusy } from '../send/busy.ts';
 import { stopColumn } from '../send/stop.ts';
 import { calls } from '../state/calls/index.ts';
 import { claudeInstances, codexInstances } from '../state/windows.ts';
@@ -7,6 +10,16 @@ import { tidyScreens } from './screens.ts';
 import { forgetTabOrder } from './tab-order.ts';
 import { markAsking } from './tabs.ts';
 import { returnTabsBar } from './tabs-bar.ts';
+
+/** By a press of the person, who may only want the window out of the way: work is ended on their word alone. */
+export async function closeOnPress(col: HTMLElement | null): Promise<void> {
+  const question = {
+    title: t('main.wg.busyMsg'),
+    text: t('main.wg.busyDetail'),
+    yes: t('main.wg.close'),
+  };
+  if (!col || !isSendBusy(col) || (await confirmDialog(question))) closeWindow(col);
+}
 
 /** Stops what the window does and takes it away. Its chat stays in the list. */
 export function closeWindow(col: HTMLElement | null): void {

@@ -1,5 +1,5 @@
 import { showAgentMenu } from './agent-menu.ts';
-import { closeWindow } from './close-window.ts';
+import { closeOnPress } from './close-window.ts';
 import { WINDOW_DRAG_TYPE } from './drop.ts';
 import { colOfInstance, focusInput, groupOf } from './lookups.ts';
 import { focusActiveTab, setActiveTab } from './tabs.ts';
@@ -17,7 +17,7 @@ export function wireTabs(area: HTMLElement): void {
       // was only shown, or whose agent is at work; idle ones may be closed that fast.
       if (event.detail > 1 && (hasShown || pill.classList.contains('busy'))) return;
       hasShown = false;
-      closeWindow(colOfInstance(pill.dataset.instanceId));
+      void closeOnPress(colOfInstance(pill.dataset.instanceId));
     } else if (pill) {
       hasShown = true;
       show(pill);

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 /** The page's own modules, as new as the page: they number its windows. */
 const load = async () => ({
   ...(await import('../composer/start.ts')),
+  ...(await import('../send/busy.ts')),
   ...(await import('../state/turns.ts')),
   ...(await import('../state/windows.ts')),
   ...(await import('./lookups.ts')),
@@ -252,6 +253,17 @@ test('a double click on a tab never closes it, wherever its cross has gone meanw
   expect(tabs()).toEqual(['[Claude 1]']);
   click('.tab .t-x', 1);
   expect(tabs()).toEqual(['']);
+});
+
+test('a window whose agent works closes only once the person has agreed to stop it', async () => {
+  page.setClaudeBusy('claude-1', true);
+  close('claude-1');
+  press('.confirm .btn:not(.danger)');
+  expect([tabs(), stopped]).toEqual([['[Claude 1]'], []]);
+  close('claude-1');
+  press('.confirm .danger');
+  await vi.waitFor(() => expect(tabs()).toEqual(['']));
+  expect(stopped).not.toEqual([]);
 });
 
 test('a double click that closes a window leaves the next one, and its work, alone', () => {
