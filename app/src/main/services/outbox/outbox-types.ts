@@ -80,8 +80,8 @@ export type RuntimeFlag = (typeof RUNTIME_FLAGS)[number];
 
 /** One queued message. Only the record store assigns its fields. */
 export interface OutboxRecord extends JournaledRecord, Partial<Record<RuntimeFlag, boolean>> {
-  /** `stateAt` is when its state last changed. */
-  writtenAt?: number;
+  /** When the person wrote it, or last had it sent again. `stateAt` is when its state last changed. */
+  orderedAt?: number;
   qOrphan?: boolean;
   qOrphanDisk?: boolean;
   pendPrep?: ResendPrep | null;

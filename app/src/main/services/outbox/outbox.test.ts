@@ -175,6 +175,22 @@ test.each(['a failure', 'a restart'])(
   },
 );
 
+test('whoever sends what waited behind cut-off work has gone on, too', async () => {
+  run.submit('raise the prices');
+  await settled();
+  run.engine.inject = () => ({ ok: false, reason: 'notReady' });
+  const waiting = run.submit('then list them');
+  await settled();
+  vi.resetModules();
+  run = await openRun(dir);
+  expect(run.shown()).toMatchObject([{ reason: 'restart' }, { hold: 'restart' }]);
+  run.outbox.decide('claude', waiting, 'resend');
+  await settled();
+  run.end(run.engine.started[0], { clean: true, answer: '5, 7' });
+  const answer = run.outbox.attach(run.page, 'claude', 'c1', 'w1', {});
+  expect(answer.ok && answer.records.map((rec) => problemOf(rec, t))).toEqual([undefined]);
+});
+
 test('an old message that is sent again after later ones were answered is no new order', async () => {
   const { engine, outbox } = run;
   const old = run.submit('raise all prices by 10 %');

@@ -18,7 +18,7 @@ export const isLeftBehind = (r: OutboxRecord): boolean =>
   asksPerson(r) &&
   [...allRecs()].some(
     (later) =>
-      later.seq > r.seq && isInChatOf(r, later) && Number(later.writtenAt) >= r.stateAt && isTaken(later),
+      later.seq > r.seq && isInChatOf(r, later) && Number(later.orderedAt) >= r.stateAt && isTaken(later),
   );
 
 const isInChatOf = ({ agent, chatId }: OutboxRecord, other: OutboxRecord): boolean =>

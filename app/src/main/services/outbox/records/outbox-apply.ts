@@ -3,7 +3,7 @@ import type { OutboxRecord, ResendPrep, StLine } from '../outbox-types.ts';
 import { canTransition } from './outbox-states.ts';
 
 /** Only the seal of the pending preparation grants a resend. */
-export function applySeal(r: OutboxRecord, id: string): void {
+export function applySeal(r: OutboxRecord, id: string, at: number): void {
   const prep = r.pendPrep;
   if (!prep || prep.id !== id) return;
   r.hold = null;
@@ -19,6 +19,7 @@ export function applySeal(r: OutboxRecord, id: string): void {
     ...(web !== undefined && { web }),
   };
   r.resendOk = true;
+  r.orderedAt = at;
   r.pendPrep = null;
 }
 
@@ -41,7 +42,7 @@ export function applyLine(r: OutboxRecord, line: StLine): boolean {
   // A lone approval grants nothing: only a seal does.
   if (line.resendOk === false) r.resendOk = false;
   if (isRecord(line.resendPrep)) r.pendPrep = line.resendPrep as ResendPrep;
-  if (typeof line.resendSeal === 'string') applySeal(r, line.resendSeal);
+  if (typeof line.resendSeal === 'string') applySeal(r, line.resendSeal, line.at);
   if (line.runId && typeof line.runId === 'string') r.runId = line.runId;
   if (isRecord(line.modeSnap)) r.modeSnap = line.modeSnap;
   return true;

@@ -51,7 +51,7 @@ test('a line that the disk refuses changes nothing', () => {
   expect(store.transition(r, 'canceled', { reason: 'user' })).toBe(false);
   expect(store.notePrep(r, { id: 'd1', runId: 'run2', modeSnap: {} })).toBe(false);
   expect(store.noteSeal(r, 'd1')).toBe(false);
-  expect(r).toEqual({ ...newRecord(), writtenAt: newRecord().stateAt });
+  expect(r).toEqual({ ...newRecord(), orderedAt: newRecord().stateAt });
   expect(home.events).toEqual([]);
   expect(home.logs).toHaveLength(3);
 });

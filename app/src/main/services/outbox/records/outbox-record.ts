@@ -86,7 +86,7 @@ export function notePrep(r: OutboxRecord, prep: ResendPrep): boolean {
 /** For a record that stands in `queued`; any other is sealed by its transition. */
 export function noteSeal(r: OutboxRecord, id: string): boolean {
   if (!writeNote(r, { s: 'queued', resendSeal: id }, 'печать решения не легла на диск')) return false;
-  applySeal(r, id);
+  applySeal(r, id, cfg.now());
   cfg.onEvent(r);
   return true;
 }
@@ -174,7 +174,7 @@ export const getCrid = (crid: string): string | undefined => byCrid.get(crid);
 const laneOf = (r: { agent: string; chatId: string }): string => `${r.agent}|${r.chatId}`;
 
 function store(r: OutboxRecord, at: number): void {
-  r.writtenAt = at;
+  r.orderedAt = at;
   byQid.set(r.qid, r);
   const lane = unsettled.get(laneOf(r));
   if (lane) lane.add(r);

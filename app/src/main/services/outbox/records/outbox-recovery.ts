@@ -164,8 +164,8 @@ const asks = (r: OutboxRecord) =>
  * latest one at least. Told once: a mere reload has its windows.
  */
 export function takeReopened() {
-  const chats = [...reopened.values()].map(({ r: { agent, chatId, crid, writtenAt = 0 }, isCutOff }) => ({
-    ...{ agent, chatId, isCutOff, writtenAt },
+  const chats = [...reopened.values()].map(({ r: { agent, chatId, crid, orderedAt = 0 }, isCutOff }) => ({
+    ...{ agent, chatId, isCutOff, writtenAt: orderedAt },
     isFromAway: isFromAway(crid),
   }));
   reopened.clear();
