@@ -1090,6 +1090,17 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
   expect(choice('undo', 'Да, откати, спасибо.')).toBe('0');
 });
 
+test('a correction reaches a model by key with its card: as a message it would wait for the turn, and the turn for the card', () => {
+  col().dataset.agent = 'deepseek';
+  const input = one<HTMLTextAreaElement>('.input');
+  const words = 'The entry costs 50, and children pay nothing';
+  ask('/p/a.md', { kind: 'edit' });
+  for (const unclear of ['Да, шуруй', 'Да, шуруй']) answerOpenQuestion(col(), unclear, input);
+  expect(replies).toEqual([]);
+  expect(answerOpenQuestion(col(), words, input)).toBe(true);
+  expect(replies).toMatchObject([{ decision: 'deny', message: words }]);
+});
+
 test('a No with more words refuses a command, and the agent reads them', () => {
   ask('make', { kind: 'command' });
   const input = one<HTMLTextAreaElement>('.input');

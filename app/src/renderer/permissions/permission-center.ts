@@ -9,6 +9,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { emptySent } from '../base/undo-in-field.ts';
 import { joinTexts, keepUnsent, visitOf } from '../send/unsent-text.ts';
+import { hasQueue } from '../state/agents.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
@@ -276,9 +277,13 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const card = askingCardOf(col);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
   const isAbout = isAboutCard(card, col, text);
-  const decision = isAbout ? decidedInWords(head, text) : undefined;
+  const isStep = head.kind !== 'question';
+  // Where no message joins the running turn, it would wait for the turn, and the turn for this card.
+  const joins = hasQueue(col.dataset.agent ?? '');
+  const otherWords = isStep && !joins ? { allow: false, message: text } : undefined;
+  const decision = isAbout ? (decidedInWords(head, text) ?? otherWords) : undefined;
   const isAgain = forgetUnclear(card, input);
-  if (head.kind !== 'question' && (!decision || (decision === 'unclear' && isAgain))) return false;
+  if (isStep && (!decision || (decision === 'unclear' && isAgain && joins))) return false;
   const place = isAbout ? placeOfNamed(head, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAcceptPlan(head, text))) {
