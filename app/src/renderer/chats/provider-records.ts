@@ -24,7 +24,7 @@ export function recordProviderQuestion(
   text: string,
   quotes: readonly Quote[],
   atts: readonly Attachment[],
-  cid?: string,
+  { cid, goesOnWith }: { readonly cid?: string; readonly goesOnWith?: ChatMessage | undefined } = {},
 ): number {
   const chat = turn?.chat ?? ensureProviderChat(agent, instanceId);
   const msg = newUserMessage(
@@ -36,7 +36,8 @@ export function recordProviderQuestion(
   if (turn) {
     // The answer goes into this chat, too, whatever the window shows by then.
     turn.chat = chat;
-    turn.userSource = Object.freeze({ messageRef: msg.cid ?? '', conversationRef: chat.id, text });
+    const { cid: messageRef = '', text: words = '' } = goesOnWith ?? msg;
+    turn.userSource = Object.freeze({ messageRef, conversationRef: chat.id, text: words });
   }
   const index = chat.messages.push(msg) - 1;
   if (!chat.title || chat.title === NEW_CHAT_SENTINEL)

@@ -1,4 +1,3 @@
-import { headOf } from '../../shared/utils-text.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
@@ -11,11 +10,9 @@ import { codexPending, isCompaction, type PendingClaude } from '../state/turns.t
 import { codexInstances } from '../state/windows.ts';
 import { colOfInstance } from '../windows/lookups.ts';
 import { addSysNote } from '../windows/sys-note.ts';
-import { goOnAsks } from '../windows/user-bubble.ts';
 import { performSend } from './perform-send.ts';
 import { waitingRows } from './queue-row.ts';
-
-const QUESTION_CHARS = 4000;
+import type { Message } from './submit.ts';
 
 /** Only what the person has stopped is over. */
 function lastIsUnanswered({ messages }: Pick<Chat, 'messages'>): boolean {
@@ -36,15 +33,13 @@ const isCutAgain = ({ messages }: Chat): boolean =>
 const chatHasLiveTurn = (chat: Chat): boolean =>
   [...codexPending.values()].some((turn) => !isCompaction(turn) && turn.chat === chat);
 
-/** Carries the person's own words: an agent's plan names the message that it follows, and shows it as the request. */
-function askToGoOn({ messages }: Chat): string {
-  const asks = goOnAsks();
-  const question = messages.findLast(
+/** The model is told to go on, under the plan of the question that it goes on with. */
+function messageToGoOn({ messages }: Chat): Message {
+  const asks = [t('cutWork.answerAsk'), t('cutWork.continueAsk')] as const;
+  const goesOnWith = messages.findLast(
     ({ role, text = '' }) => role === 'user' && !asks.some((ask) => text.startsWith(ask)),
   );
-  const ask = asks[messages.at(-1)?.role === 'user' ? 0 : 1];
-  // A long one stands above in full.
-  return [ask, headOf(question?.text ?? '', QUESTION_CHARS)].filter(Boolean).join('\n\n');
+  return { text: asks[messages.at(-1)?.role === 'user' ? 0 : 1], atts: [], quotes: [], goesOnWith };
 }
 
 /** Offers to go on where an answer was cut off. Only work that a restart cut goes on by itself, and only if it may. */
@@ -70,7 +65,7 @@ export function noteCutProviderWork(agent: string, instanceId: string, chat: Cha
   scrollDown(feed);
   const goOn = () => {
     note.remove();
-    if (isShown()) void performSend(col, { text: askToGoOn(chat), atts: [], quotes: [] });
+    if (isShown()) void performSend(col, messageToGoOn(chat));
   };
   button.addEventListener('click', goOn);
   if (cutTurn && !mayEndWorkspace && getAgentLevel(agent) === 'full') void goOnIfAllowed(agent, note, goOn);

@@ -77,15 +77,7 @@ export async function startProviderTurn(
   const earlier = inst.chat === chat ? providerHistoryForSend(inst, agent, atts, sizes) : [];
   const late = (await message.lateQuotes?.catch(() => [])) ?? [];
   if (row) addQuoteLines(row, late);
-  const index = recordProviderQuestion(
-    agent,
-    instanceId,
-    turn,
-    text,
-    [...quotes, ...late],
-    atts,
-    message.cid,
-  );
+  const index = recordProviderQuestion(agent, instanceId, turn, text, [...quotes, ...late], atts, message);
   // A new chat has got its name.
   renderTabs(groupOf(col));
   // By this the bubble finds its message, to keep a reaction with it.

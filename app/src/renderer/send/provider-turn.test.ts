@@ -462,13 +462,8 @@ test.each([
   (col.querySelector('.sys-note button') as HTMLElement).click();
   await vi.advanceTimersByTimeAsync(0);
   expect([notes(), asked.at(-1)?.prompt]).toEqual([[], expect.stringMatching(/^one\n\nNo answer arrived/)]);
-  // A plan shows these words as the person's request.
-  expect(asked.at(-1)?.opts.userSource).toMatchObject({
-    text: 'No answer arrived. Please answer my last message.\n\none',
-  });
-  // In the chat the question stands above already.
-  const words = [...col.querySelectorAll('.bubble-text')].map(({ textContent }) => textContent);
-  expect(words.at(-1)).toBe('No answer arrived. Please answer my last message.');
+  // The plan that the person has confirmed for it stands.
+  expect(asked.at(-1)?.opts.userSource).toEqual(asked[0]?.opts.userSource);
 });
 
 test('an answer that failed goes on at a press, in the chat that it was asked in', async () => {

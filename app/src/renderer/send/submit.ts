@@ -1,4 +1,5 @@
 import type { PlaceInTurn, SubmitAnswer, SubmitPayload } from '../../shared/channels/outbox.ts';
+import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { ModeNow, OutboxAgent } from '../../shared/outbox-events.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -23,6 +24,8 @@ export interface Message {
   readonly atts: readonly Attachment[];
   readonly quotes: readonly Quote[];
   readonly extraProfiles?: readonly string[];
+  /** Of one that asks for nothing new: the question whose answer was cut off. */
+  readonly goesOnWith?: ChatMessage | undefined;
   /** Quotes that have to be read first. The bubble doesn't wait for them. */
   readonly lateQuotes?: Promise<readonly Quote[]> | undefined;
   /** Told once, when the turn that took this very message has ended or the message was canceled. */

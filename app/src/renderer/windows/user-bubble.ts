@@ -1,7 +1,6 @@
 import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
-import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls/index.ts';
 import type { Quote } from '../state/windows.ts';
@@ -17,9 +16,6 @@ interface UserBubbleOptions {
 
 const QUOTE_SHOWN = 200;
 
-/** What a message says that only lets the model go on, and then the question that it repeats. */
-export const goOnAsks = () => [t('cutWork.answerAsk'), t('cutWork.continueAsk')] as const;
-
 /** Draws the person's message and returns its row. */
 export function addUserBubble(
   history: HTMLElement,
@@ -31,11 +27,9 @@ export function addUserBubble(
   const bubble = el('div', 'bubble');
   const row = el('div', 'bubble-row user', bubble);
   tint(row, history.closest<HTMLElement>('.agent-col'));
-  const ask = goOnAsks().find((words) => text.startsWith(`${words}\n\n`));
-  // The repeated question stands above in full.
-  addQuoteLines(row, ask ? [{ text: text.slice(ask.length).trim() }] : quotes);
+  addQuoteLines(row, quotes);
   if (atts.length > 0) bubble.append(el('div', 'bubble-atts', ...atts.map(attachmentChip)));
-  if (text) bubble.append(el('div', 'bubble-text', ask ?? text));
+  if (text) bubble.append(el('div', 'bubble-text', text));
   if (text || quotes.length > 0) calls.msgHoverBar(bubble, () => text, msg, persist);
 
   if (msg?.cid?.startsWith('q')) row.dataset.qid = msg.cid;
