@@ -72,6 +72,7 @@ test.each<[Scene, string, Phase]>([
   [{ dispatch: () => fail('ENOSPC') }, 'TASK_DISK_FULL', 'finish'],
   [{ dispatch: () => ({ outcome: 'DECLINED', value: 1, summary: {} }) }, 'TASK_EXECUTION_RESULT', 'finish'],
   [{ finish: () => fail('EIO') }, 'TASK_EXECUTION_RECORDING_INCOMPLETE', 'incomplete'],
+  [{ dispatch: () => fail('ENOSPC'), finish: () => fail('ENOSPC') }, 'TASK_DISK_FULL', 'incomplete'],
 ])('a failure is a code, and nothing follows it (%#)', async (scene, code, last) => {
   const { passed, run } = executor(scene);
   expect(await run()).toMatchObject({ ok: false, code, started: passed.includes('dispatch') });

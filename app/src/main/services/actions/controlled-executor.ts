@@ -165,7 +165,9 @@ export function createControlledExecutor<Input>(deps: ExecutorDeps<Input>) {
       };
     }
     const recorded = started && recordResult(actionRef, done);
-    const code = started && !recorded ? 'TASK_EXECUTION_RECORDING_INCOMPLETE' : recordOf(done.summary).code;
+    // Why it was not done says more than that the journal could not take it down: a full disk stops both.
+    const unrecorded = started && !recorded ? 'TASK_EXECUTION_RECORDING_INCOMPLETE' : null;
+    const code = recordOf(done.summary).code ?? unrecorded;
     return Object.freeze({
       ok: recorded && done.outcome === 'SUCCEEDED',
       started,

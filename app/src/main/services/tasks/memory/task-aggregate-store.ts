@@ -133,12 +133,12 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
       const earlier = results.get(result.actionRef);
       if (earlier) return hash(earlier) === hash(result) ? task : fail('TASK_ACTION_CONFLICT');
       if (!starts.has(result.actionRef)) fail('TASK_ACTION_START_REQUIRED');
-      const ended = append(eventOf(task, 'ACTION_RESULT', result));
+      // It is over, also if the disk takes no result.
       running.delete(result.actionRef);
-      return ended;
+      return append(eventOf(task, 'ACTION_RESULT', result));
     },
 
-    /** What had begun when the workspace ended, and has no result. */
+    /** What is over and has no result: the workspace ended meanwhile, or the disk was full. */
     cutOffActions(taskId: string): ActionStart[] {
       const { task, starts, results } = entryOf(taskId);
       if (task.pendingActionCount === 0) return [];

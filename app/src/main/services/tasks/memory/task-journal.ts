@@ -4,7 +4,7 @@ import { fsyncSync, openSync, readSync, unlinkSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { ZERO_DIGEST } from '../../../../control-core/records/digests.ts';
-import { codeOf } from '../../../../shared/errors.ts';
+import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { recordOf } from '../../../../shared/values.ts';
 import { intact, stamp } from '../../control/control-file-seal.ts';
 import { LONG_JOURNAL_BYTES, moveAside } from '../../control/settings/journal-gap.ts';
@@ -189,6 +189,7 @@ export function createTaskJournal({ directory, replay, onTrouble }: JournalOptio
       stamp(file);
       removeMarker();
     } catch (error) {
+      if (reached === 'nothing' && isNoSpace(error)) throw error;
       const isAsBefore =
         reached === 'marker' && !recordOf(error).tornTail && codeOf(error) !== 'TASK_STORE_CHANGED';
       if (isAsBefore && withdrawMarker()) throw error;
