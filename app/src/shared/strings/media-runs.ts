@@ -31,6 +31,11 @@ export const mediaRunsStrings: Strings = {
     en: 'The generation service answered with error {code}',
     hy: 'Գեներացման ծառայությունը պատասխանեց {code} սխալով',
   },
+  'main.ws.failed': {
+    ru: 'Сервис генерации взял работу, но не справился с ней',
+    en: 'The generation service took the job but could not do it',
+    hy: 'Գեներացման ծառայությունն ընդունեց աշխատանքը, բայց չկարողացավ կատարել',
+  },
   'main.ws.noTask': {
     ru: 'Сервис ответил, но не назвал номер задачи. Результата не будет.',
     en: 'The service answered but named no task. There will be no result.',

@@ -71,7 +71,8 @@ test('at equal prices WaveSpeed goes first, and a task that it took goes to nobo
   writeLimits({ threshold: 1 });
   service.script('wavespeed', 'broken', 503);
   const wan = { model: 'wan-2.7', negative: 'rain' };
-  expect(await runClip(wan)).toMatchObject({ ok: false, error: expect.stringContaining('worker lost') });
+  const why = `${t('main.ws.failed')} · worker lost`;
+  expect(await runClip(wan)).toMatchObject({ ok: false, error: why });
   expect(await runClip({ ...wan, image: 'a.png' }, 'https://files/a.png')).toMatchObject({
     ok: true,
     am: true,

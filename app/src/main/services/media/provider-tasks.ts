@@ -112,11 +112,15 @@ export interface Reply {
 export const relayRefusal = ({ error }: Fields): RefusalCode | undefined =>
   own(RELAY_REFUSALS, error) ? RELAY_REFUSALS[error] : undefined;
 
+/** "All is well": so answers a service whose task failed. */
+const FINE = 200;
+
 /** `number` and `message` are the service's own, for a refusal that has no text here. */
-export const refused = (code: RefusalCode, number: number, message: string): Refusal => ({
-  code,
-  error: t(`main.ws.${code}`, { code: number || '?' }) + (code === 'code' ? tailOf(message) : ''),
-});
+export function refused(code: RefusalCode, number: number, message: string): Refusal {
+  if (code !== 'code') return { code, error: t(`main.ws.${code}`) };
+  const said = number === FINE ? t('main.ws.failed') : t('main.ws.code', { code: number || '?' });
+  return { code, error: said + tailOf(message) };
+}
 
 /** An answer may hold its record under `data`, or be the record. */
 export const taskOf = (data: Fields): Fields => (isRecord(data.data) ? data.data : data);
