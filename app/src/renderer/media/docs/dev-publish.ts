@@ -59,13 +59,15 @@ async function devPublish(
   if (!page) return;
   media.devFailure?.remove();
   const { publish, site, unfinished } = publishParts(studio);
+  // Were it to widen, another button could slide under the pointer of whoever presses twice.
+  publish.style.width = `${publish.offsetWidth}px`;
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   unfinished.hidden = true;
   await studio.file?.flush?.();
   const answer = await answerOf(() =>
     sundrel().ownServerPublish(studio.folder, page, mayTakeAlong, mayReplace),
   );
-  Object.assign(publish, { disabled: false, textContent: t('dev.publish') });
+  Object.assign(publish, { disabled: false, textContent: t('dev.publish') }).style.width = '';
   void devPublishReload(studio);
   if (answer?.ok) {
     flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
