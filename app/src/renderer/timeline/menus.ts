@@ -1,4 +1,5 @@
 // The menus that offer the studio's files, and the menu of a block.
+import { photoTitle } from '../../shared/media/photo.ts';
 import { cutFind } from '../../shared/montage/lanes.ts';
 import type { BinItem } from '../../shared/montage/put.ts';
 import {
@@ -29,7 +30,6 @@ export interface Entry {
   on?: boolean;
   /** It leads to another menu. */
   more?: boolean;
-  /** A photo's name is only a number. */
   photo?: PhotoFile;
   pick(): unknown;
 }
@@ -85,7 +85,7 @@ export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[]
     .slice(-OFFERED.photos)
     .filter(({ name }) => name !== but)
     .map((photo) => ({
-      label: dotted(t('mvideo.bin.photo'), photo.name),
+      label: dotted(t('mvideo.bin.photo'), photoTitle(photo.meta ?? {}) || photo.name),
       photo,
       pick: () => pick({ kind: 'image', name: photo.name }),
     })),

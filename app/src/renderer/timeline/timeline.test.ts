@@ -286,13 +286,14 @@ test('of many files the menus offer the newest, and a lane the sounds of its kin
   ]);
 });
 
-test('a menu shows the photos, whose names are only numbers', async () => {
+test('a menu shows the photos, with the name that the person knows', async () => {
   const { film, find } = open({});
   Object.assign(film, {
-    photos: [{ name: '1.png', path: '/1.png' }],
+    photos: [{ name: '1.png', path: '/1.png', meta: { title: 'Beach' } }],
     thumbs: new Map([['/1.png', 'data:,1']]),
   });
   find('.tl-head[data-lane="v2"] [data-act="add"]')[0]?.click();
+  expect(find('.media-menu .menu-row').at(-1)?.textContent).toBe('Photo · Beach');
   await vi.waitFor(() =>
     expect(find('.media-menu .menu-row img').map((photo) => photo.getAttribute('src'))).toEqual(['data:,1']),
   );

@@ -27,7 +27,11 @@ export function videoShowSource(host: VideoHost, item: VideoFile, edit: OpenEdit
 }
 
 /** Into the system's trash, and never a file that a film uses. */
-export async function videoTrash(host: VideoHost, item: PhotoFile, trash: Trash): Promise<void> {
+export async function videoTrash(
+  host: VideoHost,
+  item: Omit<PhotoFile, 'meta'>,
+  trash: Trash,
+): Promise<void> {
   const { film } = host;
   const reason = await videoWhyKept(film, item.name);
   if (reason) return say(host, reason);

@@ -1,3 +1,4 @@
+import { chatTitleFrom } from '../utils-text.ts';
 import type { LibraryFile, MediaJobCard, MediaSpendState, RunFailure } from './runs.ts';
 
 export const TOOL_KINDS = [
@@ -38,9 +39,11 @@ export interface PhotoJob {
   readonly ratio: string;
 }
 
-/** A picture's caption. An import has only `kind`, `prompt`, `ratio`, `model`, `price` and `at`. */
+/** A picture's caption. An import has only `kind`, `title`, `prompt`, `ratio`, `model`, `price` and `at`. */
 export interface MediaItemMeta {
   readonly kind: PhotoJob['kind'] | 'import';
+  /** What the person's own file was called. */
+  readonly title?: string;
   readonly prompt: string;
   readonly ratio?: string;
   readonly quality?: Quality;
@@ -54,6 +57,10 @@ export interface MediaItemMeta {
   readonly price: number;
   readonly at: number;
 }
+
+/** What the person calls a picture, whose file's name is only a number. One that was made has the words of its order. */
+export const photoTitle = ({ title, prompt }: { title?: string; prompt?: string }): string =>
+  title || (prompt ? chatTitleFrom(prompt) : '');
 
 export type PhotoProvider = 'wavespeed' | 'apimart' | 'fal';
 

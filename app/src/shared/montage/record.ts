@@ -143,6 +143,7 @@ export interface TimeRange {
 export interface PhotoFile {
   name: string;
   path: string;
+  meta?: { title?: string; prompt?: string } | null;
 }
 
 export interface VideoFile extends PhotoFile {

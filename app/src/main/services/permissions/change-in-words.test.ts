@@ -38,7 +38,11 @@ test('an edit of a film names the files of the library as the person does', () =
   for (const [folder, index, items] of [
     [video, '.video.json', { '1.mp4': { title: 'The cake' } }],
     [sound, '.sound.json', { '1.mp3': { title: 'Waltz' } }],
-    ['.', '.media.json', { '1.jpg': { prompt: '' }, '2.jpg': { prompt: 'A vase on a table' } }],
+    [
+      '.',
+      '.media.json',
+      { '1.jpg': { title: 'IMG_0473', prompt: '' }, '2.jpg': { prompt: 'A vase on a table' } },
+    ],
   ] as const) {
     mkdirSync(join(library, folder), { recursive: true });
     writeFileSync(join(library, folder, index), JSON.stringify({ items }));
@@ -58,6 +62,6 @@ test('an edit of a film names the files of the library as the person does', () =
     'New: The cake',
     'New: Waltz',
     'New: Photo · A vase on a table',
-    'Removed: Scene 1 · Photo',
+    'Removed: Scene 1 · Photo · IMG_0473',
   ]);
 });

@@ -6,9 +6,9 @@ import { designInWords } from '../../../shared/design/in-words.ts';
 import { houseInWords } from '../../../shared/house/in-words.ts';
 import { archIsHouseFile } from '../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
+import { photoTitle } from '../../../shared/media/photo.ts';
 import { timelineInWords } from '../../../shared/montage/in-words.ts';
 import { svgInWords } from '../../../shared/svg-in-words.ts';
-import { chatTitleFrom } from '../../../shared/utils-text.ts';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
@@ -37,10 +37,6 @@ export const tellOrders = (tell: (typeof orders)[number]): unknown => orders.pus
 
 const textAt = (path: string): string | undefined => orElse(() => readFileSync(path, 'utf8'), undefined);
 
-/** A photo has no title. One that was made to order has the words of its order. */
-const photoName = (prompt: string) =>
-  [t('mvideo.bin.photo'), prompt && chatTitleFrom(prompt)].filter(Boolean).join(' · ');
-
 /** What the person calls the files of the library, whose own names are only numbers. */
 export function titlesIn(library: string): Map<string, string> {
   const { video, sound } = MEDIA_FOLDERS;
@@ -49,7 +45,10 @@ export function titlesIn(library: string): Map<string, string> {
       ([file, item]) => [file, nameOf(recordOf(item))] as const,
     );
   return new Map([
-    ...namesIn('.media.json', ({ prompt }) => photoName(textOf(prompt))),
+    ...namesIn('.media.json', ({ title, prompt }) => {
+      const name = photoTitle({ title: textOf(title), prompt: textOf(prompt) });
+      return name ? `${t('mvideo.bin.photo')} · ${name}` : t('mvideo.bin.photo');
+    }),
     ...namesIn(join(video, '.video.json'), ({ title }) => textOf(title)),
     ...namesIn(join(sound, '.sound.json'), ({ title }) => textOf(title)),
   ]);

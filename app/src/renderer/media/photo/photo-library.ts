@@ -56,7 +56,7 @@ function mediaThumbTile(studio: StudioState, { path, name, meta }: PhotoItem): H
     mediaPaint(studio);
   };
   const tile = thumbOf(path, 'photo-tile');
-  tile.title = meta?.prompt?.slice(0, 160) || name;
+  tile.title = meta?.title || meta?.prompt?.slice(0, 160) || name;
   tile.addEventListener('click', choose);
   keyActivate(tile, choose, 'option');
   return tile;

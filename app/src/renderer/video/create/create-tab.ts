@@ -43,7 +43,7 @@ async function videoAddPhoto(host: VideoHost): Promise<void> {
   if (file) setDraft(host, { image: projectBaseName(file) });
 }
 
-function frameTile(host: VideoHost, photo: PhotoFile & { meta?: { prompt?: string } | null }): HTMLElement {
+function frameTile(host: VideoHost, photo: PhotoFile): HTMLElement {
   const isOn = host.film.draft.image === photo.name;
   const tile = button(
     'thumb',
@@ -51,7 +51,7 @@ function frameTile(host: VideoHost, photo: PhotoFile & { meta?: { prompt?: strin
     photoPicture(host, photo),
   );
   tile.ariaPressed = String(isOn);
-  return focusKey(named(tile, photo.meta?.prompt || photo.name), photo.path);
+  return focusKey(named(tile, photo.meta?.title || photo.meta?.prompt || photo.name), photo.path);
 }
 
 function videoFrameBody(host: VideoHost): HTMLElement {

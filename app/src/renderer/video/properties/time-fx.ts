@@ -1,4 +1,5 @@
 // The Properties rows of a V1 clip for reverse, the freeze frame and the picture in a corner.
+import { photoTitle } from '../../../shared/media/photo.ts';
 import { fileNamed } from '../../../shared/montage/layout.ts';
 import type { Clip } from '../../../shared/montage/record.ts';
 import { VIDEO_HOLDS, VIDEO_PIP_CORNERS, VIDEO_PIP_SIZES } from '../../../shared/video/video-time.ts';
@@ -34,7 +35,10 @@ export function binTimeFx({ studio, film }: VideoHost, clip: Clip, change: Chang
   ];
   const label = (key: string) => {
     const name = key.slice(2);
-    if (key.startsWith('i:')) return t('mvideo.pip.photo', { name: videoTitleOf({ name, path: '' }) });
+    if (key.startsWith('i:')) {
+      const title = photoTitle(fileNamed(film.photos, name)?.meta ?? {});
+      return t('mvideo.pip.photo', { name: title || videoTitleOf({ name, path: '' }) });
+    }
     const item = fileNamed(film.items, name);
     return item ? videoLabel(item) : name || t('mvideo.fx.no');
   };

@@ -40,7 +40,11 @@ test('own photos are taken by their bytes, twenty at a time, and references up t
     20,
     expect.stringMatching(/^\d+-[0-9a-f]{4}-1\.png$/),
   ]);
-  expect((await okOf(mediaList(dir))).items[0]?.meta).toMatchObject({ kind: 'import', price: 0 });
+  expect((await okOf(mediaList(dir))).items[0]?.meta).toMatchObject({
+    kind: 'import',
+    title: 'own',
+    price: 0,
+  });
 
   person.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [own, fake, own, own, own] });
   expect(await mediaAddRefs(dir)).toMatchObject({ refs: { length: 3 }, skipped: 2 });

@@ -1,5 +1,5 @@
 // The person's own pictures: references of a face, and photos to work on. They are copied, never moved.
-import { basename } from 'node:path';
+import { basename, extname } from 'node:path';
 import { type MediaItemMeta, RATIOS, REFS_MAX } from '../../../../shared/media/photo.ts';
 import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
 import { t } from '../../../core/i18n.ts';
@@ -60,14 +60,15 @@ export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): 
   if (files.length === 0) return { ok: false, error: why || t('main.mstudio.importNone') };
   // A change of the photo keeps its shape.
   const named = await Promise.all(
-    files.map(async (file) => ({
+    copies.map(async ([source, file]) => ({
       name: basename(file),
+      title: basename(source, extname(source)),
       ratio: nearestRatio(RATIOS, await pictureSize(file)),
     })),
   );
   changeIndex<MediaItemMeta>(d.index, ({ items }) => {
-    for (const { name, ratio } of named)
-      items[name] = { kind: 'import', prompt: '', ratio, model: '', price: 0, at: Date.now() };
+    for (const { name, title, ratio } of named)
+      items[name] = { kind: 'import', title, prompt: '', ratio, model: '', price: 0, at: Date.now() };
   });
   return {
     ok: true,
