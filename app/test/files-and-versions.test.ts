@@ -254,7 +254,7 @@ test('a person changes, views, saves, takes back and sends their files, with a s
   await at('.github-window', 'ann/shop').waitFor();
   await choose('Send');
   await at('.toast', 'were sent').waitFor();
-  expect(hub.branches()).toMatch(/^main Rollback to version/);
+  expect(hub.branches()).toMatch(/^main Back to “/);
   expect(spawnSync('grep', ['-rlaF', GITHUB_TOKEN, home, data, shop.root]).stdout.toString()).toBe('');
   expect(workspace.output()).not.toContain(GITHUB_TOKEN);
 

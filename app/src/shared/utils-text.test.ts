@@ -59,6 +59,9 @@ test('dates, git words and colours', () => {
     '31.12 18:40',
   ]);
   expect([fmtVerDate('x'), fmtVerDateShort(undefined)]).toEqual(['', '']);
+  setCurrentLang('en');
+  expect(fmtVerDate('2025-12-31T18:40:00')).toMatch(/^12\/31\/2025 06:40\sPM$/);
+  setCurrentLang('ru');
   expect(['M', '??', ' D', 'UU', 'R100'].map(gitStatusLabel)).toEqual([
     'изменён',
     'новый',

@@ -276,7 +276,7 @@ test('going back keeps the history and what was unsaved', async () => {
   expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
   expect([read('a.md'), git('show', 'HEAD~:a.md')]).toEqual(['one\n', 'unsaved']);
   const subjects = [
-    t('main.git.rollbackTo', { hash: first.slice(0, 8) }),
+    t('main.git.rollbackTo', { subject: 'first' }),
     t('main.git.pointBeforeRollback'),
     'second',
     'first',

@@ -56,8 +56,9 @@ export async function restoreVersion(project: string, version: string): Promise<
     // Git was killed: before the lock that it left, nothing could be taken back.
     return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
+  const subject = (await runGit(['log', '-1', '--format=%s', hash], dir)).stdout.trim();
   // All of it stands in the history already, and nobody could word this one as a hook wants it.
-  const saved = await commit(t('main.git.rollbackTo', { hash: hash.slice(0, 8) }), dir, '--no-verify');
+  const saved = await commit(t('main.git.rollbackTo', { subject }), dir, '--no-verify');
   return saved.code === 0 ? { ok: true } : failed(saved, 'main.git.rollbackFail');
 }
 
