@@ -62,11 +62,6 @@ export const videoPropertiesStrings: Strings = {
   'mvideo.look.vintage': { ru: 'Старая плёнка', en: 'Vintage', hy: 'Հին ժապավեն' },
   'mvideo.look.vivid': { ru: 'Сочный', en: 'Vivid', hy: 'Վառ' },
   'mvideo.look.contrast': { ru: 'Контрастный', en: 'High contrast', hy: 'Ցայտուն' },
-  'mvideo.color.near': {
-    ru: 'Монитор показывает цвет приблизительно; точным он будет в собранном фильме.',
-    en: 'The monitor shows colours only roughly; they are exact in the built film.',
-    hy: 'Մոնիտորը գույները ցույց է տալիս մոտավոր, ճշգրիտ են հավաքված ֆիլմում։',
-  },
   'mvideo.color.reset': { ru: 'Сбросить цвет', en: 'Reset the colour', hy: 'Վերականգնել գույնը' },
   'mvideo.move.hint': {
     ru: 'Наведите указатель на движение, чтобы увидеть его в кадре.',

@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest';
-import { colourFx, progFilter } from './video-colour.ts';
 import { gradeCurve, gradeFx, gradeNeedsGl, gradeParseCube } from './video-grade.ts';
 import { kfAt, kfExpr, kfNorm, kfValue } from './video-kf.ts';
 import { frameCss, motionAt, motionEase } from './video-motion.ts';
@@ -73,16 +72,6 @@ test('a short caption takes a third of its time to enter and to leave', () => {
   expect(textFxAt(text, 0.125)).toEqual({ a: 0.5, dx: 0, dy: 0.015, s: 1 });
   expect(textFxAt(text, 0.25)).toEqual({ a: 1, dx: 0, dy: 0, s: 1 });
   expect(textFxAt(text, 0.75)).toEqual({ a: 0, dx: 0, dy: 0, s: 0.85 });
-});
-
-test.each([
-  [{}, ''],
-  [{ bright: 10, contrast: -20, sat: 25 }, 'contrast(0.8) contrast(0.811) brightness(1.233) saturate(1.5)'],
-  [{ bright: -35 }, 'brightness(0.551) contrast(1.815)'],
-  [{ look: 'bw', warm: 40 }, 'grayscale(1) sepia(0.25)'],
-  [{ warm: -30 }, 'hue-rotate(-7.5deg) saturate(0.9)'],
-])('the colour %j is shown as "%s"', (fx, filter) => {
-  expect(progFilter(colourFx(fx))).toBe(filter);
 });
 
 describe('grade', () => {

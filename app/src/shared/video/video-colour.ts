@@ -1,4 +1,4 @@
-// A clip's colour: four levels and a ready look. The monitor's styles only come near to the film's filters.
+// A clip's colour: four levels and a ready look, each as a filter of the film and as one of the monitor.
 import { recordOf } from '../values.ts';
 import { oneOf, printed, readNumber } from './numbers.ts';
 
@@ -10,14 +10,82 @@ export interface ColourFx {
   look: string;
 }
 
+interface Change {
+  /** For ffmpeg. */
+  readonly film: string;
+  /** What an SVG filter holds to do the same. */
+  readonly monitor: string;
+}
+
+const n = (value: number) => printed(value, 6);
+
+/** What each of the three channels takes from them all, and what is added to it. */
+const matrix = (rows: readonly (readonly number[])[], added: readonly number[] = []): string =>
+  `<feColorMatrix values="${rows.map((row, i) => [...row, 0, added[i] ?? 0].map(n).join(' ')).join(' ')} 0 0 0 1 0"/>`;
+
+/** The shares of red, green and blue in a picture's light. */
+const LIGHT = [0.299, 0.587, 0.114] as const;
+
+/**
+ * ffmpeg changes a picture's light apart from its colours, in the numbers that a video has for them: the light from 16 to
+ * 235, and how far blue and red are from it around 128. What these can't hold is lost here too.
+ */
+function levels(contrast: number, saturation: number, bright = 0): Change {
+  const [blue, red] = [224 / 255 / 1.772, 224 / 255 / 1.402];
+  const toVideo = matrix(
+    [
+      LIGHT.map((share) => (contrast * share * 219) / 255),
+      LIGHT.map((share, of) => saturation * blue * ((of === 2 ? 1 : 0) - share)),
+      LIGHT.map((share, of) => saturation * red * ((of === 0 ? 1 : 0) - share)),
+    ],
+    [contrast * (16 / 255 - 0.5) + 0.5 + bright, 128 / 255, 128 / 255],
+  );
+  const [r, g, b] = LIGHT;
+  const light = 255 / 219;
+  const back = [
+    [light, 0, 1 / red],
+    [light, -b / g / blue, -r / g / red],
+    [light, 1 / blue, 0],
+  ];
+  const added = back.map(([, ofBlue = 0, ofRed = 0]) => -16 / 219 - ((ofBlue + ofRed) * 128) / 255);
+  return {
+    film: `eq=brightness=${n(bright)}:contrast=${n(contrast)}:saturation=${n(saturation)}`,
+    monitor: toVideo + matrix(back, added),
+  };
+}
+
+/** More red and less blue, or the reverse. */
+const warmth = (red: number, blue: number): Change => ({
+  film: `colorchannelmixer=rr=${n(red)}:bb=${n(blue)}`,
+  monitor: matrix([
+    [red, 0, 0],
+    [0, 1, 0],
+    [0, 0, blue],
+  ]),
+});
+
+/** The curves of ffmpeg's preset at every eighth of the way. */
+const VINTAGE = {
+  R: [28, 59, 90, 120, 147, 172, 196, 219, 242],
+  G: [0, 30, 60, 91, 123, 154, 188, 221, 255],
+  B: [56, 68, 81, 96, 114, 134, 156, 180, 204],
+};
+const vintage = Object.entries(VINTAGE).map(
+  ([channel, levels]) =>
+    `<feFunc${channel} type="table" tableValues="${levels.map((level) => n(level / 255)).join(' ')}"/>`,
+);
+
 /** In the order in which they are offered. */
-const LOOKS: Readonly<Record<string, { readonly monitor: string; readonly film: string }>> = {
-  bw: { monitor: 'grayscale(1)', film: 'hue=s=0' },
-  warm: { monitor: 'sepia(0.25) saturate(1.1)', film: 'colorchannelmixer=rr=1.08:gg=1.0:bb=0.9' },
-  cold: { monitor: 'hue-rotate(-12deg) saturate(0.9)', film: 'colorchannelmixer=rr=0.92:gg=1.0:bb=1.08' },
-  vintage: { monitor: 'sepia(0.45) contrast(1.05)', film: 'curves=preset=vintage' },
-  vivid: { monitor: 'saturate(1.35) contrast(1.06)', film: 'eq=saturation=1.35:contrast=1.06' },
-  contrast: { monitor: 'contrast(1.25)', film: 'eq=contrast=1.25' },
+const LOOKS: Readonly<Record<string, Change>> = {
+  bw: levels(1, 0),
+  warm: warmth(1.08, 0.9),
+  cold: warmth(0.92, 1.08),
+  vintage: {
+    film: 'curves=preset=vintage',
+    monitor: `<feComponentTransfer>${vintage.join('')}</feComponentTransfer>`,
+  },
+  vivid: levels(1.06, 1.35),
+  contrast: levels(1.25, 1),
 };
 export const CUT_LOOKS: readonly string[] = ['', ...Object.keys(LOOKS)];
 
@@ -33,35 +101,18 @@ export function colourFx(raw: unknown): ColourFx {
   };
 }
 
-/** The film's filter adds to the light, in the smaller range that a video has. No style adds, but these two together do. */
-function brightness(bright: number): string {
-  const by = 1 + (Math.abs(bright) / 100) * 2 * 1.164;
-  const [less, more] = [printed(1 / by, 3), printed(by, 3)];
-  return bright > 0 ? `contrast(${less}) brightness(${more})` : `brightness(${less}) contrast(${more})`;
+function changesIn({ bright, contrast, sat, look, warm }: ColourFx): Change[] {
+  return [
+    bright || contrast || sat ? levels(1 + contrast / 100, 1 + sat / 50, bright / 100) : [],
+    warm ? warmth(1 + warm / 250, 1 - warm / 250) : [],
+    LOOKS[look] ?? [],
+  ].flat();
 }
 
-/** The monitor's style filter. */
-export function progFilter({ bright, contrast, sat, look, warm }: ColourFx): string {
-  const n = (value: number) => printed(value, 3);
-  return [
-    contrast && `contrast(${n(1 + contrast / 100)})`,
-    bright && brightness(bright),
-    sat && `saturate(${n(1 + sat / 50)})`,
-    LOOKS[look]?.monitor,
-    warm > 0 && `sepia(${n(warm / 160)})`,
-    warm < 0 && `hue-rotate(${printed(warm / 4, 1)}deg) saturate(${n(1 + warm / 300)})`,
-  ]
-    .filter(Boolean)
-    .join(' ');
-}
+/** The content of the monitor's SVG filter. */
+export const progFilter = (fx: ColourFx): string =>
+  changesIn(fx)
+    .map(({ monitor }) => monitor)
+    .join('');
 
-/** The film's filters. */
-export function colourFilters({ bright, contrast, sat, look, warm }: ColourFx): string[] {
-  const n = (value: number) => printed(value, 6);
-  const levels = `brightness=${n(bright / 100)}:contrast=${n(1 + contrast / 100)}:saturation=${n(1 + sat / 50)}`;
-  return [
-    bright || contrast || sat ? `eq=${levels}` : '',
-    warm ? `colorchannelmixer=rr=${n(1 + warm / 250)}:bb=${n(1 - warm / 250)}` : '',
-    LOOKS[look]?.film ?? '',
-  ].filter(Boolean);
-}
+export const colourFilters = (fx: ColourFx): string[] => changesIn(fx).map(({ film }) => film);

@@ -115,6 +115,5 @@ export const binColor = ofClip((host, clip) => {
       ),
     ),
     isSet ? binActs(binButton('mvideo.color.reset', () => setFx(host, clip, colourFx({})))) : '',
-    binHint(t('mvideo.color.near')),
   ];
 });

@@ -2,13 +2,13 @@
 import { fileNamed } from '../../../shared/montage/layout.ts';
 import { pictureAt } from '../../../shared/montage/preview.ts';
 import type { Clip, OverClip } from '../../../shared/montage/record.ts';
-import { progFilter } from '../../../shared/video/video-colour.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { type GradeHost, type GradeLayer, type LutCache, progGrade } from '../video-gl.ts';
 import { vidMeterHook, vidVolume } from '../video-meter.ts';
 import type { VideoHost } from '../video-state.ts';
 import { copyMade, noPictureText, progBlob, whenRoom } from './addresses.ts';
+import { type Colour, makeColour } from './colour.ts';
 import { makeVideo, unload } from './players.ts';
 
 declare module '../video-state.ts' {
@@ -20,6 +20,7 @@ declare module '../video-state.ts' {
 export interface Layer extends GradeLayer {
   readonly box: HTMLElement;
   readonly note: HTMLElement;
+  readonly colour: Colour;
   /** The clip that it is set for. */
   id: string;
   /** The file that it is to show, and how far that has come. */
@@ -39,12 +40,13 @@ export function makeLayer(host: VideoHost, className: string): Layer {
   const img = el('img', 'vid-pic');
   Object.assign(img, { alt: '', draggable: false });
   const note = el('span', 'vid-no-preview', t('mvideo.prog.noPreview'));
-  const box = el('div', `vid-layer ${className}`, video, img, note);
+  const colour = makeColour();
+  const box = el('div', `vid-layer ${className}`, video, img, note, colour.svg);
   box.hidden = true;
   for (const event of ['loadedmetadata', 'loadeddata', 'seeked', 'error'])
     video.addEventListener(event, host.progShow);
   for (const event of ['load', 'error']) img.addEventListener(event, host.progShow);
-  return { box, video, img, note, id: '', path: '', image: false, state: 'missing' };
+  return { box, video, img, note, colour, id: '', path: '', image: false, state: 'missing' };
 }
 
 export const pathOf = ({ film }: VideoHost, { name, image }: Picture): string =>
@@ -143,8 +145,8 @@ export function progMove(
   share: number,
 ) {
   const { transform, opacity, volume } = pictureAt(c, rel, len);
-  const { video, img } = layer;
-  Object.assign((c.image ? img : video).style, { transform, opacity, filter: progFilter(c.fx) });
+  const { video, img, colour } = layer;
+  Object.assign((c.image ? img : video).style, { transform, opacity, filter: colour.filter(c.fx) });
   progGrade(gradeHost(host), layer, layer.state === 'set' && !hasFailed(layer) ? c : null);
   if (host.film.prog.playing) vidMeterHook(video);
   vidVolume(video, volume * share);
