@@ -9,6 +9,7 @@ import { wireChats } from './wiring/chats.ts';
 import { wireConnections } from './wiring/connections.ts';
 import { wireControl } from './wiring/control.ts';
 import { wireDesign } from './wiring/design.ts';
+import { wireDesk } from './wiring/desk.ts';
 import { wireEngines } from './wiring/engines.ts';
 import { wireErrorNet } from './wiring/error-net.ts';
 import { wireFiles } from './wiring/files.ts';
@@ -41,7 +42,8 @@ export function run(shell: Shell): void {
   const projectEvidence = wireProjectEvidence(workspace);
   wireAccess(workspace);
   const control = wireControl(workspace);
-  const chats = wireChats(workspace);
+  const desk = wireDesk(workspace);
+  const chats = wireChats(workspace, desk);
   const brain = wireBrain(workspace, account);
   const tasks = wireTasks(workspace, brain);
   const tools = wireMcp(workspace);
@@ -51,12 +53,12 @@ export function run(shell: Shell): void {
   const providers = wireProviders(workspace, tasks, brain, tools);
   providers.connect({ design });
   wireMemory(workspace, providers);
-  const media = wireMedia(workspace, account, providers);
-  const video = wireVideo(workspace, media);
+  const media = wireMedia(workspace, desk, account, providers);
+  const video = wireVideo(workspace, desk);
   const voice = wireVoice(workspace);
   const remote = wireRemote(workspace, engines, files.getProjectPaths, voice.speech);
   const outbox = wireOutbox(workspace, engines, remote);
-  const studio = wireStudio(workspace);
+  const studio = wireStudio(workspace, desk);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);
   const window = wireWindow(workspace, engines, providers);
@@ -88,7 +90,7 @@ export function run(shell: Shell): void {
     { name: 'updates', run: updates.start },
     { name: 'account', run: account.checkSoon },
     { name: 'paid results', run: media.bringPaidHome },
-    { name: 'cut-off copies', run: () => void media.desk.copyOn() },
+    { name: 'cut-off copies', run: () => void desk.copyOn() },
     { name: 'stale copies', run: projectEvidence.sweepStaleCopies },
     { name: 'wake', run: () => settings.watchWake(...onWake) },
     { name: 'speech engine', run: voice.warm },
@@ -122,5 +124,5 @@ export function run(shell: Shell): void {
   // The engines' last answers are in their chats by then.
   const last: Step[] = [{ name: 'chats', run: chats.saveIndexes }];
   // Elsewhere the closing window asks; a quit with an open one is the end of the session, which waits for nobody.
-  runSteps(workspace, { start, quit, last }, process.platform === 'darwin' ? media.desk.saved : undefined);
+  runSteps(workspace, { start, quit, last }, process.platform === 'darwin' ? desk.saved : undefined);
 }

@@ -4,14 +4,15 @@ import * as chatStore from '../services/chats/chat-store/index.ts';
 import * as turnDraft from '../services/chats/turn-draft.ts';
 import * as turnReplay from '../services/chats/turn-replay.ts';
 import * as turnRescue from '../services/chats/turn-rescue.ts';
+import type { Desk } from '../services/media/media-desk.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import { removeBelongings } from './chat-removal.ts';
 import type { Engines } from './engines.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireChats({ shell, registry, getMainWindow }: Workspace) {
+export function wireChats({ registry, getMainWindow }: Workspace, desk: Desk) {
   let codex: Engines['codex'] | undefined;
-  chatExport.register(registry, { getMainWindow, dialog: shell.dialog });
+  chatExport.register(registry, desk);
   chatStore.register(registry, {
     getMainWindow,
     getUserDataDir: userDataDir,

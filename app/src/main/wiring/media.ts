@@ -4,7 +4,7 @@ import { registerMediaIpc } from '../services/media/columns/provider-media-ipc.t
 import { registerAiMoney } from '../services/media/lists/ai-money.ts';
 import { registerPriceLists } from '../services/media/lists/media-guide.ts';
 import { configureMediaAccount } from '../services/media/media-account.ts';
-import { createDesk } from '../services/media/media-desk.ts';
+import type { Desk } from '../services/media/media-desk.ts';
 import { flushSpend } from '../services/media/media-spend.ts';
 import { bringPaidHome } from '../services/media/paid-files.ts';
 import { registerPhotos } from '../services/media/photo/media-studio.ts';
@@ -15,19 +15,9 @@ import type { Account } from './account.ts';
 import type { Providers } from './providers.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireMedia(
-  { shell, registry, getMainWindow }: Workspace,
-  account: Account,
-  providers: Providers,
-) {
+export function wireMedia({ registry }: Workspace, desk: Desk, account: Account, providers: Providers) {
   configureMediaAccount(account.forMedia);
   onStudioWork((count) => power.setBusy('studios', count));
-  const desk = createDesk({
-    dialog: shell.dialog,
-    getMainWindow,
-    getPath: (name) => shell.app.getPath(name),
-    trashItem: (path) => shell.trashItem(path),
-  });
   const photos = registerPhotos(registry, desk);
   const sounds = registerSounds(registry, desk);
   tellOrders(photos.orderInWords);
@@ -42,7 +32,5 @@ export function wireMedia(
     sounds.abortAll();
     flushSpend();
   }
-  return { desk, bringPaidHome, stopRuns };
+  return { bringPaidHome, stopRuns };
 }
-
-export type Media = ReturnType<typeof wireMedia>;

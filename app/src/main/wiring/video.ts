@@ -1,10 +1,10 @@
+import type { Desk } from '../services/media/media-desk.ts';
 import { endAll } from '../services/media/media-ffmpeg.ts';
 import { tellOrders } from '../services/permissions/change-in-words.ts';
 import { registerVideo } from '../services/video/media-video.ts';
-import type { Media } from './media.ts';
 import type { Workspace } from './workspace.ts';
 
-export function wireVideo({ shell, registry }: Workspace, { desk }: Media) {
+export function wireVideo({ shell, registry }: Workspace, desk: Desk) {
   const video = registerVideo(registry, { desk, shell });
   tellOrders(video.orderInWords);
 

@@ -1,4 +1,5 @@
 import type { ChatIndexEntry, ChatMessage, ChatSnapshot } from '../chat-records.ts';
+import type { MediaAnswer } from '../media/runs.ts';
 import { event, invoke } from './contract.ts';
 
 /** `error` is for the log; the window shows texts of its own. */
@@ -42,10 +43,7 @@ export interface ExportRequest {
   readonly plain?: string;
   readonly ext?: string;
 }
-export type ExportAnswer =
-  | { readonly ok: true; readonly path: string }
-  | { readonly ok: false; readonly canceled: true }
-  | { readonly ok: false; readonly canceled?: never; readonly error: string };
+export type ExportAnswer = MediaAnswer<{ readonly path: string }>;
 
 export const chatsBridge = {
   chatsList: invoke<[agent: string], ChatList>('chats:list'),

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { ExportRequest } from '../../../shared/channels/chats.ts';
 import { t } from '../../core/i18n.ts';
+import { deskOf } from '../media/testing/desk.ts';
 import { register } from './chat-export.ts';
 
 const dir = tempFolder();
@@ -21,19 +22,17 @@ const chat = {
 async function save(request: ExportRequest, pick: string | undefined) {
   const channels = new Map<string, (event: never, request: never) => unknown>();
   const suggested: unknown[] = [];
+  const desk = deskOf((options) => {
+    suggested.push(options);
+    return pick && join(dir, pick);
+  });
   register(
     { handle: (channel, answer) => channels.set(channel, answer), on: () => {}, validateSender: () => true },
-    {
-      getMainWindow: () => null,
-      dialog: {
-        showSaveDialog: async (options: unknown) => {
-          suggested.push(options);
-          return pick ? { canceled: false, filePath: join(dir, pick) } : { canceled: true };
-        },
-      },
-    },
+    desk,
   );
-  const sender = { printToPDF: async () => Buffer.from('%PDF') };
+  const sender = {
+    printToPDF: async () => Buffer.from(desk.saved() ? '%PDF' : 'unseen by the closing window'),
+  };
   const answer = await channels.get('chat:export')?.({ sender } as never, request as never);
   return { answer, suggested: suggested[0], text: () => readFileSync(join(dir, pick ?? ''), 'utf8') };
 }

@@ -2,12 +2,11 @@ import { writeFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { chatsBridge, type ExportAnswer, type ExportRequest } from '../../../shared/channels/chats.ts';
 import { BINARY_EXT } from '../../../shared/file-types.ts';
-import { writeChosen } from '../../core/chosen-file.ts';
 import { t } from '../../core/i18n.ts';
-import { whyNotSaved } from '../../core/not-saved.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { SaveDialogOptions } from '../../core/shell-types.ts';
 import { safeBaseName } from '../../core/text.ts';
+import type { Desk } from '../media/media-desk.ts';
 import { formatChat } from './chat-text.ts';
 
 export { safeBaseName } from '../../core/text.ts';
@@ -15,21 +14,6 @@ export { formatChat } from './chat-text.ts';
 
 interface PrintablePage {
   printToPDF(options: { preferCSSPageSize: boolean; printBackground: boolean }): Promise<Uint8Array>;
-}
-
-/** The system's save dialog, over a window or free-standing. */
-interface SaveDialog<Window> {
-  showSaveDialog(window: Window, options: SaveDialogOptions): Promise<SaveChoice>;
-  showSaveDialog(options: SaveDialogOptions): Promise<SaveChoice>;
-}
-interface SaveChoice {
-  readonly canceled: boolean;
-  readonly filePath?: string;
-}
-
-export interface ChatExportDeps<Window> {
-  readonly dialog: SaveDialog<Window>;
-  getMainWindow(): Window | null | undefined;
 }
 
 /** Ready documents that are saved as files of their own kind. */
@@ -40,48 +24,35 @@ const OWN_KINDS: Readonly<Record<string, { readonly filter: string; readonly ext
   html: { filter: 'main.export.htmlFilter', extension: 'html' },
 };
 
-export function register<Event extends { readonly sender: PrintablePage }, Window>(
+export function register<Event extends { readonly sender: PrintablePage }>(
   registry: Registry<Event>,
-  deps: ChatExportDeps<Window>,
+  desk: Pick<Desk, 'saveAs'>,
 ): void {
   serve(registry, chatsBridge, {
-    exportChat: async (event, request): Promise<ExportAnswer> => {
-      try {
-        return await exportChat(event.sender, request ?? {}, deps);
-      } catch (error) {
-        return { ok: false, error: whyNotSaved(error) };
-      }
-    },
+    exportChat: (event, request) => exportChat(event.sender, request ?? {}, desk),
   });
 }
 
 /** The only path ever written is the one the person picks in the dialog. */
-async function exportChat<Window>(
+async function exportChat(
   page: PrintablePage,
   request: ExportRequest,
-  { dialog, getMainWindow }: ChatExportDeps<Window>,
+  { saveAs }: Pick<Desk, 'saveAs'>,
 ): Promise<ExportAnswer> {
   const doc = typeof request.doc === 'string' && request.doc.trim() !== '' ? request.doc : undefined;
   const messages = Array.isArray(request.messages) ? request.messages : [];
   if (doc === undefined && messages.length === 0) return { ok: false, error: t('main.export.empty') };
-
-  const options = saveOptions(request, doc !== undefined);
-  const window = getMainWindow();
-  const { canceled, filePath } = await (window
-    ? dialog.showSaveDialog(window, options)
-    : dialog.showSaveDialog(options));
-  if (canceled || !filePath) return { ok: false, canceled: true };
-
   const isPdf = doc !== undefined && request.ext === 'pdf';
-  // Text under the name of a Word file would open nowhere.
-  if (!isPdf && BINARY_EXT.has(extname(filePath).toLowerCase()))
-    return { ok: false, error: t('main.export.textOnly') };
-  const ready = isPlainText(filePath) ? (request.plain ?? doc) : doc;
-  const content = isPdf
-    ? await page.printToPDF({ preferCSSPageSize: true, printBackground: true })
-    : (ready ?? chatText(request, messages, filePath));
-  await writeChosen(filePath, (place) => writeFile(place, content));
-  return { ok: true, path: filePath };
+
+  return saveAs(saveOptions(request, doc !== undefined), async (place, path) => {
+    // Text under the name of a Word file would open nowhere.
+    if (!isPdf && BINARY_EXT.has(extname(path).toLowerCase())) throw new Error(t('main.export.textOnly'));
+    const ready = isPlainText(path) ? (request.plain ?? doc) : doc;
+    const content = isPdf
+      ? await page.printToPDF({ preferCSSPageSize: true, printBackground: true })
+      : (ready ?? chatText(request, messages, path));
+    await writeFile(place, content);
+  });
 }
 
 const isPlainText = (path: string) => extname(path).toLowerCase() === '.txt';

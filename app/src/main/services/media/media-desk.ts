@@ -1,4 +1,4 @@
-// The system's dialogs and trash, as the media sections use them.
+// The system's dialogs and trash. A closing window knows of whatever is saved through here, and asks.
 import { basename, dirname, extname, isAbsolute, join, parse } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';

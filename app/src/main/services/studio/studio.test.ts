@@ -13,6 +13,7 @@ import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { configurePlaces } from '../files/index.ts';
+import { deskOf } from '../media/testing/desk.ts';
 import { siteFiles } from './site-files.ts';
 import { register, registerStarter, type StarterDeps } from './studio.ts';
 import { folderName, listDocs } from './studio-folder.ts';
@@ -33,7 +34,7 @@ function studioService(savePath?: string) {
     isAllowedPath: (path) => path.startsWith(project),
     hasSkippedSegment: (path) => path.includes('.git'),
     writeDenyReason: (path) => (path.includes('secret') ? 'denied' : ''),
-    pickSavePath: async () => savePath,
+    saveAs: deskOf(() => savePath).saveAs,
     openPath: async (path) => void opened.push(path),
     validBrand: (brand) => brand === '#123456',
     buildStarter: (name, brand) => ({ name, brand }),

@@ -6,13 +6,12 @@ import { type StudioAnswer, type StudioListing, studioBridge } from '../../../sh
 import { messageOf } from '../../../shared/errors.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { textOf } from '../../../shared/values.ts';
-import { writeChosen } from '../../core/chosen-file.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
-import type { SaveDialogOptions } from '../../core/shell-types.ts';
 import { isStudio, makeFolders, missingProject } from '../files/index.ts';
+import type { Desk } from '../media/media-desk.ts';
 import { docAt, freeTitle, listDocs } from './studio-folder.ts';
 import { zipStored } from './zip-stored.ts';
 
@@ -22,8 +21,7 @@ export interface StudioDeps {
   isAllowedPath(path: string): boolean;
   hasSkippedSegment(path: string): boolean;
   writeDenyReason(path: string): string;
-  /** Nothing when the person cancels. */
-  pickSavePath(options: SaveDialogOptions): Promise<string | undefined>;
+  readonly saveAs: Desk['saveAs'];
   openPath(path: string): Promise<void>;
 }
 
@@ -118,11 +116,10 @@ async function zip(
   }
   if (files.length === 0) return refuse('empty');
   const filters = [{ name: 'ZIP', extensions: ['zip'] }];
-  const path = await deps.pickSavePath({ defaultPath: `${basename(dir)}.zip`, filters });
-  if (!path) return { ok: false, canceled: true };
+  const options = { defaultPath: `${basename(dir)}.zip`, filters };
   const archive = zipStored(files);
-  await writeChosen(path, (place) => writeFile(place, archive));
-  return { ok: true, path };
+  const saved = await deps.saveAs(options, (place) => writeFile(place, archive));
+  return saved.ok || !saved.error ? saved : { ...saved, why: saved.error };
 }
 
 function designNew(
