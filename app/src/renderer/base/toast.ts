@@ -75,8 +75,8 @@ export function flashDismiss(text: string, ms?: number, closeLabel?: string, nea
 }
 
 /** Something failed. With a reason, such as a full disk, the words stay until they are read. */
-export function flashFailure(text: string, why: string | undefined, near?: Node): void {
-  if (why) flashDismiss(`${text}. ${why}`, undefined, t('common.close'), near);
+export function flashFailure(text: string, why: string | undefined, near?: Node, ms?: number): void {
+  if (why) flashDismiss(`${text}. ${why}`, ms, t('common.close'), near);
   else flashStatus(text, near);
 }
 
@@ -94,9 +94,9 @@ export function dropWarnings(beginning: string, near?: Node): void {
 }
 
 /** Tells why a file was not saved. Once it is, the word of the try before goes. */
-export function flashUnsaved(answer: Saved | undefined, text: string, near?: Node): void {
+export function flashUnsaved(answer: Saved | undefined, text: string, near?: Node, ms?: number): void {
   if (answer?.ok) dropWarnings(text, near);
-  else if (!answer?.canceled) flashFailure(text, answer?.error, near);
+  else if (!answer?.canceled) flashFailure(text, answer?.error, near, ms);
 }
 
 /** The button says for a moment that its work is saved. */

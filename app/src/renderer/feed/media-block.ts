@@ -5,7 +5,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { zoomable } from '../base/image-lightbox.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashDismiss, flashStatus } from '../base/toast.ts';
 
 interface Bytes {
   readonly dataBase64: string;
@@ -62,7 +62,12 @@ function block(
     const answer = await save().catch((): MediaSaved => ({ ok: false }));
     saveButton.disabled = false;
     if (answer.ok) flashStatus(t(savedKey, { path: answer.path }));
-    else if (!answer.canceled) flashStatus(t('media.saveFailed', { err: answer.error || t('common.error') }));
+    else if (!answer.canceled)
+      flashDismiss(
+        t('media.saveFailed', { err: answer.error || t('common.error') }),
+        undefined,
+        t('common.close'),
+      );
   };
   const saveButton = button('btn small ver-btn', onSave, t('common.save'));
   return el('div', 'tts-audio', shown, el('span', 'tts-voice', caption), saveButton);

@@ -7,7 +7,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { toastWhile } from '../base/toast.ts';
+import { flashUnsaved, toastWhile } from '../base/toast.ts';
 import { mediaMenu, mediaMenuItem } from '../media-kit/menu.ts';
 import { lengthTime } from '../media-kit/sound-wav.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
@@ -17,6 +17,7 @@ import { binActs, binButton, say } from './properties/rows.ts';
 import { newEdit, videoTrash } from './source-clip.ts';
 import { type VideoHost, videoTitleOf } from './video-state.ts';
 
+const DAY_MS = 86_400_000;
 const VIDEO_EDITS: readonly EditKind[] = ['extend', 'upscale', 'restyle', 'sound', 'nobg'];
 const VIDEO_EDITS_MORE: readonly EditKind[] = ['subs', 'dub'];
 
@@ -57,8 +58,9 @@ function moreButton(host: VideoHost): HTMLElement {
 
 async function saveCopy(host: VideoHost, { path }: VideoListItem): Promise<void> {
   const answer = await toastWhile(t('common.saving'), sundrel().videoSaveAs(path), host.studio.sheet);
-  if (answer.ok || !answer.canceled)
-    say(host, answer.ok ? t('mvideo.saved') : answer.error || t('mvideo.saveFail'));
+  if (answer.ok) say(host, t('mvideo.saved'));
+  // A long film is copied for minutes: whoever has gone away meanwhile is still to read this.
+  flashUnsaved(answer, t('mvideo.saveFail'), host.studio.sheet, DAY_MS);
 }
 
 export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {

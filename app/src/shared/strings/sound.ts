@@ -360,9 +360,9 @@ export const soundStrings: Strings = {
   },
   'msound.saved': { ru: 'Копия сохранена.', en: 'The copy is saved.', hy: 'Պատճենը պահպանված է։' },
   'msound.saveFail': {
-    ru: 'Не удалось сохранить копию.',
-    en: 'The copy could not be saved.',
-    hy: 'Չհաջողվեց պահպանել պատճենը։',
+    ru: 'Не удалось сохранить копию',
+    en: 'The copy could not be saved',
+    hy: 'Չհաջողվեց պահպանել պատճենը',
   },
   'msound.partsHint': {
     ru: 'Части песни размечены примерно, по числу строк. Нажмите, чтобы выделить часть',

@@ -37,9 +37,9 @@ export const videoRunsStrings: Strings = {
   },
   'mvideo.saved': { ru: 'Копия сохранена', en: 'The copy is saved', hy: 'Պատճենը պահպանված է' },
   'mvideo.saveFail': {
-    ru: 'Не удалось сохранить копию. Проверьте место на диске и права на папку',
-    en: 'The copy could not be saved. Check the free space and the folder’s permissions',
-    hy: 'Չհաջողվեց պահպանել պատճենը։ Ստուգեք ազատ տեղը և պանակի իրավունքները',
+    ru: 'Не удалось сохранить копию',
+    en: 'The copy could not be saved',
+    hy: 'Չհաջողվեց պահպանել պատճենը',
   },
   'mvideo.kind.video': { ru: 'создано ИИ', en: 'made by AI', hy: 'ստեղծել է ԱԲ-ն' },
   'mvideo.kind.import': { ru: 'своё видео', en: 'own video', hy: 'սեփական տեսանյութ' },

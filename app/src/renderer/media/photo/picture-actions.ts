@@ -6,7 +6,7 @@ import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
 import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
-import { flashStatus } from '../../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../../base/toast.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { mediaMenu, mediaMenuClose, mediaMenuItem } from '../../media-kit/menu.ts';
 import { mediaMoney } from '../../media-kit/money.ts';
@@ -86,8 +86,8 @@ function fixMenu(studio: StudioState, item: PhotoItem, anchor: HTMLElement): voi
 
 async function saveAs(studio: StudioState, { path }: PhotoItem): Promise<void> {
   const answer = await answerOf(() => sundrel().mediaSaveAs(path));
-  if (answer?.ok || !answer?.canceled)
-    flashStatus(answer?.ok ? t('mstudio.saved') : answer?.error || t('mstudio.saveFail'), studio.sheet);
+  if (answer?.ok) flashStatus(t('mstudio.saved'), studio.sheet);
+  flashUnsaved(answer, t('mstudio.saveFail'), studio.sheet);
 }
 
 async function trash(studio: StudioState, { name, path }: PhotoItem): Promise<void> {

@@ -5,6 +5,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
 import { sundrel } from '../../base/sundrel.ts';
+import { flashUnsaved } from '../../base/toast.ts';
 import { neededByFilm } from '../../media/film-files.ts';
 import { keepFocus } from '../../media-kit/keep-focus.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
@@ -21,7 +22,8 @@ const TRASH_ICON = ['M5 7h14M10 7V4.5h4V7', 'M7 7l.8 12.5h8.4L17 7M10.5 11v5M13.
 
 async function saveCopy(host: SoundHost, { path }: SoundItem): Promise<void> {
   const answer = await sundrel().soundSaveAs(path);
-  if (answer.ok || !answer.canceled) tell(host, t(answer.ok ? 'msound.saved' : 'msound.saveFail'));
+  if (answer.ok) tell(host, t('msound.saved'));
+  flashUnsaved(answer, t('msound.saveFail'), host.studio.sheet);
 }
 
 async function trash(host: SoundHost, { name, path }: SoundItem): Promise<void> {
