@@ -46,9 +46,11 @@ export interface VideoEntry {
   subs?: readonly SubtitleLine[];
   fix?: FixMode;
   fixOf?: string;
-  /** The chat whose film is still to get it, or its subtitles. */
+  /** The chats whose films are still to get it, or its subtitles: the names of their folders, with a slash between them. */
   joins?: string | undefined;
 }
+
+export const chatsAwaiting = ({ joins }: VideoEntry = {}): string[] => joins?.split('/') ?? [];
 
 /** A video for the film's end, or the subtitles of one. */
 export interface Joining {

@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { listOf, recordOf } from '../../../shared/values.ts';
-import type { Joining, VideoEntry } from '../../../shared/video/video-library.ts';
+import { chatsAwaiting, type Joining, type VideoEntry } from '../../../shared/video/video-library.ts';
 import { mp4Seconds } from '../media/media-ffmpeg.ts';
 import { changeIndex, entryOf, readIndex } from '../media/media-index.ts';
 import { subsOf } from '../media/media-video-models.ts';
@@ -56,10 +56,16 @@ export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
 /** What waits for its place in this chat's film. Each is told once; what lies in the trash waits on. */
 export function takeJoining(d: VideoDirs, chat: string): Joining[] {
   const waiting = [...readEntries(d)].filter(
-    ([name, { joins }]) => joins === chat && existsSync(join(d.video, name)),
+    ([name, entry]) => chatsAwaiting(entry).includes(chat) && existsSync(join(d.video, name)),
   );
+  const others = (entry: VideoEntry) => chatsAwaiting(entry).filter((other) => other !== chat);
   if (waiting.length > 0)
-    setMeta(d, Object.fromEntries(waiting.map(([name]) => [name, { joins: undefined }])));
+    setMeta(
+      d,
+      Object.fromEntries(
+        waiting.map(([name, entry]) => [name, { joins: others(entry).join('/') || undefined }]),
+      ),
+    );
   return waiting.map(([name, { subs }]) => ({ name, subs }));
 }
 

@@ -4,7 +4,7 @@ import type { Imported } from '../../../shared/media/runs.ts';
 import { cutAddClip } from '../../../shared/montage/edits.ts';
 import { type BinItem, cutPut } from '../../../shared/montage/put.ts';
 import { isClip } from '../../../shared/montage/record.ts';
-import type { VideoListItem } from '../../../shared/video/video-library.ts';
+import { chatsAwaiting, type VideoListItem } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { importSounds } from '../../media-kit/sound-import.ts';
@@ -95,7 +95,7 @@ export async function videoImport(host: VideoHost, dropped: File[] | null, toCut
 /** Puts into the film what was copied in or transcribed for it, maybe while the studio was closed. */
 export async function videoJoin(host: VideoHost): Promise<void> {
   const { film } = host;
-  const joins = ({ meta }: VideoListItem) => meta.joins === projectBaseName(film.studio);
+  const joins = ({ meta }: VideoListItem) => chatsAwaiting(meta).includes(projectBaseName(film.studio));
   if (!film.cutRead || !film.items.some(joins)) return;
   const joining = await sundrel().videoJoining(film.studio);
   if (!host.live()) return;

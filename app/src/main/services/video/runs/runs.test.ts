@@ -1,6 +1,6 @@
 // Paid runs against the providers' double.
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ffmpeg, makeClip, makeMedia, soundOf } from '../../../../../test/clips.ts';
 import { faultAtWaveSpeed } from '../../../../../test/doubles/media-rules.ts';
@@ -10,6 +10,7 @@ import { buildVideo, normalizeVideo, VIDEO_MODELS } from '../../media/media-vide
 import type { Run } from '../../media/paid-runs.ts';
 import { jsonAt, okOf, put, spentToday, useMediaService } from '../../media/testing/studio.ts';
 import { openVideoStudio } from '../testing/video-studio.ts';
+import { setMeta } from '../video-index.ts';
 import { finish } from './video-finish.ts';
 import { planVideo, type VideoPlan } from './video-plan.ts';
 
@@ -126,6 +127,10 @@ test("an agent's job tells its outcome in its file; a stop leaves the task paid 
   ].map((job, i) => put(join(s.d.jobs, `${i}.json`), job));
   expect((await okOf(s.videoList(s.dir))).jobs).toHaveLength(3);
   const lines = [{ start: 0, end: 0.8, text: 'Hello there' }];
+  // Another closed chat has ordered them too.
+  const other = join(dirname(s.dir), 'Other');
+  mkdirSync(other);
+  setMeta(s.d, { [video]: { joins: 'Other' } });
   expect(await s.videoRun('s', s.dir, {}, { jobPath: subs })).toMatchObject({
     file: join(s.d.video, video),
     subs: lines,
@@ -143,7 +148,11 @@ test("an agent's job tells its outcome in its file; a stop leaves the task paid 
   expect(await s.videoJoining(s.dir)).toEqual([]);
   renameSync(trashed, join(s.d.video, video));
   // The window that shows the film next puts them in, also after a restart.
-  expect(await s.videoJoining(s.dir)).toEqual([{ name: video, subs: lines }]);
+  for (const chat of [s.dir, other])
+    expect([await s.videoJoining(chat), await s.videoJoining(chat)]).toEqual([
+      [{ name: video, subs: lines }],
+      [],
+    ]);
 
   const polling = service.hold('poll');
   const running = s.videoRun('r', s.dir, {}, { jobPath: slow });

@@ -2,12 +2,13 @@
 import { basename, join } from 'node:path';
 import type { RunFailure } from '../../../../shared/media/runs.ts';
 import type { SubtitleLine } from '../../../../shared/video/video-jobs.ts';
+import { chatsAwaiting } from '../../../../shared/video/video-library.ts';
 import { saveFile } from '../../media/media-files.ts';
 import { failure, STOPPED } from '../../media/media-net.ts';
 import { subsOf } from '../../media/media-video-models.ts';
 import type { Run } from '../../media/paid-runs.ts';
 import { stemOf } from '../video-folders.ts';
-import { setMeta } from '../video-index.ts';
+import { readEntries, setMeta } from '../video-index.ts';
 import type { VideoMade } from './video-finish.ts';
 import type { VideoPlan } from './video-plan.ts';
 
@@ -31,7 +32,8 @@ export async function saveSubs(
   const srt = join(d.video, `${stemOf(src)}.srt`);
   const cues = ready || cuesOf(lines);
   // The film may be closed by now: its window takes them from here.
-  const entry = { subs: lines, joins: chat };
+  const awaiting = new Set([...chatsAwaiting(readEntries(d).get(basename(src))), chat]);
+  const entry = { subs: lines, joins: [...awaiting].join('/') };
   const paidFile = () => ({
     ...{ file: srt, bytes: cues, index: d.index },
     ...{ entry, entryName: basename(src) },
