@@ -176,8 +176,8 @@ function splitSong(
   let last = { a: at, b: end, ...heardAt(at) };
   const parts = [last];
   for (const time of times) {
-    const now = heardAt(time);
     if (time < at || time > end - CUT_MIN_SEC) continue;
+    const now = heardAt(time);
     if (now.vol === last.vol && (joins || !now.x || !last.x || now.x === last.x)) last.x ??= now.x;
     else if (time < last.a + CUT_MIN_SEC) Object.assign(last, now);
     // No edit of the scenes may fail because the lane is full.
@@ -250,17 +250,20 @@ export function carryMusic(
   const { music } = film.cut;
   const { total } = cutLayout(film);
   const times = heard.flatMap(({ a, b }) => [a, b]).sort((one, other) => one - other);
-  const songs = songsIn(film, pieces).map((song) => {
-    const whole = song[0] as AudioPiece;
-    return { song, whole, heardAt: loudnessOf(whole.name, pieces, heard, total) };
-  });
+  // A long film may play one file a hundred times.
+  const names = new Set(pieces.map(({ name }) => name));
+  const loudness = new Map([...names].map((name) => [name, loudnessOf(name, pieces, heard, total)]));
+  const songs = songsIn(film, pieces).map((song) => ({ song, whole: song[0] as AudioPiece }));
   for (const { song, whole } of songs) {
     const { to, fo } = song.at(-1) as AudioPiece;
     Object.assign(whole, { to, fo });
     for (const x of song.slice(1)) music.splice(music.indexOf(x), 1);
   }
   move(songs.map(({ whole }) => whole));
-  for (const { song, whole, heardAt } of songs) splitSong(film, whole, song, times, heardAt, joins);
+  for (const { song, whole } of songs) {
+    const heardAt = loudness.get(whole.name);
+    if (heardAt) splitSong(film, whole, song, times, heardAt, joins);
+  }
   // An agent's job may have a hundred operations, and the lane would be full.
   if (!joins) joinAlike(film, (last, x) => nameless.has(last) && nameless.has(x));
 }
