@@ -215,17 +215,16 @@ describe('a copy that the end of the workspace cut off', () => {
     expect(readFileSync(path, 'utf8')).toBe('whole');
   });
 
-  test('tells why it could not be made, and is tried again', async () => {
+  test('tells each time why it could not be made, and is tried again', async () => {
     const { desk, person, source, path } = await cutOff();
     rmSync(source);
-    person.showMessageBox.mockImplementationOnce(async () => {
+    person.showMessageBox.mockResolvedValueOnce({ response: 0 }).mockImplementationOnce(async () => {
       put(source, 'whole');
       return { response: 0 };
     });
     await desk.copyOn();
-    expect(person.showMessageBox.mock.calls).toMatchObject([
-      [{ detail: expect.stringContaining('film.mp4') }],
-    ]);
+    const told = [{ detail: expect.stringContaining('film.mp4') }];
+    expect(person.showMessageBox.mock.calls).toMatchObject([told, told]);
     expect(readFileSync(path, 'utf8')).toBe('whole');
   });
 
