@@ -316,6 +316,18 @@ test('only an empty page that is asked for by name becomes a window, and it has 
   await expect.poll(() => open.pages().length).toBe(1);
 });
 
+test('windows open also without a press of the person, as where a moved project is found again', async () => {
+  main.webContents.setWindowOpenHandler(() => ({ action: 'allow' }));
+  // One touch of the person would last for a single window.
+  await page.evaluate(() => {
+    const opened = ['one', 'two'].map((name) => window.open('about:blank', name, 'width=900,height=500'));
+    Object.assign(window, { opened });
+  });
+  await expect.poll(() => open.pages().length).toBe(3);
+  await page.evaluate(() => (window as never as { opened: Window[] }).opened.map((each) => each?.close()));
+  await expect.poll(() => open.pages().length).toBe(1);
+});
+
 test('the page leaves only for where its guard lets it go', async () => {
   const heard: unknown[] = [];
   main.webContents.on('will-navigate', (event, address) => {

@@ -73,6 +73,8 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,SpareRendererForSitePerProcess',
     // Pages reach this machine alone. For that little the network's service needs no process of its own.
     '--enable-features=NetworkServiceInProcess2',
+    // A studio's separate window also opens by itself, where a moved project is found again. Frames may open none.
+    '--disable-popup-blocking',
     '--password-store=basic',
     `--${STORE_SOON}`,
     '--enable-unsafe-swiftshader',

@@ -153,9 +153,8 @@ export class Host {
   #arrived(target: Target, opener: string | undefined): void {
     const open: Open = { contents: undefined, target, requests: [] };
     this.#open.set(target.id, open);
-    target.session.on('Page.windowOpen', ({ url, windowName, windowFeatures, userGesture }) => {
-      // Without a touch of the person the browser opens nothing.
-      if (userGesture) open.requests.push({ url, frameName: windowName, size: sizeOf(windowFeatures) });
+    target.session.on('Page.windowOpen', ({ url, windowName, windowFeatures }) => {
+      open.requests.push({ url, frameName: windowName, size: sizeOf(windowFeatures) });
     });
     const from = opener === undefined ? undefined : this.#open.get(opener);
     const request = from?.requests.shift() ?? { url: '', frameName: '', size: {} };
