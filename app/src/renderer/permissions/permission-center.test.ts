@@ -1195,6 +1195,8 @@ test('the composer answers only the question that its own chat asks, and only wi
   expect(textOf('.work-note.lifted.own-words')).toBe('this\none');
   expect(replies).toEqual([{ permId, decision: 'allow', message: 'this\none' }]);
   expect([textOf('.perm-asked button'), textOf('.perm-what')]).toEqual(['Answered', 'Delete a?']);
+  answerOpenQuestion(col(), 'No, keep it.', input);
+  expect([...document.querySelectorAll('.own-words')].at(-1)?.textContent).toBe('No, keep it.');
   const parts = [{ name: 'Goal', values: ['Mend it'], look: 'main' }] as const;
   close(ask('Plan', { kind: 'question', label: 'Plan', parts }), 'timeout');
   expect([...document.querySelectorAll('.work-note.lifted')].at(-1)?.textContent).toBe(

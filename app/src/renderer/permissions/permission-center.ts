@@ -14,7 +14,7 @@ import { chatDisplayTitle } from '../state/chat-record.ts';
 import type { Chat } from '../state/chats.ts';
 import { codexPending, isCompaction, pending, pendingOf } from '../state/turns.ts';
 import { knownInst } from '../state/windows.ts';
-import { appendLiftedNote } from '../turns/work-notes.ts';
+import { appendLiftedNote, appendOwnWords } from '../turns/work-notes.ts';
 import { showComposerHint } from '../windows/agents.ts';
 import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows/lookups.ts';
 import { syncTabBusy } from '../windows/tabs.ts';
@@ -114,6 +114,8 @@ function decidePerm(card: PermissionCard, decision: Decision): void {
   if (allSuch && actionClass) permRunRemember(card.instanceId, actionClass);
   const isAnswered = allow && Boolean(message?.trim() || choice !== undefined);
   closeQuestionAnchor(card, isAnswered, decision);
+  // What the person says to a step is a part of the chat, as an answer is.
+  if (turn && card.kind !== 'question' && message?.trim()) appendOwnWords(turn, message.trim());
   answered.set(card.permId, permWhatText(card));
   for (const permId of [...answered.keys()].slice(0, -ANSWERED_KEPT)) answered.delete(permId);
   const reviewShown = hasReview(card) && (allow || card.kind === 'question');
