@@ -110,9 +110,11 @@ function vtlDrag(
   follow(host, press, { move, end });
 }
 
-function select({ film }: TimelineHost, sel: Selection, item: CutItem): void {
-  cutSelPress(film, sel);
-  if (isCaption(item)) film.tab = 'text';
+function select(host: TimelineHost, sel: Selection, item: CutItem): void {
+  cutSelPress(host.film, sel);
+  if (isCaption(item)) host.film.tab = 'text';
+  // Else what its Properties change would not be seen.
+  host.videoLeaveSource();
 }
 
 /** A click that something above the block has caught. */

@@ -60,6 +60,8 @@ export interface TimelineHost {
   sourcePlayer(): HTMLVideoElement | null | undefined;
 
   videoCutChanged(): void;
+  /** Leaves the Source view, unless a request is being worded there. */
+  videoLeaveSource(): void;
   videoSavePrefs(): void;
   videoReload(): Promise<unknown>;
   mediaPaintHead(): void;

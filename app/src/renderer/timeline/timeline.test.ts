@@ -456,6 +456,14 @@ test.each([
   expect([...new Set(seen)]).toEqual([...new Set([after, 'B 4-8, C 8-12', 'A 0-4, B 4-8, C 8-12'])]);
 });
 
+test('a press on a scene leaves the video that stands in the monitor by itself', () => {
+  const section = open({ clips: [clip('A', 4)] });
+  const videoLeaveSource = vi.fn();
+  Object.assign(section.host, { videoLeaveSource });
+  drag(section, '[data-sel="v:A"]', [1], () => undefined).end('pointerup');
+  expect(videoLeaveSource).toHaveBeenCalled();
+});
+
 test('an empty film says where the last one is, until something stands in it', () => {
   const { host, film, find } = open({});
   const line = () => find('[data-lane="v"] .side-note').map(({ textContent }) => textContent);

@@ -31,7 +31,7 @@ import { videoRun, whileRunning } from './runs/run.ts';
 import { videoRunStrip } from './runs/run-views.ts';
 import { videoScenes } from './runs/scenes.ts';
 import { takeFilm } from './runs/unfinished.ts';
-import { newEdit, videoTrash } from './source-clip.ts';
+import { newEdit, videoLeaveSource, videoTrash } from './source-clip.ts';
 import { catchWords } from './typed-words.ts';
 import { videoSideFollow } from './video-side.ts';
 import { type VideoHost, videoLabel, videoState } from './video-state.ts';
@@ -347,6 +347,16 @@ test('a removed background comes back into the clip that asked for it, keyed out
     expect(clip()).toMatchObject({ name: 'new.mp4', fx: { key: { color: '#00ff00', sim: 30 } } }),
   );
   expect(film.source).toBe(false);
+});
+
+test('the film takes the place of a video in the monitor, unless a request is being worded there', () => {
+  const { host, film } = open(binFx);
+  const shownWith = (prompt: string) => {
+    Object.assign(film, { source: true, edit: { ...newEdit('restyle'), prompt } });
+    videoLeaveSource(host);
+    return film.source ? 'the video' : 'the film';
+  };
+  expect([shownWith(''), shownWith('Rain')]).toEqual(['the film', 'the video']);
 });
 
 test("the words for a video's change are gone only once it was made", async () => {

@@ -26,6 +26,13 @@ export function videoShowSource(host: VideoHost, item: VideoFile, edit: OpenEdit
   host.videoPaintPanel();
 }
 
+export function videoLeaveSource(host: VideoHost): void {
+  const { film } = host;
+  if (!film.source || film.edit?.prompt) return;
+  film.source = false;
+  host.videoPaintMain();
+}
+
 /** Into the system's trash, and never a file that a film uses. */
 export async function videoTrash(
   host: VideoHost,

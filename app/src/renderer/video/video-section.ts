@@ -20,6 +20,7 @@ import { videoImport, videoWireDrop } from './runs/import.ts';
 import { videoExportSource, videoMontage } from './runs/render.ts';
 import { othersOn } from './shared-film.ts';
 import { vtlShootMenu } from './shoot/shoot.ts';
+import { videoLeaveSource } from './source-clip.ts';
 import { catchWords } from './typed-words.ts';
 import { videoPaintMain } from './video-middle.ts';
 import { videoPaintPanel } from './video-panel.ts';
@@ -73,6 +74,7 @@ function makeHost(studio: StudioState): VideoHost {
     container: () => videoParts(host)?.tl,
     videoLabel,
     videoCutChanged: () => videoCutChanged(host),
+    videoLeaveSource: () => videoLeaveSource(host),
     videoSavePrefs: () => videoSavePrefs(film),
     videoReload: () => videoReload(host),
     videoPaint: () => paintAll(host),
