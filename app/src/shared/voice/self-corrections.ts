@@ -169,9 +169,13 @@ const REPEATED = new RegExp(
   'giu',
 );
 
+/** «И там и там» means both places. */
+const BOTH =
+  /^(?:и|ни) (?:\p{L}{1,3} )?(?:там|тут|здесь|туда|сюда|так|т[аоеу]|т(?:от|ой|ом|ех|ем|ого|ому)|эт\p{L}{1,2})$/iu;
+
 /** A word, or up to three, said again and again stays once. What is spelt out stays as it was said. */
 export function collapseRepeatedWords(text: string): string {
-  const once = text?.replace(REPEATED, '$1');
+  const once = text?.replace(REPEATED, (all, words: string) => (BOTH.test(words) ? all : words));
   // Four times one word is first taken for twice two words.
   return once === text ? text : collapseRepeatedWords(once);
 }
