@@ -119,9 +119,11 @@ export function createCutOffFilms(onMade: (order: OrderedFilm, answer: object) =
       const hasCard = isAgain || (order.film !== undefined && !recordOf(order.film).exp);
       const why = hasCard && !answer.ok && !answer.stopped ? answer.error : undefined;
       const end = () => {
+        if (isQuitting) return;
         const failed = cutOff().get(id);
-        if (!isQuitting && failed) orElse(() => write(id, failed), undefined);
-        else if (!isQuitting) forget(id);
+        // A full disk has room for it only in its own place.
+        forget(id);
+        if (failed) orElse(() => write(id, failed), undefined);
       };
       if (isDone || (answer.ok && !answer.notTaken)) forget(id);
       else if (answer.stopped) end();

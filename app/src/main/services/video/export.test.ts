@@ -1,7 +1,7 @@
 // Exports, and the montage as the window sends it.
 import { existsSync, readdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { framesOf, makeClip, makeMedia, soundOf } from '../../../../test/clips.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { recordOf } from '../../../shared/values.ts';
@@ -9,6 +9,7 @@ import type { ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import type { Registry } from '../../core/serve.ts';
 import { configurePlaces } from '../files/index.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { info } from '../media/media-ffmpeg.ts';
 import { jsonAt, okOf, put, useMediaService } from '../media/testing/studio.ts';
 import { registerVideo } from './media-video.ts';
@@ -364,6 +365,23 @@ test('a film that could not be built is offered with the reason, once, until it 
   const now = { clips: [{ name: basename(s.src), to: 0.2 }], range: null };
   await okOf(s.videoAgain('4', s.dir, card?.id ?? '', now));
   expect(await waiting()).toEqual([]);
+});
+
+test.each([
+  ['keeps its reason after a restart', false],
+  ['is not told as cut off after a restart when the full disk could not take the reason', true],
+])('a film that could not be built %s', async (_, isFull) => {
+  const s = studio();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const film = { title: 'Our trip', clips: [{ name: 'gone.mp4', to: 0.2 }], range: null };
+  const { error } = recordOf(await s.videoMontage('1', s.dir, film));
+  if (isFull) fillDisk(s.data);
+  vi.advanceTimersByTime(60_000);
+  s.quit();
+  registerVideo(s.registry as unknown as Registry<RecorderEvent>, s);
+  const cards = (await okOf(s.videoList(s.dir))).cutOff.map(({ why }) => why);
+  expect(cards).toEqual(isFull ? [] : [error]);
 });
 
 test('a film that was cut off is offered also where the person finds its renamed project, until it is built', async () => {
