@@ -249,6 +249,14 @@ test("the words for a song's change are gone only once it was made", async () =>
   expect(sound.edit).toBeNull();
 });
 
+test('a recording that an agent ordered is shown, also when the songs were on the list', async () => {
+  const { sound, change, soundRun } = await openSound([file('a.mp3')]);
+  soundRun.mockResolvedValueOnce({ ok: true, file: '/lib/voice.mp3', files: ['/lib/voice.mp3'] });
+  await change({ jobs: [jobOf('voice', { kind: 'speech', text: 'Hello' }, { auto: true })] });
+  await vi.waitUntil(() => sound.running.size === 0);
+  expect(sound.tab).toBe('speech');
+});
+
 test("a song that comes in leaves the words for another one's change alone", async () => {
   const arrived = { ok: true, file: '/lib/new.mp3', files: ['/lib/new.mp3'] };
   const { sound, studio, soundRun } = await openSound(

@@ -118,8 +118,9 @@ export function soundChanged(host: SoundHost): void {
   host.paintPanel();
 }
 
-export const soundGroup = ({ meta: { kind } }: SoundItem): SoundTab =>
-  kind === 'speech' || kind === 'sfx' ? kind : 'songs';
+export const soundTabOf = (kind?: string): SoundTab => (kind === 'speech' || kind === 'sfx' ? kind : 'songs');
+
+export const soundGroup = ({ meta }: SoundItem): SoundTab => soundTabOf(meta.kind);
 
 export const soundTabItems = (sound: SoundState, tab = sound.tab): SoundItem[] =>
   sound.items.filter((item) => soundGroup(item) === tab);
