@@ -17,9 +17,15 @@ export const headOf = (text: string, length: number): string =>
 const GREETING =
   /^\s*(?:здравствуй(?:те)?|привет|добр(?:ый|ое) (?:день|утро|вечер)|hello|hi|good (?:morning|afternoon|evening)|բարև(?: ձեզ)?)(?:,? \p{L}+)?[.!։…]+\s+(?=\S)/iu;
 
-/** A chat's title from its first text: the first line that says something, cut at a word. Links and greetings say nothing. */
+/** What a dictation hears while the person thinks. */
+const HUM = /,?\s*(?<!\p{L})(?:э{2,}м*|эм+|м{3,}|хм+|гм+|(?:uh+|um+|er+m*|hm+)(?=[,.…]))(?!\p{L})[,.…]*/giu;
+
+/** A chat's title from its first text: the first line that says something, cut at a word. Links, greetings and hums say nothing. */
 export function chatTitleFrom(text?: string | null): string {
-  const words = (text ?? '').replace(/varnolt:\/\/\S+/gi, '').replace(GREETING, '');
+  const words = (text ?? '')
+    .replace(/varnolt:\/\/\S+/gi, '')
+    .replace(GREETING, '')
+    .replace(HUM, '');
   const line =
     `${words}\n${text ?? ''}`.split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
   const title = line
