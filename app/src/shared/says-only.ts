@@ -69,6 +69,13 @@ const LONGEST_YES = 15;
 
 export const mayBeYes = (text: string): boolean => !ELSE.test(text) && wordsOf(text).length <= LONGEST_YES;
 
+/** "Разрешаю, и пора чай пить." */
+function beginsInYes(text: string): boolean {
+  const [first = ''] = text.split(/[,.!;։]/);
+  const whole = text.replace(/(?<!\p{L})(?:и|а|and|և)(?!\p{L})/giu, '');
+  return holds(first, 'allow') && saysOnly(first, 'yes', 'good', 'go', 'allow') && mayBeYes(whole);
+}
+
 /** "Не поняла, но разрешаю." */
 const endsInYes = (text: string): boolean =>
   saysOnly(
@@ -83,6 +90,7 @@ const endsInYes = (text: string): boolean =>
 
 /** Whether a text may be meant as a yes to a step, though not all of its words are known. */
 export const maySayYes = (text: string): boolean =>
+  beginsInYes(text) ||
   endsInYes(text) ||
   ((holds(text, 'yes', 'allow', 'run', 'order', 'deed') ||
     saysOnly(text, 'good', 'go', 'too') ||
