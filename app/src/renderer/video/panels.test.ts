@@ -14,7 +14,7 @@ import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { one, press, textsOf } from '../studio/testing/studio-page.ts';
-import { binLayouts } from './bin/film-tabs.ts';
+import { binLayouts, binProject } from './bin/film-tabs.ts';
 import { binColor, binMotion } from './bin/look-tabs.ts';
 import { binText } from './bin/text-tab.ts';
 import { binTrans } from './bin/transitions-tab.ts';
@@ -275,6 +275,11 @@ test('the monitor goes to a title that is added, so that it is seen while it is 
     return film.prog.T;
   });
   expect(seconds).toEqual([0, 25]);
+});
+
+test('a film is as long as its pictures, also where its song would go on', () => {
+  open(binProject, { ...TWO_CLIPS, music: [{ name: 'song.mp3', to: 60 }] });
+  expect(textsOf('.side-note').at(-1)).toBe('Clips: 2 · captions: 0 · sounds: 1 · length 0:28');
 });
 
 test('a fix swaps the file of the clip and of its unlinked sound, keeps edits made meanwhile, and runs alone', async () => {

@@ -137,17 +137,20 @@ test('subtitles are burned in whatever the file is called, but not those that a 
 
 test('an export replaces no file, goes only where it may, and leaves nothing when it fails', async () => {
   const s = studio();
-  for (let n = 1; n <= 99; n++) put(join(s.exports, n > 1 ? `a ${n}.wav` : 'a.wav'), '');
+  for (let n = 1; n <= 99; n++) put(join(s.exports, n > 1 ? `a b ${n}.wav` : 'a b.wav'), '');
   const dest = tempFolder();
-  const sound = { src: s.src, tab: 'audio', format: 'wav', name: 'a', dest } as const;
+  const sound = { src: s.src, tab: 'audio', format: 'wav', name: 'a: b', dest } as const;
   const both = await Promise.all(['1', '2'].map((id) => okOf(s.exportRun(id, s.dir, sound))));
   expect(both.map(({ path }) => path).sort()).toEqual(
-    ['a 100.wav', 'a 101.wav'].map((name) => join(s.exports, name)),
+    ['a b 100.wav', 'a b 101.wav'].map((name) => join(s.exports, name)),
   );
   s.person.showOpenDialog.mockResolvedValueOnce({ canceled: false, filePaths: [dest] });
   await s.exportPickDir();
-  expect((await s.exported(sound)).path).toBe(join(dest, 'a.wav'));
-  expect([await s.exportReveal(join(dest, 'a.wav')), await s.exportReveal('a.wav')]).toEqual([true, false]);
+  expect((await s.exported(sound)).path).toBe(join(dest, 'a b.wav'));
+  expect([await s.exportReveal(join(dest, 'a b.wav')), await s.exportReveal('a b.wav')]).toEqual([
+    true,
+    false,
+  ]);
 
   const song = makeMedia(join(s.d.sound, 'song.mp3'), { sound: 'sine' });
   const playlist = put(
@@ -155,7 +158,7 @@ test('an export replaces no file, goes only where it may, and leaves nothing whe
     `ffconcat version 1.0\nfile ${basename(makeClip(join(s.d.video, 'b.mp4')))}\n`,
   );
   const link = join(s.d.sound, 'link.wav');
-  symlinkSync(join(dest, 'a.wav'), link);
+  symlinkSync(join(dest, 'a b.wav'), link);
   const badFile = { ok: false, error: t('main.mexport.badFile') };
   expect(
     await Promise.all([song, playlist, link].map((src) => s.exportRun(src, s.dir, { src, dest }))),
@@ -172,7 +175,7 @@ test('an export replaces no file, goes only where it may, and leaves nothing whe
     ok: false,
     stopped: true,
   });
-  expect([readdirSync(dest), await s.exportStop('long')]).toEqual([['a.wav'], false]);
+  expect([readdirSync(dest), await s.exportStop('long')]).toEqual([['a b.wav'], false]);
   expect(JSON.parse(noted)).toMatchObject({ folders: [dest] });
 });
 

@@ -1,6 +1,6 @@
 // What holds for the whole film: the Layouts and Project tabs, and the format button of the head.
 import { cutAddText } from '../../../shared/montage/edits.ts';
-import { cutFrame, cutLayout, cutSpan } from '../../../shared/montage/layout.ts';
+import { cutFrame, cutLayout } from '../../../shared/montage/layout.ts';
 import {
   CUT_FPS,
   CUT_MAX,
@@ -80,7 +80,7 @@ export function binProject(host: VideoHost): Node[] {
     const pick = (value: unknown) => setFilm(host, { [field]: value });
     return binLine(`mvideo.proj.${field}`, soundPick<unknown>(host.studio, values, cut[field], label, pick));
   });
-  const { layout, end } = cutSpan(host.film);
+  const layout = cutLayout(host.film);
   const sum = {
     clips: layout.clips.length,
     texts: cut.texts.length,
@@ -99,7 +99,7 @@ export function binProject(host: VideoHost): Node[] {
       binOnOff(cut.loud, (loud) => setFilm(host, { loud })),
       'mvideo.proj.loudHint',
     ),
-    binHint(t('mvideo.proj.sum', { ...sum, len: lengthTime(end) })),
+    binHint(t('mvideo.proj.sum', { ...sum, len: lengthTime(layout.total) })),
   ];
 }
 

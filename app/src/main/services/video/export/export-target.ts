@@ -28,7 +28,7 @@ export function targetOf(
   const folder = picked.has(dest) ? dest : exportFolder(dir);
   const name =
     textOf(options.name)
-      .replace(/[\\/:*?"<>|\p{Cc}]+/gu, ' ')
+      .replace(/[\\/:*?"<>|\p{Cc}\s]+/gu, ' ')
       .trim()
       .slice(0, 80) || stamp();
   const stem = options.tab === 'audio' ? name : `${name} ${options.w}x${options.h}`;
