@@ -10,7 +10,7 @@ const { stage, flashStatus } = vi.hoisted(() => ({
 vi.mock('../plan/plan-stage.ts', () => ({ planStageOf: () => stage }));
 vi.mock('../plan/plan-window.ts', () => ({ openPlanWindow: () => stage._sheet }));
 vi.mock('../send/perform-send.ts', () => ({ performSend: vi.fn() }));
-vi.mock('../base/toast.ts', () => ({ flashStatus }));
+vi.mock('../base/toast.ts', async (actual) => ({ ...(await actual<object>()), flashStatus }));
 
 const withGap = (gap: number) =>
   JSON.stringify({ spacing: { tokens: [{ name: 'gap', value: `${gap}px` }] } });
@@ -22,15 +22,17 @@ let disk: { content: string; mtimeMs: number };
 let written: string[];
 let tell: (change: object) => void;
 let writeMs: number;
+let isFull: boolean;
 
 beforeEach(async () => {
   vi.useFakeTimers();
   flashStatus.mockClear();
-  [disk, written, writeMs] = [{ content: withGap(8), mtimeMs: 1 }, [], 0];
+  [disk, written, writeMs, isFull] = [{ content: withGap(8), mtimeMs: 1 }, [], 0, false];
   vi.stubGlobal('sundrel', {
     readFile: async () => ({ ok: true, kind: 'text', name: 'a.design.json', ...disk }),
     async writeFile(_path: string, content: string, expected: number) {
       if (writeMs) await new Promise((over) => setTimeout(over, writeMs));
+      if (isFull) return { ok: false, error: 'The disk is full' };
       if (expected !== disk.mtimeMs) return { ok: false, conflict: true };
       disk = { content, mtimeMs: disk.mtimeMs + 1 };
       written.push(JSON.parse(content).spacing.tokens[0].value);
@@ -68,6 +70,18 @@ test("the agent's version wins over an edit that is not yet saved, and the perso
   expect(shownGap()).toBe('9px');
   await pass(400);
   expect([shownGap(), written, flashStatus.mock.calls[0]?.[0]]).toEqual(['20px', [], t('ds.changedOutside')]);
+});
+
+test('why an edit is not saved can be read until the next one is', async () => {
+  const warning = () => document.querySelector('.toast-warn .toast-text')?.textContent;
+  isFull = true;
+  widen();
+  await pass(10_000);
+  expect(warning()).toBe(`${t('ds.saveFail')}. The disk is full`);
+  isFull = false;
+  widen();
+  await pass(1000);
+  expect([written, warning()]).toEqual([['10px'], undefined]);
 });
 
 test('it follows its own folder, and only while it owns the window', async () => {

@@ -6,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { typingRest } from '../base/typing-rest.ts';
 import { type PlanStage, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
@@ -45,7 +45,8 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
   const writeText = oneAtATime(async () => {
     const answer = await answerOf(() => sundrel().writeFile(path, file.text, file.mtimeMs));
     if (answer?.ok) file.mtimeMs = answer.mtimeMs;
-    else flashStatus(answer?.conflict ? t('ds.changedOutside') : answer?.error || t('ds.saveFail'), sheet);
+    if (answer?.ok === false && answer.conflict) flashStatus(t('ds.changedOutside'), sheet);
+    else flashUnsaved(answer, t('ds.saveFail'), sheet);
     const read = answer && !answer.ok && answer.conflict && (await readText(path));
     if (read && isOwner()) take(read);
   });

@@ -27,7 +27,8 @@ export function mediaTriesAgain(studio: StudioState, what: string): void {
   if (what) dropWarnings(`${nameOf(what)}: `, sheetOf(studio));
 }
 
-/** Whoever adds many files at once would miss that some did not come. */
+/** Files take a while to come. Whoever looks away meanwhile would miss that some did not, or none. */
 export function warnNotTaken(studio: StudioState, answer: Imported): void {
-  if (answer.ok && answer.notTaken) mediaWarn(studio, answer.notTaken);
+  const why = answer.ok ? answer.notTaken : answer.error;
+  if (why) mediaWarn(studio, why);
 }

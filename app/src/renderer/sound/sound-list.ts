@@ -35,9 +35,8 @@ import {
 /** Without dropped files the system's dialog asks for them. */
 export async function soundImport(host: SoundHost, dropped?: readonly File[]): Promise<void> {
   const answer = await importSounds(host.studio, dropped);
-  if (!studioLive(host.studio)) return;
-  if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
   warnNotTaken(host.studio, answer);
+  if (!answer.ok || !studioLive(host.studio)) return;
   soundSetTab(host, 'songs');
   soundShowNew(host.sound, answer.files.at(-1) ?? null);
   tell(host, t('msound.imported', { n: answer.files.length }));

@@ -18,7 +18,6 @@ import {
   cutPaste,
   cutRemoveSel,
 } from '../../shared/montage/selection-edits.ts';
-import { flashStatus } from '../base/toast.ts';
 import { importSounds } from '../media-kit/sound-import.ts';
 import { warnNotTaken } from '../media-kit/warn.ts';
 import { projectBaseName } from '../state/projects.ts';
@@ -123,9 +122,8 @@ export async function vtlSoundImport(
   time?: number,
 ): Promise<void> {
   const answer = await importSounds(host.studio, files ?? undefined);
-  if (!host.live()) return;
-  if (!answer.ok) return void (answer.error && flashStatus(answer.error, host.studio.sheet));
   warnNotTaken(host.studio, answer);
+  if (!answer.ok || !host.live()) return;
   await host.videoReload();
   if (!host.live()) return;
   const sounds = answer.files.map((path) => ({ kind: 'audio', name: projectBaseName(path) }));

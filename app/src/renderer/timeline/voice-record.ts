@@ -2,8 +2,8 @@
 import { clockTime } from '../../shared/clock.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
 import { soundWav } from '../media-kit/sound-wav.ts';
+import { mediaWarn } from '../media-kit/warn.ts';
 import { projectBaseName } from '../state/projects.ts';
 import { closeStream, openMicrophone } from '../voice/voice-settings.ts';
 import { vtlPut } from './actions.ts';
@@ -24,8 +24,8 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promi
     wav,
     t('mvideo.tl.recTitle', { at: clock }),
   );
+  if (!answer.ok) return void mediaWarn(host.studio, answer.error || t(FAILED));
   if (!host.live()) return;
-  if (!answer.ok) return flashStatus(answer.error || t(FAILED), host.studio.sheet);
   await host.videoReload();
   if (!host.live()) return;
   host.film.fitNext = true;

@@ -581,6 +581,13 @@ test('who closed the studio while a film was built, a clip ordered or videos cop
   );
 });
 
+test('why none of the chosen files came can be read also by whoever looked away', async () => {
+  const refuse = async () => ({ ok: false, error: 'The disk is full' });
+  const { host } = open(() => [], {}, { videoImport: refuse });
+  await videoImport(host, null, false);
+  expect(toasts()).toEqual(['The disk is full✕']);
+});
+
 test.each([
   ['behind the film', {}, {}, true, ['Videos added: 1✕']],
   ['after the studio was closed', {}, {}, false, ['Videos added: 1✕']],

@@ -10,7 +10,7 @@ import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
-import { warnNotTaken } from '../../media-kit/warn.ts';
+import { mediaWarn, warnNotTaken } from '../../media-kit/warn.ts';
 import { planButtonEl } from '../../plan/plan-elements.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
@@ -63,7 +63,7 @@ function mediaThumbTile(studio: StudioState, { path, name, meta }: PhotoItem): H
 }
 
 function tellRefusal(studio: StudioState, answer: MediaRefusal | undefined): void {
-  if (!answer?.canceled) flashStatus(answer?.error || t('improve.failed'), studio.sheet);
+  if (!answer?.canceled) mediaWarn(studio, answer?.error || t('improve.failed'));
 }
 
 async function mediaImport(studio: StudioState): Promise<void> {

@@ -8,7 +8,7 @@ import { chatsAwaiting, type VideoListItem } from '../../../shared/video/video-l
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { importSounds } from '../../media-kit/sound-import.ts';
-import { mediaWarn, warnNotTaken } from '../../media-kit/warn.ts';
+import { warnNotTaken } from '../../media-kit/warn.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { settle, vtlEdit } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
@@ -21,13 +21,9 @@ const LOOK_MS = 3000;
 export async function imported(host: VideoHost, call: Promise<Imported>): Promise<readonly string[]> {
   const answer = await call;
   warnNotTaken(host.studio, answer);
-  if (!host.live()) {
-    if (!answer.ok && answer.error) mediaWarn(host.studio, answer.error);
-    return [];
-  }
-  if (answer.ok) await host.videoReload();
-  else if (answer.error) say(host, answer.error);
-  return answer.ok && host.live() ? answer.files : [];
+  if (!answer.ok || !host.live()) return [];
+  await host.videoReload();
+  return host.live() ? answer.files : [];
 }
 
 const KINDS = ['video', 'image', 'audio'] as const;
