@@ -34,6 +34,7 @@ export interface RecorderPorts {
   readTask(): TaskAggregate | null | undefined;
   recordStart(taskId: string, start: ActionStart, requireNew: boolean, enforceBudget: BudgetMode): unknown;
   recordAction(taskId: string, result: ActionResult): unknown;
+  noteOver?(actionRef: string): void;
   readAttempts?(taskId: string, kind: ActionKind, inputHash: string, scope: AttemptScope): AttemptFacts;
   noteAttempt?(taskId: string, signal: TurnSignal): void;
   readRecorded?(actionRef: string): ActionResult | null | undefined;
@@ -183,7 +184,9 @@ export function createActionRecorder(ports: RecorderPorts): ActionRecorder {
       );
     },
 
+    // Nothing outlives its turn: the agent's program may have died in the middle of a step.
     close() {
+      for (const [actionRef, { result }] of actions) if (!result) ports.noteOver?.(actionRef);
       if (actions.size > recorded) recordingFailure = true;
     },
     markIncomplete() {

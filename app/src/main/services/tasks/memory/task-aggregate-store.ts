@@ -138,7 +138,9 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
       return append(eventOf(task, 'ACTION_RESULT', result));
     },
 
-    /** What is over and has no result: the workspace ended meanwhile, or the disk was full. */
+    noteActionOver: (actionRef: string) => void running.delete(actionRef),
+
+    /** What is over and has no result: the workspace or the agent's program ended meanwhile, or the disk was full. */
     cutOffActions(taskId: string): ActionStart[] {
       const { task, starts, results } = entryOf(taskId);
       if (task.pendingActionCount === 0) return [];

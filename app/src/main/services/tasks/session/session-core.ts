@@ -143,6 +143,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     isSourceConfirmed: sourceConfirmed,
     recordStart: store.recordActionStart,
     recordAction: store.recordAction,
+    noteOver: store.noteActionOver,
     readAttempts: store.attemptFacts,
     noteAttempt: store.noteAttemptSignal,
     readRecorded(actionRef) {

@@ -84,6 +84,16 @@ test('work that a crash cut off is taken back, done again and accepted', async (
   expect(again.tools.completionState()).toMatchObject({ actionState: 'SETTLED', acceptanceState: 'GIVEN' });
 });
 
+test('a step that ended together with its agent keeps no work from being accepted', async () => {
+  const { tools, bindingOf, startTurn, person } = await confirmedTurn();
+  tools.openRecorder()?.begin('search', 'TOOL', {});
+  tools.close();
+  const userSource = { ...bindingOf().userSource, messageRef: 'm1' };
+  const again = startTurn(undefined, { userSource });
+  person.reactions.push(YES);
+  expect(await again.call('task_accept', { resultText: 'Made' })).toMatchObject({ ok: true });
+});
+
 test("an answer to the next message says nothing of an earlier message's open task", async () => {
   const turn = await confirmedTurn();
   const next = turn.startTurn('And how long is the other page?');
