@@ -88,6 +88,12 @@ const endsInYes = (text: string): boolean =>
     'order',
   );
 
+/** "Тьфу ты. Разрешаю." */
+export function endsInAllow(text: string): boolean {
+  const last = text.match(/[^.,!…։]*\p{L}/gu)?.at(-1) ?? '';
+  return holds(last, 'allow') && saysOnly(last, 'yes', 'allow') && mayBeYes(text);
+}
+
 /** Whether a text may be meant as a yes to a step, though not all of its words are known. */
 export const maySayYes = (text: string): boolean =>
   beginsInYes(text) ||

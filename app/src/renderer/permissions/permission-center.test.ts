@@ -1100,10 +1100,29 @@ test('a correction reaches a model by key with its card: as a message it would w
   const input = one<HTMLTextAreaElement>('.input');
   const words = 'The entry costs 50, and children pay nothing';
   ask('/p/a.md', { kind: 'edit' });
-  for (const unclear of ['Да, шуруй', 'Да, шуруй']) answerOpenQuestion(col(), unclear, input);
-  expect(replies).toEqual([]);
   expect(answerOpenQuestion(col(), words, input)).toBe(true);
-  expect(replies).toMatchObject([{ decision: 'deny', message: words }]);
+  ask('/p/b.md', { kind: 'edit' });
+  for (const held of [[], [{ decision: 'deny', message: 'Да, шуруй' }]]) {
+    answerOpenQuestion(col(), 'Да, шуруй', input);
+    expect(replies).toMatchObject([{ decision: 'deny', message: words }, ...held]);
+  }
+});
+
+test.each([
+  ['Тьфу ты. Разрешаю', 1],
+  ['Ёлки-палки, да разрешаю я!', 1],
+  ['Oh for goodness sake. Allow.', 1],
+  ['Если без даты, разрешаю', 0],
+  ['Разрешаю удалить', 0],
+])('once the card has told its word, a sigh before that word changes nothing: %s', (words, allowed) => {
+  ask('/p/a.md', { kind: 'edit' });
+  const input = one<HTMLTextAreaElement>('.input');
+  for (const said of ['Да, шуруй', words]) {
+    input.value = said;
+    input.dispatchEvent(new Event('input'));
+    answerOpenQuestion(col(), said, input);
+  }
+  expect(replies).toHaveLength(allowed);
 });
 
 test('a No with more words refuses a command, and the agent reads them', () => {

@@ -2,7 +2,7 @@
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
 import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
-import { holds, maySayYes, saysNo, saysOnly } from '../../shared/says-only.ts';
+import { endsInAllow, holds, maySayYes, saysNo, saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -24,7 +24,7 @@ import { mayAcceptPlan, placeOfNamed, questionCard } from './perm-question-card.
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
-import { forgetUnclear, keepUnclear } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, wasTold } from './unclear-words.ts';
 
 const ANSWERED_KEPT = 20;
 const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
@@ -280,12 +280,13 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(col)) return false;
   const isAbout = isAboutCard(card, col, text);
   const isStep = head.kind !== 'question';
-  // Where no message joins the running turn, it would wait for the turn, and the turn for this card.
-  const joins = hasQueue(col.dataset.agent ?? '');
-  const otherWords = isStep && !joins ? { allow: false, message: text } : undefined;
-  const decision = isAbout ? (decidedInWords(head, text) ?? otherWords) : undefined;
   const isAgain = forgetUnclear(card, input);
-  if (isStep && (!decision || (decision === 'unclear' && isAgain && joins))) return false;
+  let decision = isAbout ? decidedInWords(head, text) : undefined;
+  if (decision === 'unclear' && isAgain) decision = undefined;
+  else if (decision === 'unclear' && wasTold(card) && endsInAllow(text)) decision = { allow: true };
+  // Where no message joins the running turn, it would wait for the turn, and the turn for this card.
+  if (isStep && isAbout && !hasQueue(col.dataset.agent ?? '')) decision ??= { allow: false, message: text };
+  if (isStep && !decision) return false;
   const place = isAbout ? placeOfNamed(head, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAcceptPlan(head, text))) {

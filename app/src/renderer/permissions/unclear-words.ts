@@ -9,11 +9,15 @@ export function keepUnclear(card: HTMLElement, input: Field, hint: string): void
   const note = el('div', 'perm-note perm-unclear', t(hint));
   note.setAttribute('role', 'status');
   card.append(note);
+  card.dataset.told = '';
   note.scrollIntoView({ block: 'nearest' });
   input.dataset.unclear = '';
   input.addEventListener('input', () => forgetUnclear(card, input), { once: true });
   input.select();
 }
+
+/** Whether this card has said by which word it is answered. */
+export const wasTold = (card: HTMLElement): boolean => card.dataset.told !== undefined;
 
 /** Answers whether they were held already. */
 export function forgetUnclear(card: HTMLElement | null, input: Field): boolean {
