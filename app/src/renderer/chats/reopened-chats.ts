@@ -17,8 +17,9 @@ import { openChatInWindow } from './window-chat.ts';
 
 /**
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
- * write only to a chat that stands open. So these do after the start, and between them those whose studio was open. No list
- * leads to an archived chat: its cut-off work and its studio have only this way back. The first takes the place of an empty new chat in front: behind it the person would think that their work is gone.
+ * write only to a chat that stands open. So these do after the start, and between them those whose studio was open. No
+ * list leads to an archived chat: its cut-off work and its studio have only this way back. The first takes the place of
+ * an empty new chat in front: behind it the person would think that their work is gone.
  */
 export async function reopenChats(): Promise<void> {
   const answer = await sundrel()
