@@ -5,7 +5,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { zoomable } from '../base/image-lightbox.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../base/toast.ts';
 
 interface Bytes {
   readonly dataBase64: string;
@@ -62,12 +62,7 @@ function block(
     const answer = await save().catch((): MediaSaved => ({ ok: false }));
     saveButton.disabled = false;
     if (answer.ok) flashStatus(t(savedKey, { path: answer.path }));
-    else if (!answer.canceled)
-      flashDismiss(
-        t('media.saveFailed', { err: answer.error || t('common.error') }),
-        undefined,
-        t('common.close'),
-      );
+    flashUnsaved(answer, t('mstudio.saveFail'));
   };
   const saveButton = button('btn small ver-btn', onSave, t('common.save'));
   return el('div', 'tts-audio', shown, el('span', 'tts-voice', caption), saveButton);

@@ -95,11 +95,6 @@ export const answerPartsStrings: Strings = {
     en: 'Picture saved: {path}',
     hy: 'Պատկերը պահված է՝ {path}',
   },
-  'media.saveFailed': {
-    ru: 'Не удалось сохранить: {err}',
-    en: "Couldn't save: {err}",
-    hy: 'Չհաջողվեց պահպանել՝ {err}',
-  },
   'turnReport.done': { ru: 'Сделано', en: 'Done', hy: 'Արված է' },
   'turnReport.changed': {
     ru: '{label} (изменено файлов: {n})',
