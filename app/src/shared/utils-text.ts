@@ -18,7 +18,8 @@ const GREETING =
   /^\s*(?:здравствуй(?:те)?|привет|добр(?:ый|ое) (?:день|утро|вечер)|hello|hi|good (?:morning|afternoon|evening)|բարև(?: ձեզ)?)(?:,? \p{L}+)?[.!։…]+\s+(?=\S)/iu;
 
 /** What a dictation hears while the person thinks. */
-const HUM = /,?\s*(?<!\p{L})(?:э{2,}м*|эм+|м{3,}|хм+|гм+|(?:uh+|um+|er+m*|hm+)(?=[,.…]))(?!\p{L})[,.…]*/giu;
+const HUM =
+  /,?\s*(?<!\p{L})(?:э{2,}м*|эм+|м{3,}|хм+|гм+|(?:uh+|um+|er+m*|hm+)(?=[,.…])|(?<=^|,\s*)(?:ну|значит|так сказать|это самое|как бы|you know|i mean|like)(?=,))(?!\p{L})[,.…]*/giu;
 
 /** A chat's title from its first text: the first line that says something, cut at a word. Links, greetings and hums say nothing. */
 export function chatTitleFrom(text?: string | null): string {
