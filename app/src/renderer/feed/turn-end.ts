@@ -1,4 +1,4 @@
-import { isContentNote } from '../turns/work-notes.ts';
+import { isContentNote, liftNote } from '../turns/work-notes.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { finishStepMark } from './step-row.ts';
 import { showTurnReport } from './turn-report.ts';
@@ -15,6 +15,8 @@ export function finishTurnFeed(
   { interrupted = false, failed = false, steer = false } = {},
 ): WorkLog | null {
   if (!steer) for (const row of new Set(turn.steps.values())) finishStepMark(row, { interrupted });
+  // Else one of its first remarks, which answered a message, would stand there as the last.
+  if (interrupted && !steer && turn.lastNote && !turn.finalRaw.trim()) liftNote(turn.lastNote);
   const log = collectWorkLog(turn);
   if (!steer && (turn.hadTool || hasWorkFeed(turn))) finalizeWorks(turn, failed);
   if (!steer) void showTurnReport(turn);

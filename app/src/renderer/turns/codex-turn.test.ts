@@ -154,6 +154,32 @@ test('an answer that a second message follows stays in sight beside the next one
   ]);
 });
 
+test('of a stopped turn the last words stand last, also when steps came after them', () => {
+  const say = (text: string) => {
+    event({ type: 'phase', phase: 'writing' });
+    event({ type: 'delta', text });
+  };
+  const step = (toolId: string) =>
+    event({ type: 'tool', toolId, label: 'Runs the tests', actKind: 'run', actName: '' });
+  say('Yes, I go on.');
+  event({ type: 'phase', phase: 'answered' });
+  step('a');
+  say('Once more.');
+  step('b');
+  say('All `14` pass.');
+  step('c');
+  event({ ...done, interrupted: true });
+  vi.advanceTimersByTime(1000);
+  const inSight = [...col.querySelectorAll('.work-note.lifted')].map(({ textContent }) =>
+    textContent?.trim(),
+  );
+  expect(inSight).toEqual(['Yes, I go on.', 'All 14 pass.']);
+  const { work } = xInst('codex-1').chat?.messages.at(-1) ?? {};
+  expect(work).toMatchObject({
+    items: expect.arrayContaining([{ k: 'note', text: 'All `14` pass.', l: 1 }]),
+  });
+});
+
 test('an answer that a message of the person cut in two is saved whole, with the place of the cut', () => {
   const above = 'Three files. '.repeat(200);
   event({ type: 'phase', phase: 'writing' });

@@ -92,7 +92,10 @@ export function showNote(turn: FeedTurn, { text, aside, toPerson, own, answer }:
     else if (toPerson) {
       closeAnswerSegment(turn);
       appendLiftedNote(turn, text);
-    } else appendWorkNote(turn, text, { modelProse: true });
+    } else {
+      const note = appendWorkNote(turn, text, { modelProse: true });
+      if (own) turn.lastNote = note;
+    }
   });
 }
 

@@ -13,6 +13,8 @@ export interface LiveTurn extends PendingClaude {
   _messageFrom?: number;
   /** What a model by key said between its steps: `raw` has only its answer. */
   said?: string[];
+  /** The agent's last words, while they stand between its steps. */
+  lastNote?: HTMLElement | undefined;
   /** Runs once when everything is shown. */
   _afterType?: (() => void) | null;
   sources?: readonly AnswerSource[] | null;

@@ -12,9 +12,10 @@ export function closeAnswerSegment(turn: FeedTurn, lifted = false, draft = false
   const written = turn.hadTool ? turn.finalRaw : turn.preRaw;
   const segment = stripMemoryMarkers(stripTrailingMemoryMarker(written));
   if (segment.trim() && !draft) {
-    if (!turn.hadTool && !lifted) setNoteText(turn.preambleEl, segment);
-    else if (lifted) appendLiftedNote(turn, segment);
-    else appendWorkNote(turn, segment, { modelProse: true });
+    turn.lastNote = undefined;
+    if (lifted) appendLiftedNote(turn, segment);
+    else if (turn.hadTool) turn.lastNote = appendWorkNote(turn, segment, { modelProse: true });
+    else setNoteText(turn.preambleEl, segment);
   }
   turn.hadTool = true;
   turn.finalRaw = '';

@@ -5,6 +5,8 @@ import { closeFeedFold } from '../feed/fold.ts';
 import { modelProseRuns } from './self-talk.ts';
 import { timelineAppend } from './turn-place.ts';
 
+const written = new WeakMap<HTMLElement, string>();
+
 /**
  * Words between the actions. They end the fold before them, so that the feed reads prose, fold, prose.
  * The engine's own prose may make several notes; the last one is given back.
@@ -20,6 +22,7 @@ export function appendWorkNote(
   const notes = runs.map((run) => {
     const note = el('div', run.service ? 'work-note service' : 'work-note');
     setNoteText(note, run.text);
+    written.set(note, run.text);
     timelineAppend(turn, note);
     return note;
   });
@@ -29,8 +32,13 @@ export function appendWorkNote(
 /** Words to the person: they stay in sight, outside the fold, also when the turn is over. */
 export function appendLiftedNote(turn: FeedTurn, text: string): void {
   const note = appendWorkNote(turn, text);
-  note?.classList.add('lifted');
-  if (note) note.dataset.source = text.trim();
+  if (note) liftNote(note);
+}
+
+/** Its words are saved as they were written. */
+export function liftNote(note: HTMLElement): void {
+  note.classList.add('lifted');
+  note.dataset.source = written.get(note) ?? '';
 }
 
 /** What the person wrote in answer to a question. */

@@ -51,6 +51,13 @@ test('after a crash the steps and what the person answered stand between the wor
   });
 });
 
+test('where a step was the end of a turn, the last words before it stay in sight', () => {
+  const steps = [{ text: 'Runs the tests', part: 1, at: 14, st: 'a' as const }];
+  expect(
+    workOfWords('Now the tests.', { earlier: ['Yes.'], joined: [at('q2', 0, 0)], steps })?.items,
+  ).toEqual([user('q2'), cut('Yes.'), cut('Now the tests.'), { k: 'step', text: 'Runs the tests', st: 'a' }]);
+});
+
 test('what answers a joined message belongs to it and stays in sight when the agent goes on; later remarks do not', () => {
   const earlier = ['I look.', 'Yes, by PORT.', 'Now the tests.'];
   const joined = [at('q2', 0, 7)];

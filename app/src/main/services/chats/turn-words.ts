@@ -63,7 +63,7 @@ export function withoutAsides(
 interface Item {
   readonly k: 'note' | 'user' | 'step' | 'aside';
   readonly text: string;
-  readonly l?: 1;
+  l?: 1;
   readonly p?: 1;
   readonly st?: StepAt['st'];
   readonly qid?: string;
@@ -78,11 +78,14 @@ export function workOfWords(
   { earlier, joined, steps = [], asides = [] }: Said,
 ): { items: Item[]; from?: number } | undefined {
   const items: Item[] = [];
+  let lastNote: Item | undefined;
   // What the person's own message cut off stays in sight, and so does what is no mere remark.
   const note = (words: string, isInSight: boolean) => {
     // The first words after a message answer it.
     const isReply = items.at(-1)?.k === 'user';
-    if (words.trim()) items.push({ k: 'note', text: words.trim(), ...((isInSight || isReply) && { l: 1 }) });
+    if (!words.trim()) return;
+    lastNote = { k: 'note', text: words.trim(), ...((isInSight || isReply) && { l: 1 }) };
+    items.push(lastNote);
   };
   const places: readonly (JoinedAt | StepAt)[] =
     steps.length > 0 ? [...joined, ...steps].sort((a, b) => a.part - b.part || a.at - b.at) : joined;
@@ -105,6 +108,8 @@ export function workOfWords(
     }
     if (!isLast) note(words.slice(from), false);
   }
+  // Where a step was the end, the last words before it are shown.
+  if (lastNote && !text.slice(from).trim()) lastNote.l = 1;
   for (const aside of asides) items.push({ k: 'aside', text: aside });
   return items.length > 0 ? { items, ...(from > 0 && { from }) } : undefined;
 }
