@@ -69,11 +69,17 @@ const LONGEST_YES = 15;
 
 export const mayBeYes = (text: string): boolean => !ELSE.test(text) && wordsOf(text).length <= LONGEST_YES;
 
-/** "Разрешаю, и пора чай пить." */
+const NAMES_STEP = ['allow', 'run', 'order'] as const;
+
+/** "Да, заказывай, это не деньги." Only a "but", an "only" or a question then makes another wish of it. */
 function beginsInYes(text: string): boolean {
-  const [first = ''] = text.split(/[,.!;։]/);
-  const whole = text.replace(/(?<!\p{L})(?:и|а|and|և)(?!\p{L})/giu, '');
-  return holds(first, 'allow') && saysOnly(first, 'yes', 'good', 'go', 'allow') && mayBeYes(whole);
+  const parts = text.split(/(?<=[,.!;։])/);
+  const begun = parts.map((_, at) => parts.slice(0, at + 1).join(''));
+  const rest = text.replace(/(?<!\p{L})(?:и|а|не|нет|and|not?|և|ոչ)(?!\p{L})/giu, '');
+  return (
+    begun.some((yes) => holds(yes, ...NAMES_STEP) && saysOnly(yes, 'yes', 'good', 'go', ...NAMES_STEP)) &&
+    mayBeYes(rest)
+  );
 }
 
 /** "Не поняла, но разрешаю." */
@@ -83,9 +89,7 @@ const endsInYes = (text: string): boolean =>
     'yes',
     'good',
     'go',
-    'allow',
-    'run',
-    'order',
+    ...NAMES_STEP,
   );
 
 /** "Тьфу ты. Разрешаю." */
