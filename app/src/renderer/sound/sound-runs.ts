@@ -15,14 +15,7 @@ import { mediaListenProgress, mediaRunId } from '../media-kit/progress.ts';
 import { mediaFailed, mediaTriesAgain, mediaWarn } from '../media-kit/warn.ts';
 import { type StudioState, studioLive } from '../studio/studio-state.ts';
 import { soundJobLine, soundRunText } from './captions.ts';
-import {
-  type SoundHost,
-  type SoundOrder,
-  soundSetTab,
-  soundShowNew,
-  soundTabOf,
-  tell,
-} from './sound-state.ts';
+import { type SoundHost, type SoundOrder, soundShowNew, soundTabOf, tell } from './sound-state.ts';
 
 /** New words come as a raw piece. It is paid for, so it is spliced also when the studio was closed meanwhile. */
 async function outcomeOf(
@@ -55,8 +48,8 @@ async function outcomeOf(
 function showOutcome(host: SoundHost, job: SoundOrder, opts: RunOptions, answer: SoundRunResult): void {
   const { sound } = host;
   if (answer.ok) {
-    // An agent may have ordered it while the person looked at another list.
-    if (!sound.edit) soundSetTab(host, soundTabOf(job.kind));
+    // An agent may have ordered it while the person looked at another list, or types on the board.
+    if (!sound.edit) sound.tab = soundTabOf(job.kind);
     soundShowNew(sound, answer.file);
     if (job.kind === 'song') sound.batch = (answer.files.length > 1 && answer.meta?.batch) || '';
     if (job.kind === 'song' && answer.error)

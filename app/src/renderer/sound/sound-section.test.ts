@@ -249,12 +249,13 @@ test("the words for a song's change are gone only once it was made", async () =>
   expect(sound.edit).toBeNull();
 });
 
-test('a recording that an agent ordered is shown, also when the songs were on the list', async () => {
+test('a recording that an agent ordered is shown, also when the songs were on the list, and leaves the board alone', async () => {
   const { sound, change, soundRun } = await openSound([file('a.mp3')]);
+  const typedIn = one('[data-column="song"] textarea');
   soundRun.mockResolvedValueOnce({ ok: true, file: '/lib/voice.mp3', files: ['/lib/voice.mp3'] });
   await change({ jobs: [jobOf('voice', { kind: 'speech', text: 'Hello' }, { auto: true })] });
   await vi.waitUntil(() => sound.running.size === 0);
-  expect(sound.tab).toBe('speech');
+  expect([sound.tab, typedIn.isConnected]).toEqual(['speech', true]);
 });
 
 test("a song that comes in leaves the words for another one's change alone", async () => {
