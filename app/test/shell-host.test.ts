@@ -4,6 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChromiumShell } from '../src/main/shell/chromium/index.ts';
+import { buildHtmlDocSrcdoc } from '../src/renderer/base/page-sandbox.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
 import { tempFolder } from './temp-folder.ts';
@@ -314,6 +315,27 @@ test('only an empty page that is asked for by name becomes a window, and it has 
     'https://example.com/b ',
   ]);
   await expect.poll(() => open.pages().length).toBe(1);
+});
+
+test('a press on a link of a shown page does nothing, also not to the next window that opens', async () => {
+  const asked: string[] = [];
+  main.webContents.setWindowOpenHandler(({ url, frameName }) => {
+    asked.push(`${url} ${frameName}`);
+    return { action: 'deny' };
+  });
+  const text = buildHtmlDocSrcdoc('<a href="https://example.com/c">The bakery</a>', 'light');
+  await page.evaluate((srcdoc) => {
+    const frame = Object.assign(document.createElement('iframe'), { srcdoc, id: 'shown' });
+    frame.setAttribute('sandbox', 'allow-same-origin');
+    frame.style.cssText = 'position:fixed;inset:0';
+    document.body.append(frame);
+  }, text);
+  await page.frameLocator('#shown').getByText('The bakery').click();
+  await page.evaluate(() => {
+    document.querySelector('#shown')?.remove();
+    window.open('about:blank', 'wanted');
+  });
+  await expect.poll(() => asked).toEqual(['about:blank wanted']);
 });
 
 test('windows open also without a press of the person, as where a moved project is found again', async () => {

@@ -63,10 +63,10 @@ export function sanitizeHtmlDoc(raw?: string | null): string {
 }
 
 export function buildHtmlDocSrcdoc(text: string, theme: Theme): string {
-  // Every link asks for a new window, which the frame forbids: so none navigates. Of two targets the first counts.
+  // Every link asks for the whole window, which the frame forbids: so none navigates. Of two targets the first counts.
   const page = sanitizeHtmlDoc(text.replace(/^\uFEFF/, '')).replace(
     /<(?:a|area)(?=[\s/>])/gi,
-    '$& target=_blank ',
+    '$& target=_top ',
   );
   const look = `:where(html){color-scheme:${theme};color:${BASE_LOOK[theme].ink};font:14px/1.6 system-ui,sans-serif}`;
   const paper = `@media print{:where(html){color-scheme:light;color:${BASE_LOOK.light.ink}}}`;
