@@ -961,14 +961,14 @@ test('an order that the person gave before allows the change that it led to', ()
   }
 });
 
-test.each(['Не дописывай.', 'Не ставь', "Don't add it.", 'Не вставляй, сначала допиши.', 'Մի ավելացրու։'])(
-  'who forbids a step denies it, and the agent reads how: %s',
-  (words) => {
-    ask('/p/a.md', { kind: 'edit' });
-    expect(answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'))).toBe(true);
-    expect(replies).toMatchObject([{ decision: 'deny', message: words }]);
-  },
-);
+test.each([
+  ...['Не дописывай.', 'Не ставь', "Don't add it.", 'Не вставляй, сначала допиши.', 'Մի ավելացրու։'],
+  ...['Поле было не совхозное, а колхозное Остальное можно писать', 'It was not the farm but the mill.'],
+])('who forbids or corrects a step denies it, and the agent reads how: %s', (words) => {
+  ask('/p/a.md', { kind: 'edit' });
+  expect(answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'))).toBe(true);
+  expect(replies).toMatchObject([{ decision: 'deny', message: words }]);
+});
 
 test('"this one too" is a yes to the change that is asked for right after another yes', () => {
   const turn = { instanceId: 'claude-1' } as PendingClaude;

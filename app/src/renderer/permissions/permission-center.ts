@@ -230,6 +230,9 @@ function deedsOf(card: PermissionCard): string[] {
   return movedFrom ? ['перенести'] : ['добавить', 'изменить', 'исправить', 'обновить', 'написать', 'update'];
 }
 
+/** "The field was not the farm's but the village's" is about the text on the card. */
+const CORRECTION = /(?<!\p{L})(?:не|not|ոչ թե)\s[^.!?]+[,\s](?:а|but|այլ)\s/iu;
+
 /**
  * The yes or no to a change or a command, said in place of its buttons. A mere "Yes" may be meant for something that the
  * agent has written, so it lets no command run, places no order and changes no protected place. As a message it would
@@ -257,7 +260,8 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
   if (saysNo(said) || saysNo(said.split(/[,.!։]/)[0] ?? ''))
     return { allow: false, ...(!saysOnly(text, 'no') && { message: text }) };
-  return maySayYes(said) ? 'unclear' : undefined;
+  if (maySayYes(said)) return 'unclear';
+  return kind === 'edit' && CORRECTION.test(text) ? { allow: false, message: text } : undefined;
 }
 
 function emptyField(input: HTMLTextAreaElement): void {
