@@ -1,7 +1,7 @@
 // What two texts don't have in common, line by line.
 
-/** Two texts of a thousand lines each. Longer ones are shown as one piece, so that no card waits for them. */
-const COMPARED_MAX = 1_000_000;
+/** So many lines may go and come. Texts that differ in more are shown as one piece, so that no card waits for them. */
+const CHANGED_MAX = 2_000;
 
 export interface Piece {
   /** Where it begins in the first text. */
@@ -19,39 +19,56 @@ export function changedPieces(before: readonly string[], after: readonly string[
   while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end += 1;
   const go = before.slice(start, before.length - end);
   const come = after.slice(start, after.length - end);
-  if (go.length * come.length > COMPARED_MAX) return [{ at: start, go, come }];
+  const common = commonRuns(go, come);
+  if (!common) return [{ at: start, go, come }];
 
-  const common = commonLines(go, come);
   const pieces: Piece[] = [];
-  let isOpen = false;
-  for (let [one, other] = [0, 0]; one < go.length || other < come.length; ) {
-    if (one < go.length && other < come.length && go[one] === come[other]) {
-      isOpen = false;
-      one += 1;
-      other += 1;
-      continue;
-    }
-    if (!isOpen) pieces.push({ at: start + one, go: [], come: [] });
-    isOpen = true;
-    const piece = pieces.at(-1) as Piece;
-    const isGone =
-      other === come.length || (one < go.length && common(one + 1, other) >= common(one, other + 1));
-    if (isGone) piece.go.push(go[one++] ?? '');
-    else piece.come.push(come[other++] ?? '');
+  let [one, other] = [0, 0];
+  for (const run of [...common, { one: go.length, other: come.length, length: 0 }]) {
+    if (run.one > one || run.other > other)
+      pieces.push({ at: start + one, go: go.slice(one, run.one), come: come.slice(other, run.other) });
+    [one, other] = [run.one + run.length, run.other + run.length];
   }
   return pieces;
 }
 
-/** How many lines two texts have in common, in order, from these lines on. */
-function commonLines(one: readonly string[], other: readonly string[]): (from: number, to: number) => number {
-  const width = other.length + 1;
-  const counts = new Uint32Array((one.length + 1) * width);
-  const at = (row: number, column: number) => counts[row * width + column] ?? 0;
-  for (let row = one.length - 1; row >= 0; row--)
-    for (let column = other.length - 1; column >= 0; column--)
-      counts[row * width + column] =
-        one[row] === other[column]
-          ? at(row + 1, column + 1) + 1
-          : Math.max(at(row + 1, column), at(row, column + 1));
-  return at;
+interface Run {
+  readonly one: number;
+  readonly other: number;
+  readonly length: number;
+}
+
+/**
+ * The lines that both texts have, in order, where as few as possible go and come (Myers' search): `reached` tells how
+ * far into the first text one gets with so many changes, for each lead that the first text may have over the second.
+ */
+function commonRuns(first: readonly string[], second: readonly string[]): Run[] | undefined {
+  const most = Math.min(first.length + second.length, CHANGED_MAX);
+  const reached = new Int32Array(2 * most + 3);
+  const at = (lead: number) => reached[most + 1 + lead] ?? 0;
+  /** The runs of common lines by which each place was reached, the latest first. */
+  const ways: (Way | undefined)[] = [];
+  for (let changes = 0; changes <= most; changes++)
+    for (let lead = -changes; lead <= changes; lead += 2) {
+      const comes = lead === -changes || (lead !== changes && at(lead - 1) < at(lead + 1));
+      const from = comes ? at(lead + 1) : at(lead - 1) + 1;
+      let one = from;
+      while (one < first.length && one - lead < second.length && first[one] === second[one - lead]) one += 1;
+      const before = ways[most + 1 + (comes ? lead + 1 : lead - 1)];
+      const way = one > from ? { one: from, other: from - lead, length: one - from, before } : before;
+      if (one >= first.length && one - lead >= second.length) return runsOf(way);
+      reached[most + 1 + lead] = one;
+      ways[most + 1 + lead] = way;
+    }
+  return undefined;
+}
+
+interface Way extends Run {
+  readonly before: Way | undefined;
+}
+
+function runsOf(last: Way | undefined): Run[] {
+  const runs: Run[] = [];
+  for (let way = last; way; way = way.before) runs.push(way);
+  return runs.reverse();
 }

@@ -25,3 +25,9 @@ test.each([
 ])('%s', (_what, oldText, newText, text) => {
   expect(changePreview([{ oldText, newText }])).toEqual({ text, isCut: false });
 });
+
+test('a word that is renamed all over a long file shows the lines that hold it, and no others', () => {
+  const lessons = '{\n  "klass": "7a",\n  "room": 7\n},\n'.repeat(400);
+  const { text } = changePreview([{ oldText: lessons, newText: lessons.replaceAll('klass', 'form') }]);
+  expect(text.split('\n⋮\n')).toEqual(Array(400).fill('−   "klass": "7a",\n+   "form": "7a",'));
+});
