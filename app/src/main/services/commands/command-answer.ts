@@ -95,10 +95,21 @@ function heldAnswer({ code, recoveryRef, text }: Readonly<Record<string, unknown
 }
 
 /** Beside the code the agent learns which operation or target its plan lacks. Whatever is thrown comes before a write. */
-export function thrownAnswer(error: unknown, pending: Pending): CommandRunResult {
+export function thrownAnswer(
+  error: unknown,
+  pending: Pending,
+  files: readonly string[] = [],
+): CommandRunResult {
   const { fields: refusal } = recordOf(error);
-  const held = pending(taskCodeOf(error) ?? 'TASK_WORKCOPY_INSPECTION_FAILED');
+  const held = pending(taskCodeOf(error) ?? 'TASK_WORKCOPY_INSPECTION_FAILED', 'NOT_APPLIED', files);
   return extended(held, refusal ? { refusal } : {});
+}
+
+/** Whether somebody has changed the file since the command read it. */
+export function isOvertaken({ path, beforeRevision }: CopyChange): boolean {
+  if (beforeRevision === null) return false;
+  const now = orElse(() => readCurrent(path), undefined);
+  return !now?.ok || now.hash !== beforeRevision;
 }
 
 async function areInProject(changes: readonly CopyChange[]): Promise<boolean> {

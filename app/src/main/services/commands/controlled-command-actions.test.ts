@@ -801,7 +801,10 @@ test('what the person writes while its card is open has the same command run ane
     return YES;
   };
   const mend = () => run('sed', '-i', 's/helo/hello/', 'greet.txt');
-  expect(await mend()).toMatchObject({ ok: false, code: 'TASK_FILE_REVISION_CHANGED' });
+  expect(await mend()).toMatchObject({
+    ...{ ok: false, code: 'TASK_FILE_REVISION_CHANGED' },
+    value: { files: ['greet.txt'] },
+  });
   person.answer = () => YES;
   read('greet.txt');
   expect(await mend()).toMatchObject({ ok: true, value: { appliedFiles: 1 } });

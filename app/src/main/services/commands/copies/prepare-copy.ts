@@ -9,7 +9,14 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { linksLeft } from '../../actions/moved-links.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import type { Collection } from '../../evidence/runs/native-run-check.ts';
-import { extended, type Pending, pendingOf, publishChanges, thrownAnswer } from '../command-answer.ts';
+import {
+  extended,
+  isOvertaken,
+  type Pending,
+  pendingOf,
+  publishChanges,
+  thrownAnswer,
+} from '../command-answer.ts';
 import { answersByExit } from '../exit-answer.ts';
 import { isPlainPath, RUN_TIMEOUT_MS } from '../sandbox/command-envelope.ts';
 import {
@@ -279,7 +286,11 @@ export async function prepareCopy(
     if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
     // What is refused with an error, as when the person wrote meanwhile, is held like the rest.
     const published = await publishChanges(changes, publish, pending, alive).catch((error) => ({
-      held: thrownAnswer(error, pending),
+      held: thrownAnswer(
+        error,
+        pending,
+        changes.filter(isOvertaken).map(({ path }) => relative(root, path)),
+      ),
     }));
     const { value, summary } = published.held ?? {};
     // A file that has changed since can't take what this run made of it.
