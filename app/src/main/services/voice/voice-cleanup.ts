@@ -55,7 +55,9 @@ const collapseCharRuns = (text: string): string => text.replace(/(\p{L})\1{5,}/g
 const collapseEllipsisGaps = (text: string): string =>
   text.replace(/(?<!\s)(?:\s*(?:\.{3,}|…))+\s*/g, (gap: string, at: number) => {
     if (at + gap.length === text.length) return '';
-    return at > 0 && /\s$/.test(gap) ? ' ' : gap;
+    if (at === 0 || !/\s$/.test(gap)) return gap;
+    // There a sentence ended, or the person took something back.
+    return /^(?:\p{Lu}|(?:нет|no),)/u.test(text.slice(at + gap.length)) ? '… ' : ' ';
   });
 
 const stripServiceTags = (text: string): string =>
