@@ -151,6 +151,20 @@ test('the word of a publishing that failed goes when the person publishes again'
   expect(textsOf('.toast')).toEqual([]);
 });
 
+test('a page that the agent has put beside the other files of the project is asked into the Studio', async () => {
+  const { col } = openStudioPage();
+  const step = Object.assign(document.createElement('div'), { _changedFiles: ['/shop/index.html'] });
+  step.className = 'step';
+  col.append(step);
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  expect(textsOf('.media-note')).toEqual([expect.stringContaining('“index.html” lies outside the Studio')]);
+  press('Ask for it');
+  expect(document.activeElement).toMatchObject({
+    value: expect.stringContaining('index.html into the Studio'),
+  });
+});
+
 test('a request that is begun for the agent unfolds the chat in whose field it stands', async () => {
   const { col } = openStudioPage();
   const studio = (await openStudio(col, null, 'media')) as StudioState;

@@ -158,9 +158,9 @@ export const mediaDocsStrings: Strings = {
   },
   'dev.pages': { ru: 'Страницы', en: 'Pages', hy: 'Էջեր' },
   'dev.pagesEmpty': {
-    ru: 'В этом чате страниц пока нет',
-    en: 'This chat has no pages yet',
-    hy: 'Այս զրույցում դեռ էջեր չկան',
+    ru: 'В студии этого чата страниц пока нет',
+    en: 'This chat’s Studio has no pages yet',
+    hy: 'Այս զրույցի ստուդիայում դեռ էջեր չկան',
   },
   'dev.team': { ru: 'Специалист', en: 'Specialist', hy: 'Մասնագետ' },
   'dev.ds': { ru: 'Дизайн-система', en: 'Design system', hy: 'Դիզայն-համակարգ' },
@@ -188,6 +188,21 @@ export const mediaDocsStrings: Strings = {
     ru: 'Переставить блоки, поправить текст, указать агенту место',
     en: 'Move its parts, change its words, point the agent at a place',
     hy: 'Տեղափոխել մասերը, ուղղել տեքստը, գործակալին ցույց տալ տեղը',
+  },
+  'dev.elsewhere': {
+    ru: 'Страница «{name}» лежит вне студии. Посмотреть здесь и опубликовать можно страницы студии.',
+    en: 'The page “{name}” lies outside the Studio. Only pages in the Studio are shown and published here.',
+    hy: '«{name}» էջը ստուդիայից դուրս է։ Այստեղ ցուցադրվում և հրապարակվում են միայն ստուդիայի էջերը։',
+  },
+  'dev.takeIn': {
+    ru: 'Попросить перенести в студию',
+    en: 'Ask for it in the Studio',
+    hy: 'Խնդրել տեղափոխել ստուդիա',
+  },
+  'dev.prompt.takeIn': {
+    ru: 'Перенеси страницу {name} в студию вместе с её картинками, чтобы я мог её опубликовать.',
+    en: 'Put the page {name} into the Studio, with its pictures, so that I can publish it.',
+    hy: 'Տեղափոխիր {name} էջը ստուդիա՝ նկարների հետ, որպեսզի կարողանամ հրապարակել այն։',
   },
   'dev.empty': {
     ru: 'Выберите слева, что сделать. Страница появится здесь, как только агент её запишет.',

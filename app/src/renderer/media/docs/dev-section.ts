@@ -1,5 +1,6 @@
 // Development: the studio's pages in a preview, from where they go to the browser, the editor or the person's server.
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
+import { kindOf } from '../../../shared/studio-docs.ts';
 import { ask } from '../../base/ask.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -9,10 +10,14 @@ import { pressOver } from '../../base/press-over.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { changedFilesIn } from '../../feed/step-row.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
 import { planButtonEl, planIconBtn } from '../../plan/plan-elements.ts';
-import { reopenStudio } from '../../studio/own-chat.ts';
+import { planChatOf } from '../../plan/plan-stage.ts';
+import { projectBaseName } from '../../state/projects.ts';
+import { reopenStudio, studioBeginRequest } from '../../studio/own-chat.ts';
+import { liesIn } from '../../studio/studio-folder.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
@@ -104,7 +109,24 @@ function mediaDevMain(studio: StudioState): void {
         devUnread ? mediaNote(devUnread) : pageFrame(devText, page.name),
       ),
     );
-  } else main.replaceChildren(head, mediaNote(docsError || t('dev.empty')));
+  } else main.replaceChildren(head, docsError ? mediaNote(docsError) : noPage(studio));
+}
+
+function noPage(studio: StudioState): HTMLElement {
+  const { col, folder } = studio;
+  const isOwn = planChatOf(col).chat?.studio === folder;
+  // Before it had a studio, the chat's agent may have put a page beside the project's other files.
+  const page =
+    isOwn && changedFilesIn(col).findLast((path) => kindOf(path) === 'page' && !liesIn(path, folder));
+  if (!page) return mediaNote(t('dev.empty'));
+  const name = projectBaseName(page);
+  const note = mediaNote(t('dev.elsewhere', { name }));
+  note.append(
+    planButtonEl('btn small primary', t('dev.takeIn'), '', () =>
+      studioBeginRequest(studio, t('dev.prompt.takeIn', { name })),
+    ),
+  );
+  return note;
 }
 
 export const devSection: MediaSection = {
