@@ -133,6 +133,11 @@ export const ownServerStrings: Strings = {
     en: 'Published. Files sent: {n}',
     hy: 'Հրապարակված է։ Ուղարկված ֆայլեր՝ {n}',
   },
+  'dev.missing': {
+    ru: 'Опубликовано, но на странице не видно: {names}. Эти файлы лежат не рядом с ней. Попросите агента вставить их в страницу и опубликуйте ещё раз.',
+    en: 'Published, but the page lacks {names}. These files don’t lie beside it. Ask the agent to put them into the page, then publish again.',
+    hy: 'Հրապարակված է, բայց էջում չի երևում՝ {names}։ Այս ֆայլերը նրա կողքին չեն։ Խնդրեք գործակալին դրանք դնել էջի մեջ և նորից հրապարակեք։',
+  },
   'dev.unfinished': {
     ru: 'Последняя публикация не завершена. Нажмите «Опубликовать» ещё раз.',
     en: 'The last publishing did not finish. Press "Publish" again.',

@@ -88,7 +88,7 @@ test.runIf(sshdMayRun())(
       'x".css',
       'y\n!touch ran\n.css',
     );
-    expect(answer).toEqual({ ok: true, count: 5, url: 'https://glina.example/', page: '' });
+    expect(answer).toEqual({ ok: true, count: 5, url: 'https://glina.example/', page: '', missing: [] });
     const site = join(server.home, 'site');
     expect(readdirSync(site, { recursive: true }).sort()).toEqual(
       [...odd, 'a.html', 'img', 'img/a b', 'index.html', 'js'].sort(),
@@ -101,7 +101,7 @@ test.runIf(sshdMayRun())(
 
     // Another studio's start page stays, and its files are replaced only when the person agrees.
     expect(await publish('Other', 'b é.html')).toEqual({
-      ...{ ok: true, count: 1, page: 'b é.html' },
+      ...{ ok: true, count: 1, page: 'b é.html', missing: [] },
       url: 'https://glina.example/b%20%C3%A9.html',
     });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');

@@ -29,7 +29,7 @@ import {
   unfinishedSites,
 } from './own-server-record.ts';
 import { createSsh, publicKey, removeKeys, SFTP_TIMEOUT_MS } from './own-server-ssh.ts';
-import { pagesBeside, type SiteFile, siteFiles } from './site-files.ts';
+import { missingFrom, pagesBeside, type SiteFile, siteFiles } from './site-files.ts';
 import { okDir, type StudioDeps } from './studio.ts';
 import { listDocs } from './studio-folder.ts';
 
@@ -157,7 +157,8 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     }
     attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));
     const shown = files.some(isStart) ? '' : basename(page);
-    return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown };
+    const missing = missingFrom(files);
+    return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown, missing };
   }
 
   async function openSite(page: string): Promise<OwnAnswer> {

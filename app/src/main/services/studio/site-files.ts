@@ -1,7 +1,8 @@
 // What of a studio belongs to its site.
 import type { Dirent } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { kindOf } from '../../../shared/studio-docs.ts';
+import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 
 export const SITE_FILES_MAX = 300;
@@ -83,4 +84,23 @@ export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[]
     reached = found.map(({ abs }) => abs);
   }
   return beside.filter(({ rel }) => /\.html?$/i.test(rel));
+}
+
+/** A file that a page shows by its place beside the page. */
+const SHOWN = /(?:\b(?:src|poster)\s*=\s*["']|url\(["']?)(?![a-z][a-z+.-]*:|\/)([^"'()?#${}]+\.\w+)["')?#]/gi;
+
+/** What the pages of a site show and the site lacks, since it lies elsewhere: a visitor would see a gap. */
+export function missingFrom(site: readonly SiteFile[]): string[] {
+  const known = new Set(site.map(({ rel }) => rel));
+  const shown = site
+    .filter(({ rel }) => /\.html?$/i.test(rel))
+    .flatMap(({ rel, abs }) =>
+      [...readFileSync(abs, 'utf8').matchAll(SHOWN)].map(([, name = '']) =>
+        join(
+          dirname(rel),
+          orElse(() => decodeURIComponent(name), name),
+        ),
+      ),
+    );
+  return [...new Set(shown)].filter((name) => !known.has(name)).map((name) => basename(name));
 }

@@ -14,7 +14,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
 import { configurePlaces } from '../files/index.ts';
 import { deskOf } from '../media/testing/desk.ts';
-import { siteFiles } from './site-files.ts';
+import { missingFrom, siteFiles } from './site-files.ts';
 import { register, registerStarter, type StarterDeps } from './studio.ts';
 import { folderName, listDocs } from './studio-folder.ts';
 
@@ -187,6 +187,16 @@ test('the archive holds the documents but for a refused one, with the pictures t
   const canceled = studioService();
   write(canceled.project, 'a.md');
   expect(await canceled.call('zip', canceled.project)).toEqual({ ok: false, canceled: true });
+});
+
+test('a page that shows photos from elsewhere is known to lack them on the server', () => {
+  const dir = tempFolder();
+  const page = `<img src="../my%20lake.jpg"><img src="img/a.png"><img src="data:image/png;base64,AA.BB">
+    <video poster="https://a.example/b.jpg"></video><p style="background: url(paper.png)">\${x}</p><img src="../my%20lake.jpg">`;
+  mkdirSync(join(dir, 'img'));
+  for (const [name, text] of Object.entries({ 'a.html': page, 'img/a.png': '' }))
+    writeFileSync(join(dir, name), text);
+  expect(missingFrom(siteFiles(dir, () => false) ?? [])).toEqual(['my lake.jpg', 'paper.png']);
 });
 
 test('a site is the pages and their folders, three levels deep and at most 300 files', () => {

@@ -10,6 +10,8 @@ import { openOwnServerModal, ownErr } from '../../settings/connections/own-serve
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 
+const NAMED_MAX = 6;
+
 declare module '../media-state.ts' {
   interface MediaState {
     /** They outlive a repaint of the section, so that a publish under way can't be started twice. */
@@ -70,7 +72,15 @@ async function devPublish(
   Object.assign(publish, { disabled: false, textContent: t('dev.publish') }).style.width = '';
   void devPublishReload(studio);
   if (answer?.ok) {
-    flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
+    const names = answer.missing.slice(0, NAMED_MAX).join(', ');
+    if (names)
+      media.devFailure = flashDismiss(
+        t('dev.missing', { names }),
+        undefined,
+        t('common.close'),
+        studio.sheet,
+      );
+    else flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
     media.devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none')
