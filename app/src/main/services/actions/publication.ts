@@ -34,6 +34,8 @@ export interface Publication {
   assertAlive(): void;
   /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
   outsidePlan?(): Promise<string>;
+  /** New files that the person agreed to by name, and whose place a program chose: nobody needs to look there first. */
+  readonly agreed?: readonly string[];
   readonly canRecover?: CanWrite | undefined;
 }
 
@@ -95,7 +97,8 @@ export async function publish(
   const isOne = isOneCard(impactChanges) || isJointMove(changes);
   const acting = isOne ? oneCardTurn(turn, changes, texts) : turn;
   try {
-    for (const { path, movedFrom, content } of changes)
+    for (const { path, movedFrom, content } of changes) {
+      if (publication.agreed?.includes(path)) seeFolder(turn.readMap, path);
       if (movedFrom) {
         await breathe();
         if (!isStill(movedFrom, Buffer.from(content ?? '')))
@@ -104,6 +107,7 @@ export async function publish(
         turn.readMap.noteReadOutput(movedFrom, content ?? '');
         seeFolder(turn.readMap, path);
       }
+    }
     for (const change of changes) {
       // Each file is examined in full: the windows have their turn in between.
       await walked(change.path);

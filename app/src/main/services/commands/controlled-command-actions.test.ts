@@ -280,7 +280,7 @@ test('a program is named by its way from the folder, as for a shell', async () =
 });
 
 test('changes that were held land without a second run, unless something else has changed meanwhile', async () => {
-  const { run, at, text, read, person } = openCommands('edits');
+  const { run, at, text, read, person, tmp } = openCommands('edits');
   const anew = (file: string) => run('sh', '-c', `head -c 9 /dev/urandom | base64 | tee -a ${file} /tmp/log`);
   // The folder was never listed, and the files in it never read.
   const first = await anew('new.txt');
@@ -295,13 +295,30 @@ test('changes that were held land without a second run, unless something else ha
   // The person has agreed to the one run that there was.
   expect(person.cards).toHaveLength(1);
 
+  // What somebody else writes while it runs would have kept none of its changes out of the project.
+  const slow = () =>
+    run(
+      'sh',
+      '-c',
+      'until test -e /tmp/saved; do touch /tmp/runs; sleep 0.01; done; date +%N | tee new/a.csv',
+    );
+  mkdirSync(at('new'));
+  writeFileSync(at('new/b.txt'), '');
+  const running = slow();
+  const place = await tmp();
+  await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
+  writeFileSync(at('other.txt'), 'changed');
+  writeFileSync(join(place, 'saved'), '');
+  const output = recordOf((await running).value).stdout;
+  expect(await slow()).toMatchObject({ ok: true, value: { stdout: output, appliedFiles: 1 } });
+
   const held = await anew('.gitignore');
   read('.gitignore');
   writeFileSync(at('other.txt'), '');
   const { ok, value } = await anew('.gitignore');
   expect([held.ok, ok]).toEqual([false, true]);
   expect(recordOf(value).stdout).not.toBe(recordOf(held.value).stdout);
-  expect(person.cards).toHaveLength(3);
+  expect(person.cards).toHaveLength(4);
 });
 
 test('a held command that ran by itself asks once the person wants to be asked again', async () => {

@@ -15,6 +15,8 @@ export interface HeldRun {
   readonly result: CommandRunResult;
   readonly startedMs: number;
   readonly endedMs: number;
+  /** From here on a change of the project makes a second run necessary. */
+  readonly asOfMs: number;
   dispose(): Promise<void>;
 }
 
@@ -44,9 +46,9 @@ const versionsOf = (root: string) =>
   ['HEAD', 'refs', 'packed-refs'].map((name) => join(root, '.git', name)).filter(isThere);
 
 /** The command itself can't write the project, but it has left things in its /tmp and its home. */
-async function isStillTrue({ startedMs, endedMs }: HeldRun, root: string, { tmp, home }: Places) {
+async function isStillTrue({ asOfMs, endedMs }: HeldRun, root: string, { tmp, home }: Places) {
   const changes = await Promise.all([
-    changedSince(startedMs, [root, ...versionsOf(root)], tmp),
+    changedSince(asOfMs, [root, ...versionsOf(root)], tmp),
     changedSince(endedMs, [tmp, home], tmp),
   ]).catch(() => [true]);
   return !changes.includes(true);

@@ -131,6 +131,7 @@ export async function prepareCopy(
   let keptAt: string | undefined;
   let startedMs = earlier?.startedMs ?? 0;
   let endedMs = 0;
+  let asOfMs = 0;
   let isHeld = false;
   const pending: Pending = (code, publication, files) =>
     pendingOf(input, ran, { code, publication, files, keptAt });
@@ -295,6 +296,8 @@ export async function prepareCopy(
     const { value, summary } = published.held ?? {};
     // A file that has changed since can't take what this run made of it.
     isHeld = value?.publication === 'NOT_APPLIED' && summary?.code !== 'TASK_FILE_REVISION_CHANGED';
+    // Not held, they would be in the project by now, whatever else changed there during the run.
+    asOfMs = earlier?.asOfMs ?? (value?.doorWord ? endedMs - CLOCK_STEP_MS : startedMs);
     if (published.held) return extended(published.held, loss);
     keptAt = undefined;
     const newFolders = changes.filter(({ operation }) => operation === 'create_directory').length;
@@ -347,7 +350,7 @@ export async function prepareCopy(
     finish,
     async dispose() {
       if (!isHeld || !key || !ran) return dispose();
-      places.held.keep({ key, project, result: ran, startedMs, endedMs, dispose });
+      places.held.keep({ key, project, result: ran, startedMs, endedMs, asOfMs, dispose });
     },
   };
 }

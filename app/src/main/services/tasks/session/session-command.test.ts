@@ -1,6 +1,6 @@
 // What the person writes while a command runs, or after it has failed.
 import { execFileSync } from 'node:child_process';
-import { rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import type { PermMode } from '../../../../shared/channels/access.ts';
 import { recordOf } from '../../../../shared/values.ts';
@@ -126,4 +126,25 @@ test('a turn that goes on under a confirmed plan reads it before the person is a
   await read();
   expect(await run('sed -i s/Old/New/ index.html')).toMatchObject({ ok: true });
   expect(chat.page()).toContain('New');
+});
+
+test.each([
+  ['sh reindex.sh', true],
+  // Here the agent chose the place itself.
+  ['echo 1 > data/index.json', false],
+])('%j makes the file of the confirmed plan in a folder that nobody looked into: %s', async (line, lands) => {
+  const chat = openChat('ask');
+  mkdirSync(chat.at('data'));
+  writeFileSync(chat.at('data/shops.json'), '[]');
+  writeFileSync(chat.at('reindex.sh'), 'echo 1 > data/index.json');
+  chat.person.reactions.push(YES, YES, YES);
+  const { call, propose } = chat.startTurn('Build the index anew.', { commandTools: true });
+  const target = 'data/index.json';
+  const planned = await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations: ['create_file', 'command'], targets: [target] },
+    impact: impact.map((one) => ({ ...one, target })),
+  }));
+  expect(planned).toMatchObject({ ok: true });
+  const run = await call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  expect([run.ok, existsSync(chat.at(target))]).toEqual([lands, lands]);
 });

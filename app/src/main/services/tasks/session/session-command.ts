@@ -79,9 +79,11 @@ export async function executeCommand(
     return isFinished;
   };
 
+  const line = listOf(recordOf(input).argv).join(' ');
+  const named = (plan()?.scope.targets ?? []).flatMap((name) => realPlanPath(projectRef, name) ?? []);
   const workingCopy: WorkingCopySettings = {
     root: resolveSafe(project ?? projectRef),
-    named: (plan()?.scope.targets ?? []).flatMap((name) => realPlanPath(projectRef, name) ?? []),
+    named,
     async publish(changes, publication) {
       const operations = new Map(changes.map(({ path, operation }) => [path, operation]));
       const canRecover = (target: string) => {
@@ -103,6 +105,7 @@ export async function executeCommand(
       const result = await controller.publish(changes, {
         ...publication,
         outsidePlan: () => outsidePlan(core, files, changes),
+        agreed: named.filter((path) => !line.includes(basename(path))),
         canRecover,
       });
       const { ok, code } = recordOf(result);
@@ -146,13 +149,12 @@ export async function executeCommand(
   }).execute(input);
   // A photo that no command can bring reaches no publication, where the others are noted.
   if (result.code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' && !isRun) {
-    const { files: named, otherFiles } = recordOf(result.value);
-    const names = listOf(named).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
+    const { files: unfit, otherFiles } = recordOf(result.value);
+    const names = listOf(unfit).map((name) => textOf(name).replace(/ \([^()]*\)$/, ''));
     for (const name of [...names, ...listOf(otherFiles).map(textOf)])
       files.tried.note('created', join(workingCopy.root, name));
   }
   // Nor does data that git ignores: the next chart would be drawn from the old.
-  const line = listOf(recordOf(input).argv).join(' ');
   for (const name of isRun ? [] : listOf(recordOf(result.value).droppedFiles).map(textOf))
     if (!name.endsWith('/') && line.includes(basename(name)))
       files.tried.note('changed', join(workingCopy.root, name));
