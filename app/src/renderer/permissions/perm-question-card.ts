@@ -54,6 +54,15 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
   return whole >= 0 || begun.length !== 1 ? whole : labels.indexOf(begun[0] ?? '');
 }
 
+const ACCEPTED_AND_NEXT =
+  /^(.*(?:принимаю|accept(?:ed)?|ընդունում եմ))[\s.,!…։]+(?:(?:а|и|ну|and|so) )?(?:теперь|дальше|now|next|հիմա)[\s,]+\S/iu;
+
+/** The place of the option that accepts a result, where the next wish follows at once: "I accept. Now the letter." */
+export function placeOfAccepted(card: PermissionCard, words: string): number {
+  const place = placeOfNamed(card, ACCEPTED_AND_NEXT.exec(words)?.[1] ?? '');
+  return rowsOf(card.qOptions)[place]?.said === 'result' ? place : -1;
+}
+
 /** Words that don't accept a plan, though they may be meant so. As a wish they would cost another plan. */
 export const mayAcceptPlan = (card: PermissionCard, words: string): boolean =>
   rowsOf(card.qOptions).some(({ said }) => said === 'plan') && mayAgree(words, planOn(card));

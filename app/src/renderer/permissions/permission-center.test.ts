@@ -285,6 +285,20 @@ test('a costly model of a sub-agent takes a second step', () => {
   expect(replies).toEqual([{ permId, decision: 'allow', choice: 'large' }]);
 });
 
+test.each([
+  ['Супер, принимаю. Теперь давай письмо директору', true],
+  ['I accept. Now the letter, please.', true],
+  ['Не принимаю. Теперь исправь дату', false],
+  ['Good. Now the tests fail.', false],
+  ['Принимаю, но теперь исправь дату', false],
+])('whoever accepts a result and has the next wish says both at once: %s', (words, isAccepted) => {
+  const qOptions = [{ qid: '0', label: 'Accept the marked', description: '', said: 'result' }] as const;
+  ask('Done?', { kind: 'question', qOptions });
+  // What isn't taken by the card goes on as a message.
+  expect(answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'))).toBe(!isAccepted);
+  expect(replies).toMatchObject([isAccepted ? { choice: '0' } : { message: words }]);
+});
+
 test('an option goes with the marks of the checklist, own words go alone', () => {
   const question = {
     kind: 'question',

@@ -20,7 +20,7 @@ import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import { mayAcceptPlan, placeOfNamed, questionCard } from './perm-question-card.ts';
+import { mayAcceptPlan, placeOfAccepted, placeOfNamed, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
@@ -277,6 +277,11 @@ function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, 
   return quotes.length === 0 && !(draft && text.startsWith(draft));
 }
 
+function sendOption(card: HTMLElement, place: number): void {
+  card.querySelectorAll<HTMLElement>('.perm-option')[place]?.click();
+  card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
+}
+
 /** Text sent while a question is shown answers it. One for another chat, or too long for an answer, goes as a message. */
 export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTextAreaElement): boolean {
   const head = permQueues.get(col.dataset.instanceId ?? '')?.[0];
@@ -292,6 +297,12 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   if (isStep && isAbout && !hasQueue(col.dataset.agent ?? '')) decision ??= { allow: false, message: text };
   if (isStep && !decision) return false;
   const place = isAbout ? placeOfNamed(head, text) : -1;
+  const accepted = isAbout && place < 0 ? placeOfAccepted(head, text) : -1;
+  if (accepted >= 0) {
+    sendOption(card, accepted);
+    // The next wish is a message of its own.
+    return false;
+  }
   if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAcceptPlan(head, text))) {
     keepUnclear(card, input, decision ? 'perm.card.sayAllow' : 'perm.card.sayAccept');
@@ -302,9 +313,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
     decidePerm(head, decision);
     return true;
   }
-  const option = card.querySelectorAll<HTMLElement>('.perm-option')[place];
-  option?.click();
-  if (option) card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
+  if (place >= 0) sendOption(card, place);
   else decidePerm(head, { allow: true, message: text });
   return true;
 }
