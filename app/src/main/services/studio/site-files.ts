@@ -89,13 +89,16 @@ export function pagesBeside(page: string, site: readonly SiteFile[]): SiteFile[]
 /** A file that a page shows by its place beside the page. */
 const SHOWN = /(?:\b(?:src|poster)\s*=\s*["']|url\(["']?)(?![a-z][a-z+.-]*:|\/)([^"'()?#${}]+\.\w+)["')?#]/gi;
 
-/** What the pages of a site show and the site lacks, since it lies elsewhere: a visitor would see a gap. */
+/**
+ * What the pages of a site show and the site lacks, since it lies elsewhere: a visitor would see a gap. The site is
+ * published by then, whatever has become of a page since.
+ */
 export function missingFrom(site: readonly SiteFile[]): string[] {
   const known = new Set(site.map(({ rel }) => rel));
   const shown = site
     .filter(({ rel }) => /\.html?$/i.test(rel))
     .flatMap(({ rel, abs }) =>
-      [...readFileSync(abs, 'utf8').matchAll(SHOWN)].map(([, name = '']) =>
+      [...orElse(() => readFileSync(abs, 'utf8'), '').matchAll(SHOWN)].map(([, name = '']) =>
         join(
           dirname(rel),
           orElse(() => decodeURIComponent(name), name),

@@ -196,7 +196,9 @@ test('a page that shows photos from elsewhere is known to lack them on the serve
   mkdirSync(join(dir, 'img'));
   for (const [name, text] of Object.entries({ 'a.html': page, 'img/a.png': '' }))
     writeFileSync(join(dir, name), text);
-  expect(missingFrom(siteFiles(dir, () => false) ?? [])).toEqual(['my lake.jpg', 'paper.png']);
+  const site = siteFiles(dir, () => false) ?? [];
+  const gone = { rel: 'gone.html', abs: join(dir, 'gone.html') };
+  expect(missingFrom([gone, ...site])).toEqual(['my lake.jpg', 'paper.png']);
 });
 
 test('a site is the pages and their folders, three levels deep and at most 300 files', () => {
