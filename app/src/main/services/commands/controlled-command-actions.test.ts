@@ -308,6 +308,9 @@ test('changes that were held land without a second run, unless something else ha
   const place = await tmp();
   await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
   writeFileSync(at('other.txt'), 'changed');
+  // So far behind may the times of files be, and the run must end later.
+  const { ctimeMs } = statSync(at('other.txt'));
+  await vi.waitUntil(() => Date.now() > ctimeMs + 20);
   writeFileSync(join(place, 'saved'), '');
   const output = recordOf((await running).value).stdout;
   expect(await slow()).toMatchObject({ ok: true, value: { stdout: output, appliedFiles: 1 } });
