@@ -67,6 +67,12 @@ export function placeOfAccepted(card: PermissionCard, words: string): number {
 export const mayAcceptPlan = (card: PermissionCard, words: string): boolean =>
   rowsOf(card.qOptions).some(({ said }) => said === 'plan') && mayAgree(words, planOn(card));
 
+/** The place of what a plan's card has asked to be told, "Принимаю", among further words that wish for nothing. */
+export function placeOfTold(card: PermissionCard, words: string): number {
+  const told = words.split(/[.,!…։]+/).find((part) => /принимаю|accept|ընդունում/iu.test(part));
+  return told && mayAcceptPlan(card, words) ? placeOfNamed(card, told) : -1;
+}
+
 /** An agent's question: numbered options, an own answer, and for a result the list of what is accepted. */
 export function questionCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
   const checklist = rowsOf(card.checklist).filter((item) => typeof item?.id === 'string');

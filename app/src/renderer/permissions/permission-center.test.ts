@@ -437,6 +437,7 @@ test.each([
   ['Да, убирайте.', false],
   ['Всё правильно поняли, записывайте.', true],
   ['Норм, погнали.', true],
+  ['Ага, супер, принимаю, побежали.', true],
   ['Короче, да.', true],
   ['Господи, да. Пишите уже.', true],
   ['Хорошо, делайте уже.', true],
@@ -1140,6 +1141,24 @@ test.each([
     answerOpenQuestion(col(), said, input);
   }
   expect(replies).toHaveLength(allowed);
+});
+
+test.each([
+  ['Ага, конечно, принимаю, полетели', '0'],
+  ['Да, полетели', undefined],
+  ['Да, принимаю, добавь карту', undefined],
+])('once a plan has asked for its word, other words beside it change nothing: %s', (words, choice) => {
+  ask('План', {
+    kind: 'question',
+    qOptions: [{ qid: '0', label: 'Принять', description: '', said: 'plan' }],
+  });
+  const input = one<HTMLTextAreaElement>('.input');
+  for (const said of ['Да, шуруй', words]) {
+    input.value = said;
+    input.dispatchEvent(new Event('input'));
+    answerOpenQuestion(col(), said, input);
+  }
+  expect(replies.pop()?.choice).toBe(choice);
 });
 
 test('a No with more words refuses a command, and the agent reads them', () => {

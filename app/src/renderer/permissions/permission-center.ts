@@ -20,7 +20,13 @@ import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import { mayAcceptPlan, placeOfAccepted, placeOfNamed, questionCard } from './perm-question-card.ts';
+import {
+  mayAcceptPlan,
+  placeOfAccepted,
+  placeOfNamed,
+  placeOfTold,
+  questionCard,
+} from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
@@ -296,7 +302,8 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   // Where no message joins the running turn, it would wait for the turn, and the turn for this card.
   if (isStep && isAbout && !hasQueue(col.dataset.agent ?? '')) decision ??= { allow: false, message: text };
   if (isStep && !decision) return false;
-  const place = isAbout ? placeOfNamed(head, text) : -1;
+  let place = isAbout ? placeOfNamed(head, text) : -1;
+  if (isAbout && place < 0 && !isAgain && wasTold(card)) place = placeOfTold(head, text);
   const accepted = isAbout && place < 0 ? placeOfAccepted(head, text) : -1;
   if (accepted >= 0) {
     sendOption(card, accepted);
