@@ -1,6 +1,7 @@
 // The menus that offer the studio's files, and the menu of a block.
 import { photoTitle } from '../../shared/media/photo.ts';
 import { cutFind } from '../../shared/montage/lanes.ts';
+import { cutLayout, NEAR } from '../../shared/montage/layout.ts';
 import type { BinItem } from '../../shared/montage/put.ts';
 import {
   type CutItem,
@@ -127,12 +128,15 @@ export function vtlAddMenu(host: TimelineHost, anchor: HTMLElement, lane: string
   ]);
 }
 
-export const vtlOverMenu = (host: TimelineHost, anchor: HTMLElement, lane = 'v2'): void =>
-  openMenu(
-    host,
-    anchor,
-    pictureRows(host, (src) => vtlPut(host, src, lane, host.film.prog.T)),
-  );
+export function vtlOverMenu(host: TimelineHost, anchor: HTMLElement, lane = 'v2'): void {
+  const { film } = host;
+  // The film ends with its last scene, so behind that a picture is the next one.
+  const put: Pick = (src) =>
+    film.prog.T < cutLayout(film).total - NEAR
+      ? vtlPut(host, src, lane, film.prog.T)
+      : vtlPut(host, src, 'v-end');
+  openMenu(host, anchor, pictureRows(host, put));
+}
 
 /** Puts another video or photo into a V1 clip, and selects that. */
 export const vtlReplace = (host: TimelineHost, sel: Selection, { kind, name }: BinItem): boolean =>

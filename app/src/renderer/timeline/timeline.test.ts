@@ -142,6 +142,22 @@ test('a clip cut off at the playhead takes the playhead along', () => {
   expect([sources(film), film.prog.T]).toEqual(['0-4, 5-10', 4]);
 });
 
+test('a picture that is put behind the last scene becomes the next one, as the film would end before it', () => {
+  const { film, find } = open({ clips: [clip('A', 4)] });
+  const put = (time: number) => {
+    film.prog.T = time;
+    find(
+      '[aria-label="Put a video or photo at the playhead"], [title="Put a video or photo at the playhead"]',
+    )[0]?.click();
+    document.querySelector<HTMLElement>('.media-menu .menu-row')?.click();
+    return [film.cut.clips.length, film.cut.over.length];
+  };
+  expect([put(1), put(4)]).toEqual([
+    [1, 1],
+    [2, 1],
+  ]);
+});
+
 test('Shift makes another shortcut only where one names it', () => {
   const { film } = open({ clips: [clip('A', 4), clip('B', 4)] });
   const tools = [{}, { shiftKey: true }].map((held) => press('KeyA', held) && film.tool);
