@@ -38,8 +38,11 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const context = Object.freeze({ projectRef, conversationRef: userSource.conversationRef });
   const source = sourceFor(userSource, 'INITIAL');
   const ended = new AbortController();
-  /** `acted`: the turn did work on a task. `unsavedAnswers`: answers of the person that the task doesn't hold. */
-  const state = { acted: false, unsavedAnswers: new Set<string>() };
+  /**
+   * `acted`: the turn did work on a task. `accepted`: the person accepted its result, and has said nothing since.
+   * `unsavedAnswers`: answers of the person that the task doesn't hold.
+   */
+  const state = { acted: false, accepted: false, unsavedAnswers: new Set<string>() };
   let handed: { readonly hash: string | undefined; readonly compactions: number } | undefined;
 
   function sourceFor(message: UserSource, relation: TaskSource['relation']): TaskSource {

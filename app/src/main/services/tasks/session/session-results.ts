@@ -79,7 +79,11 @@ export function resultOperations(core: SessionCore, settleCrash: () => Promise<v
 
   return {
     requirementStatus,
-    acceptRequirement: card('TASK_ACCEPTANCE_UNAVAILABLE', store.acceptRequirement),
+    acceptRequirement: card('TASK_ACCEPTANCE_UNAVAILABLE', async (...asked) => {
+      const reply = await store.acceptRequirement(...asked);
+      core.state.accepted = reply.reviewResult.outcome === 'PASS';
+      return reply;
+    }),
     blockRequirement: card('TASK_BLOCK_UNAVAILABLE', store.blockRequirement),
     reviewTask: card('TASK_REVIEW_UNAVAILABLE', store.recordReview),
 

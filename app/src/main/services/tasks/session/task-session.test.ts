@@ -102,6 +102,23 @@ test("an answer to the next message says nothing of an earlier message's open ta
 });
 
 test.each([
+  ['in the turn that it joined', true],
+  ['in a turn of its own', false],
+])('who accepts a result after another message reads that it counts: %s', async (_when, isJoined) => {
+  const turn = await confirmedTurn();
+  turn.person.reactions.push(YES, NO);
+  await turn.edit('Old', 'Bakery');
+  await turn.call('task_accept', { resultText: 'The title is Bakery' });
+  const words = 'Sorry, that was the wrong button: I accept it.';
+  const next = isJoined ? turn : turn.startTurn(words);
+  if (isJoined) turn.tools.prepareSource('attempt', turn.message(words));
+  turn.tools.reconcileSources();
+  turn.person.reactions.push(YES);
+  expect(await next.call('task_accept', { resultText: 'The title is Bakery' })).toMatchObject({ ok: true });
+  expect(statusLine(next)).toEqual(['Всё по задаче подтверждено: 1 из 1.']);
+});
+
+test.each([
   ['a picture that it ordered, and a house', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 2, [], 0],
   ['half of what it planned', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 1, [], 1],
   ['the picture and a text', ['Медиа/Задания/vase.json', 'vase.md'], 2, [], 1],

@@ -40,18 +40,23 @@ interface StatusAddress {
   isAlive(): boolean;
 }
 
-const captured = new WeakMap<StatusToken, { readonly session: TaskSession; assessment(): TaskAssessment }>();
+interface Captured {
+  readonly session: TaskSession;
+  readonly isAccepted: boolean;
+  assessment(): TaskAssessment;
+}
+const captured = new WeakMap<StatusToken, Captured>();
 
-export function statusFields(assessment: TaskAssessment) {
+export function statusFields(assessment: TaskAssessment, isAccepted = false) {
   const { claim, freeTextVerified, scope, reasons, requirementIds, supported } = assessment;
   if (claim !== 'TASK_COMPLETE' || freeTextVerified || scope !== 'DECLARED_REQUIREMENTS_ONLY')
     fail('TASK_STATUS_ASSESSMENT_INVALID');
   const isUnknown =
     reasons.includes('EVIDENCE_UNAVAILABLE') || reasons.includes('ACTION_RECORDING_INCOMPLETE');
-  const known = supported ? 'EVIDENCED' : 'OPEN';
-  // A task that was done before the newest message: its line would stand under an answer on something else.
-  const isOlder = reasons.length > 0 && reasons.every((reason) => reason === 'SOURCE_UNCONFIRMED');
-  const hasPlan = !reasons.includes('PLAN_UNCONFIRMED') && !isOlder;
+  const isDoneBefore = reasons.length > 0 && reasons.every((reason) => reason === 'SOURCE_UNCONFIRMED');
+  const known = supported || isDoneBefore ? 'EVIDENCED' : 'OPEN';
+  // Unless the newest message led to its acceptance, its line would stand under an answer on something else.
+  const hasPlan = !reasons.includes('PLAN_UNCONFIRMED') && (!isDoneBefore || isAccepted);
   const state = !hasPlan ? 'NO_PLAN' : isUnknown ? 'UNKNOWN' : known;
   return Object.freeze({
     requirementCount: requirementIds.length,
@@ -71,7 +76,7 @@ function isOnShow(session: TaskSession): boolean {
 /** Only a turn that worked on the task of its own message gets a line: any other would tell of an older task. */
 const hasStatus = (session: TaskSession | null | undefined): session is TaskSession =>
   session?.actedThisTurn() === true &&
-  orElse(session.holdsMessage, true) &&
+  (session.isAccepted() || orElse(session.holdsMessage, true)) &&
   !orElse(session.messageTask, true) &&
   !orElse(session.messageDeclined, false) &&
   !orElse(session.isCalledOff, false) &&
@@ -86,11 +91,12 @@ const failing = (error: unknown) => (): never => {
 export function captureTaskStatus(session: TaskSession | null | undefined): StatusToken | null {
   if (!hasStatus(session)) return null;
   const token = Object.freeze({});
+  const isAccepted = session.isAccepted();
   try {
     const assessment = session.assessResultSync(WHOLE_TASK);
-    captured.set(token, { session, assessment: () => assessment });
+    captured.set(token, { session, isAccepted, assessment: () => assessment });
   } catch (error) {
-    captured.set(token, { session, assessment: failing(error) });
+    captured.set(token, { session, isAccepted, assessment: failing(error) });
   }
   queueMicrotask(() => captured.delete(token));
   return token;
@@ -103,19 +109,19 @@ export function reportCapturedTaskStatus(
   const held = token && captured.get(token);
   if (!held || held.session !== address.session) return null;
   captured.delete(token);
-  return deliver(address, held.assessment);
+  return deliver(address, held);
 }
 
 /** The line passes the answer door like any answer; its evidence is a receipt of its own five fields. Never throws. */
 function deliver(
   { providerId, requestId, send, isAlive }: StatusAddress,
-  assess: () => TaskAssessment,
+  { assessment: assess, isAccepted }: Captured,
 ): DeliveryRecord | null {
   const meta = { providerId, requestId, phase: 'TASK_STATUS', routeBindingId: ROUTE } as const;
   try {
     if (!isAlive()) return null;
     const assessment = assess();
-    const fields = statusFields(assessment);
+    const fields = statusFields(assessment, isAccepted);
     if (fields.state === 'NO_PLAN') return null;
     const identity = hash([providerId, requestId, assessment.taskId, assessment.contractHash]);
     const { actionRef, fallback: actionRefFallback } = actionRefFor(ROUTE, identity);
