@@ -92,10 +92,13 @@ const endsInYes = (text: string): boolean =>
     ...NAMES_STEP,
   );
 
+/** "The entry costs 50" is for the agent to read, whatever stands beside it. */
+export const tellsNumber = (text: string): boolean => /\d/.test(text);
+
 /** "Тьфу ты. Разрешаю." */
 export function endsInAllow(text: string): boolean {
   const last = text.match(/[^.,!…։]*\p{L}/gu)?.at(-1) ?? '';
-  return holds(last, 'allow') && saysOnly(last, 'yes', 'allow') && mayBeYes(text);
+  return holds(last, 'allow') && saysOnly(last, 'yes', 'allow') && mayBeYes(text) && !tellsNumber(text);
 }
 
 /** Whether a text may be meant as a yes to a step, though not all of its words are known. */
