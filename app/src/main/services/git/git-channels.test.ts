@@ -435,6 +435,23 @@ test('a way back whose git was killed among the files says what is in the way, a
   expect([read('a.md'), read('b.md'), await halfBack()]).toEqual(['old\n', 'old\n', undefined]);
 });
 
+test.each([
+  ['is saved at the next start', false, [t('main.git.rollbackTo', { subject: 'first' }), '']],
+  ['is not, once the person has prepared something else', true, ['second', 'M  a.md\nA  mine.md']],
+])('a way back that a crash cut off before its version was saved %s', async (_, hasMine, found) => {
+  const { root, git, write, save, first } = repository();
+  save('second', { 'a.md': 'two\n' });
+  const old = git('commit-tree', '-m', first, `${first}^{tree}`);
+  const step = git('commit-tree', '-m', first, '-p', old, 'HEAD^{tree}');
+  git('revert', '--no-commit', `${old}..${step}`);
+  if (hasMine) {
+    write({ 'mine.md': '' });
+    git('add', 'mine.md');
+  }
+  await gitWindow([root]).gitStatusAll();
+  expect([git('log', '-1', '--format=%s'), git('status', '--porcelain')]).toEqual(found);
+});
+
 test('a merge is recorded only when its files are mended', async () => {
   const { root, git, write, read, save, first } = repository({ 'a.md': 'one\n', 'site/b.md': 'one\n' });
   git('checkout', '-qb', 'side');

@@ -17,7 +17,7 @@ import { withNewFiles } from './new-files.ts';
 import { failed } from './refusals.ts';
 import { repoRootOf, withRepoLock } from './repo-lock.ts';
 import { isGitRepo, type RepoStatus, statusOf } from './repo-status.ts';
-import { isHalfBack } from './restore-version.ts';
+import { finishWayBack, isHalfBack } from './restore-version.ts';
 import { runGit } from './run-git.ts';
 
 const LOG_MAX = 60;
@@ -105,7 +105,11 @@ export async function readProjectState(
   const real = await lookAtFolder(dir);
   if (!real) return gone;
   const repository = await repoRootOf(dir);
-  const read = () => withRepoLock(dir, () => statusOf(dir));
+  const read = () =>
+    withRepoLock(dir, async () => {
+      if (repository) await finishWayBack(repository);
+      return statusOf(dir);
+    });
   const found = known.get(repository) ?? (await whileAnswering(dir, read()));
   if (!found) return gone;
   known.set(repository, found);

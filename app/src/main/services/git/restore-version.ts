@@ -1,5 +1,5 @@
 // Going back keeps the history: what is unsaved becomes a version, and the way back is one more.
-import { existsSync, lstatSync, rmSync } from 'node:fs';
+import { existsSync, lstatSync, readFileSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done } from '../../../shared/channels/git.ts';
@@ -56,10 +56,27 @@ export async function restoreVersion(project: string, version: string): Promise<
     // Git was killed: before the lock that it left, nothing could be taken back.
     return failedWithin(lockIn(forgotten.stderr) ? forgotten : reverted, 'main.git.revertConflict');
   }
+  const saved = await saveWayBack(hash, dir);
+  return saved.code === 0 ? { ok: true } : failed(saved, 'main.git.rollbackFail');
+}
+
+async function saveWayBack(hash: string, dir: string): Promise<GitRunResult> {
   const subject = (await runGit(['log', '-1', '--format=%s', hash], dir)).stdout.trim();
   // All of it stands in the history already, and nobody could word this one as a hook wants it.
-  const saved = await commit(t('main.git.rollbackTo', { subject }), dir, '--no-verify');
-  return saved.code === 0 ? { ok: true } : failed(saved, 'main.git.rollbackFail');
+  return commit(t('main.git.rollbackTo', { subject }), dir, '--no-verify');
+}
+
+const lookedAt = new Set<string>();
+
+/** A crash may have come between the old files and the version that they make: the next start saves it. */
+export async function finishWayBack(root: string): Promise<void> {
+  if (lookedAt.has(root)) return;
+  lookedAt.add(root);
+  const message = orElse(() => readFileSync(join(root, '.git/MERGE_MSG'), 'utf8'), '');
+  const [, hash] = /^Revert "([0-9a-f]{7,40})"/.exec(message) ?? [];
+  // Nothing that the person has prepared since may go into it.
+  const isAsThen = hash && (await runGit(['diff', '--cached', '--quiet', 'REVERT_HEAD^'], root)).code === 0;
+  if (isAsThen) await saveWayBack(hash, root);
 }
 
 const NAMES = ['-z', '--name-only', '--no-renames'];
