@@ -161,7 +161,8 @@ test('a text whose letters can not be shown is not offered for editing', async (
 test.each([
   ['<h1>Recipes</h1><script src="show.js"></script>', 'files.viewerPagePart'],
   ['<link rel="stylesheet" href="style.css"><h1>Recipes</h1>', 'files.viewerPagePart'],
-  ['<h1>Recipes</h1><img src="data:image/gif;base64,R0lGODlh">', undefined],
+  ['<h1>Recipes</h1><img src="cake.jpg">', 'files.viewerPagePart'],
+  ['<h1>Recipes</h1><img src="\ndata:image/gif;base64,R0lGODlh\n">', undefined],
 ])('a page that its frame shows only in part says so: %s', async (content, note) => {
   Object.assign(disk, { name: 'index.html', content });
   await open();

@@ -30,7 +30,7 @@ export interface TextView {
 
 const isPage = (name: string) => /\.html?$/i.test(name);
 /** What the frame of a page leaves out. */
-const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!["']?data:)/i;
+const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!["']?\s*data:)/i;
 
 function renderView(path: string, name: string, text: string): HTMLElement {
   if (!text.trim()) return el('p', 'viewer-note', t('files.viewerEmpty'));
