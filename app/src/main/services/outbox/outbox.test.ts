@@ -134,6 +134,12 @@ test('a stop ends the turn with everything in it, an error leaves the message to
   expect(outbox.decide('claude', third, 'resend')).toEqual({ ok: false, error: 'state' });
 });
 
+/** No person writes within the millisecond in which an agent fails. */
+async function nextMoment(): Promise<void> {
+  const now = Date.now();
+  await vi.waitUntil(() => Date.now() > now, { interval: 1 });
+}
+
 test.each(['a failure', 'a restart'])(
   'after %s the person is asked about the work until they go on with another message',
   async (end) => {
@@ -147,6 +153,7 @@ test.each(['a failure', 'a restart'])(
     await settled();
     run.submit('by 5 %');
     await settled();
+    await nextMoment();
     if (end === 'a restart') {
       vi.resetModules();
       run = await openRun(dir);
@@ -156,6 +163,7 @@ test.each(['a failure', 'a restart'])(
     } else {
       run.end(run.engine.started[0], { clean: false, answer: 'half' });
       await settled();
+      await nextMoment();
       // It had joined the work, and goes by itself: nobody has gone on yet.
       run.end(run.engine.started.at(-1), { clean: true, answer: 'By 5 %.' });
       expect(openQuestions()).toEqual(['raise the prices']);
