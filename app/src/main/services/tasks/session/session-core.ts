@@ -39,10 +39,14 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const source = sourceFor(userSource, 'INITIAL');
   const ended = new AbortController();
   /**
-   * `acted`: the turn did work on a task. `accepted`: the person accepted its result, and has said nothing since.
+   * `acted`: the turn did work on a task. `result`: the person has accepted it, and has then gone on with another message.
    * `unsavedAnswers`: answers of the person that the task doesn't hold.
    */
-  const state = { acted: false, accepted: false, unsavedAnswers: new Set<string>() };
+  const state = {
+    acted: false,
+    result: 'OPEN' as 'OPEN' | 'ACCEPTED' | 'LEFT',
+    unsavedAnswers: new Set<string>(),
+  };
   let handed: { readonly hash: string | undefined; readonly compactions: number } | undefined;
 
   function sourceFor(message: UserSource, relation: TaskSource['relation']): TaskSource {

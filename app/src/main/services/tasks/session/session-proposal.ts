@@ -173,6 +173,7 @@ export function proposalRoad(core: SessionCore) {
   }
 
   async function writeAndAsk(chosen: TaskAggregate | null, plan: TaskPlan, signal: AbortSignal | undefined) {
+    core.state.result = 'OPEN';
     const before = core.selected();
     let task = chosen ?? store.createDraft(context, source);
     if (!core.holdsMessage(task)) task = store.addSource(task.taskId, task.revision, asNote);

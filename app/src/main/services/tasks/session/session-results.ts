@@ -81,7 +81,7 @@ export function resultOperations(core: SessionCore, settleCrash: () => Promise<v
     requirementStatus,
     acceptRequirement: card('TASK_ACCEPTANCE_UNAVAILABLE', async (...asked) => {
       const reply = await store.acceptRequirement(...asked);
-      core.state.accepted = reply.reviewResult.outcome === 'PASS';
+      core.state.result = reply.reviewResult.outcome === 'PASS' ? 'ACCEPTED' : 'OPEN';
       return reply;
     }),
     blockRequirement: card('TASK_BLOCK_UNAVAILABLE', store.blockRequirement),

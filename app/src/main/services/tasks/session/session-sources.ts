@@ -48,7 +48,7 @@ export function sourceOperations(core: SessionCore) {
     /** Before a second message goes to the engine. A refusal keeps it in the queue. */
     prepareSource(attemptRef: string, message: UserSource) {
       core.assertLive();
-      core.state.accepted = false;
+      if (core.state.result === 'ACCEPTED') core.state.result = 'LEFT';
       text(attemptRef, 256);
       const note = core.sourceFor(message, 'NOTE');
       const { taskId, revision, proposal } = core.noteParts(core.ownTaskOrDraft(), note.sourceId, message);

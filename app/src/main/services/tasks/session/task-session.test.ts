@@ -118,6 +118,16 @@ test.each([
   expect(statusLine(next)).toEqual(['Всё по задаче подтверждено: 1 из 1.']);
 });
 
+test('who accepts a result and then writes on reads nowhere that it is not confirmed', async () => {
+  const turn = await confirmedTurn();
+  turn.person.reactions.push(YES, YES);
+  await turn.edit('Old', 'Bakery');
+  await turn.call('task_accept', { resultText: 'The title is Bakery' });
+  turn.tools.prepareSource('attempt', turn.message('Now a letter to the baker, please.'));
+  turn.tools.reconcileSources();
+  expect(statusLine(turn)).toEqual([]);
+});
+
 test.each([
   ['a picture that it ordered, and a house', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 2, [], 0],
   ['half of what it planned', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 1, [], 1],

@@ -46,8 +46,7 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
         ? !ordersNothing(core.selected())
         : confirmedProposal(core.selected()) !== null && goesOn(core.source),
     actedThisTurn: () => core.state.acted,
-    /** The person's last word in this turn: they accepted the task's result. */
-    isAccepted: () => core.state.accepted,
+    resultState: () => core.state.result,
     /** The selected task is the one that this turn's message asked for, not an earlier one. */
     holdsMessage: () => core.holdsMessage(core.selected()),
     messageDeclined: () => core.ownTask()?.phase === 'DECLINED',

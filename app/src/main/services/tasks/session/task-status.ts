@@ -73,10 +73,13 @@ function isOnShow(session: TaskSession): boolean {
   return acceptanceState === 'MISSING' && ['NOT_REQUIRED', 'PASSED'].includes(checkState);
 }
 
+const isAccepted = (session: TaskSession): boolean => session.resultState() === 'ACCEPTED';
+
 /** Only a turn that worked on the task of its own message gets a line: any other would tell of an older task. */
 const hasStatus = (session: TaskSession | null | undefined): session is TaskSession =>
   session?.actedThisTurn() === true &&
-  (session.isAccepted() || orElse(session.holdsMessage, true)) &&
+  session.resultState() !== 'LEFT' &&
+  (isAccepted(session) || orElse(session.holdsMessage, true)) &&
   !orElse(session.messageTask, true) &&
   !orElse(session.messageDeclined, false) &&
   !orElse(session.isCalledOff, false) &&
@@ -91,12 +94,12 @@ const failing = (error: unknown) => (): never => {
 export function captureTaskStatus(session: TaskSession | null | undefined): StatusToken | null {
   if (!hasStatus(session)) return null;
   const token = Object.freeze({});
-  const isAccepted = session.isAccepted();
+  const held = { session, isAccepted: isAccepted(session) };
   try {
     const assessment = session.assessResultSync(WHOLE_TASK);
-    captured.set(token, { session, isAccepted, assessment: () => assessment });
+    captured.set(token, { ...held, assessment: () => assessment });
   } catch (error) {
-    captured.set(token, { session, isAccepted, assessment: failing(error) });
+    captured.set(token, { ...held, assessment: failing(error) });
   }
   queueMicrotask(() => captured.delete(token));
   return token;
