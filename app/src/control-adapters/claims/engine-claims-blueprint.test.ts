@@ -69,6 +69,7 @@ const SENTENCES = {
     'I checked: two tests still fail.',
     'I fixed the parser, but the tests don’t pass yet.',
     'Not all tests pass.',
+    'The folder is no longer there: it was moved or renamed while I worked.',
     'I verified the bug exists.',
     'I tested it and it breaks on empty input.',
     'None of the tests pass.',

@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2055, '3622f670f0c678d9f88615c7715a5e41fdc0ce273fc22c6a41db0d9bbf87ab75'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90810, '0b8922af670dde6f13086557d8ca147e8955cbc5a18640b6cfa576605d782ee4'],
-  'data/control/check-bindings.json': [67306, 'c81adc92d24778473117f1fa0b6f3c36cb1668c416f39b33631d009b03edde1a'],
-  'data/control/checks.json': [59934, 'c1ad50bb5dfcfbb4515b57ce9dbf826b409820b0096bccd5629dd72ba775ca47'],
+  'data/control/check-bindings.json': [67306, '54ccf12143a667f19ee4e39089a304ae737ee93dd65bc4519dc983aed030c960'],
+  'data/control/checks.json': [59934, '52ee1c3e45bf825e2e9c6857a65a341092dfd8682b29f15bf0d987c4eb796dee'],
   'data/control/guards.json': [33313, 'bd26fad20f8bde7972d644ecce7cfd2ba0e617d60e5aff6024ad39bea392d01d'],
   'data/control/rules.json': [13403, '34bb015d09bd92838eec8009b84ca4d28cc3206b8e4118c124289c88879d454a'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '52b31bd31f898aceb5e48a8a3a0579f8452aa159066da2e4c29ab388549bb0fa',
+  'data/control/engine-claim-words.json': '2a539dceed444c5830499111bbf7322ace3d2e5f226676eadf89f7f7434b1474',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'fbd5c3897634fc07f51acb1e8811c5c6144bbb2fd16701ea0ab22d66ed9aa399',
   'data/control/order-words.json': 'af4d55810db00d2c4352fa54d630d492cb4585df6ecb570bd81a304e07593b99',
