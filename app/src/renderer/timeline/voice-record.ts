@@ -15,7 +15,7 @@ const WAV_RATE = 48_000;
 const FAILED = 'mvideo.tl.recFail';
 
 /** The recording is saved among the studio's sounds even when the studio was closed meanwhile. */
-async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promise<void> {
+async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number, drop: () => void): Promise<void> {
   const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
   const clock = clockTime(new Date());
   const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
@@ -25,6 +25,7 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promi
     t('mvideo.tl.recTitle', { at: clock }),
   );
   if (!answer.ok) return void mediaWarn(host.studio, answer.error || t(FAILED));
+  drop();
   if (!host.live()) return;
   await host.videoReload();
   if (!host.live()) return;
@@ -32,10 +33,29 @@ async function vtlRecSave(host: TimelineHost, recorded: Blob, at: number): Promi
   vtlPut(host, { kind: 'audio', name: projectBaseName(answer.file) }, 'a1', at);
 }
 
+/** Writes the pieces down as they come: what a crash cuts off is found among the sounds at the next start. */
+function onDisk(studio: string) {
+  let done: Promise<unknown> = Promise.resolve();
+  const opened = sundrel().videoRecOpen(studio);
+  const act = (work: (token: string) => Promise<unknown>) => {
+    const inTurn = async () => {
+      const answer = await opened;
+      return answer.ok && work(answer.token);
+    };
+    done = done.then(inTurn).catch(() => undefined);
+  };
+  return {
+    add: (piece: Blob) =>
+      act(async (token) => sundrel().videoRecChunk(token, new Uint8Array(await piece.arrayBuffer()))),
+    drop: () => act((token) => sundrel().videoRecDrop(token)),
+  };
+}
+
 function record(host: TimelineHost, stream: MediaStream): void {
   const { film, studio } = host;
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/webm;codecs=opus' });
   const pieces: Blob[] = [];
+  const copy = onDisk(film.studio);
   const rec = { sec: 0, at: film.prog.T, stop: () => recorder.state === 'recording' && recorder.stop() };
   recorder.start(1000);
   const began = performance.now();
@@ -44,14 +64,18 @@ function record(host: TimelineHost, stream: MediaStream): void {
     if (rec.sec >= VTL_REC_MAX) rec.stop();
     else repaint(host);
   }, 1000);
-  recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
+  recorder.addEventListener('dataavailable', ({ data }) => {
+    pieces.push(data);
+    copy.add(data);
+  });
   recorder.addEventListener('stop', () => {
     clearInterval(timer);
     closeStream(stream);
     studio.signal.removeEventListener('abort', rec.stop);
     film.rec = null;
     repaint(host);
-    vtlRecSave(host, new Blob(pieces, { type: 'audio/webm' }), rec.at).catch(() => say(host, FAILED));
+    const recorded = new Blob(pieces, { type: 'audio/webm' });
+    vtlRecSave(host, recorded, rec.at, copy.drop).catch(() => say(host, FAILED));
   });
   // A closed studio has no button left that could stop it.
   studio.signal.addEventListener('abort', rec.stop);

@@ -108,6 +108,8 @@ export const videoBridge = {
   videoRecOpen: invoke<[dir: string], MediaAnswer<{ readonly token: string }>>('video:recOpen', BARE_NO),
   /** True when this piece and all before it are on disk. */
   videoRecChunk: invoke<[token: string, bytes: Uint8Array], boolean>('video:recChunk', NO),
+  /** What was recorded has been saved in another way. */
+  videoRecDrop: invoke<[token: string], boolean>('video:recDrop', NO),
   /** `copy`: the picture is H.264 already. */
   videoSaveRecord: invoke<
     [dir: string, token: string, title: string, sec: number, id: string, copy: boolean],

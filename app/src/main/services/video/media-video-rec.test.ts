@@ -1,3 +1,4 @@
+import { readdirSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { ffmpeg } from '../../../../test/clips.ts';
@@ -30,6 +31,18 @@ test('a recording that filled the disk waits for room and then becomes a clip', 
   vi.useRealTimers();
   expect(await saved).toMatchObject({ ok: true });
   expect((await okOf(s.videoList(s.dir))).items).toMatchObject([{ meta: { kind: 'shoot', title: 'Take' } }]);
+});
+
+test('a voice recording that a crash cut off is among the sounds after the next start', async () => {
+  const s = openVideoStudio(service);
+  const spoken = ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'libopus', '-f', 'webm', '-');
+  put(join(s.d.video, '20261231-003412-ab12.webm'), spoken.subarray(0, spoken.length - 500));
+  utimesSync(join(s.d.video, '20261231-003412-ab12.webm'), 1, 1);
+  const sounds = async () => (await okOf(s.videoList(s.dir))).music;
+  await vi.waitFor(async () =>
+    expect(await sounds()).toMatchObject([{ title: t('main.mvideo.recFound'), kind: 'record' }]),
+  );
+  await vi.waitFor(() => expect(readdirSync(s.d.video).filter((name) => name.endsWith('.webm'))).toEqual([]));
 });
 
 test('a video that finds no room is refused for the disk, and not as a bad one', async () => {

@@ -14,11 +14,12 @@ import { type Registry, serve } from '../../core/serve.ts';
 import type { Page, PageHandle } from '../../core/shell-types.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { keepTrying } from '../media/keep-trying.ts';
-import { has, input, whenComplete, write } from '../media/media-ffmpeg.ts';
+import { has, info, input, whenComplete, write } from '../media/media-ffmpeg.ts';
 import { listFiles } from '../media/media-files.ts';
 import { closedStudio, okStudio } from '../media/media-home.ts';
 import { failure } from '../media/media-net.ts';
 import { pictureJpeg } from '../media/media-picture.ts';
+import { saveCutOffVoice } from '../media/sound/sound-imports.ts';
 import { AAC, FAST_START, libraryEncoding } from './encoding.ts';
 import { shareTeller } from './progress.ts';
 import { NO, newName, type Studios, type VideoDirs } from './video-folders.ts';
@@ -90,7 +91,10 @@ async function convert(
 async function saveFound(d: VideoDirs, raw: string): Promise<void> {
   const file = newName(d);
   if (!file || writeDenyReason(raw)) return;
-  if ((await stat(raw)).size > 0) {
+  const isVoice = (await info(raw))?.video === false;
+  if (isVoice) {
+    if (!(await saveCutOffVoice(d.sound, raw))) return;
+  } else if ((await stat(raw)).size > 0) {
     if (!(await convert(raw, file, 0, false, () => {}))) return;
     enter(d, file, { kind: 'shoot', title: t('main.mvideo.recFound') });
   }
@@ -131,6 +135,16 @@ export function registerRecording<Event extends RecorderEvent>(
     videoRecChunk(_event, token, bytes) {
       const recording = recs.get(token);
       return !!recording && bytes instanceof Uint8Array && append(recording, bytes);
+    },
+    async videoRecDrop(_event, token) {
+      const recording = recs.get(token);
+      if (!recording) return false;
+      recs.delete(token);
+      await recording.written;
+      return rm(recording.file).then(
+        () => true,
+        () => false,
+      );
     },
     async videoSaveRecord({ sender }, dir, token, title, sec, id, copy): Promise<RecordingSaved> {
       const recording = recs.get(token);

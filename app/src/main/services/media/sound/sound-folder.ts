@@ -21,7 +21,7 @@ export interface SoundDirs {
   readonly jobs: string;
 }
 
-const indexIn = (sound: string) => join(sound, '.sound.json');
+export const indexIn = (sound: string) => join(sound, '.sound.json');
 
 export function dirsOf(dir: string): SoundDirs {
   const sound = libraryFolder(dir, MEDIA_FOLDERS.sound);
@@ -43,7 +43,7 @@ export const paidSound = (
 
 /** The new file's path, or null when it could not be written. */
 export function save(
-  d: SoundDirs,
+  d: Pick<SoundDirs, 'sound' | 'index'>,
   { buf, ext }: SoundBytes,
   meta: SoundItemMeta,
   onFailure?: (error: unknown) => void,

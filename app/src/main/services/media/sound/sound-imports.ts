@@ -13,7 +13,7 @@ import { failure } from '../media-net.ts';
 import { str } from '../media-util.ts';
 import { IMPORT_MAX, noneTaken, notTaken } from '../not-taken.ts';
 import { TITLE_MAX } from './job-fields.ts';
-import { SONG_MAX_BYTES, type SoundDirs, save } from './sound-folder.ts';
+import { indexIn, SONG_MAX_BYTES, type SoundDirs, save } from './sound-folder.ts';
 
 /** An hour of MP3 has room in a song. */
 const MEMO_MAX_SEC = 3600;
@@ -29,15 +29,15 @@ function asSound(bytes: Uint8Array | string) {
   return type && { ...type, buf: Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length) };
 }
 
-/** A phone's voice memo as MP3, which the song editor and the paid services take too. */
-async function memoOf(path: string) {
-  if (!/\.m4a$/i.test(path) || !isExistingFile(path)) return null;
-  return inWorkFolder(async (folder) => {
+const asMp3 = (path: string) =>
+  inWorkFolder(async (folder) => {
     const song = join(folder, 'memo.mp3');
     const { ok } = await cutAudio(path, 0, MEMO_MAX_SEC, song);
     return ok ? asSound(readChosen(song, SONG_MAX_BYTES)) : null;
   });
-}
+
+/** A phone's voice memo as MP3, which the song editor and the paid services take too. */
+const memoOf = async (path: string) => (/\.m4a$/i.test(path) && isExistingFile(path) ? asMp3(path) : null);
 
 const ownEntry = (kind: 'import' | 'record', title: unknown) =>
   ({ kind, title: str(title, TITLE_MAX), model: '', voice: '', at: Date.now() }) as const;
@@ -68,6 +68,13 @@ export async function importSounds(
     files: [...copies.values()],
     ...notTaken(chosen, [...copies.keys()], KINDS, why),
   };
+}
+
+/** Whether a recording of the voice that a crash cut off is among the sounds of this folder now. */
+export async function saveCutOffVoice(folder: string, raw: string): Promise<boolean> {
+  const sound = await asMp3(raw);
+  const entry = ownEntry('record', t('main.mvideo.recFound'));
+  return !!sound && save({ sound: folder, index: indexIn(folder) }, sound, entry) !== null;
 }
 
 export function saveRecord(d: SoundDirs, bytes: Uint8Array, title: unknown): Saved {
