@@ -165,6 +165,19 @@ test('a page that the agent has put beside the other files of the project is ask
   });
 });
 
+test("a publishing that the server's folder refuses leads to the server's data", async () => {
+  const { write, col } = openStudioPage({
+    ownServerPublish: async () => ({ ok: false, error: 'dir' }),
+    ownServerStatus: async () => ({ ok: true, cfg: null, pub: '', unfinished: [] }),
+    ownServerKey: async () => ({ ok: true, pub: 'key' }),
+  });
+  write('fair.html', '<h1>Fair</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  press('Publish');
+  await expect.poll(() => textsOf('.own-server')).toEqual([expect.stringContaining('Check its path')]);
+});
+
 test('a request that is begun for the agent unfolds the chat in whose field it stands', async () => {
   const { col } = openStudioPage();
   const studio = (await openStudio(col, null, 'media')) as StudioState;

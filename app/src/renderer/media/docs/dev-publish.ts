@@ -1,4 +1,5 @@
 // Publishing the studio's site to the person's own server.
+import type { OwnServerReason } from '../../../shared/channels/own-server.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -11,6 +12,8 @@ import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 
 const NAMED_MAX = 6;
+/** Mended in the server's data. */
+const IN_SERVER_DATA: readonly OwnServerReason[] = ['host', 'key', 'dir'];
 
 declare module '../media-state.ts' {
   interface MediaState {
@@ -61,6 +64,7 @@ async function devPublish(
   if (!page) return;
   media.devFailure?.remove();
   const { publish, site, unfinished } = publishParts(studio);
+  const publishAgain = (isSaved: boolean) => isSaved && devPublish(studio);
   // Were it to widen, another button could slide under the pointer of whoever presses twice.
   publish.style.width = `${publish.offsetWidth}px`;
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
@@ -83,8 +87,9 @@ async function devPublish(
     else flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
     media.devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
-  } else if (answer?.error === 'none')
-    await openOwnServerModal(publish, (isSaved) => isSaved && devPublish(studio));
+  } else if (answer?.error === 'none') await openOwnServerModal(publish, publishAgain);
+  else if (answer?.error && IN_SERVER_DATA.includes(answer.error))
+    await openOwnServerModal(publish, publishAgain, answer.error);
   else if (answer?.error === 'beside') {
     const question = {
       title: t('dev.beside'),

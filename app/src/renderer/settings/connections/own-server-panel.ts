@@ -99,10 +99,11 @@ function keyLine() {
   return { line: el('div', 'set-key', field, copyKey), load };
 }
 
-/** Opens in the window that holds `trigger`. `onDone` runs after every try to save. */
+/** Opens in the window that holds `trigger`. `onDone` runs after every try to save. `failure`: what these data led to. */
 export async function openOwnServerModal(
   trigger: HTMLElement,
   onDone?: (isSaved: boolean) => unknown,
+  failure?: OwnServerReason,
 ): Promise<void> {
   const { panel, body, close } = openDialog({
     title: t('own.name'),
@@ -115,6 +116,7 @@ export async function openOwnServerModal(
   const form = serverForm(status.cfg, () => save.click());
   const key = keyLine();
   const message = messageLine();
+  if (failure) message.fail(ownErr(failure));
 
   async function check(): Promise<void> {
     Object.assign(save, { disabled: true, textContent: t('settings.checking') });
