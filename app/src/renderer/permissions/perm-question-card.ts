@@ -31,17 +31,18 @@ function planOn(card: PermissionCard): ShownPlan {
   return { plan: permSubject(card), request };
 }
 
+/** To "How many photos?" the answer "2" is a number, and not the second option. */
+const ASKS_NUMBER = /\d|how (?:many|much|long|old|often)|number|сколько|номер|числ|քանի|համար/iu;
+
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed(card: PermissionCard, words: string): number {
-  const { qOptions } = card;
-  // The number counts only for the workspace's own options: to an agent's question "2" may be the answer itself.
+  const { qOptions, label: question, detail } = card;
   const number = /^\s*(\d)[.)]?\s*$/.exec(words)?.[1];
-  const meant = rowsOf(qOptions).findIndex(
-    ({ said }, at) =>
-      said &&
-      (number
-        ? number === String(at + 1)
-        : saysOnly(said === 'plan' ? readPlan(words, planOn(card)) : words, ...ANSWERS[said])),
+  const asked = [question, detail, ...rowsOf(qOptions).map(({ label }) => label)].join('\n');
+  const meant = rowsOf(qOptions).findIndex(({ said }, at) =>
+    number
+      ? number === String(at + 1) && (said || !ASKS_NUMBER.test(asked))
+      : said && saysOnly(said === 'plan' ? readPlan(words, planOn(card)) : words, ...ANSWERS[said]),
   );
   if (meant >= 0) return meant;
   const said = words

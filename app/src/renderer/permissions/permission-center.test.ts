@@ -299,6 +299,17 @@ test.each([
   expect(replies).toMatchObject([isAccepted ? { choice: '0' } : { message: words }]);
 });
 
+test("a number chooses the answer that stands under it, unless the agent's question is about a number", () => {
+  const qOptions = ['Below the books', 'Above the books'].map((label, at) => ({
+    ...{ qid: String(at), label, description: '' },
+  }));
+  for (const label of ['Where does the price go?', 'How many rows?']) {
+    ask('', { kind: 'question', label, qOptions });
+    answerOpenQuestion(col(), '2', one<HTMLTextAreaElement>('.input'));
+  }
+  expect(replies).toMatchObject([{ choice: '1' }, { message: '2' }]);
+});
+
 test('an option goes with the marks of the checklist, own words go alone', () => {
   const question = {
     kind: 'question',
