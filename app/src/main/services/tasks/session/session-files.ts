@@ -15,7 +15,7 @@ import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder } from '../../task-policy/untasked-test-run.ts';
-import { fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
+import { confirmedProposal, fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
 import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
@@ -114,7 +114,12 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       return fileController(signal)[how](input);
     };
 
-  const tried = triedFiles(binding.projectRef);
+  const tried = triedFiles(binding.projectRef, () => {
+    const task = core.selected();
+    const plan = confirmedProposal(task)?.plan;
+    if (!task || !plan) return undefined;
+    return { taskId: task.taskId, targets: plan.impact.map(({ target }) => target) };
+  });
   const trying =
     (deed: Deed, act: (input: unknown, signal?: AbortSignal) => Promise<FileActionResult>) =>
     async (input: unknown, signal?: AbortSignal): Promise<FileActionResult> => {

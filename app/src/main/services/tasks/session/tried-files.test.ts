@@ -2,13 +2,14 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { setUiLang } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { holdWordForOwnTool } from '../../doors/change-door.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import { claudeToolChange } from '../../evidence/changes/agent-change-facts.ts';
 import { noteCommandOutput } from '../../evidence/reads/command-receipts.ts';
+import type { TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
@@ -54,6 +55,25 @@ test('nor of a new file that was moved since, nor of a call that named none', as
   renameSync(at('draft.html'), at('rooms.html'));
   expect(await turn.call('file_create', { path: '', content: NEW })).toMatchObject({ ok: false });
   expect(statusLine(turn)).toEqual([]);
+});
+
+test('nor of one that the person, asked again, agreed to do without', async () => {
+  const { edit, person, tools, propose, message, read } = await confirmedTurn();
+  const editing = edit('Old', 'New');
+  await vi.waitFor(() => expect(person.cards).toHaveLength(2));
+  tools.prepareSource('attempt', message('No, take the other page.'));
+  expect(await editing).toMatchObject({ ok: false });
+  tools.reconcileSources();
+  const { selectedTask } = await read();
+  person.reactions.push({ option: 0 });
+  const instead = ({ scope, impact }: TaskPlan) => ({
+    scope: { ...scope, targets: ['other.html'] },
+    impact: [{ ...impact[0], target: 'other.html' }],
+    expansion: { what: 'Another page', why: 'The person wants it', cost: 'None' },
+  });
+  const again = { taskId: selectedTask?.taskId, expectedRevision: selectedTask?.revision };
+  expect(await propose(instead, again)).toMatchObject({ ok: true });
+  expect(statusLine({ tools }).filter((line) => line.startsWith('Not changed:'))).toEqual([]);
 });
 
 test('nor of one that the person refused', async () => {

@@ -20,8 +20,21 @@ function stampOf(path: string): string {
   return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : '';
 }
 
-export function triedFiles(root: string) {
-  const tried = new Map<string, { readonly deed: Deed; readonly stamp: string }>();
+interface Try {
+  readonly deed: Deed;
+  readonly stamp: string;
+  /** The task whose confirmed plan named the file then. */
+  readonly taskId: string | undefined;
+}
+
+/** The plan that the person has confirmed, and the files in it. */
+interface Confirmed {
+  readonly taskId: string;
+  readonly targets: readonly string[];
+}
+
+export function triedFiles(root: string, confirmed: () => Confirmed | undefined) {
+  const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
   const realOf = (path: string) => resolveSafe(resolve(root, path));
@@ -32,16 +45,23 @@ export function triedFiles(root: string) {
     return studioOf(below) !== '' && (archIsHouseFile(below) || below.split(sep)[2] === MEDIA_FOLDERS.media);
   }
 
+  const names = (plan: Confirmed | undefined, path: string) =>
+    plan?.targets.some((target) => realOf(target) === path) === true;
+
   function lineOf(deed: Deed): string[] {
-    const isLeft = (path: string) => !settled.has(path) && stampOf(path) === tried.get(path)?.stamp;
+    const plan = confirmed();
+    /** The person has since agreed to do without it. */
+    const isDropped = (path: string) => tried.get(path)?.taskId === plan?.taskId && !names(plan, path);
+    const isLeft = (path: string) =>
+      !settled.has(path) && stampOf(path) === tried.get(path)?.stamp && !(plan && isDropped(path));
     const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
     if (paths.length === 0) return [];
     const folder = resolveSafe(root);
-    const names = paths
+    const shown = paths
       .slice(0, NAMES_MAX)
       .map((path) => (isWithin(path, folder) ? relative(folder, path) : path));
     const n = paths.length - NAMES_MAX;
-    const files = names.join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
+    const files = shown.join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
     return [t(`main.tasks.not.${deed}`, { files })];
   }
 
@@ -57,8 +77,10 @@ export function triedFiles(root: string) {
         // Nobody misses a script that was meant for the system's temporary folder.
         if (!isAllowedPath(path) && !isWithin(path, resolveSafe(homedir()))) return;
         const stamp = stampOf(path);
+        const plan = confirmed();
+        const taskId = names(plan, path) ? plan?.taskId : undefined;
         if (stamp || deed === 'created')
-          tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp });
+          tried.set(path, { deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId });
       }),
     settle: (path: string): void => void settled.add(realOf(path)),
     /** Whether all that was planned or tried is made, and shown by the studio beside the chat. */
