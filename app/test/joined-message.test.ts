@@ -99,3 +99,22 @@ test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])
     await expect.poll(() => workspace.page.locator('.queue-btns').count()).toBe(0);
   },
 );
+
+test.skipIf(!realClaudeMayRun() || !realCodexMayRun()).each(['claude', 'codex'])(
+  'what %s had heard when an error ended its work is asked for once, and goes on with it',
+  async (agent) => {
+    await workspace.page.locator(`.agent-toggle[data-agent="${agent}"]`).click();
+    await say(agent, 'first @@slow 300');
+    await expect.poll(async () => (await said(agent))[1]).toBeGreaterThan(20);
+    await say(agent, 'second @@fail 400');
+    const asked = workspace.page.locator('.queue-tag:visible');
+    await expect.poll(() => asked.count(), { timeout: 60_000 }).toBe(1);
+    await workspace.shot(`joined-${agent}-failed`);
+    expect((await said(agent)).filter((part) => typeof part === 'string')).toEqual([
+      'first @@slow 300',
+      'second @@fail 400',
+    ]);
+    await asked.getByRole('button', { name: 'Send', exact: true }).click();
+    await expect.poll(() => asked.count()).toBe(0);
+  },
+);

@@ -39,7 +39,7 @@ export interface QueuedMessage {
   readonly instanceId: string | null;
   /** It waits from an earlier run of the workspace. */
   readonly restart: boolean;
-  /** The turn in which a restart cut the work on it off. */
+  /** The turn in which a restart or an error cut the work on it off. */
   readonly cutTurn?: string;
   /** The person went on with another message instead of deciding on this one. */
   readonly leftBehind?: true;

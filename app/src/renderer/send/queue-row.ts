@@ -73,8 +73,8 @@ function showState(rec: QueuedMessage, row: HTMLElement): void {
   if (rec.state === 'queued' || isStarting) row.dataset.queued = isStarting ? 'starting' : '1';
   const problem = problemOf(rec, t);
   row.toggleAttribute(HELD, rec.state === 'queued' && Boolean(problem));
-  if (problem && rec.state === 'needs_decision' && rec.reason === 'restart')
-    row.dataset.cut = rec.cutTurn ?? '';
+  const isCut = rec.cutTurn || (rec.state === 'needs_decision' && rec.reason === 'restart');
+  if (problem && isCut) row.dataset.cut = rec.cutTurn ?? '';
   else delete row.dataset.cut;
   if (problem) decisionTag(rec, row, problem);
   else if (rec.state === 'canceled' && (row.dataset.queued === '1' || !isKept(rec)))

@@ -105,6 +105,32 @@ test('a message that joins the same turn twice stands in the chat once', async (
   expect(run.chat()).toEqual([asked(first, 'one'), asked(second, 'two'), answered('both', first, second)]);
 });
 
+test('what the agent had heard when an error ended its work goes on with it, and what it had not goes by itself', async () => {
+  const { outbox, engine } = run;
+  const first = run.submit('one');
+  await settled();
+  const [heard = '', unheard] = ['two', 'three'].map((text) => run.submit(text));
+  await settled();
+  const [turn] = engine.started;
+  outbox.injectAck('claude', turn?.appTurnId ?? '', engine.injected[0]?.attemptId ?? '');
+  run.end(turn, { clean: false, answer: 'half' });
+  await settled();
+  expect(engine.started.map(({ qid }) => qid)).toEqual([first, unheard]);
+  run.end(engine.started[1], { clean: true, answer: 'three done' });
+  const failed = { state: 'failed', hold: null, reason: 'turnFailed' };
+  expect(run.shown()).toEqual([
+    { text: 'one', ...failed },
+    { text: 'two', ...failed },
+  ]);
+
+  outbox.decide('claude', first, 'resend');
+  await settled();
+  expect(engine.started.slice(2).map(({ qid }) => qid)).toEqual([first]);
+  expect(engine.injected.at(-1)).toMatchObject({ text: expect.stringMatching(/^\[App: .* redo/) });
+  outbox.injectAck('claude', engine.started[2]?.appTurnId ?? '', engine.injected.at(-1)?.attemptId ?? '');
+  expect(run.chat().filter(({ cid }) => cid === heard)).toHaveLength(1);
+});
+
 test('a stop ends the turn with everything in it, an error leaves the message to the person', async () => {
   const { outbox, engine } = run;
   const first = run.submit('one');

@@ -9,7 +9,14 @@ import { extractUsage, spentWith } from '../stream/claude-usage-ctx.ts';
 import { askDoor } from './claude-answer-door.ts';
 import { clearIdle, noteLife } from './claude-idle.ts';
 import { graceKill } from './claude-kill.ts';
-import { endRelayHold, hasWaitingRelay, holdForRelays, recallRelays, relayMessage } from './claude-relay.ts';
+import {
+  endRelayHold,
+  hasWaitingRelay,
+  holdForRelays,
+  joinedRelays,
+  recallRelays,
+  relayMessage,
+} from './claude-relay.ts';
 import { failureOf, planNext, planWithoutSession } from './claude-retry.ts';
 import { closeStdin, send } from './claude-run-io.ts';
 import { type ClaudeRun, isCurrent, isOver, isStopped, type NextRun } from './claude-run-state.ts';
@@ -91,7 +98,8 @@ function finish(
   terminal: { type: 'done' | 'error'; text: string } & Record<string, unknown>,
 ): void {
   if (run.finished) return;
-  leave(run);
+  // What broke off goes on with all that the agent had heard.
+  leave(run, terminal.type === 'error' ? joinedRelays(run) : undefined);
   run.finished = true;
   if (terminal.type === 'error') run.failure = terminal.text;
   // Messages that waited for a compaction go out on its end: its process must have left the window by then.

@@ -1,6 +1,7 @@
 import type { ModeNow } from '../../../../shared/outbox-events.ts';
 import { decide } from '../intake/outbox-decide.ts';
 import type { OutboxAgent, OutboxRecord } from '../outbox-types.ts';
+import { hasDied } from '../records/outbox-apply.ts';
 import { allRecs, setFlag } from '../records/outbox-record.ts';
 
 export interface AutonomyConfig {
@@ -18,14 +19,12 @@ export function init(config: AutonomyConfig): void {
   cfg = config;
 }
 
-const TURN_DIED: ReadonlySet<string | null> = new Set(['turnFailed', 'noAnswer']);
-
 const mayContinue = (agent: string, access: string | undefined): boolean =>
   access === 'full' && !cfg.damaged() && cfg.policySnap(agent).perm === 'auto';
 
 /** A turn that died because the computer slept goes on by itself, once for each message. */
 export function continueAfterWake(r: OutboxRecord): void {
-  if (r.state !== 'failed' || !TURN_DIED.has(r.reason) || r.wakeRetried) return;
+  if (!hasDied(r) || r.wakeRetried) return;
   if (!mayContinue(r.agent, r.modeSnap?.mode ?? r.modeSnap?.sandbox) || !cfg.wokeRecently()) return;
   setFlag(r, 'wakeRetried', true);
   // Not within the event that reports the failure.

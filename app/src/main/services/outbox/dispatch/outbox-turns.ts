@@ -225,11 +225,20 @@ function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnE
     const reason = answer.trim() || hasActed ? 'turnFailed' : 'noAnswer';
     if (!origin || !isInFlight(origin)) return;
     noteFailure(origin, info.failure);
-    transition(origin, 'failed', { reason });
+    if (transition(origin, 'failed', { reason })) failJoined(turn, reason);
     return;
   }
   const joined = turn.injects.map(({ qid }) => getRec(qid));
   for (const r of [origin, ...joined]) if (r) discardRec(r, 'stopped');
+}
+
+/** What the agent had heard by then may be done already: it goes on with the message whose turn it joined. */
+function failJoined(turn: OutboxTurn, reason: string): void {
+  for (const { attemptId, qid } of turn.injects) {
+    const r = getRec(qid);
+    if (r?.attemptId === attemptId && r.state === 'accepted' && r.hold !== 'save' && isReturnable(r))
+      transition(r, 'failed', { reason });
+  }
 }
 
 /** One answer line, confirmed at most once, at the first try or by the store's ladder. */

@@ -9,7 +9,7 @@ import { attempt } from '../../../core/attempt.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
 import type { OutboxRecord } from '../outbox-types.ts';
 import { isLeftBehind } from '../records/left-behind.ts';
-import { isCutOff } from '../records/outbox-apply.ts';
+import { cutTurnOf } from '../records/outbox-apply.ts';
 
 /** Which chat a window column shows, and what it runs under. */
 export interface Watcher {
@@ -65,6 +65,7 @@ export function sendEvt(event: OutboxEvent): void {
 
 export function recView(r: OutboxRecord): QueuedMessage {
   const { qid, crid, agent, chatId, seq, state, text, quotes, extraProfiles } = r;
+  const cutTurn = cutTurnOf(r);
   return {
     qid,
     crid,
@@ -81,7 +82,7 @@ export function recView(r: OutboxRecord): QueuedMessage {
     instanceId: r.view?.instanceId || null,
     restart: r.runId !== cfg?.runId,
     ...(isLeftBehind(r) && { leftBehind: true }),
-    ...(isCutOff(r) && r.appTurnId && { cutTurn: r.appTurnId }),
+    ...(cutTurn && { cutTurn }),
     ...(state === 'failed' && r.failure && { failure: r.failure }),
   };
 }

@@ -5,7 +5,7 @@ import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import { isAnswered } from '../dispatch/save-hold.ts';
 import type { ModeSnap, OutboxRecord } from '../outbox-types.ts';
 import { isLeftBehind } from '../records/left-behind.ts';
-import { isCutOff } from '../records/outbox-apply.ts';
+import { cutTurnOf, isCutOff } from '../records/outbox-apply.ts';
 import { allRecs, getRec, notePrep, noteSeal, setFlag, transition } from '../records/outbox-record.ts';
 import { discardRec } from './outbox-discard.ts';
 
@@ -78,11 +78,12 @@ const isOvertaken = ({ agent, chatId, seq }: OutboxRecord): boolean =>
     (r) => r.agent === agent && r.chatId === chatId && r.state === 'completed' && r.seq > seq,
   );
 
-/** The other messages of a turn that a restart cut off: it was one piece of work, and goes on as one. */
-const cutOffWith = (r: OutboxRecord): OutboxRecord[] =>
-  cfg
-    .chatRecs(r.agent, r.chatId)
-    .filter((other) => other !== r && goesOn(other) && goesOn(r) && other.appTurnId === r.appTurnId);
+/** The other messages of a turn that was cut off. */
+const cutOffWith = (r: OutboxRecord): OutboxRecord[] => {
+  const turn = cutTurnOf(r);
+  const isOfIt = (other: OutboxRecord) => other !== r && !other.cancelPending && cutTurnOf(other) === turn;
+  return turn ? cfg.chatRecs(r.agent, r.chatId).filter(isOfIt) : [];
+};
 
 const goesOn = (r: OutboxRecord): boolean => isCutOff(r) && !r.cancelPending;
 

@@ -27,6 +27,15 @@ export function applySeal(r: OutboxRecord, id: string, at: number): void {
 export const isCutOff = ({ state, reason }: OutboxRecord): boolean =>
   state === 'needs_decision' && reason === 'restart';
 
+const TURN_DIED: ReadonlySet<string | null> = new Set(['turnFailed', 'noAnswer']);
+
+export const hasDied = ({ state, reason }: OutboxRecord): boolean =>
+  state === 'failed' && TURN_DIED.has(reason);
+
+/** The turn in which the agent had the message, when that was cut off: it was one piece of work, and goes on as one. */
+export const cutTurnOf = (r: OutboxRecord): string | undefined =>
+  isCutOff(r) || hasDied(r) ? (r.appTurnId ?? undefined) : undefined;
+
 /** Folds a line of the journal into its record, live and at a start alike; false when the states don't allow the move. */
 export function applyLine(r: OutboxRecord, line: StLine): boolean {
   if (line.s !== r.state && !canTransition(r.state, line.s)) return false;
