@@ -295,7 +295,7 @@ test.each([
     rows()
       .at(-1)
       ?.match(/First the tests|Run the tests/g),
-  ).toEqual(['First the tests', 'Run the tests']);
+  ).toEqual(['Run the tests', 'First the tests']);
   await say('two');
   expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'First the tests.']);
 });
