@@ -561,6 +561,16 @@ test.each([
   expect(order).toMatchObject(['/s', 'old', ...(clips ? [{ clips }] : [])]);
 });
 
+test('a film and its download that a power cut ended are told apart', () => {
+  const { host } = open(() => []);
+  const order = { id: 'old', title: 'Our trip', isFilm: true };
+  const lines = [order, { ...order, download: '1280×720' }].map((each) => cutOffCard(host, each).textContent);
+  expect(lines).toEqual([
+    expect.stringContaining('Film build · Our trip'),
+    expect.stringContaining('Download · Our trip · 1280×720'),
+  ]);
+});
+
 test('who closed the studio while a film was built, a clip ordered or videos copied in, hears how it ended', async () => {
   const answers = [
     { ok: true, file: '/v/film.mp4' },

@@ -77,6 +77,8 @@ export interface CutOffFilm {
   readonly title: string;
   /** Not an export of one video of the library. */
   readonly isFilm: boolean;
+  /** Of a download: the size of its picture, "1280×720", where it has one. */
+  readonly download?: string | undefined;
   /** Why it could not be built. */
   readonly why?: string | undefined;
 }

@@ -139,7 +139,12 @@ export function createCutOffFilms(onMade: (order: OrderedFilm, answer: object) =
     list: (dir: string): CutOffFilm[] =>
       [...cutOff()]
         .filter(([, order]) => order.dir === dir)
-        .map(([id, { title, film, why }]) => ({ id, title, isFilm: film !== undefined, why })),
+        .map(([id, { title, film, video, why }]) => {
+          const exp = video ?? recordOf(film).exp;
+          const { w, h } = recordOf(exp);
+          const download = w && h ? `${w}×${h}` : '';
+          return { id, title, isFilm: film !== undefined, ...(exp !== undefined && { download }), why };
+        }),
 
     take,
 

@@ -310,7 +310,7 @@ test('what an end of the workspace cut off is offered once, and made in the form
   await s.videoAgain('0', s.dir, await idOf('Clip'));
   renameSync(`${s.src}.away`, s.src);
   const why = t('main.mexport.badFile');
-  expect(await waiting()).toContainEqual(expect.objectContaining({ title: 'Clip', why }));
+  expect(await waiting()).toContainEqual(expect.objectContaining({ title: 'Clip', download: '64×96', why }));
   const edited = { clips: [{ name: basename(s.src), to: 0.6 }], range: null };
   const [trip, clip] = [await idOf('Our trip'), await idOf('Clip')];
   const [made, twice, exported] = await Promise.all([

@@ -106,7 +106,10 @@ export async function videoMontage(
 }
 
 /** What wasn't finished: a word, and a button that makes it, a film with the edits made since. */
-export function cutOffCard(host: VideoHost, { id: cutOff, title, isFilm, why }: CutOffFilm): HTMLElement {
+export function cutOffCard(
+  host: VideoHost,
+  { id: cutOff, title, isFilm, download, why }: CutOffFilm,
+): HTMLElement {
   const { film } = host;
   const drop = () => {
     film.cutOff = film.cutOff.filter(({ id }) => id !== cutOff);
@@ -124,7 +127,10 @@ export function cutOffCard(host: VideoHost, { id: cutOff, title, isFilm, why }: 
         : sundrel().videoAgain(id, film.studio, cutOff);
     return make(host, work, title);
   };
-  const line = videoJobLine({ kind: 'montage', prompt: title });
+  const line =
+    download === undefined
+      ? videoJobLine({ kind: 'montage', prompt: title })
+      : [t('mexport.title'), title, download].filter(Boolean).join(' · ');
   const words = why ? ([line, why] as const) : ([t('mvideo.cutOff'), line] as const);
   const card = mediaCard(...words, null, cancel, again);
   card.querySelector('.primary')?.replaceChildren(t('mstudio.retry'));
