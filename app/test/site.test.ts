@@ -105,6 +105,18 @@ test.runIf(sshdMayRun())(
     await studio.locator('.studio-undo-btn').click();
     await holds(typed);
 
+    // Three clicks select a paragraph, and the way to the picture behind it.
+    const photo = '<figure><img src="data:image/gif;base64,R0lGODlhAQABAAAAACw=" alt=""></figure>';
+    writeFileSync(file, pageOf('<p>Six stations</p>', photo));
+    await frame.locator('figure').waitFor({ state: 'attached' });
+    await editTexts();
+    await frame.locator('p').click({ clickCount: 3 });
+    await page.keyboard.type('Ten stations');
+    await press('Finish editing');
+    await holds(pageOf('<p>Ten stations</p>', photo));
+    writeFileSync(file, typed);
+    await frame.locator('h2').waitFor();
+
     // Neither half of a link takes along what keeps it from navigating in the frame.
     await editTexts();
     await frame.locator('a').click();

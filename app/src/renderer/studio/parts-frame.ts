@@ -65,6 +65,32 @@ export function studioPartsFrame(
   };
 }
 
+const SHOWN = 'img, picture, svg, video, audio, canvas, input, button, select, textarea, hr';
+
+/**
+ * Three clicks on a paragraph also select the way into the next block, and typing would pull the picture that begins it
+ * into the paragraph. So what is typed over ends with the selected words, unless something else was selected after them.
+ */
+function endWithWords(page: Document): void {
+  const selection = page.getSelection();
+  if (!selection || selection.isCollapsed) return;
+  const range = selection.getRangeAt(0);
+  const { startContainer, startOffset, endContainer, endOffset } = range;
+  const texts = page.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT);
+  let last: [Text, number] | undefined;
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    if (!range.intersectsNode(text)) continue;
+    const end = text === endContainer ? endOffset : text.length;
+    if (text.data.slice(text === startContainer ? startOffset : 0, end).trim()) last = [text, end];
+  }
+  if (!last) return;
+  const rest = range.cloneRange();
+  rest.setStart(...last);
+  if (!rest.cloneContents().querySelector(SHOWN))
+    selection.setBaseAndExtent(startContainer, startOffset, ...last);
+}
+
 function letType(f: StudioFile, page: Document, save: () => void): void {
   const rest = typingRest(PART_TEXT_MS, save);
   function studioPartsSyncText(): void {
@@ -77,6 +103,7 @@ function letType(f: StudioFile, page: Document, save: () => void): void {
     if (f.flush !== flush) await f.flush?.();
   };
   page.designMode = 'on';
+  page.addEventListener('beforeinput', () => endWithWords(page));
   page.addEventListener('input', () => {
     rest.typed();
     f.flush = flush;
