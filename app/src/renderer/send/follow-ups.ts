@@ -19,6 +19,20 @@ export function queueFollowup(instanceId: string, { payload, row, chat }: Follow
   keepWaiting({ cid, chatId: chat.id, text, quotes: quoted, atts, extraProfiles });
 }
 
+/** Nobody has read it yet, and the person writes it anew. */
+export function takeFollowupBack(row: Element | null): FollowUp['payload'] | undefined {
+  for (const { followups = [] } of codexInstances.values()) {
+    const at = followups.findIndex((job) => row && job.row === row);
+    const [job] = at < 0 ? [] : followups.splice(at, 1);
+    if (!job) continue;
+    job.row?.remove();
+    dropWaiting(({ cid }) => cid === job.payload.cid);
+    job.payload.onEnd?.(false);
+    return job.payload;
+  }
+  return undefined;
+}
+
 /** These are never sent. Without a reason it was the person's Stop. */
 export function cancelJobs(jobs: readonly FollowUp[], key?: string): void {
   for (const { row, payload } of jobs) {

@@ -106,6 +106,20 @@ test('messages written during an answer go one by one, each above its own answer
   expect(chatsOf(AGENT)[0]?.title).toBe('one');
 });
 
+test('a message that still waits is taken back into the field to be changed, and goes once', async () => {
+  await say('one');
+  await say('two, not this');
+  const waiting = [...col.querySelectorAll('.bubble')].at(-1);
+  waiting?.dispatchEvent(new Event('pointerover'));
+  waiting?.querySelector<HTMLElement>('[title="Edit in the input field"]')?.click();
+  const input = col.querySelector('.input') as HTMLTextAreaElement;
+  expect([input.value, rows().some((row) => row?.startsWith('two'))]).toEqual(['two, not this', false]);
+  await say('two');
+  await answer('A1');
+  await answer('A2');
+  expect([lines(), localStorage.getItem('composer:waiting')]).toEqual([['one', 'A1', 'two', 'A2'], null]);
+});
+
 /** The page is loaded anew; after a restart of the workspace its session is another one, too. */
 async function loadAgain(restarted: boolean): Promise<void> {
   const key = 'composer:waiting';

@@ -6,6 +6,8 @@ import { copyButton, copyWithFlash } from '../../base/clipboard.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { menuRow, menuSep } from '../../base/menu-pop.ts';
+import { takeFollowupBack } from '../../send/follow-ups.ts';
+import { visitOf } from '../../send/unsent-text.ts';
 import type { PersistMessage } from '../../state/calls/composer.ts';
 import { calls } from '../../state/calls/index.ts';
 import { knownInst } from '../../state/windows.ts';
@@ -58,8 +60,16 @@ function savedMeanwhile({ bubble, msg: local }: ShownMessage): ShownMessage | un
 
 function drawBar(shown: () => ShownMessage, getText: () => string, isOwn: boolean): HTMLElement {
   const edit = () => {
-    const col = windowOf(shown().bubble);
-    writeInto(col, getText());
+    const { bubble } = shown();
+    const col = windowOf(bubble);
+    const waiting = takeFollowupBack(bubble.parentElement);
+    if (col && waiting)
+      visitOf(col).write(() => ({
+        text: waiting.text,
+        attachments: waiting.atts,
+        quotes: waiting.quotes,
+      }));
+    else writeInto(col, getText());
     focusInput(col);
   };
   const react = iconButton('smile', t('react.title'), () => toggleReactions(react, shown()), 'af-btn');
