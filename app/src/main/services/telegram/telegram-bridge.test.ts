@@ -515,6 +515,19 @@ test.each([
   expect(bot.kept.told).toEqual(told.map(notice));
 });
 
+test('a failure calls its person once, whatever had joined the work', async () => {
+  const { bot, run, drained } = await desk();
+  const { engine, outbox } = run;
+  for (const text of ['Raise the prices', 'By 5 %']) {
+    outbox.submit(`phone-${text}`, { agent: 'claude', chatId: CHAT, instanceId: 'w1', text }, run.page);
+    await settled();
+  }
+  outbox.injectAck('claude', engine.started[0]?.appTurnId ?? '', engine.injected[0]?.attemptId ?? '');
+  run.end(engine.started[0], { clean: false, failure: 'The login has expired.' });
+  await drained();
+  expect(bot.kept.told).toEqual([expect.stringContaining('The login has expired.')]);
+});
+
 test('what no agent has taken in does not go on by writing to it', async () => {
   const { bot, run, drained } = await desk();
   run.engine.start = async () => ({ ok: false, reason: 'attachment:shop.png' });

@@ -139,14 +139,16 @@ export function createTelegramBridge() {
   }
 
   function tellPhoneProblem(rec: QueuedMessage, notBefore = 0): void {
-    const { qid, crid, state } = rec;
+    const { qid, crid, state, cutTurn } = rec;
     if (!AWAY_LABELS.some((label) => crid?.startsWith(label))) return;
     // The window itself tells how a scheduled task has ended.
     const isTold = state === 'failed' && crid?.startsWith(SCHEDULED_LABEL);
     const label = isTold ? undefined : problemLabel(rec);
     // Why it failed is no longer known after a restart, and would make the same failure another one.
     const about = [state, rec.hold, rec.reason].join();
-    if (label) holds.tellCard({ ...callOf(qid, rec, waitsText(rec, label)), about }, notBefore);
+    // What had joined the work has failed with it.
+    const once = state === 'failed' && cutTurn ? { once: `failed-${cutTurn}` } : {};
+    if (label) holds.tellCard({ ...callOf(qid, rec, waitsText(rec, label)), about, ...once }, notBefore);
     else holds.dropCard(qid);
   }
 
