@@ -179,6 +179,19 @@ test.each([false, true])(
   },
 );
 
+test('a task that had joined another one says why both failed', async () => {
+  const { bot, run, drained } = await desk();
+  for (const key of ['first', 'second']) {
+    bot.sendTask(ADDRESS, 'hello', key);
+    await drained();
+  }
+  const [turn] = run.engine.started;
+  run.outbox.injectAck('claude', turn?.appTurnId ?? '', run.engine.injected[0]?.attemptId ?? '');
+  run.end(turn, { clean: false, failure: 'The login has expired.' });
+  await drained();
+  expect(bot.kept.told).toEqual(['The login has expired.', 'The login has expired.']);
+});
+
 test('an answer that is cut short or too long for a line says so', async () => {
   const { bot, run, drained, heard } = await desk();
   bot.sendTask(ADDRESS, 'hello', 'k');

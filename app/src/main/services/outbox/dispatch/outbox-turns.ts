@@ -225,7 +225,7 @@ function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnE
     const reason = answer.trim() || hasActed ? 'turnFailed' : 'noAnswer';
     if (!origin || !isInFlight(origin)) return;
     noteFailure(origin, info.failure);
-    if (transition(origin, 'failed', { reason })) failJoined(turn, reason);
+    if (transition(origin, 'failed', { reason })) failJoined(turn, reason, info.failure);
     return;
   }
   const joined = turn.injects.map(({ qid }) => getRec(qid));
@@ -233,11 +233,13 @@ function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnE
 }
 
 /** What the agent had heard by then may be done already: it goes on with the message whose turn it joined. */
-function failJoined(turn: OutboxTurn, reason: string): void {
+function failJoined(turn: OutboxTurn, reason: string, failure: string | undefined): void {
   for (const { attemptId, qid } of turn.injects) {
     const r = getRec(qid);
-    if (r?.attemptId === attemptId && r.state === 'accepted' && r.hold !== 'save' && isReturnable(r))
-      transition(r, 'failed', { reason });
+    if (r?.attemptId !== attemptId || r.state !== 'accepted' || r.hold === 'save' || !isReturnable(r))
+      continue;
+    noteFailure(r, failure);
+    transition(r, 'failed', { reason });
   }
 }
 
