@@ -52,12 +52,14 @@ const isEndingSegment = (segment?: string): boolean =>
 const collapseCharRuns = (text: string): string => text.replace(/(\p{L})\1{5,}/gu, '$1$1$1');
 
 /** An ellipsis at the very start, or with no space after it, stays. */
+const NEW_START =
+  /^(?:\p{Lu}|(?:нет|no),|(?:хотя|а нет|ой|точнее|вернее|то есть|wait|actually|or rather|i mean)(?!\p{L}))/u;
 const collapseEllipsisGaps = (text: string): string =>
   text.replace(/(?<!\s)(?:\s*(?:\.{3,}|…))+\s*/g, (gap: string, at: number) => {
     if (at + gap.length === text.length) return '';
     if (at === 0 || !/\s$/.test(gap)) return gap;
     // There a sentence ended, or the person took something back.
-    return /^(?:\p{Lu}|(?:нет|no),)/u.test(text.slice(at + gap.length)) ? '… ' : ' ';
+    return NEW_START.test(text.slice(at + gap.length)) ? '… ' : ' ';
   });
 
 const stripServiceTags = (text: string): string =>
