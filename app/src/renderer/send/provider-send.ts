@@ -22,6 +22,7 @@ import { askModel } from './provider-request.ts';
 import { waitingRows, whenUnsent } from './queue-row.ts';
 import { cancelSendIfStale } from './stale-send.ts';
 import { type Message, refuseSend, type SendOptions } from './submit.ts';
+import { writeUnsent } from './unsent-text.ts';
 
 /** True when the window works: the message then waits for the end of its turn. */
 export function waitsForTurn(col: HTMLElement, message: Message, options?: SendOptions): boolean {
@@ -87,6 +88,7 @@ export async function startProviderTurn(
   turn.usageMeta = await buildSendUsageMeta(agent, {}, text, model);
   // The main process believes the person's words only when it finds them in the chat.
   await messageSent(chat.messages[index]);
+  writeUnsent();
   if (message.cid) dropWaiting(({ cid }) => cid === message.cid);
   if (cancelSendIfStale(col, agent, instanceId, id)) return;
   markRunning(chat.id, id);

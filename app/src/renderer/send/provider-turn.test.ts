@@ -106,6 +106,16 @@ test('messages written during an answer go one by one, each above its own answer
   expect(chatsOf(AGENT)[0]?.title).toBe('one');
 });
 
+test('a message that is in its chat stands in no field after a crash in the next moment', async () => {
+  const input = col.querySelector('.input') as HTMLTextAreaElement;
+  input.value = 'one';
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(localStorage.getItem('composer:unsent')).toContain('one');
+  await say('one');
+  expect([lines(), localStorage.getItem('composer:unsent')]).toEqual([['one'], null]);
+});
+
 test('a message that still waits is taken back into the field to be changed, and goes once', async () => {
   await say('one');
   await say('two, not this');

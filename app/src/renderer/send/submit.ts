@@ -14,6 +14,7 @@ import { noteDamage } from './damage-note.ts';
 import { messageEnds } from './message-end.ts';
 import { nameChat } from './name-chat.ts';
 import { cancelQueueTagOnRow, removeFailureOf, waitingRows, whenUnsent } from './queue-row.ts';
+import { writeUnsent } from './unsent-text.ts';
 
 export interface Message {
   /** Of one that has waited: the id for its question. */
@@ -103,6 +104,8 @@ export async function submitToOutbox(
       if (row) lastRefused.set(feed, { row, text });
       options?.onRefused?.();
     } else {
+      // After a crash in the next moment it would stand in its field again, too.
+      writeUnsent();
       if (answer.damaged) noteDamage(feed);
       if (row) row.dataset.qid = answer.qid;
       nameChat(agent, chat, { text, attachments: atts });
