@@ -120,10 +120,14 @@ test('a message that still waits is taken back into the field to be changed, and
   await say('one');
   await say('two, not this');
   const waiting = [...col.querySelectorAll('.bubble')].at(-1);
+  const input = col.querySelector('.input') as HTMLTextAreaElement;
+  input.value = 'begun';
   waiting?.dispatchEvent(new Event('pointerover'));
   waiting?.querySelector<HTMLElement>('[title="Edit in the input field"]')?.click();
-  const input = col.querySelector('.input') as HTMLTextAreaElement;
-  expect([input.value, rows().some((row) => row?.startsWith('two'))]).toEqual(['two, not this', false]);
+  expect([input.value, rows().some((row) => row?.startsWith('two'))]).toEqual([
+    'two, not this\n\nbegun',
+    false,
+  ]);
   await say('two');
   await answer('A1');
   await answer('A2');

@@ -7,7 +7,7 @@ import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { menuRow, menuSep } from '../../base/menu-pop.ts';
 import { takeFollowupBack } from '../../send/follow-ups.ts';
-import { visitOf } from '../../send/unsent-text.ts';
+import { joinTexts, visitOf } from '../../send/unsent-text.ts';
 import type { PersistMessage } from '../../state/calls/composer.ts';
 import { calls } from '../../state/calls/index.ts';
 import { knownInst } from '../../state/windows.ts';
@@ -64,10 +64,10 @@ function drawBar(shown: () => ShownMessage, getText: () => string, isOwn: boolea
     const col = windowOf(bubble);
     const waiting = takeFollowupBack(bubble.parentElement);
     if (col && waiting)
-      visitOf(col).write(() => ({
-        text: waiting.text,
-        attachments: waiting.atts,
-        quotes: waiting.quotes,
+      visitOf(col).write(({ text, attachments, quotes }) => ({
+        text: joinTexts(waiting.text, text),
+        attachments: [...waiting.atts, ...attachments],
+        quotes: [...waiting.quotes, ...quotes],
       }));
     else writeInto(col, getText());
     focusInput(col);
