@@ -51,9 +51,9 @@ const isEndingSegment = (segment?: string): boolean =>
 /** No word has six equal letters in a row: that is the engine's loop. */
 const collapseCharRuns = (text: string): string => text.replace(/(\p{L})\1{5,}/gu, '$1$1$1');
 
-/** An ellipsis at the very start, or with no space after it, stays. */
 const NEW_START =
   /^(?:\p{Lu}|(?:нет|no),|(?:хотя|а нет|ой|точнее|вернее|то есть|wait|actually|or rather|i mean)(?!\p{L}))/u;
+/** An ellipsis at the very start, or with no space after it, stays. */
 const collapseEllipsisGaps = (text: string): string =>
   text.replace(/(?<!\s)(?:\s*(?:\.{3,}|…))+\s*/g, (gap: string, at: number) => {
     if (at + gap.length === text.length) return '';
