@@ -32,7 +32,8 @@ export function askCard(card: PermissionCard, host: CardHost): HTMLElement[] {
   const showRaw = t(SHOW_RAW[card.kind] ?? 'perm.card.showMore');
   const disclosure = raw ? permDisclosure(showRaw, raw, `${card.permId}-raw`) : undefined;
   const purpose = card.kind === 'command' && !deed ? review?.purpose : '';
-  const notes = [permStepsLine(card, deed), purpose ? '' : (review?.why ?? '')].filter(Boolean);
+  const closed = card.closedFiles ? t('perm.card.staysClosed', { files: card.closedFiles }) : '';
+  const notes = [permStepsLine(card, deed), purpose ? '' : (review?.why ?? ''), closed].filter(Boolean);
   const more = review?.more ?? disclosure?.toggle;
   const reply = replyRow(card, host);
 

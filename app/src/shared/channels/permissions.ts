@@ -71,6 +71,8 @@ export interface PermissionCard {
   readonly dstTaken?: true;
   /** What an edit's card asks for when nothing is there yet. An order is a file by which a paid service is asked for work. */
   readonly creates?: 'file' | 'folder' | 'order';
+  /** Files of secrets that a command names: it can't read them, whatever the person allows. */
+  readonly closedFiles?: string;
   /** A change to a protected place. */
   readonly isProtected?: true;
   /** The old path of a file that is made anew under the card's name. */

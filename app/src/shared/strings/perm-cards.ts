@@ -5,6 +5,11 @@ export const permCardsStrings: Strings = {
   'perm.card.title': { ru: 'Нужно ваше решение', en: 'Your decision is needed', hy: 'Պետք է ձեր որոշումը' },
   'perm.card.allow': { ru: 'Разрешить', en: 'Allow', hy: 'Թույլատրել' },
   'perm.card.deny': { ru: 'Отклонить', en: 'Deny', hy: 'Մերժել' },
+  'perm.card.staysClosed': {
+    ru: 'Закрыто для агентов, что бы вы ни разрешили: {files}',
+    en: 'Closed to agents, whatever you allow: {files}',
+    hy: 'Փակ է գործակալների համար, ինչ էլ թույլատրեք՝ {files}',
+  },
   'perm.card.sayAllow': {
     ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку. Чтобы эти слова прочёл агент, отправьте их ещё раз',
     en: 'To allow this, say “Allow” or press the button. To tell the agent these words, send them again',

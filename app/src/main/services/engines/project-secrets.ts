@@ -1,10 +1,10 @@
 // The files of secrets that an engine's cage closes inside the projects. The door sees only the names that a line
 // spells out: `grep -r TOKEN .` names none.
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { buildEnv, disk, isSurelySecret, isThere } from '../../core/safe/index.ts';
-import { closedNames, isRepository } from '../files/index.ts';
+import { closedNames, enabledRoots, isRepository } from '../files/index.ts';
 
 /** Each costs the cage a mount. */
 const FILES_MAX = 1000;
@@ -62,3 +62,11 @@ const secretNames = (root: string): string[] =>
 
 export const projectSecrets = (roots: readonly string[]): string[] =>
   roots.flatMap((root) => untracked(root, secretNames(root)).map((name) => join(root, name)));
+
+/** The names of those that a command spells out: no yes of the person opens them. */
+export function secretsIn(command: string): string {
+  const words = new Set(command.split(/[\s'"`;|&<>()=]+/).map((word) => basename(word)));
+  if (![...words].some(isSurelySecret)) return '';
+  const names = new Set(projectSecrets(enabledRoots()).map((path) => basename(path)));
+  return [...names].filter((name) => words.has(name)).join(', ');
+}

@@ -91,6 +91,7 @@ export function buildCard(permId: string, request: PermissionRequest): BuiltCard
     // Not every engine says that the file is new.
     ...(order && { creates: 'order' }),
     ...(kind === 'edit' && detail.split(/\n| → /).some(isProtectedTarget) && { isProtected: true }),
+    ...(request.closedFiles && { closedFiles: shown(request.closedFiles, LABEL_MAX) }),
     ...(movedFrom && { movedFrom: shown(movedFrom, DETAIL_MAX) }),
     ...(fileCount && { fileCount }),
     ...(change.text && { change: change.text }),
@@ -161,6 +162,7 @@ export function remoteCardOf(card: PermissionCard, agent: string): RemoteCard {
   const text = [
     deed,
     permStepsLine(card, deed),
+    card.closedFiles && t('perm.card.staysClosed', { files: card.closedFiles }),
     head.trim(),
     place,
     ...notes,

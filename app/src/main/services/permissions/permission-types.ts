@@ -28,6 +28,8 @@ export interface PermissionRequest {
   /** Where a command runs: the same line in another folder is another action. */
   readonly cwd?: string | undefined;
   readonly dstTaken?: boolean | undefined;
+  /** The names of files that the command can't read, whatever the person allows. */
+  readonly closedFiles?: string | undefined;
   readonly creates?: 'file' | 'folder' | undefined;
   readonly movedFrom?: string | undefined;
   /** Of a change that is allowed as a whole. */

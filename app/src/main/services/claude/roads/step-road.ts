@@ -20,6 +20,7 @@ import {
   outsideGrantPath,
   outsideReadable,
 } from '../../engines/claude-cage.ts';
+import { secretsIn } from '../../engines/project-secrets.ts';
 import { toolLabel } from '../../engines/tool-labels.ts';
 import { isHiddenInTurn, turnBelt } from '../../engines/turn-belt.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
@@ -91,7 +92,16 @@ function cardOf(
   if (tool !== 'Bash')
     return { kind: 'tool', label, detail: (readOnlyTool && stepTargets?.join('\n')) || callArgs };
   const bulkSafe = commandBulkSafe(command, { isSafePath: isWritablePath });
-  return { kind: 'command', label, detail: command, cwd, bulkSafe, dstTaken: commandTargetTaken(command) };
+  const dstTaken = commandTargetTaken(command);
+  return {
+    kind: 'command',
+    label,
+    detail: command,
+    cwd,
+    bulkSafe,
+    dstTaken,
+    closedFiles: secretsIn(command),
+  };
 }
 
 export async function judgeStep(question: ToolQuestion): Promise<ToolVerdict> {

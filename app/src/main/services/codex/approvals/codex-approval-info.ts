@@ -7,6 +7,7 @@ import { alwaysAsk, toolPathOperands } from '../../access/access-levels.ts';
 import { commandBulkSafe, commandTargetTaken } from '../../access/bulk-safe.ts';
 import { getPolicy } from '../../access/perm-policy.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
+import { secretsIn } from '../../engines/project-secrets.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { isWritablePath } from '../../files/index.ts';
 import type { Frame } from '../server/codex-frames.ts';
@@ -51,6 +52,7 @@ function commandInfo(raw: unknown, command: string, folder: string): CardInfo {
     cwd,
     bulkSafe: commandBulkSafe(argv ?? command, { cwd, isSafePath: isWritablePath }),
     dstTaken: commandTargetTaken(ownWords ?? body, { cwd }),
+    closedFiles: secretsIn(body),
     ...(ownWords && { argv: ownWords }),
   };
 }

@@ -67,6 +67,7 @@ export interface CardInfo {
   readonly bulkSafe?: boolean;
   /** A copy or move would replace an existing file. */
   readonly dstTaken?: boolean;
+  readonly closedFiles?: string;
   readonly changes?: readonly TextChange[];
   readonly input?: unknown;
   readonly readOnly?: boolean;
