@@ -32,6 +32,11 @@ export const providersStrings: Strings = {
     en: 'The per-minute quota of {name} is used up; waiting {sec} s, then going on…',
     hy: '{name}-ի րոպեական սահմանաչափը սպառվել է, սպասում եմ {sec} վ և շարունակում…',
   },
+  'main.prov.serviceDown': {
+    ru: 'Сервис {name} сейчас перегружен или неисправен. Отправьте сообщение ещё раз через несколько минут.',
+    en: "{name}'s service is overloaded or out of order just now. Send the message again in a few minutes.",
+    hy: '{name}-ի ծառայությունն այս պահին ծանրաբեռնված է կամ անսարք։ Նորից ուղարկեք հաղորդագրությունը մի քանի րոպեից։',
+  },
   'main.prov.codeLine': {
     ru: '{name} ответил кодом {status}',
     en: '{name} answered with code {status}',

@@ -44,6 +44,7 @@ export function providerHttpError(name: string, status: number, response?: Respo
   const line = t('main.prov.codeLine', { name, status });
   if (waitMs) return `${line} ${t('main.prov.waitParen', { min: Math.ceil(waitMs / 60_000) })}`;
   if (isBroke(body)) return `${line} ${t(NO_MONEY)}`;
+  if (status >= 500) return t('main.prov.serviceDown', { name });
   const detail = status === 400 && errorDetail(body);
   if (detail) return line + t('main.prov.badRequest', { detail });
   return `${line} ${t(NEXT_STEP[status] ?? 'main.prov.laterParen')}`;

@@ -76,7 +76,7 @@ test('the rules come first, then the file mode, then what is known of the person
 test.each([
   ['a refused key', '@@fail 401', /code 401.*check it in Settings/, 1],
   ['a bad request', '@@fail 400', /code 400: The request with \[key\]/, 1],
-  ['a failing server', '@@fail 503', /code 503.*try later/, 3],
+  ['a failing server', '@@fail 503', /service is overloaded or out of order/, 3],
   ['a stream that just stops', '@@cut', /broke before the answer was complete/, 1],
   ['an error chunk before the end mark', '@@error', /The model is overloaded/, 1],
   ['an endless line', '@@endless', /more than is allowed/, 1],
