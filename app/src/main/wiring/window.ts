@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { appBridge } from '../../shared/channels/app.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { t } from '../core/i18n.ts';
@@ -37,7 +38,12 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
   translate.register(registry);
   workspace.onPageLoaded(storageOnDisk(shell.pageStorage));
 
-  const keptStorage = registerKeptStorage(registry, join(userDataDir(), 'window-storage'), shell.pageStorage);
+  const keptStorage = registerKeptStorage(
+    registry,
+    join(userDataDir(), 'window-storage'),
+    shell.pageStorage,
+    (isUnsaved) => getMainWindow()?.webContents.send(appBridge.onWordsUnsaved.channel, isUnsaved),
+  );
 
   function open(): Promise<void> {
     const engines = [

@@ -2,7 +2,7 @@ import './chats.css';
 import { fmtBytes } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashStatus } from '../base/toast.ts';
+import { dropWarnings, flashDismiss, flashStatus } from '../base/toast.ts';
 import { PROVIDER_CHAT_AGENTS } from '../state/agents.ts';
 import { offer } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
@@ -41,6 +41,11 @@ export function startChats(): void {
   sundrel()?.onChatsSpaceWarning(({ bytes }) =>
     flashStatus(t('chat.spaceWarning', { size: fmtBytes(bytes) })),
   );
+  sundrel()?.onWordsUnsaved?.((isUnsaved) => {
+    const warning = t('chat.wordsUnsaved');
+    if (isUnsaved) flashDismiss(warning, undefined, t('common.close'));
+    else dropWarnings(warning);
+  });
   sundrel()?.onOutboxEvent?.((event) => event.kind === 'state' && noteFate(event.rec));
   const { refreshCodexAccount, resyncAfterChatsLoad } = createCodexAccount();
   sundrel()?.onConnectionsChanged?.(() => void refreshCodexAccount());

@@ -38,6 +38,8 @@ export const appBridge = {
   keptStored: invoke<[writes: number], Readonly<Record<string, string | null>> | null>('stored:kept', {
     foreign: {},
   }),
+  /** The full disk takes none of the words that the person is writing; false once they are saved. */
+  onWordsUnsaved: event<[isUnsaved: boolean]>('stored:unsaved'),
   /** The page writes the edits that still wait for their pause, and says when it has. */
   onQuitting: event<[]>('app:quitting'),
   lastEditsSaved: send<[]>('app:lastEditsSaved'),

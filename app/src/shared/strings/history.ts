@@ -56,6 +56,11 @@ export const historyStrings: Strings = {
     en: 'The window’s storage is full: the latest chat changes may not survive a crash',
     hy: 'Պատուհանի պահոցում տեղ չկա. զրույցների վերջին փոփոխությունները կարող են կորչել խափանման դեպքում',
   },
+  'chat.wordsUnsaved': {
+    ru: 'Диск заполнен: то, что вы пишете, при сбое пропадёт. Освободите место',
+    en: 'The disk is full: a crash would lose what you are writing. Free some space',
+    hy: 'Սկավառակը լի է․ խափանման դեպքում ձեր գրածը կկորչի։ Տեղ ազատեք',
+  },
   'chat.spaceWarning': {
     ru: 'История чатов занимает уже {size}',
     en: 'The chat history already takes {size}',

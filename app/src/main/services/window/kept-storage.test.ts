@@ -1,12 +1,22 @@
 import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { appBridge } from '../../../shared/channels/app.ts';
 import { registerKeptStorage } from './kept-storage.ts';
 
-function open(folder: string, pageStorage = tempFolder()) {
+const disk = vi.hoisted(() => ({ isFull: false }));
+vi.mock(import('node:fs/promises'), async (load) => {
+  const real = await load();
+  const writeFile: typeof real.writeFile = async (...call) => {
+    if (disk.isFull) throw Object.assign(new Error('No space left'), { code: 'ENOSPC' });
+    return real.writeFile(...call);
+  };
+  return { ...real, writeFile };
+});
+
+function open(folder: string, pageStorage = tempFolder(), tellUnsaved?: (isUnsaved: boolean) => void) {
   const calls = new Map<string, (event: unknown, ...args: never[]) => unknown>();
   const note = (channel: string, answer: (event: unknown, ...args: never[]) => unknown) =>
     void calls.set(channel, answer);
@@ -14,6 +24,7 @@ function open(folder: string, pageStorage = tempFolder()) {
     { handle: note, on: note, validateSender: () => true },
     folder,
     pageStorage,
+    tellUnsaved,
   );
   const call = (channel: string, ...args: unknown[]) => calls.get(channel)?.({}, ...(args as never[]));
   return {
@@ -46,6 +57,24 @@ test('what the disk does not take is kept in memory, and written once it can be'
   first.keep('look', null);
   await first.save();
   expect(await open(folder).kept()).toEqual({ projects: 'new', look: null, 'composer:unsent': null });
+});
+
+test('who writes while the disk is full is told once, and so is the end of it', async () => {
+  disk.isFull = true;
+  const told: boolean[] = [];
+  const folder = join(tempFolder(), 'window-storage');
+  const storage = open(folder, undefined, (isUnsaved) => told.push(isUnsaved));
+  storage.keep('projects', 'new');
+  await storage.save();
+  expect(told).toEqual([]);
+  for (const words of ['Dear', 'Dear Ann']) {
+    storage.keep('composer:unsent', words);
+    await storage.save();
+  }
+  expect(told).toEqual([true]);
+  disk.isFull = false;
+  await storage.save();
+  expect(told).toEqual([true, false]);
 });
 
 test('an answer that has ended leaves no file behind', async () => {

@@ -4,7 +4,7 @@ import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { appBridge } from '../../../shared/channels/app.ts';
-import { messageOf } from '../../../shared/errors.ts';
+import { isNoSpace, messageOf } from '../../../shared/errors.ts';
 import { oneAtATime } from '../../../shared/one-at-a-time.ts';
 import { warn } from '../../core/log.ts';
 import { type Registry, serve } from '../../core/serve.ts';
@@ -21,11 +21,18 @@ const UNFINISHED = '.tmp';
 const NEXT = 'next';
 
 /** Each entry has a file of its own. `save` is the step of the quit that writes what still waits. */
-export function registerKeptStorage<Event>(registry: Registry<Event>, folder: string, pageStorage: string) {
+export function registerKeptStorage<Event>(
+  registry: Registry<Event>,
+  folder: string,
+  pageStorage: string,
+  /** Hears that the person's words find no room, and that they have found it. */
+  tellUnsaved: (isUnsaved: boolean) => void = () => {},
+) {
   /** By key; nothing for an entry that the page has removed. */
   const waiting = new Map<string, string | null>();
   let again: NodeJS.Timeout | undefined;
   let hasTakenOver = false;
+  let hasTold = false;
 
   const fileOf = (key: string) => join(folder, createHash('sha256').update(key).digest('hex'));
 
@@ -69,15 +76,23 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
     await rm(join(folder, NEXT), { force: true });
   });
 
+  /** Whether words of the person are in no file yet, since the disk takes none. */
+  const hasLooseWords = () => again !== undefined && WORDS.some((key) => waiting.get(key));
+
   async function save(): Promise<void> {
+    let isFull = false;
     try {
       await writeAll();
       again = undefined;
     } catch (error) {
+      isFull = isNoSpace(error);
       if (!again) warn('[kept-storage]', messageOf(error));
       clearTimeout(again);
       again = setTimeout(save, AGAIN_MS).unref();
     }
+    if (hasTold === (isFull && hasLooseWords())) return;
+    hasTold = !hasTold;
+    tellUnsaved(hasTold);
   }
 
   /** What stands in these files, and what is still to be written into them. */
@@ -112,11 +127,7 @@ export function registerKeptStorage<Event>(registry: Registry<Event>, folder: st
       return writes > 0 && writes === count && !(await hasDropped()) ? {} : readAll();
     },
   });
-  return {
-    save,
-    /** Whether words of the person are in no file yet, since the disk takes none. */
-    hasLooseWords: () => again !== undefined && WORDS.some((key) => waiting.get(key)),
-  };
+  return { save, hasLooseWords };
 }
 
 /** A power loss may leave a file empty. */
