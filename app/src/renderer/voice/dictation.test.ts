@@ -335,8 +335,22 @@ test('what was said for a new chat does not send what stands half typed in anoth
   expect(own.input.value).toBe('late');
 });
 
+test("another window's button ends the dictation, whose words stay there, and begins its own at once", async () => {
+  const own = openWindow();
+  const other = openWindow('claude-2');
+  await own.press('.mic');
+  speak();
+  await other.press('.mic');
+  speak();
+  expect(other.find('.rec')).not.toBeNull();
+  await pass(600);
+  expect([own.input.value, own.find('.rec')]).toEqual(['hello, world', null]);
+  await other.press('.mic');
+  await pass(600);
+  expect([other.input.value, document.querySelector('.rec')]).toEqual(['hello, world', null]);
+});
+
 test.each<[string, (other: Window) => unknown, string?]>([
-  ["another window's button", (other) => other.press('.mic')],
   ['an unplugged microphone', () => track.dispatchEvent(new Event('ended')), 'voice.micLost'],
   ['the ceiling', () => pass(1_200_000), 'voice.maxLen'],
 ])('%s ends the dictation, and what was said stays', async (_name, end, toast) => {

@@ -37,8 +37,9 @@ export function createDictation() {
       // Enter is to send what was said, not to press this button again.
       input.focus({ preventScroll: true });
       if (isBusy(mic)) return;
-      if (running) running.stop();
-      else if (preparing?.phase !== 'preparing') void start(mic);
+      running?.stop();
+      // The words that are said now are for this window.
+      if (running?.mic !== mic && preparing?.phase !== 'preparing') void start(mic);
     };
     const mic: Mic = {
       col,
@@ -142,7 +143,7 @@ export function createDictation() {
     const ceiling = window.setTimeout(atCeiling, VOICE_REC_MAX_MS);
 
     function release(): void {
-      running = undefined;
+      if (running === recording) running = undefined;
       signal.removeEventListener('abort', release);
       keys.abort();
       window.clearTimeout(ceiling);
