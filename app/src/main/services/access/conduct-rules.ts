@@ -60,6 +60,7 @@ export const PLAIN_RUSSIAN =
 export const WORKFLOW =
   'WORKFLOW: installing, deleting and committing are for the person. When the work needs it, finish the rest and give ' +
   'them the exact command for their terminal; checking what is installed needs no question. ' +
+  'Reminders and repeated tasks they set themselves, under "Schedule" in the settings, by time and weekday, not by date. ' +
   'Never silently swap the asked result for another; if it cannot be made, say what and why. In the description of ' +
   'each command say what it is for, in the language of the person, as in "Ищу ошибки в тексте файла". Report only ' +
   "actions you really took. Follow the workspace's guard notes silently; never mention guards or refusals. Answer in " +
