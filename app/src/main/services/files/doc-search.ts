@@ -13,7 +13,9 @@ const MAX_READ_BYTES = 24 * 1024 * 1024;
 const MAX_MS = 2_500;
 /** As long as nothing was found: a busy machine or a disk that is read for the first time needs it. */
 const MAX_MS_WITHOUT_HIT = 30_000;
-const SNIPPET_SIDE = 60;
+/** A word or two: the list is narrow, and the find itself is to be read. */
+const SNIPPET_BEFORE = 14;
+const SNIPPET_BEHIND = 60;
 const QUERY_MIN = 2;
 const QUERY_MAX = 200;
 
@@ -91,8 +93,11 @@ async function textOf(
 function snippetOf(text: string, wanted: string): string | undefined {
   const at = normal(text).indexOf(wanted);
   if (at < 0) return undefined;
-  const from = Math.max(0, at - SNIPPET_SIDE);
-  const to = Math.min(text.length, at + wanted.length + SNIPPET_SIDE);
-  const line = text.slice(from, to).replace(/\s+/g, ' ').trim();
+  const from = Math.max(0, at - SNIPPET_BEFORE);
+  const to = Math.min(text.length, at + wanted.length + SNIPPET_BEHIND);
+  const before = text.slice(from, at);
+  const line = `${from > 0 ? before.replace(/^\S*\s/, '') : before}${text.slice(at, to)}`
+    .replace(/\s+/g, ' ')
+    .trim();
   return `${from > 0 ? '…' : ''}${line}${to < text.length ? '…' : ''}`;
 }
