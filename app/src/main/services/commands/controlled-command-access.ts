@@ -15,6 +15,7 @@ import {
   rememberAllowed,
   wordForVerdict,
 } from '../doors/control-action-throat.ts';
+import { secretsIn } from '../engines/project-secrets.ts';
 import { LOOP_REFUSED, loopCardNote, loopRefusal } from '../evidence/steps/step-permission-need.ts';
 import { isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
@@ -222,6 +223,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
       detail: typed.line,
       argv,
       dstTaken: commandTargetTaken(typed.line, { cwd }),
+      closedFiles: secretsIn(typed.line),
       reviewText,
       typed,
       restsOnTask: identity.taskId !== null,

@@ -429,13 +429,14 @@ test("a command whose Python misses a package hears of the project's own Python"
 });
 
 test('what a command leaves in /tmp and under a hidden name stays away from the project', async () => {
-  const { run, at, text } = openCommands('edits');
+  const { run, at, text, person } = openCommands('edits');
   writeFileSync(at('.env'), 'KEY=mine\n');
   expect(await run('sh', '-c', 'cat .env; cp greet.txt .env && cat .env; cp .env /tmp/log')).toMatchObject({
     ok: true,
     value: { stdout: 'helo\n', droppedFiles: ['.env'], closedFiles: ['.env'] },
   });
   expect(text('.env')).toBe('KEY=mine\n');
+  expect(person.cards[0]).toMatchObject({ closedFiles: '.env' });
   expect(await run('cat', '/tmp/log')).toMatchObject({ value: { stdout: 'helo\n' } });
   // The second folder is made by node and pnpm for themselves.
   const line = 'mkdir -p ~/.config/app /tmp/"v8"-compile-cache-0 && echo 1 > ~/.config/app/x';
