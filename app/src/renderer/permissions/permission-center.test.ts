@@ -1101,6 +1101,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Очень хорошо написал, спасибо',
     'Да, голубчик',
     'Принимаю, красота какая',
+    'Принимаю, спасибо, всё, до завтра!',
     'Leave it like that, thanks.',
   ];
   const changed = [
