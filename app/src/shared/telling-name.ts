@@ -5,6 +5,12 @@ const EVERYWHERE =
 /** The copy of an attached file by the name that the person knows. */
 export const withoutStamp = (name: string): string => name.replace(/^\d{13}_\d+_/, '');
 
+/** The same, where a blank of the name had become a line: "Сцена_ДК", but not "IMG_2041". */
+export function titleOfAttached(name: string): string {
+  const known = withoutStamp(name);
+  return known === name ? name : known.replace(/_(?=\p{L})/gu, ' ');
+}
+
 /** A file's name, with as many of its folders as it takes to know it: `fares/src/index.ts`, but `basket.ts`. */
 export function tellingName(path: unknown): string {
   const parts = typeof path === 'string' ? path.split('/') : [];

@@ -4,6 +4,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { RECORDED } from '../../../shared/media/names.ts';
 import type { Imported } from '../../../shared/media/runs.ts';
+import { titleOfAttached } from '../../../shared/telling-name.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
@@ -119,7 +120,7 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
           if (!existsSync(source)) failed = t('main.mvideo.gone');
           continue;
         }
-        const name = str((sources.length === 1 && title) || stemOf(source), 80);
+        const name = str((sources.length === 1 && title) || titleOfAttached(stemOf(source)), 80);
         coming.set(file, all.length > 1 ? `${index + 1}/${all.length} · ${name}` : name);
         noteRest({ source, name: basename(file) });
         const copied = await take(source, file, stop).finally(() => coming.delete(file));

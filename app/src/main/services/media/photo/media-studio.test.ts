@@ -155,7 +155,8 @@ test('a thumbnail shows what is behind a cutout, and not the background that was
 });
 
 test("only a library's picture is shown, copied or trashed", async () => {
-  const { dir, project, data, library, person, mediaThumb, mediaSaveAs, mediaTrash } = openStudio(service);
+  const { dir, project, data, library, person, mediaThumb, mediaImport, mediaSaveAs, mediaTrash } =
+    openStudio(service);
   const file = picture(join(library, 'a.png'));
   symlinkSync(picture(join(tempFolder(), 'private.png')), join(library, 'link.png'));
   for (const other of [
@@ -173,6 +174,12 @@ test("only a library's picture is shown, copied or trashed", async () => {
   person.showSaveDialog.mockResolvedValue({ canceled: false, filePath: join(data, 'copy.png') });
   expect(readFileSync((await okOf(mediaSaveAs(file))).path)).toEqual(readFileSync(file));
   expect(person.showSaveDialog).toHaveBeenCalledWith({ defaultPath: join(data, 'downloads', 'a.png') });
+  const sent = picture(join(tempFolder(), '1798675471960_1066601425967_Сцена_ДК.png'));
+  const [own = ''] = (await okOf(mediaImport(dir, [sent]))).files;
+  await mediaSaveAs(own);
+  expect(person.showSaveDialog).toHaveBeenLastCalledWith({
+    defaultPath: join(data, 'downloads', 'Сцена ДК.png'),
+  });
   person.trashItem.mockRejectedValue(new Error('No trash here'));
   expect(await mediaTrash(dir, file)).toEqual({ ok: false, error: 'No trash here' });
 });

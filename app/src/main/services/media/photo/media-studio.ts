@@ -1,4 +1,5 @@
 // The photo section of a studio, on its channels.
+import { basename, dirname, join } from 'node:path';
 import { mediaBridge } from '../../../../shared/channels/media.ts';
 import { IMG_RE, MEDIA_FOLDERS, MEDIA_NAMES } from '../../../../shared/media/names.ts';
 import { type MediaItemMeta, type PhotoListing, REFS_MAX } from '../../../../shared/media/photo.ts';
@@ -30,6 +31,9 @@ const NO: MediaRefusal = { ok: false };
 
 const okImage = (file: unknown): file is string =>
   okStudioFile(file, IMG_RE, [MEDIA_FOLDERS.media, MEDIA_FOLDERS.refs]);
+
+const titleOf = (file: string): string | undefined =>
+  entryOf(readIndex<MediaItemMeta>(join(dirname(file), '.media.json')), basename(file))?.title;
 
 export function registerPhotos<Event extends PageEvent>(registry: Registry<Event>, desk: Desk) {
   const jobs = jobFiles<PhotoPlan, PhotoDirs>({ section: 'photo', dirsOf, plan: planPhoto, labelOf });
@@ -95,7 +99,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     },
     mediaImport: (_event, dir, paths) => withDirs(dir, (d) => importPhotos(desk, d, paths), jobs.ensure),
     mediaTrash: (_event, dir, file) => trashFrom(dir, 'media', file),
-    mediaSaveAs: (_event, file) => (okImage(file) ? desk.saveCopy(file) : NO),
+    mediaSaveAs: (_event, file) => (okImage(file) ? desk.saveCopy(file, titleOf(file)) : NO),
     mediaFollow(_event, from, to) {
       tellProjectMove(from, to);
       return { ok: true };

@@ -2,6 +2,7 @@
 import { basename, extname } from 'node:path';
 import { type MediaItemMeta, RATIOS, REFS_MAX } from '../../../../shared/media/photo.ts';
 import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/media/runs.ts';
+import { titleOfAttached } from '../../../../shared/telling-name.ts';
 import { t } from '../../../core/i18n.ts';
 import { whyNotSaved } from '../../../core/not-saved.ts';
 import { sniffImage } from '../file-types.ts';
@@ -62,7 +63,7 @@ export async function importPhotos(desk: Desk, d: PhotoDirs, dropped: unknown): 
   const named = await Promise.all(
     copies.map(async ([source, file]) => ({
       name: basename(file),
-      title: basename(source, extname(source)),
+      title: titleOfAttached(basename(source, extname(source))),
       ratio: nearestRatio(RATIOS, await pictureSize(file)),
     })),
   );

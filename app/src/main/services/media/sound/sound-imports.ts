@@ -1,6 +1,7 @@
 // Sounds that come from the person or the window, not from a provider: own files and recordings.
 import { join, parse } from 'node:path';
 import type { Imported, MediaAnswer } from '../../../../shared/media/runs.ts';
+import { titleOfAttached } from '../../../../shared/telling-name.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
@@ -58,7 +59,7 @@ export async function importSounds(
   };
   for (const path of chosen.slice(0, IMPORT_MAX)) {
     const sound = asSound(readChosen(path, SONG_MAX_BYTES)) ?? (await memoOf(path));
-    const title = parse((chosen.length === 1 && textOf(name)) || path).name;
+    const title = titleOfAttached(parse((chosen.length === 1 && textOf(name)) || path).name);
     const copy = sound && save(d, sound, ownEntry('import', title), onFailure);
     if (copy) copies.set(path, copy);
   }
