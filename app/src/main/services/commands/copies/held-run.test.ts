@@ -9,7 +9,7 @@ test('of two same calls at once only one gets what the first run has left', asyn
   onTestFinished(close);
   const places = await open();
   const now = Date.now() + 1000;
-  const run = { key: 'make', startedMs: now, endedMs: now, dispose: async () => {} } as HeldRun;
+  const run = { key: 'make', asOfMs: now, endedMs: now, dispose: async () => {} } as HeldRun;
   held.keep(run);
   const take = () => held.take('make', root, places);
   expect(await Promise.all([take(), take()])).toEqual([run, undefined]);
