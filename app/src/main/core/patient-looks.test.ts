@@ -1,6 +1,6 @@
 import { constants, mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../test/dead-disk.ts';
 import { tempFolder } from '../../../test/temp-folder.ts';
 import { writeTree } from '../services/evidence/project/testing/project-folder.ts';
@@ -34,6 +34,15 @@ test.runIf(canKillDisks())('a patient look at a network share sees what any look
   const before = lookAt(share);
   await lookAtFolder(share);
   expect(lookAt(share)).toEqual(before);
+});
+
+test.runIf(canKillDisks())('the late bell of one answer is not taken for the next one', async () => {
+  const share = await openShare(1000);
+  await lookAtFolder(share);
+  const wait = vi.spyOn(Atomics, 'wait').mockReturnValueOnce('ok');
+  onTestFinished(() => wait.mockRestore());
+  expect(disk().readLink(join(share, 'link'))).toBe('src/none.ts');
+  expect(disk().stat(join(share, 'src'))?.isDirectory()).toBe(true);
 });
 
 test.runIf(canKillDisks()).each([2, 5])(

@@ -169,7 +169,9 @@ function ask(question: readonly unknown[], limitMs: number): DiskAnswer | undefi
   const { port, bell } = thread;
   Atomics.store(bell, 0, 0);
   port.postMessage({ question, limitMs });
-  if (Atomics.wait(bell, 0, 0, THREAD_LIMIT_MS) === 'timed-out') thread = undefined;
+  // The last answer's bell may still ring. Whoever took that for this answer would leave this one to the next question.
+  while (thread && Atomics.load(bell, 0) === 0)
+    if (Atomics.wait(bell, 0, 0, THREAD_LIMIT_MS) === 'timed-out') thread = undefined;
   return receiveMessageOnPort(port)?.message;
 }
 
