@@ -69,6 +69,23 @@ test('a test fails in its copy, a command mends the file, and the test passes', 
   expect(existsSync(at('coverage'))).toBe(false);
 });
 
+test('what the person installs while a card is open keeps the command that they allow from nothing', async () => {
+  const home = tempFolder();
+  vi.stubEnv('HOME', home);
+  onTestFinished(() => void vi.useRealTimers());
+  const { run, person } = openCommands('edits');
+  person.answer = () => {
+    mkdirSync(join(home, '.local/lib'), { recursive: true });
+    // The programs are looked at once in a second.
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 1_001 });
+    return YES;
+  };
+  expect(await run('sh', '-c', 'npm test; echo $PYTHONUSERBASE')).toMatchObject({
+    value: { stdout: expect.stringContaining(join(home, '.local')) },
+  });
+  expect(person.cards).toHaveLength(1);
+});
+
 test('on a full disk the agent hears why what its command changed is not in the project', async () => {
   const { run, read, root, text } = openCommands('edits');
   read('greet.txt');

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { isWordList } from '../../../control-core/commands/command-input.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
 import { fail, frozen, hash } from '../../core/task-values.ts';
 import {
   type ActionIdentity,
@@ -40,6 +41,7 @@ import {
   createSandboxCommandRunner,
   type PreparedCommandLease,
   programPath,
+  readPreparedCommandLease,
   type SandboxCommandRunner,
 } from './sandbox-command-runner.ts';
 import { shellLineOf } from './shell-line.ts';
@@ -167,6 +169,9 @@ function bind(fields: CommandActionFields, input: CommandRequest, needsNoTask: b
   return { actions, identity, isBound, assertAlive, assertCurrent };
 }
 
+const isReady = (lease: PreparedCommandLease | undefined) =>
+  orElse(() => Boolean(lease && readPreparedCommandLease(lease)), false);
+
 /** Rejects with a code when the command is refused before the executor starts. */
 async function execute(fields: CommandActionFields, args: unknown): Promise<ControlledActionResult> {
   const { workingCopy, isAlive, signal, runner = createSandboxCommandRunner() } = fields;
@@ -204,8 +209,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
       : fail(UNPROVEN);
   });
   try {
-    const prepared = await runner.prepare(copy.input, copy.policy, signal);
-    lease = prepared;
+    lease = await runner.prepare(copy.input, copy.policy, signal);
 
     const executor = createControlledExecutor<CommandRequest>({
       actions,
@@ -214,6 +218,12 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
       async authorize(request) {
         if ((await fields.authorize(request, copy.earlier !== undefined)) !== true) return false;
         assertCurrent();
+        // A card may have stood open for long: a program was installed, or the worker has ended.
+        if (!isReady(lease)) {
+          await lease?.dispose();
+          lease = await runner.prepare(copy.input, copy.policy, signal);
+          assertCurrent();
+        }
         isApproved = isBound(request.identity);
         return true;
       },
@@ -228,7 +238,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
           dispatch() {
             return runIn(
               copy,
-              prepared,
+              lease ?? fail(UNPROVEN),
               (result) => stashWord(input) ?? networkWord(fields.policy, policy, result),
             );
           },
