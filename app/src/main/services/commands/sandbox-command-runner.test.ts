@@ -83,6 +83,8 @@ test('the programs of the home run under their own names, with their stores and 
     '.local/share/keyrings/login': 'login',
     'work/bin/own': '#!/bin/sh\n',
     'work/shop/prices': 'login',
+    '../data/scripts/backup': '#!/bin/sh\necho; echo saved\n',
+    '../data/letters/bank': 'login',
   };
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(at(`home/${name}`)), { recursive: true });
@@ -91,6 +93,7 @@ test('the programs of the home run under their own names, with their stores and 
   mkdirSync(at('home/.local/bin'));
   symlinkSync('rustup', at('home/.cargo/bin/cargo'));
   symlinkSync('../share/pipx/venvs/black/bin/black', at('home/.local/bin/black'));
+  symlinkSync(at('data/scripts/backup'), at('home/.local/bin/backup'));
   // The person's shell finds some, and the terminal from which the workspace was started others.
   const found = `/usr/bin:/bin:${at('home/.local/bin')}:${at('home/work/bin')}`;
   const shell = `#!/bin/sh\necho varnolt-variables; echo "PATH=${found}"\n`;
@@ -102,9 +105,9 @@ test('the programs of the home run under their own names, with their stores and 
     text.startsWith('login') ? [at(`home/${name}`)] : [],
   );
   const pinned = '"$COREPACK_HOME/pnpm"; echo; cat "$PNPM_HOME/.tools/pnpm"';
-  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; echo; cat ${pinned}; cat ${closed.join(' ')}`;
+  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; echo; cat ${pinned}; backup; cat ${closed.join(' ')}`;
   expect((await run(line)).value?.stdout).toBe(
-    'cargo has its library\nand Java its own\nlinked\nlike pnpm\nof any version',
+    'cargo has its library\nand Java its own\nlinked\nlike pnpm\nof any version\nsaved\n',
   );
   expect([programPath('cargo'), programPath('vitest')]).toEqual([at('home/.cargo/bin/cargo'), 'vitest']);
 });

@@ -2,7 +2,7 @@
 // told. A login is never among it: where one lies beside the programs, only the programs are shown.
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { delimiter, dirname, isAbsolute, join } from 'node:path';
+import { basename, delimiter, dirname, isAbsolute, join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { EXTRA_PATHS, isSecretFile, isWithin, resolveSafe } from '../../../core/safe/index.ts';
@@ -73,15 +73,15 @@ export function programReadRoots(programDirs: readonly string[]): string[] {
   const home = resolveSafe(homedir());
   const beside = BESIDE_PROGRAMS.map((name) => join(home, name));
   const holdsClosed = (root: string) => [home, ...closed].some((place) => isWithin(place, root));
-  const isPersonal = (root: string) =>
+  const isPersonal = (root: string, dir: string) =>
     holdsClosed(root) ||
     beside.some((place) => isWithin(place, root)) ||
     namesIn(root).some(isSecretFile) ||
-    (isOwnWork(root) && !INSTALLED.some((name) => isFolder(join(root, name))));
+    ((isOwnWork(root) || basename(dir) !== 'bin') && !INSTALLED.some((name) => isFolder(join(root, name))));
   return programDirs
     .map(resolveSafe)
     .flatMap((dir) =>
-      isPersonal(dirname(dir)) ? [dir, resolveSafe(join(dirname(dir), 'lib'))] : [dirname(dir)],
+      isPersonal(dirname(dir), dir) ? [dir, resolveSafe(join(dirname(dir), 'lib'))] : [dirname(dir)],
     )
     .filter((root) => isFolder(root) && !holdsClosed(root) && !isInAny(root, closed));
 }
