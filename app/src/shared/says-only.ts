@@ -1,5 +1,6 @@
 // Whether what a person typed or dictated is a yes or a no: every word must be known, and one of them must say it.
 import { isKind, type Kind, OTHERWISE, PHRASES } from './said-words.ts';
+import { holdsNumber } from './voice/spelt-out.ts';
 
 const oneLine = (pattern: string) => pattern.replace(/\s*\n\s*/g, '');
 
@@ -92,13 +93,10 @@ const endsInYes = (text: string): boolean =>
     ...NAMES_STEP,
   );
 
-/** "The entry costs 50" is for the agent to read, whatever stands beside it. */
-export const tellsNumber = (text: string): boolean => /\d/.test(text);
-
-/** "Тьфу ты. Разрешаю." */
+/** "Тьфу ты. Разрешаю." But "The entry costs fifty" is for the agent to read, whatever stands beside it. */
 export function endsInAllow(text: string): boolean {
   const last = text.match(/[^.,!…։]*\p{L}/gu)?.at(-1) ?? '';
-  return holds(last, 'allow') && saysOnly(last, 'yes', 'allow') && mayBeYes(text) && !tellsNumber(text);
+  return holds(last, 'allow') && saysOnly(last, 'yes', 'allow') && mayBeYes(text) && !holdsNumber(text);
 }
 
 /** Whether a text may be meant as a yes to a step, though not all of its words are known. */

@@ -2,8 +2,9 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
 import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS } from '../../shared/said-words.ts';
-import { saysOnly, tellsNumber } from '../../shared/says-only.ts';
+import { saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
+import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -71,7 +72,7 @@ export const mayAcceptPlan = (card: PermissionCard, words: string): boolean =>
 /** The place of what a plan's card has asked to be told, "Принимаю", among further words that wish for nothing. */
 export function placeOfTold(card: PermissionCard, words: string): number {
   const told = words.split(/[.,!…։]+/).find((part) => /принимаю|accept|ընդունում/iu.test(part));
-  return told && !tellsNumber(words) && mayAcceptPlan(card, words) ? placeOfNamed(card, told) : -1;
+  return told && !holdsNumber(words) && mayAcceptPlan(card, words) ? placeOfNamed(card, told) : -1;
 }
 
 /** An agent's question: numbered options, an own answer, and for a result the list of what is accepted. */

@@ -1144,6 +1144,7 @@ test.each([
   ['Oh for goodness sake. Allow.', 1],
   ['Если без даты, разрешаю', 0],
   ['Вход 50 рублей, разрешаю', 0],
+  ['Двадцать штук, разрешаю', 0],
   ['Разрешаю удалить', 0],
 ])('once the card has told its word, a sigh before that word changes nothing: %s', (words, allowed) => {
   ask('/p/a.md', { kind: 'edit' });
@@ -1161,6 +1162,7 @@ test.each([
   ['Да, полетели', undefined],
   ['Да, принимаю, добавь карту', undefined],
   ['Да, принимаю, вход 50 рублей', undefined],
+  ['Да, принимаю, вход пятьдесят рублей', undefined],
 ])('once a plan has asked for its word, other words beside it change nothing: %s', (words, choice) => {
   ask('План', {
     kind: 'question',

@@ -3,8 +3,7 @@
 const ENGLISH =
   '(?:zero|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|hundred|thousand|million|billion' +
   '|(?:thir|four|fif|six|seven|eigh|nine)teen|(?:twen|thir|for|fif|six|seven|eigh|nine)ty)(?:s|es|th)?' +
-  '|(?:twen|thir|for|fif|six|seven|eigh|nine)tieth|first|second|third|fifth|eighth|ninth|twelfth' +
-  '|oh|nought|nil|double|triple';
+  '|(?:twen|thir|for|fif|six|seven|eigh|nine)tieth|first|second|third|fifth|eighth|ninth|twelfth';
 
 /** Beginnings: each of these words has a dozen forms. */
 const RUSSIAN =
@@ -18,12 +17,16 @@ const ARMENIAN =
 /** In "h t t p" and "w w w" the letters are spelt. "I" and "a" are words. */
 const LETTER = '[b-hj-z]';
 
-/** "C plus plus", "http colon slash slash". */
+/** "Double oh seven", "C plus plus", "http colon slash slash". */
 const SIGN =
-  '(?:back)?slash|dot|dash|plus|minus|equals|star|underscore|(?:бэк)?сл[еэ]ш|плюс|минус|равно|зв[её]здочка|подч[её]ркивание';
+  'oh|nought|nil|double|triple|(?:back)?slash|dot|dash|plus|minus|equals|star|underscore|(?:бэк)?сл[еэ]ш|плюс|минус|равно|зв[её]здочка|подч[её]ркивание';
 
 /** A pattern's source for the beginning of a word. It needs the flags i and u. */
 export const SPELT_WORD = `(?:${[ENGLISH, RUSSIAN, ARMENIAN, LETTER, SIGN].join('|')})(?![\\p{L}\\p{N}])`;
+
+const NUMBER = new RegExp(`\\p{N}|(?<!\\p{L})(?:${[ENGLISH, RUSSIAN, ARMENIAN].join('|')})(?!\\p{L})`, 'iu');
+
+export const holdsNumber = (text: string): boolean => NUMBER.test(text);
 
 const SPELT = `\\p{N}|(?<![\\p{L}'’])${SPELT_WORD}`;
 
