@@ -86,11 +86,6 @@ export const claudeStrings: Strings = {
     en: "Claude's service takes no more requests just now. This is not the subscription limit: send the message again in a minute.",
     hy: 'Claude-ի ծառայությունն այս պահին նոր հարցումներ չի ընդունում։ Սա բաժանորդագրության սահմանաչափը չէ. նորից ուղարկեք հաղորդագրությունը մեկ րոպեից։',
   },
-  'main.claude.serviceDown': {
-    ru: 'Сервис Claude сейчас перегружен или неисправен. Отправьте сообщение ещё раз через несколько минут.',
-    en: "Claude's service is overloaded or out of order just now. Send the message again in a few minutes.",
-    hy: 'Claude-ի ծառայությունն այս պահին ծանրաբեռնված է կամ անսարք։ Նորից ուղարկեք հաղորդագրությունը մի քանի րոպեից։',
-  },
   'main.claude.noAccess': {
     ru: 'Сервис Claude отказал в доступе этому аккаунту или этой стране. ({err})',
     en: "Claude's service gives this account or this country no access. ({err})",

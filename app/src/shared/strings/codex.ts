@@ -31,11 +31,6 @@ export const codexStrings: Strings = {
     en: 'Codex cannot be reached. Check the internet connection, then send the message again.',
     hy: 'Codex-ի հետ կապ չկա։ Ստուգեք ինտերնետը և նորից ուղարկեք հաղորդագրությունը։',
   },
-  'main.codex.serviceDown': {
-    ru: 'Сервис Codex сейчас перегружен или неисправен. Отправьте сообщение ещё раз через несколько минут.',
-    en: "Codex's service is overloaded or out of order just now. Send the message again in a few minutes.",
-    hy: 'Codex-ի ծառայությունն այս պահին ծանրաբեռնված է կամ անսարք։ Նորից ուղարկեք հաղորդագրությունը մի քանի րոպեից։',
-  },
   'main.codex.tooMany': {
     ru: 'Сервис Codex сейчас не принимает новые запросы. Отправьте сообщение ещё раз через минуту.',
     en: "Codex's service takes no more requests just now. Send the message again in a minute.",

@@ -33,9 +33,9 @@ export const providersStrings: Strings = {
     hy: '{name}-ի րոպեական սահմանաչափը սպառվել է, սպասում եմ {sec} վ և շարունակում…',
   },
   'main.prov.serviceDown': {
-    ru: 'Сервис {name} сейчас перегружен или неисправен. Отправьте сообщение ещё раз через несколько минут.',
-    en: "{name}'s service is overloaded or out of order just now. Send the message again in a few minutes.",
-    hy: '{name}-ի ծառայությունն այս պահին ծանրաբեռնված է կամ անսարք։ Նորից ուղարկեք հաղորդագրությունը մի քանի րոպեից։',
+    ru: 'Сервис {name} сейчас перегружен или неисправен. Попробуйте ещё раз через несколько минут.',
+    en: "{name}'s service is overloaded or out of order just now. Try again in a few minutes.",
+    hy: '{name}-ի ծառայությունն այս պահին ծանրաբեռնված է կամ անսարք։ Նորից փորձեք մի քանի րոպեից։',
   },
   'main.prov.codeLine': {
     ru: '{name} ответил кодом {status}',

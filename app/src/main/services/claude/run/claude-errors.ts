@@ -33,7 +33,7 @@ const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
     /^API Error: (?:Unable to connect to API.*(?:certificate|EPROTO|SSL)|API returned .*\bHTML page|511 )/is,
     'main.claude.otherAnswers',
   ],
-  [TRANSIENT_API_ERROR, 'main.claude.serviceDown'],
+  [TRANSIENT_API_ERROR, 'main.prov.serviceDown'],
   [/^API Error: (?<err>403 .*)/s, 'main.claude.noAccess'],
   [/^API Error: .*(?:can't help with this|Usage Policy)/, 'main.claude.declined'],
   [/^(?:Prompt is too long|Request too large)/, 'main.claude.tooLong'],
@@ -77,5 +77,5 @@ export function friendlyClaudeError(raw: unknown): string {
     return t('main.claude.limitBase') + limitResetText(text, RESET_TIME_RE) + t('main.claude.limitTail');
   if (CLAUDE_AUTH_RE.test(text)) return t('main.claude.reloginNeeded');
   const told = TOLD.find(([said]) => said.test(text));
-  return redactSecrets(told ? t(told[1], told[0].exec(text)?.groups) : text);
+  return redactSecrets(told ? t(told[1], { name: 'Claude', ...told[0].exec(text)?.groups }) : text);
 }

@@ -15,7 +15,7 @@ const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
   [/^RPC timeout: /, 'main.codex.appSrvNoInit'],
   [
     /experiencing high (?:demand|load)|at capacity|^(?:exceeded retry limit, last|unexpected) status:? 5/,
-    'main.codex.serviceDown',
+    'main.prov.serviceDown',
   ],
   [/^(?:exceeded retry limit, last|unexpected) status:? 429/, 'main.codex.tooMany'],
   [/ran out of room in the model's context window/, 'main.codex.tooLong'],
@@ -51,7 +51,7 @@ export function friendlyCodexError(err: unknown): string {
     return t('main.codex.limitBase') + limitResetText(message, RESET) + t('main.codex.limitTail');
   if (isLoginRefused(error)) return t('main.codex.loginNeeded');
   const key = TOLD.find(([said]) => said.test(message))?.[1];
-  if (key) return t(key);
+  if (key) return t(key, { name: 'Codex' });
   const lines = message
     .split('\n')
     .map((line) => line.trim())
