@@ -350,6 +350,19 @@ test("another window's button ends the dictation, whose words stay there, and be
   expect([other.input.value, document.querySelector('.rec')]).toEqual(['hello, world', null]);
 });
 
+test('a press on the first button, while its last words are still on their way, ends the second dictation, too', async () => {
+  const own = openWindow();
+  const other = openWindow('claude-2');
+  await own.press('.mic');
+  speak();
+  await other.press('.mic');
+  speak();
+  await own.press('.mic');
+  await pass(600);
+  expect([own.input.value, other.input.value]).toEqual(['hello, world', 'hello, world']);
+  expect([getUserMedia, track.stop].map(({ mock }) => mock.calls.length)).toEqual([2, 2]);
+});
+
 test.each<[string, (other: Window) => unknown, string?]>([
   ['an unplugged microphone', () => track.dispatchEvent(new Event('ended')), 'voice.micLost'],
   ['the ceiling', () => pass(1_200_000), 'voice.maxLen'],

@@ -39,7 +39,7 @@ export function createDictation() {
       if (isBusy(mic)) return;
       running?.stop();
       // The words that are said now are for this window.
-      if (running?.mic !== mic && preparing?.phase !== 'preparing') void start(mic);
+      if (mic.phase === 'idle' && preparing?.phase !== 'preparing') void start(mic);
     };
     const mic: Mic = {
       col,
