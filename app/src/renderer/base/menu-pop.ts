@@ -16,7 +16,14 @@ export function stepFocus(controls: readonly HTMLElement[], event: KeyboardEvent
   controls.at(isBack ? Math.max(at, 0) - 1 : (at + 1) % controls.length)?.focus();
 }
 
-/** A menu under its anchor, which gets the focus back. */
+/** A sign that the key writes into a field. Space chooses a row. */
+export const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
+
+/**
+ * A menu under its anchor, which gets the focus back. Whoever writes at once wants what the row begins that has the
+ * focus (`data-begins`), and the first letter goes on into its field.
+ */
 export function openMenuPop(opener: HTMLElement, content: readonly HTMLElement[]): void {
   const anchor = pressedAt(opener);
   togglePopup(anchor, {
@@ -29,7 +36,10 @@ export function openMenuPop(opener: HTMLElement, content: readonly HTMLElement[]
       clampPopupToViewport(menu);
       focusableIn(menu)[0]?.focus();
     },
-    onKey: (event, menu) => stepFocus(focusableIn(menu), event),
+    onKey(event, menu) {
+      if (writes(event)) menu.querySelector<HTMLElement>('[data-begins]:focus')?.click();
+      else stepFocus(focusableIn(menu), event);
+    },
     beforeClose(menu) {
       if (menu.contains(menu.ownerDocument.activeElement)) anchor.focus();
     },

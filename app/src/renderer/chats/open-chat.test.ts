@@ -26,6 +26,7 @@ import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { ensureChat } from './ensure-chat.ts';
 import { newChatInFront, newChatInProject, openChatFromProject, openChatInGroup } from './open-chat.ts';
 import { refreshProjectChats } from './project-chats.ts';
+import { projectNewChatBtn } from './project-menus.ts';
 import { reopenChats, showLatestAgent } from './reopened-chats.ts';
 import { startChats } from './start.ts';
 import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
@@ -93,6 +94,24 @@ test('a new chat in a project makes it the open one', () => {
   selectFoldersProject('/course');
   newChatInProject('gpt', { path: '/shop', enabled: true });
   expect(currentFoldersProject()).toBe('/shop');
+});
+
+test.each([
+  ['"New chat" of a project', () => projectNewChatBtn({ path: '/shop', enabled: true })],
+  ['"+" beside the tabs', () => document.querySelector<HTMLElement>('.g-add')],
+])('who presses %s and writes at once writes into the new chat', (_name, find) => {
+  startWindows();
+  const opener = find();
+  document.querySelector('.group')?.append(opener ?? '');
+  const type = (key: string) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  const field = () => document.activeElement?.matches('.agent-col .input');
+  opener?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  opener?.click();
+  type('Shift');
+  expect([document.querySelectorAll('[role="menu"]').length, field()]).toEqual([1, false]);
+  type('B');
+  expect([document.querySelectorAll('[role="menu"]').length, field()]).toEqual([0, true]);
 });
 
 test('after a start the open project is the one in which the window with the keyboard will write', () => {

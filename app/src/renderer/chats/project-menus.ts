@@ -38,9 +38,11 @@ export const projectNewChatBtn = (project: ProjectEntry): HTMLElement =>
       );
     return [
       menuTitle('projChats.newTitle'),
-      ...chatAgents().map((agent) =>
-        agentRow(agent, agentLabel(agent), () => newChatInProject(agent, project)),
-      ),
+      ...chatAgents().map((agent) => {
+        const row = agentRow(agent, agentLabel(agent), () => newChatInProject(agent, project));
+        row.dataset.begins = 'chat';
+        return row;
+      }),
       ...(others.length > 0 ? [menuSep(), menuTitle('projChats.attachTitle'), ...others] : []),
     ];
   });

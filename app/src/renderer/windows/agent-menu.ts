@@ -1,6 +1,7 @@
 import { el, icon } from '../base/el.ts';
 import { appZoom, clampPopupToViewport } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
+import { writes } from '../base/menu-pop.ts';
 import { closePopup, togglePopup } from '../base/popup.ts';
 import { bringUnsentBack } from '../send/unsent-text.ts';
 import { agentLabel } from './agents.ts';
@@ -73,6 +74,8 @@ function useKey(event: KeyboardEvent, menu: HTMLElement, anchor: HTMLElement): v
   };
   if (at === -1) return;
   if (event.key === 'Tab') leave();
+  // The first letter goes on into the field of the window that it opens.
+  else if (writes(event)) items[at]?.click();
   else if (steps[event.key]) {
     event.preventDefault();
     steps[event.key]?.();
