@@ -1102,6 +1102,7 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Да, голубчик',
     'Принимаю, красота какая',
     'Принимаю, спасибо, всё, до завтра!',
+    'Ընդունում եմ, շնորհակալություն, ցտեսություն։',
     'Leave it like that, thanks.',
   ];
   const changed = [
