@@ -68,6 +68,11 @@ export const sendStrings: Strings = {
     en: 'the question could not be saved in the chat',
     hy: 'հարցը չհաջողվեց պահպանել զրույցում',
   },
+  'queue.why.disk': {
+    ru: 'диск заполнен или закрыт для записи. Освободите место',
+    en: 'the disk is full or can’t be written to. Free some space',
+    hy: 'սկավառակը լի է կամ փակ է գրելու համար։ Տեղ ազատեք',
+  },
   'queue.why.tooManyChats': {
     ru: 'у агента слишком много чатов. Сначала удалите старые',
     en: 'the agent has too many chats. Delete some old ones first',

@@ -10,6 +10,7 @@ import {
   allRecs,
   noteHold,
   noteQOrphan,
+  noteUnwritten,
   setFlag,
   setViewInstance,
   transition,
@@ -141,6 +142,7 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
   const attemptId = attemptNew();
   const appTurnId = `t${attemptId.slice(2)}`;
   if (!beginAttempt(r, attemptId, appTurnId)) {
+    noteUnwritten(r);
     ladders.scheduleAdvanceRetry(r, isHeld);
     return;
   }

@@ -140,7 +140,7 @@ test('a discard that the disk refuses bans the message from sending until its li
   expect(states()).toEqual([]);
 });
 
-test('a step that the disk refuses is tried again by itself, and a question that may be left over goes', async () => {
+test('a step that the disk refuses says so and is tried again by itself, and a question that may be left over goes', async () => {
   run.fails.chats = true;
   const qid = run.submit('hello');
   await settled();
@@ -153,6 +153,7 @@ test('a step that the disk refuses is tried again by itself, and a question that
   run.fails.queue = true;
   run.outbox.kick('claude', 'c1');
   await settled();
+  expect(run.events.at(-1)).toMatchObject({ kind: 'state', rec: { qid, state: 'queued', reason: 'disk' } });
   run.fails.queue = false;
   await wait(2);
   expect(run.engine.started).toHaveLength(1);

@@ -98,6 +98,13 @@ export function noteHold(r: OutboxRecord, hold: Hold | null, failText: string, a
   if (announce) cfg.onEvent(r);
 }
 
+/** Memory alone: the disk takes no line, and the next one that it takes clears this. */
+export function noteUnwritten(r: OutboxRecord): void {
+  if (r.reason === 'disk') return;
+  r.reason = 'disk';
+  cfg.onEvent(r);
+}
+
 export function noteQOrphan(r: OutboxRecord, value: boolean): void {
   const onDisk = Boolean(r.qOrphanDisk);
   if (onDisk !== value && writeNote(r, { qOrphan: value }, 'строка долга уборки не легла'))
