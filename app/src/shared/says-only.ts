@@ -65,10 +65,21 @@ export const ELSE = new RegExp(
   |սպասիր`)})(?!\\p{L})`,
   'iu',
 );
+/** "Только я ничего не понимаю", "а я пока чаю попью": whoever speaks of themselves wishes for nothing else. */
+const OF_ONESELF = new RegExp(
+  `(?<!\\p{L})(?:а|но|и|только|but|and|only) (?:я|мы|i)(?!\\p{L})(?!${oneLine(`[^,.;!?…]*(?<!\\p{L})(?:хоч|хот[ие]|прош?|думал|
+  счита|имел|бы(?!\\p{L})|want|need|wish|would|prefer|thought|meant)`)})[^,.;!?…]*`,
+  'giu',
+);
 /** In words. */
 const LONGEST_YES = 15;
 
-export const mayBeYes = (text: string): boolean => !ELSE.test(text) && wordsOf(text).length <= LONGEST_YES;
+export function mayBeYes(text: string): boolean {
+  const wishes = text.replace(OF_ONESELF, (remark) =>
+    remark.replace(/(?<!\p{L})(?:а|но|и|не|только|but|and|not|don't|only)(?!\p{L})/giu, ''),
+  );
+  return !ELSE.test(wishes) && wordsOf(text).length <= LONGEST_YES;
+}
 
 const NAMES_STEP = ['allow', 'run', 'order'] as const;
 

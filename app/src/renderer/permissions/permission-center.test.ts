@@ -503,6 +503,7 @@ test.each([
     ['Yes, go with twenty of them then', 'Yes go with twenty', 'Ok, twenty then.', 'Yes, order twenty.'],
   ],
   ['held', ['Да, бери двадцать тогда', 'Ой, да, берите синие.', 'Хорошо, двадцать.', 'Да, сохраняй.']],
+  ['held', ['Да, вот теперь верно, начинайте, а я пока чаю попью.', "Yes, but I don't know such things."]],
   [
     'sent',
     ['Make it three days', 'Make sure it fits', 'Yes, add a map', 'Yes, but shorter', 'Great, add a map.'],
@@ -941,6 +942,7 @@ test.each([
     'unclear',
     ['Разрешаю, и пойду чайник поставлю', 'Ничего не поняла, но разрешаю', "I don't know, but go ahead"],
   ],
+  ['unclear', ['Да, создавайте, конечно, только я в этих значках ничего не понимаю.', 'Да, а я пойду']],
   ['unclear', ['Да всё, всё', 'Теперь исправляй этот файл', 'Теперь меняй эту страницу']],
   ['deny', ['Не разрешай', 'Не меняй', 'Стоп']],
   // Nobody knows all that people say for yes: it costs them a word, not the plan.
@@ -952,6 +954,7 @@ test.each([
   ['message', ['Разрешаю, но короче', 'Разрешаю, а это что?']],
   ['message', ['Ладно, на сегодня всё', 'Давай, всё на сегодня']],
   ['message', ['Да, но короче', 'Да, а это что?', 'Да, только без даты', 'Да, сначала прочти', 'Что это?']],
+  ['message', ['Да, только я хочу короче', 'Yes, but I want it shorter', 'Да, только я сначала прочту']],
   ['message', ['Не спрашивай', 'Да, и про цену', 'Спасибо', 'Поставь красиво', 'Yes, later']],
   ['message', ['Да, и напиши ещё письмо моей бабушке в деревню', 'Ставь, но в конец', 'Перечитай главу']],
 ])('said to the card of a change, this is taken as %s: %j', (meant, answers) => {
