@@ -129,15 +129,25 @@ export function readPlan(text: string, shown: ShownPlan): string {
   return withoutThings(readDeeds(text, [first ?? '', ...asked]), { ...shown, request });
 }
 
-/** "Yes, go with twenty of them then" may agree to the plan. "Yes, add a map" is a wish, and so is "Make it three days". */
-export function mayAgree(text: string, { plan, request }: ShownPlan): boolean {
-  const said = readDeeds(text, [...deedsIn(plan), ...changesIn(request)]);
-  const parts = said.split(/[.!։,;:–—]+/);
+const PART = /[.!։,;:–—]+/;
+
+const readOrders = (text: string, { plan, request }: ShownPlan) =>
+  readDeeds(text, [...deedsIn(plan), ...changesIn(request)]);
+
+/** Whether words beside a yes leave the plan as it is. "Yes, add a map" is a wish, and so is "Make it three days". */
+export function wishesNothing(text: string, shown: ShownPlan): boolean {
+  const said = readOrders(text, shown);
   const isWish = (part: string) => {
     const [order = '', ...things] = wordsOf(part).filter((word) => !isKind(word, 'yes', 'good', 'beside'));
     return things.length > 0 ? SAME.some((same) => same.test(order)) : TAKES_BACK.test(order);
   };
+  return mayBeYes(said) && !said.split(PART).some(isWish);
+}
+
+/** "Yes, go with twenty of them then" may agree to the plan. */
+export function mayAgree(text: string, shown: ShownPlan): boolean {
+  const said = readOrders(text, shown);
   const first = wordsOf(said).find((word) => !isKind(word, 'beside')) ?? '';
-  const beginsWithYes = isKind(first, 'yes') || saysOnly(parts[0] ?? '', 'yes', 'good');
-  return beginsWithYes && mayBeYes(said) && !parts.some(isWish);
+  const beginsWithYes = isKind(first, 'yes') || saysOnly(said.split(PART)[0] ?? '', 'yes', 'good');
+  return beginsWithYes && wishesNothing(text, shown);
 }

@@ -1,7 +1,7 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
-import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
-import { ANSWERS } from '../../shared/said-words.ts';
+import { mayAgree, readPlan, type ShownPlan, wishesNothing } from '../../shared/plan-words.ts';
+import { ANSWERS, type Answer } from '../../shared/said-words.ts';
 import { saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { holdsNumber } from '../../shared/voice/spelt-out.ts';
@@ -35,6 +35,15 @@ function planOn(card: PermissionCard): ShownPlan {
 /** To "How many photos?" the answer "2" is a number, and not the second option. */
 const ASKS_NUMBER = /\d|how (?:many|much|long|old|often)|number|сколько|номер|числ|քանի|համար/iu;
 
+/** "Принимаю отмеченное": what else stands on the card says no more than the yes. */
+const RESULT =
+  /(?<=(?:принимаю|accept|ընդունում եմ) )(?:все )?(?:отмеченное|работу|результат|(?:the )?(?:marked|work|result)|նշվածը|արդյունքը)(?!\p{L})/giu;
+
+function readAnswer(words: string, said: Answer, card: PermissionCard): string {
+  if (said === 'result') return words.replace(RESULT, '');
+  return said === 'plan' ? readPlan(words, planOn(card)) : words;
+}
+
 /** The place of the option that is meant by its own name, or the name's beginning, as it is said: "Accept." */
 export function placeOfNamed(card: PermissionCard, words: string): number {
   const { qOptions, label: question, detail } = card;
@@ -43,7 +52,7 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
   const meant = rowsOf(qOptions).findIndex(({ said }, at) =>
     number
       ? number === String(at + 1) && (said || !ASKS_NUMBER.test(asked))
-      : said && saysOnly(said === 'plan' ? readPlan(words, planOn(card)) : words, ...ANSWERS[said]),
+      : said && saysOnly(readAnswer(words, said, card), ...ANSWERS[said]),
   );
   if (meant >= 0) return meant;
   const said = words
@@ -65,15 +74,25 @@ export function placeOfAccepted(card: PermissionCard, words: string): number {
   return rowsOf(card.qOptions)[place]?.said === 'result' ? place : -1;
 }
 
-/** Words that don't accept a plan, though they may be meant so. As a wish they would cost another plan. */
-export const mayAcceptPlan = (card: PermissionCard, words: string): boolean =>
-  rowsOf(card.qOptions).some(({ said }) => said === 'plan') && mayAgree(words, planOn(card));
-
-/** The place of what a plan's card has asked to be told, "Принимаю", among further words that wish for nothing. */
-export function placeOfTold(card: PermissionCard, words: string): number {
-  const told = words.split(/[.,!…։]+/).find((part) => /принимаю|accept|ընդունում/iu.test(part));
-  return told && !holdsNumber(words) && mayAcceptPlan(card, words) ? placeOfNamed(card, told) : -1;
+/** The place of what a part of the words accepts by itself: "Всё прекрасно, принимаю, вы так старались." */
+function placeOfPart(card: PermissionCard, parts: readonly string[]): number {
+  const part = parts.findLast((each) => /принимаю|accept|ընդունում/iu.test(each)) ?? '';
+  const place = placeOfNamed(card, part);
+  return ['plan', 'result'].includes(rowsOf(card.qOptions)[place]?.said ?? '') ? place : -1;
 }
+
+/** The place of what a card has asked to be told, "Принимаю", among further words that wish for nothing. */
+export function placeOfTold(card: PermissionCard, words: string): number {
+  const further = words.replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/giu, '');
+  const isYes = !holdsNumber(words) && wishesNothing(further, planOn(card));
+  return isYes ? placeOfPart(card, words.split(/[.,!…։]+/)) : -1;
+}
+
+/** Words that accept neither a plan nor a result, though they may be meant so. As a wish they would cost another card. */
+export const mayAccept = (card: PermissionCard, words: string): boolean =>
+  placeOfTold(card, words) >= 0 ||
+  placeOfPart(card, words.match(/[^.!…։]*\p{L}[^.!…։]*/gu)?.slice(-1) ?? []) >= 0 ||
+  (rowsOf(card.qOptions).some(({ said }) => said === 'plan') && mayAgree(words, planOn(card)));
 
 /** An agent's question: numbered options, an own answer, and for a result the list of what is accepted. */
 export function questionCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
@@ -85,7 +104,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
     const named = rowsOf(card.qOptions)[placeOfNamed(card, field.value)];
     const element = field.closest<HTMLElement>('.perm-card');
     const isAgain = forgetUnclear(element, field);
-    if (element && !named && !isAgain && mayAcceptPlan(card, field.value)) {
+    if (element && !named && !isAgain && mayAccept(card, field.value)) {
       keepUnclear(element, field, 'perm.card.sayAccept');
       return;
     }

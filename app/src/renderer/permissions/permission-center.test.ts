@@ -286,6 +286,30 @@ test('a costly model of a sub-agent takes a second step', () => {
 });
 
 test.each([
+  ['result', 'Принимаю, сидела бы и любовалась', 'Да уж принимаю, батюшки'],
+  ['plan', 'Ой, как много. Хотела ещё телефон, а впрочем, нет. Принимаю, спасибо.', 'Тьфу ты, принимаю'],
+] as const)(
+  'words around "Принимаю" keep the card of a %s, which asks for that word alone',
+  (said, words, again) => {
+    speak('ru');
+    const qOptions = [{ qid: '0', label: 'Принять', description: '', said }] as const;
+    ask('Готово?', { kind: 'question', qOptions });
+    const input = one<HTMLTextAreaElement>('.input');
+    const say = (told: string) => {
+      input.value = told;
+      input.dispatchEvent(new Event('input'));
+      answerOpenQuestion(col(), told, input);
+      return replies.map(({ choice }) => choice);
+    };
+    expect([say(words), textOf('.perm-card [role="status"]')]).toEqual([
+      [],
+      expect.stringContaining('скажите «Принимаю»'),
+    ]);
+    expect(say(again)).toEqual(['0']);
+  },
+);
+
+test.each([
   ['Супер, принимаю. Теперь давай письмо директору', true],
   ['I accept. Now the letter, please.', true],
   ['Не принимаю. Теперь исправь дату', false],
@@ -1105,6 +1129,8 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Да, голубчик',
     'Принимаю, красота какая',
     'Принимаю, спасибо, всё, до завтра!',
+    'Всё прекрасно, принимаю, большое спасибо, вы мне очень помогли!',
+    'Принимаю отмеченное, спасибо.',
     'Ընդունում եմ, շնորհակալություն, ցտեսություն։',
     'Leave it like that, thanks.',
   ];

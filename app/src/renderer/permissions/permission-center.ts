@@ -20,13 +20,7 @@ import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import {
-  mayAcceptPlan,
-  placeOfAccepted,
-  placeOfNamed,
-  placeOfTold,
-  questionCard,
-} from './perm-question-card.ts';
+import { mayAccept, placeOfAccepted, placeOfNamed, placeOfTold, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
@@ -311,7 +305,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
     return false;
   }
   if (head.hearsNoWords && place < 0) return false;
-  if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAcceptPlan(head, text))) {
+  if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAccept(head, text))) {
     keepUnclear(card, input, decision ? 'perm.card.sayAllow' : 'perm.card.sayAccept');
     return true;
   }
