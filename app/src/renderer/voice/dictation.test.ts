@@ -11,6 +11,7 @@ import { newChatObject } from '../state/chat-record.ts';
 import { forgetCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
+import { renderTabs, setActiveTab } from '../windows/tabs.ts';
 import { createDictation } from './dictation.ts';
 import { openFixFromMenu } from './fix-word.ts';
 import { clearMicNote, micNote } from './mic-note.ts';
@@ -333,6 +334,22 @@ test('what was said for a new chat does not send what stands half typed in anoth
   cInst('claude-1').chat = null;
   bringUnsentBack(own.col);
   expect(own.input.value).toBe('late');
+});
+
+test('a tab says that the microphone is on, also while another one is in front', async () => {
+  const screen = document.body.appendChild(document.createElement('section'));
+  screen.className = 'group';
+  const { col, press } = openWindow();
+  screen.append(col, openWindow('claude-2').col);
+  renderTabs(screen);
+  const tab = screen.querySelector('.tab[data-instance-id="claude-1"]') as HTMLElement;
+  const hears = () => [tab.classList.contains('hears'), tab.title.includes('The microphone is on')];
+  await press('.mic');
+  setActiveTab(screen, 'claude-2');
+  expect(hears()).toEqual([true, true]);
+  await press('.mic');
+  await pass(600);
+  expect(hears()).toEqual([false, false]);
 });
 
 test("another window's button ends the dictation, whose words stay there, and begins its own at once", async () => {

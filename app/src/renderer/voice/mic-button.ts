@@ -5,6 +5,7 @@ import { svgStopSquare } from '../base/icons.ts';
 import { refreshSendState } from '../send/send-button.ts';
 import type { Visit } from '../send/unsent-text.ts';
 import { showComposerHint } from '../windows/agents.ts';
+import { syncTabBusy } from '../windows/tabs.ts';
 
 export type MicPhase = 'idle' | 'preparing' | 'recording' | 'recognizing';
 
@@ -49,5 +50,6 @@ export function setPhase(mic: Mic, phase: MicPhase): void {
   const isWordsToCome = phase === 'recording' || phase === 'recognizing';
   col.classList.toggle('awaits-words', isWordsToCome && !mic.visit?.left.aborted);
   showComposerHint(col);
+  syncTabBusy(col.dataset.instanceId ?? '');
   refreshSendState(col);
 }

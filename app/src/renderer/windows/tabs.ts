@@ -85,15 +85,18 @@ export function syncTabBusy(instanceId: string): void {
   if (pill) paintWork(pill, col);
 }
 
-/** Whether the agent works, or waits for the person, who may look at another tab. */
+/** Whether the agent works or waits for the person, who may look at another tab, and whether the microphone is on there. */
 function paintWork(pill: HTMLElement, col: HTMLElement): void {
   const asks = isAsking(col);
   pill.classList.toggle('busy', col.classList.contains('is-busy'));
   pill.classList.toggle('asks', asks);
-  const title = tabTitleFor(col);
-  pill.title = asks
-    ? `${title}\n${t('live.waitingAgent', { a: agentLabel(col.dataset.agent ?? '') })}`
-    : title;
+  const hears = col.classList.contains('is-dictating');
+  pill.classList.toggle('hears', hears);
+  pill.title = [
+    tabTitleFor(col),
+    ...(asks ? [t('live.waitingAgent', { a: agentLabel(col.dataset.agent ?? '') })] : []),
+    ...(hears ? [t('tabs.hears')] : []),
+  ].join('\n');
 }
 
 /** What the window shows, or which one it is. */
@@ -148,7 +151,7 @@ function keepPills(tabs: HTMLElement, cols: readonly HTMLElement[], shown: HTMLE
 function newPill({ dataset: { agent = '', instanceId = '' } }: HTMLElement): HTMLElement {
   const logo = el('span', 'alogo', icon(agent, 'mark-agent'));
   logo.dataset.agent = agent;
-  const marks = [el('i', 't-busy'), el('i', 't-new'), el('span', 't-x', '✕')];
+  const marks = [icon('mic', 'ic t-mic'), el('i', 't-busy'), el('i', 't-new'), el('span', 't-x', '✕')];
   const pill = el('div', 'tab', logo, el('span', 't-title'), ...marks);
   pill.role = 'tab';
   pill.draggable = true;

@@ -10,6 +10,7 @@ export const windowsStrings: Strings = {
     hy: 'Ընտրեք գործակալ վերևում, և այստեղ կբացվի նրա պատուհանը',
   },
   'tabs.addAgentTitle': { ru: 'Открыть агента', en: 'Open an agent', hy: 'Բացել գործակալ' },
+  'tabs.hears': { ru: 'Микрофон включён', en: 'The microphone is on', hy: 'Խոսափողը միացված է' },
   'tabs.openAgentHeader': {
     ru: 'Открыть агента в новом окне',
     en: 'Open an agent in a new window',
