@@ -215,6 +215,13 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(text('other.txt')).toBe('new\n');
 
   read('greet.txt');
+  // Here the search runs whatever came before it, as in any line of several steps.
+  read('greet.txt');
+  const steps = 'sed -i s/hi/hey/ greet.txt; node -e 1 && echo checked; grep -w hi greet.txt';
+  expect(await run('sh', '-c', steps)).toMatchObject({ value: { stdout: 'checked\n', appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
+
+  read('greet.txt');
   writeFileSync(at('fix.py'), `${fix('hi', 'ho')}raise SystemExit(1)\n`);
   for (const line of ['python3 fix.py && grep hi greet.txt', 'python3 -m fix && grep hi greet.txt'])
     expect(await run('sh', '-c', line)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });

@@ -1,5 +1,6 @@
 // Exit code 1 is not always a failure: a search found nothing, two files differ, a linter leaves what it can't mend.
 import { programCallsOf } from '../../../control-core/commands/program-walk.ts';
+import { withoutQuoted } from '../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../control-core/commands/verification-run-signals.ts';
 import { textOf } from '../../../shared/values.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
@@ -42,10 +43,15 @@ export function answersByExit(
 ): boolean {
   const line = [executable, ...argv].join(' ');
   const parts = line.split('&&');
+  // Behind a ";" the shell goes on, whatever has failed before it.
+  const from = withoutQuoted(line)
+    .split('&&')
+    .findLastIndex((part) => /[;\n]/.test(part));
   const last = lastCallOf(parts.pop() ?? '');
   if (!last || value?.exitCode !== 1 || ENDS_EARLY.test(line)) return false;
-  const isTold = parts.every((part, at) =>
-    tellsFailure(part, (name) => readScript(...foldersOf(parts.slice(0, at + 1)), name)),
+  const isTold = parts.every(
+    (part, at) =>
+      at < from || tellsFailure(part, (name) => readScript(...foldersOf(parts.slice(0, at + 1)), name)),
   );
   if (!isTold) return false;
   const { program, rest } = last;

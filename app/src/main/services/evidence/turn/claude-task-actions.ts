@@ -40,11 +40,8 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
 function isPassedTest(call: unknown, value: unknown): boolean {
   const { commandOutcome, isChangeLost, stdout } = recordOf(value);
   const line = listOf(recordOf(call).argv).at(-1);
-  return (
-    (commandOutcome === 'SUCCEEDED' || hidesPassedTests(line, stdout)) &&
-    isChangeLost !== true &&
-    runClassOf(call) === 'TEST'
-  );
+  const hasPassed = commandOutcome === 'SUCCEEDED' && runClassOf(call) === 'TEST';
+  return isChangeLost !== true && (hasPassed || hidesPassedTests(line, stdout));
 }
 
 /** Whether a command has done its work, though its code or what became of its files may say otherwise. */

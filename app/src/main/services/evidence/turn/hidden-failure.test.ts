@@ -213,6 +213,14 @@ test.each([
   ['npm test; rm -r tmp-x', `${PASSED}rm: cannot remove 'tmp-x': No such file or directory\n`, true],
   ["/bin/bash -lc 'npm test && rm -r tmp-x'", `${PASSED}rm: cannot remove 'tmp-x'\n`, true],
   ['pytest -q\nrmdir out', '28 passed in 0.2s\nrmdir: out: Directory not empty\n', true],
+  [
+    'npm test | grep "^# "; npx tsc && echo types ok; grep -rn old src',
+    '# pass 15\n# fail 0\ntypes ok\n',
+    true,
+  ],
+  ['npm test; npx tsc; grep -rn old src', `${PASSED}a.ts(1,7): error TS2322: Type\n`, false],
+  ['npm test; npx tsc >log; grep -rn old src', PASSED, false],
+  ['npm test; npm run build; grep -rn old src', PASSED, false],
   ['npm test; rm -r tmp-x', ' Tests  1 failed | 3 passed (4)\nrm: cannot remove\n', false],
   ['npm test; rm -r tmp-x', 'Error: no test specified\nrm: cannot remove\n', false],
   // The code is the runner's own, or no test ran.

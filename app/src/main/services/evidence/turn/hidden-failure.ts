@@ -132,11 +132,20 @@ export function hidesFailedRun(line: unknown, output: unknown): boolean {
   return namesFailure(end) || hasStoppedEarly(textOf(line), end, signals);
 }
 
-/** Whether a shell line that ended badly ran tests that passed: `npm test; rm -r tmp` has the code of `rm`. */
+/** It says nothing when the types are right, and names each error. */
+const CHECKS_TYPES = /^[^>]*\b(?:vue-)?tsc\b(?:[^>]|2>&1)*$/;
+
+/**
+ * Whether a shell line that ended badly ran tests that passed: `npm test; rm -r tmp` has the code of `rm`. Beside them
+ * it may have checked the types.
+ */
 export function hidesPassedTests(line: unknown, output: unknown): boolean {
   const parts = textOf(line).split(NEXT_COMMAND);
   const last = parts.at(-1)?.replace(/["']\s*$/, '') ?? '';
-  if (parts.length === 1 || runsTests(last) || !runsTests(textOf(line))) return false;
+  if (parts.length === 1 || isRun(last) || !signalsOf(textOf(line))?.runsTests) return false;
+  const others = parts.filter((part) => isRun(part) && !runsTests(part));
+  const hasErrors = NAMED_ERRORS.some((error) => error.test(stripVTControlCharacters(textOf(output))));
+  if (others.length > 0 && (hasErrors || !others.every((part) => CHECKS_TYPES.test(part)))) return false;
   const { passedSummary, failedSummary } = claimPatterns();
   const end = endOf(output);
   const hasPassed = [passedSummary, ...PASSED_SUMMARIES].some((summary) => summary.test(end));
