@@ -1,6 +1,5 @@
 // Who agrees may repeat what stands on the card: "Да, меняй даты" to "Поменять даты похода", "Убирай" to "Удалить повторы".
-import { isKind } from './said-words.ts';
-import { ELSE, mayBeYes, plain, saysOnly, wordsOf } from './says-only.ts';
+import { ELSE, mayBeYes, plain, wordsOf } from './says-only.ts';
 
 /** What the person has before them. */
 export interface ShownPlan {
@@ -129,25 +128,6 @@ export function readPlan(text: string, shown: ShownPlan): string {
   return withoutThings(readDeeds(text, [first ?? '', ...asked]), { ...shown, request });
 }
 
-const PART = /[.!։,;:–—]+/;
-
-const readOrders = (text: string, { plan, request }: ShownPlan) =>
-  readDeeds(text, [...deedsIn(plan), ...changesIn(request)]);
-
-/** Whether words beside a yes leave the plan as it is. "Yes, add a map" is a wish, and so is "Make it three days". */
-export function wishesNothing(text: string, shown: ShownPlan): boolean {
-  const said = readOrders(text, shown);
-  const isWish = (part: string) => {
-    const [order = '', ...things] = wordsOf(part).filter((word) => !isKind(word, 'yes', 'good', 'beside'));
-    return things.length > 0 ? SAME.some((same) => same.test(order)) : TAKES_BACK.test(order);
-  };
-  return mayBeYes(said) && !said.split(PART).some(isWish);
-}
-
-/** "Yes, go with twenty of them then" may agree to the plan. */
-export function mayAgree(text: string, shown: ShownPlan): boolean {
-  const said = readOrders(text, shown);
-  const first = wordsOf(said).find((word) => !isKind(word, 'beside')) ?? '';
-  const beginsWithYes = isKind(first, 'yes') || saysOnly(said.split(PART)[0] ?? '', 'yes', 'good');
-  return beginsWithYes && wishesNothing(text, shown);
-}
+/** "Yes, go with twenty of them then" may agree to the plan, and so may an order to do what it says. */
+export const mayAgree = (text: string, { plan, request }: ShownPlan): boolean =>
+  mayBeYes(readDeeds(text, [...deedsIn(plan), ...changesIn(request)]));

@@ -1,6 +1,5 @@
 // Whether what a person typed or dictated is a yes or a no: every word must be known, and one of them must say it.
 import { isKind, type Kind, OTHERWISE, PHRASES } from './said-words.ts';
-import { holdsNumber } from './voice/spelt-out.ts';
 
 const oneLine = (pattern: string) => pattern.replace(/\s*\n\s*/g, '');
 
@@ -65,56 +64,20 @@ export const ELSE = new RegExp(
   |սպասիր`)})(?!\\p{L})`,
   'iu',
 );
-/** "Только я ничего не понимаю", "а я пока чаю попью": whoever speaks of themselves wishes for nothing else. */
-const OF_ONESELF = new RegExp(
-  `(?<!\\p{L})(?:а|но|и|только|but|and|only) (?:я|мы|i)(?!\\p{L})(?!${oneLine(`[^,.;!?…]*(?<!\\p{L})(?:хоч|хот[ие]|прош?|думал|
-  счита|имел|бы(?!\\p{L})|want|need|wish|would|prefer|thought|meant)`)})[^,.;!?…]*`,
-  'giu',
-);
 /** In words. */
-const LONGEST_YES = 15;
+const SHORT = 3;
+const LONG = 25;
 
-export function mayBeYes(text: string): boolean {
-  const wishes = text.replace(OF_ONESELF, (remark) =>
-    remark.replace(/(?<!\p{L})(?:а|но|и|не|только|but|and|not|don't|only)(?!\p{L})/giu, ''),
-  );
-  return !ELSE.test(wishes) && wordsOf(text).length <= LONGEST_YES;
-}
+const partsOf = (text: string): string[] => text.split(/[.,!…։]+|\s(?:но|и|but|and|բայց|և)\s/iu);
 
-const NAMES_STEP = ['allow', 'run', 'order'] as const;
+/** Nobody knows all that people say for yes: any few words may be one, and any short answer with a yes among its words. */
+export const mayBeYes = (text: string): boolean =>
+  !/[?՞]/.test(text) &&
+  wordsOf(text).length <= LONG &&
+  (wordsOf(text).length <= SHORT ||
+    holds(text, 'yes', 'good', 'allow', 'deed') ||
+    partsOf(text).some((part) => saysOnly(part, 'go', 'run', 'order')));
 
-/** "Да, заказывай, это не деньги." Only a "but", an "only" or a question then makes another wish of it. */
-function beginsInYes(text: string): boolean {
-  const parts = text.split(/(?<=[,.!;։])/);
-  const begun = parts.map((_, at) => parts.slice(0, at + 1).join(''));
-  const rest = text.replace(/(?<!\p{L})(?:и|а|не|нет|and|not?|և|ոչ)(?!\p{L})/giu, '');
-  return (
-    begun.some((yes) => holds(yes, ...NAMES_STEP) && saysOnly(yes, 'yes', 'good', 'go', ...NAMES_STEP)) &&
-    mayBeYes(rest)
-  );
-}
-
-/** "Не поняла, но разрешаю." */
-const endsInYes = (text: string): boolean =>
-  saysOnly(
-    text.split(/(?<!\p{L})(?:но|but|բայց)(?!\p{L})/u).at(-1) ?? '',
-    'yes',
-    'good',
-    'go',
-    ...NAMES_STEP,
-  );
-
-/** "Тьфу ты. Разрешаю." But "The entry costs fifty" is for the agent to read, whatever stands beside it. */
-export function endsInAllow(text: string): boolean {
-  const last = text.match(/[^.,!…։]*\p{L}/gu)?.at(-1) ?? '';
-  return holds(last, 'allow') && saysOnly(last, 'yes', 'allow') && mayBeYes(text) && !holdsNumber(text);
-}
-
-/** Whether a text may be meant as a yes to a step, though not all of its words are known. */
-export const maySayYes = (text: string): boolean =>
-  beginsInYes(text) ||
-  endsInYes(text) ||
-  ((holds(text, 'yes', 'allow', 'run', 'order', 'deed') ||
-    saysOnly(text, 'good', 'go', 'too') ||
-    /^\p{L}+[йиь][.!]*$/u.test(plain(text))) &&
-    mayBeYes(text));
+/** The part of an answer that says nothing but the asked word, as in "Тьфу ты. Разрешаю." A condition takes it back. */
+export const partWith = (text: string, isAsked: (part: string) => boolean): string | undefined =>
+  ELSE.test(text.replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/giu, '')) ? undefined : partsOf(text).find(isAsked);

@@ -1,10 +1,9 @@
 import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
-import { mayAgree, readPlan, type ShownPlan, wishesNothing } from '../../shared/plan-words.ts';
+import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS, type Answer } from '../../shared/said-words.ts';
-import { saysOnly } from '../../shared/says-only.ts';
+import { partWith, saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
-import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -19,7 +18,7 @@ import {
   wordsField,
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
-import { forgetUnclear, keepUnclear } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, noteSaid } from './unclear-words.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
@@ -74,25 +73,26 @@ export function placeOfAccepted(card: PermissionCard, words: string): number {
   return rowsOf(card.qOptions)[place]?.said === 'result' ? place : -1;
 }
 
-/** The place of what a part of the words accepts by itself: "Всё прекрасно, принимаю, вы так старались." */
-function placeOfPart(card: PermissionCard, parts: readonly string[]): number {
-  const part = parts.findLast((each) => /принимаю|accept|ընդունում/iu.test(each)) ?? '';
-  const place = placeOfNamed(card, part);
-  return ['plan', 'result'].includes(rowsOf(card.qOptions)[place]?.said ?? '') ? place : -1;
+const ACCEPT = /принимаю|accept|ընդունում/iu;
+
+/** Words that accept neither a plan nor a result, though they may be meant so. As a wish they cost another card. */
+export function mayAccept(card: PermissionCard, words: string): boolean {
+  const last = words.match(/[^.!…։]*\p{L}[^.!…։]*/gu)?.at(-1) ?? '';
+  const isAccepted = ACCEPT.test(last) && placeOfNamed(card, last) >= 0;
+  return rowsOf(card.qOptions).some(
+    ({ said }) => (said === 'plan' && mayAgree(words, planOn(card))) || (said === 'result' && isAccepted),
+  );
 }
 
-/** The place of what a card has asked to be told, "Принимаю", among further words that wish for nothing. */
-export function placeOfTold(card: PermissionCard, words: string): number {
-  const further = words.replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/giu, '');
-  const isYes = !holdsNumber(words) && wishesNothing(further, planOn(card));
-  return isYes ? placeOfPart(card, words.split(/[.,!…։]+/)) : -1;
+/** The place of the option that the words choose. "Принимаю" counts among others, too: "Ой, принимаю, полетели." */
+export function placeOfSaid(card: PermissionCard, element: HTMLElement, words: string): number {
+  const named = placeOfNamed(card, words);
+  const part = named < 0 && partWith(words, (each) => ACCEPT.test(each));
+  const place = part ? placeOfNamed(card, part) : -1;
+  if (!['plan', 'result'].includes(rowsOf(card.qOptions)[place]?.said ?? '')) return named;
+  noteSaid(element, words);
+  return place;
 }
-
-/** Words that accept neither a plan nor a result, though they may be meant so. As a wish they would cost another card. */
-export const mayAccept = (card: PermissionCard, words: string): boolean =>
-  placeOfTold(card, words) >= 0 ||
-  placeOfPart(card, words.match(/[^.!…։]*\p{L}[^.!…։]*/gu)?.slice(-1) ?? []) >= 0 ||
-  (rowsOf(card.qOptions).some(({ said }) => said === 'plan') && mayAgree(words, planOn(card)));
 
 /** An agent's question: numbered options, an own answer, and for a result the list of what is accepted. */
 export function questionCard(card: PermissionCard, { decide, queueMark }: CardHost): HTMLElement[] {
@@ -101,10 +101,10 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   let chosen: Option | undefined;
 
   function send(): void {
-    const named = rowsOf(card.qOptions)[placeOfNamed(card, field.value)];
     const element = field.closest<HTMLElement>('.perm-card');
     const isAgain = forgetUnclear(element, field);
-    if (element && !named && !isAgain && mayAccept(card, field.value)) {
+    const named = element && rowsOf(card.qOptions)[placeOfSaid(card, element, field.value)];
+    if (element && !chosen && !named && !isAgain && mayAccept(card, field.value)) {
       keepUnclear(element, field, 'perm.card.sayAccept');
       return;
     }

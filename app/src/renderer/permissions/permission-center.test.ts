@@ -16,6 +16,8 @@ import { placeOfNamed } from './perm-question-card.ts';
 import { answerOpenQuestion, nameAskingChat, onPermClosed, onPermRequest } from './permission-center.ts';
 
 let replies: Record<string, unknown>[] = [];
+/** What the agent reads beside a yes. */
+let besides: string[] = [];
 let raised = 0;
 let page: ReturnType<typeof openPage>;
 const col = () => colOfInstance('claude-1') as HTMLElement;
@@ -63,6 +65,16 @@ function type(text: string): void {
   field.dispatchEvent(new Event('input'));
 }
 
+/** Types words into the chat's field, or leaves the same ones there, and sends them. */
+function say(words: string): boolean {
+  const input = one<HTMLTextAreaElement>('.input');
+  if (input.value !== words) {
+    input.value = words;
+    input.dispatchEvent(new Event('input'));
+  }
+  return answerOpenQuestion(col(), words, input);
+}
+
 const speak = (lang: string) => {
   localStorage.setItem('ui:lang', lang);
   setCurrentLang(lang);
@@ -71,9 +83,10 @@ const speak = (lang: string) => {
 beforeEach(() => {
   speak('en');
   page = openPage();
-  replies = [];
+  [replies, besides] = [[], []];
   Object.assign(window.sundrel, {
     sendPermReply: (...args: Parameters<typeof permReply>) => replies.push(permReply(...args)),
+    sayBeside: (_: string, words: string) => besides.push(words),
   });
 });
 afterEach(() => {
@@ -286,7 +299,7 @@ test('a costly model of a sub-agent takes a second step', () => {
 });
 
 test.each([
-  ['result', 'Принимаю, сидела бы и любовалась', 'Да уж принимаю, батюшки'],
+  ['result', 'Хотела дату поменять, а впрочем, нет. Принимаю, спасибо.', 'Да уж принимаю, сижу и любуюсь'],
   ['plan', 'Ой, как много. Хотела ещё телефон, а впрочем, нет. Принимаю, спасибо.', 'Тьфу ты, принимаю'],
 ] as const)(
   'words around "Принимаю" keep the card of a %s, which asks for that word alone',
@@ -375,21 +388,20 @@ test.each([
   ['edit', 'Yes go ahead', 'allow'],
   ['edit', 'Go on with the tests', undefined],
   ['edit', 'No.', 'deny'],
-  ['edit', 'Yes, but shorter.', undefined],
+  ['edit', 'Yes, but shorter.', 'unclear'],
   ['command', 'Yes, allow.', 'allow'],
   ['command', 'Yes, run it.', 'allow'],
   ['command', "Don't allow.", 'deny'],
   ['command', 'Да, разрешаю скопировать.', 'allow'],
   ['command', 'Можно Разрешаю', 'allow'],
   ['command', 'Разрешаю выполнить эту команду.', 'allow'],
-  ['command', 'Разрешаю скопировать, но не сюда.', undefined],
+  ['command', 'Разрешаю скопировать, но не сюда.', 'unclear'],
   ['command', 'Не разрешаю копировать.', 'deny'],
   ['subagent', 'Allow', undefined],
 ] as const)('to the card of a %s the words %j mean %s', (kind, words, decision) => {
   speak(/[а-я]/.test(words) ? 'ru' : 'en');
   ask(kind === 'command' ? 'cp a.md b.md' : '/p/a.md', { kind });
-  const isAnswer = answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
-  expect([isAnswer, replies[0]?.decision]).toEqual([decision !== undefined, decision]);
+  expect(say(words) ? (replies[0]?.decision ?? 'unclear') : undefined).toBe(decision);
 });
 
 test('a mere yes runs no command and is no message, which would take back the plan', () => {
@@ -522,36 +534,57 @@ const PLAN = {
 } as const;
 
 test.each([
-  [
-    'held',
-    ['Yes, go with twenty of them then', 'Yes go with twenty', 'Ok, twenty then.', 'Yes, order twenty.'],
-  ],
-  ['held', ['Да, бери двадцать тогда', 'Ой, да, берите синие.', 'Хорошо, двадцать.', 'Да, сохраняй.']],
-  ['held', ['Да, вот теперь верно, начинайте, а я пока чаю попью.', "Yes, but I don't know such things."]],
-  [
-    'sent',
-    ['Make it three days', 'Make sure it fits', 'Yes, add a map', 'Yes, but shorter', 'Great, add a map.'],
-  ],
-  ['sent', ['Сделай три дня', 'Да, добавь карту', 'Хорошо, меняй план', 'Да нет, три дня', 'Да, подождите.']],
-])('an unclear yes to a plan is held once, and a wish goes to the agent at once: %s %j', (meant, answers) => {
-  const input = one<HTMLTextAreaElement>('.input');
-  const taken = (words: string, send: () => unknown) => {
-    const before = replies.length;
-    send();
-    const isHeld = replies.length === before;
-    expect(textOf('.perm-card [role="status"]')?.includes('say “Accept”') ?? false).toBe(isHeld);
-    if (isHeld) send();
-    expect(replies.at(-1)).toMatchObject({ message: words });
-    return isHeld ? 'held' : 'sent';
-  };
-  for (const words of answers) {
-    ask('', PLAN);
-    expect([words, taken(words, () => answerOpenQuestion(col(), words, input))]).toEqual([words, meant]);
-    ask('', PLAN);
-    type(words);
-    expect([words, taken(words, () => press('Send'))]).toEqual([words, meant]);
-  }
+  'Yes, go with twenty of them then',
+  'Yes, but shorter',
+  'Да, бери двадцать тогда',
+  'Ну давай, только побыстрее',
+  'Да, вперёд, и пораньше закончи',
+  'Ну полетели',
+  'Хорошо, только не тяни до вечера',
+  'Ладно уж, валяй, три так три',
+  'Мне нравится, но побыстрее',
+  'Ой, ну начинайте, голубчик, а я пока чай поставлю',
+  'Отлично придумано',
+  'Да, вот теперь верно, начинайте, а я пока чаю попью.',
+  'Да, добавь карту',
+  'Լավ, բայց արագ',
+])('an unclear yes to a plan costs one word more, and the agent reads it, too: %s', (words) => {
+  const accept = { decision: 'allow', choice: '0' };
+  ask('', PLAN);
+  expect([say(words), replies, textOf('.perm-card [role="status"]')?.includes('say “Accept”')]).toEqual([
+    true,
+    [],
+    true,
+  ]);
+  say('Да');
+  expect([replies, besides]).toMatchObject([[accept], [words]]);
+  // Chosen on the card.
+  ask('', PLAN);
+  say(words);
+  press('Accept');
+  press('Send');
+  expect([replies, besides, one<HTMLTextAreaElement>('.input').value]).toMatchObject([
+    [accept, accept],
+    [words, words],
+    '',
+  ]);
+  // Said in the card's own field, and sent again as a wish.
+  ask('', PLAN);
+  type(words);
+  press('Send');
+  expect(replies).toHaveLength(2);
+  press('Send');
+  expect([replies[2], besides]).toMatchObject([{ message: words }, [words, words]]);
 });
+
+test.each(['Make it three days', 'Пусть поход будет на три дня', 'Сколько это стоит?'])(
+  'a wish without a yes in it goes to the agent at once: %s',
+  (words) => {
+    ask('', PLAN);
+    say(words);
+    expect([replies, besides]).toMatchObject([[{ message: words }], []]);
+  },
+);
 
 test('an answer that is still being written when its question closes goes on in the field of the chat', () => {
   const input = one<HTMLTextAreaElement>('.input');
@@ -923,7 +956,7 @@ test.each([
   ['Да, рисуй.', 'unclear'],
   ['Yes, order two.', 'unclear'],
   ['Да, закажи ещё.', 'unclear'],
-  ['Да, но закажи другую.', undefined],
+  ['Да, но закажи другую.', 'unclear'],
   ['Заказывай, голубчик, плачу.', 'allow'],
   ['Разрешаю, мой хороший.', 'allow'],
   ['Да, голубчик.', 'unclear'],
@@ -931,13 +964,15 @@ test.each([
   ['Озвучивай, голубчик, куда деваться', 'unclear'],
   ['Да конечно рисуй я же тебе уже три раза это сказала', 'unclear'],
   ['Да, заказывай, шесть центов не деньги!', 'unclear'],
-  ['Да, заказывай, только не эту', undefined],
-  ['Рисуй, если дешевле.', undefined],
-  ['Да, и напиши письмо сыну.', undefined],
-  ['The order looks good', undefined],
-  ['Сижу и плачу', undefined],
-  ['Плачу', undefined],
-  ['Это разрешено', undefined],
+  ['Да, заказывай, только не эту', 'unclear'],
+  ['Рисуй, если дешевле.', 'unclear'],
+  ['Да, и напиши письмо сыну.', 'unclear'],
+  ['The order looks good', 'unclear'],
+  ['Сижу и плачу', 'unclear'],
+  ['Плачу', 'unclear'],
+  ['Это разрешено', 'unclear'],
+  ['Сколько это стоит?', undefined],
+  ['Перечитай ещё вторую главу', undefined],
   ['Не заказывай.', 'deny'],
   ["No, don't order it.", 'deny'],
 ])('to the card of a paid order %j means %s', (words, meant) => {
@@ -975,12 +1010,16 @@ test.each([
     'unclear',
     ['Удаляй', 'Отправляй.', 'Да, рисуй кота', 'Разрешаю всё это безобразие', 'Да, шуруй', 'Fix it'],
   ],
-  ['message', ['Разрешаю, но короче', 'Разрешаю, а это что?']],
-  ['message', ['Ладно, на сегодня всё', 'Давай, всё на сегодня']],
-  ['message', ['Да, но короче', 'Да, а это что?', 'Да, только без даты', 'Да, сначала прочти', 'Что это?']],
-  ['message', ['Да, только я хочу короче', 'Yes, but I want it shorter', 'Да, только я сначала прочту']],
-  ['message', ['Не спрашивай', 'Да, и про цену', 'Спасибо', 'Поставь красиво', 'Yes, later']],
-  ['message', ['Да, и напиши ещё письмо моей бабушке в деревню', 'Ставь, но в конец', 'Перечитай главу']],
+  // Nor whether "only faster" or "shorter" takes the yes back.
+  ['unclear', ['Разрешаю, но короче', 'Да, только побыстрее', 'Да, сначала прочти', 'Да, и про цену']],
+  ['unclear', ['Да, только я хочу короче', 'Yes, but I want it shorter', 'Да, только я сначала прочту']],
+  ['unclear', ['Ладно, на сегодня всё', 'Давай, всё на сегодня', 'Ставь, но в конец', 'Yes, later']],
+  // Few words may be a yes that nobody has thought of.
+  ['unclear', ['Ну полетели', 'Не спрашивай', 'Спасибо', 'Поставь красиво', 'Перечитай главу']],
+  [
+    'message',
+    ['Что это?', 'Да, а это что?', 'Перечитай ещё вторую главу', `Да. ${'Ещё письмо. '.repeat(20)}`],
+  ],
 ])('said to the card of a change, this is taken as %s: %j', (meant, answers) => {
   const input = one<HTMLTextAreaElement>('.input');
   const taken = answers.map((words) => {
@@ -998,11 +1037,11 @@ test.each([
 test('an order that the person gave before allows the change that it led to', () => {
   const chat = Object.assign(newChat('c1'), { messages: [{ role: 'user', text: 'Убери второй абзац' }] });
   cInst('claude-1').chat = chat;
-  const turn = { instanceId: 'claude-1', chat } as PendingClaude;
-  const input = one<HTMLTextAreaElement>('.input');
+  const timelineEl = document.createElement('div');
+  const turn = { instanceId: 'claude-1', chat, timelineEl } as unknown as PendingClaude;
+  ask('/p/a.md', { kind: 'edit' });
   const answer = (words: string) => {
-    ask('/p/a.md', { kind: 'edit' });
-    answerOpenQuestion(col(), words, input);
+    say(words);
     return replies.length;
   };
   expect(answer('Да, убирай.')).toBe(0);
@@ -1061,24 +1100,29 @@ test('"this one too" is a yes to the change that is asked for right after anothe
   }
 });
 
-test('an unclear answer stays in the field with its card, and goes to the agent when it is sent again', () => {
-  ask('make');
+test('an unclear answer to a step stays in the field with its card, and goes to the agent with the decision', () => {
   const input = one<HTMLTextAreaElement>('.input');
-  const answer = (words: string) => {
-    if (input.value !== words) {
-      input.value = words;
-      input.dispatchEvent(new Event('input'));
-    }
-    return [answerOpenQuestion(col(), words, input), input.value, replies.length];
-  };
-  expect(answer('Да, шуруй')).toEqual([true, 'Да, шуруй', 0]);
-  expect(input.value.slice(input.selectionStart, input.selectionEnd)).toBe('Да, шуруй');
-  expect(answer('Да')).toEqual([true, 'Да', 0]);
-  expect(answer('Да')).toEqual([false, 'Да', 0]);
-  expect(answer('Да')).toEqual([true, 'Да', 0]);
-  // They were an answer to this card.
+  const answer = (words: string) => [say(words), input.value, replies.length];
+  ask('make');
+  expect(answer('Да, только побыстрее')).toEqual([true, 'Да, только побыстрее', 0]);
+  expect(input.value.slice(input.selectionStart, input.selectionEnd)).toBe('Да, только побыстрее');
+  // A mere yes tells the agent nothing, however often it is sent.
+  expect([answer('Да'), answer('Да')]).toEqual([
+    [true, 'Да', 0],
+    [true, 'Да', 0],
+  ]);
   press('Allow');
-  expect([input.value, replies.length]).toEqual(['', 1]);
+  expect([input.value, replies, besides]).toMatchObject([
+    '',
+    [{ decision: 'allow' }],
+    ['Да, только побыстрее'],
+  ]);
+  ask('make');
+  expect([answer('Да, но короче'), answer('Да, но короче')]).toEqual([
+    [true, 'Да, но короче', 1],
+    [true, '', 2],
+  ]);
+  expect([replies[1], besides.length]).toMatchObject([{ decision: 'deny', message: 'Да, но короче' }, 1]);
 });
 
 test.each([
@@ -1157,13 +1201,12 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
 
 test('a correction reaches a model by key with its card: as a message it would wait for the turn, and the turn for the card', () => {
   col().dataset.agent = 'deepseek';
-  const input = one<HTMLTextAreaElement>('.input');
   const words = 'The entry costs 50, and children pay nothing';
   ask('/p/a.md', { kind: 'edit' });
-  expect(answerOpenQuestion(col(), words, input)).toBe(true);
+  expect(say(words)).toBe(true);
   ask('/p/b.md', { kind: 'edit' });
   for (const held of [[], [{ decision: 'deny', message: 'Да, шуруй' }]]) {
-    answerOpenQuestion(col(), 'Да, шуруй', input);
+    say('Да, шуруй');
     expect(replies).toMatchObject([{ decision: 'deny', message: words }, ...held]);
   }
 });
@@ -1190,9 +1233,10 @@ test.each([
 test.each([
   ['Ага, конечно, принимаю, полетели', '0'],
   ['Да, полетели', undefined],
-  ['Да, принимаю, добавь карту', undefined],
-  ['Да, принимаю, вход 50 рублей', undefined],
-  ['Да, принимаю, вход пятьдесят рублей', undefined],
+  ['Да, принимаю, добавь карту', '0'],
+  ['Да, принимаю, вход 50 рублей', '0'],
+  ['Да, принимаю, вход пятьдесят рублей', '0'],
+  ['Принимаю, если без карты', undefined],
 ])('once a plan has asked for its word, other words beside it change nothing: %s', (words, choice) => {
   ask('План', {
     kind: 'question',
@@ -1209,9 +1253,8 @@ test.each([
 
 test('a No with more words refuses a command, and the agent reads them', () => {
   ask('make', { kind: 'command' });
-  const input = one<HTMLTextAreaElement>('.input');
-  expect([answerOpenQuestion(col(), 'No idea', input), replies]).toEqual([false, []]);
-  answerOpenQuestion(col(), 'No, wait. I read it first.', input);
+  expect([say('No idea'), replies]).toEqual([true, []]);
+  say('No, wait. I read it first.');
   expect(replies).toMatchObject([{ decision: 'deny', message: 'No, wait. I read it first.' }]);
 });
 
@@ -1221,7 +1264,6 @@ test.each([
   ['a command', 'make', { kind: 'command' }],
 ] as const)('a yes to something else is no consent to %s', (_, label, card) => {
   ask(label, card);
-  const input = one<HTMLTextAreaElement>('.input');
   for (const words of [
     'Thanks, looks good.',
     'Yes',
@@ -1229,9 +1271,9 @@ test.each([
     'Да, выполняй план.',
     'Разрешаю прочесть',
   ])
-    answerOpenQuestion(col(), words, input);
+    say(words);
   expect(replies).toEqual([]);
-  answerOpenQuestion(col(), 'I allow it', input);
+  say('I allow it');
   expect(replies).toHaveLength(1);
 });
 
@@ -1279,7 +1321,7 @@ test('the composer answers only the question that its own chat asks, and only wi
   });
   ask('rm a');
   const permId = ask('Which?', { kind: 'question' });
-  expect(answerOpenQuestion(col(), 'this', input)).toBe(false);
+  expect(answerOpenQuestion(col(), 'this one with the tower', input)).toBe(false);
   press('Open the question');
   expect(answerOpenQuestion(col(), 'x'.repeat(2_001), input)).toBe(false);
   inst.chat = newChat('other');

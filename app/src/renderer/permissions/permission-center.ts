@@ -2,7 +2,8 @@
 import { type CardClosed, MESSAGE_MAX, type PermissionCard } from '../../shared/channels/permissions.ts';
 import { permClassOf, permSubject, permWhatText } from '../../shared/perm-phrase.ts';
 import { changesIn, deedsIn, readDeeds, removes } from '../../shared/plan-words.ts';
-import { endsInAllow, holds, maySayYes, saysNo, saysOnly } from '../../shared/says-only.ts';
+import { holds, mayBeYes, partWith, saysNo, saysOnly } from '../../shared/says-only.ts';
+import { holdsNumber } from '../../shared/voice/spelt-out.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
@@ -20,11 +21,11 @@ import { askingCardOf, colOfInstance, focusInput, wordsOnCard } from '../windows
 import { syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
-import { mayAccept, placeOfAccepted, placeOfNamed, placeOfTold, questionCard } from './perm-question-card.ts';
+import { mayAccept, placeOfAccepted, placeOfSaid, questionCard } from './perm-question-card.ts';
 import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
-import { forgetUnclear, keepUnclear, wasTold } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, noteSaid, saidBeside, wasTold } from './unclear-words.ts';
 
 const ANSWERED_KEPT = 20;
 const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
@@ -105,7 +106,8 @@ function renderPermCard(instanceId: string): void {
 
 function decidePerm(card: PermissionCard, decision: Decision): void {
   if (!takeOut(card)) return;
-  const unclear = colOfInstance(card.instanceId)?.querySelector<HTMLTextAreaElement>('.input[data-unclear]');
+  const col = colOfInstance(card.instanceId);
+  const unclear = col?.querySelector<HTMLTextAreaElement>('.input[data-unclear]');
   if (unclear) emptyField(unclear);
   const { allow, message, choice, marks, allSuch } = decision;
   const turn = liveTurnOf(card.instanceId);
@@ -115,7 +117,10 @@ function decidePerm(card: PermissionCard, decision: Decision): void {
   const isAnswered = allow && Boolean(message?.trim() || choice !== undefined);
   closeQuestionAnchor(card, isAnswered, decision);
   // What the person says to a step is a part of the chat, as an answer is.
-  if (turn && card.kind !== 'question' && message?.trim()) appendOwnWords(turn, message.trim());
+  const beside = allow && !message?.trim() ? saidBeside(askingCardOf(col)) : '';
+  const words = beside || (card.kind !== 'question' && message?.trim());
+  if (turn && words) appendOwnWords(turn, words);
+  if (beside) sundrel()?.sayBeside(card.permId, beside);
   answered.set(card.permId, permWhatText(card));
   for (const permId of [...answered.keys()].slice(0, -ANSWERED_KEPT)) answered.delete(permId);
   const reviewShown = hasReview(card) && (allow || card.kind === 'question');
@@ -260,8 +265,8 @@ function decidedInWords(card: PermissionCard, text: string): Decision | 'unclear
   // "No, wait. First I read it through." and "Не вставляй" are for the agent to read.
   if (saysNo(said) || saysNo(said.split(/[,.!։]/)[0] ?? ''))
     return { allow: false, ...(!saysOnly(text, 'no') && { message: text }) };
-  if (maySayYes(said)) return 'unclear';
-  return kind === 'edit' && CORRECTION.test(text) ? { allow: false, message: text } : undefined;
+  if (kind === 'edit' && CORRECTION.test(text)) return { allow: false, message: text };
+  return mayBeYes(said) ? 'unclear' : undefined;
 }
 
 function emptyField(input: HTMLTextAreaElement): void {
@@ -277,6 +282,8 @@ function isAboutCard({ dataset: shown }: HTMLElement, { dataset }: HTMLElement, 
   return quotes.length === 0 && !(draft && text.startsWith(draft));
 }
 
+const isAllow = (part: string): boolean => holds(part, 'allow') && saysOnly(part, 'yes', 'allow');
+
 function sendOption(card: HTMLElement, place: number): void {
   card.querySelectorAll<HTMLElement>('.perm-option')[place]?.click();
   card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
@@ -291,19 +298,23 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const isStep = head.kind !== 'question';
   const isAgain = forgetUnclear(card, input);
   let decision = isAbout ? decidedInWords(head, text) : undefined;
-  if (decision === 'unclear' && isAgain) decision = undefined;
-  else if (decision === 'unclear' && wasTold(card) && endsInAllow(text)) decision = { allow: true };
+  if (decision === 'unclear' && wasTold(card) && !holdsNumber(text) && partWith(text, isAllow)) {
+    noteSaid(card, text);
+    decision = { allow: true };
+  }
+  // As a message they would take back the plan. A mere yes is no reason to refuse.
+  if (decision === 'unclear' && isAgain && !saysOnly(text, 'yes', 'good', 'go'))
+    decision = { allow: false, message: text };
   // Where no message joins the running turn, it would wait for the turn, and the turn for this card.
   if (isStep && isAbout && !hasQueue(col.dataset.agent ?? '')) decision ??= { allow: false, message: text };
   if (isStep && !decision) return false;
-  let place = isAbout ? placeOfNamed(head, text) : -1;
-  if (isAbout && place < 0 && !isAgain && wasTold(card)) place = placeOfTold(head, text);
-  const accepted = isAbout && place < 0 ? placeOfAccepted(head, text) : -1;
+  const accepted = isAbout ? placeOfAccepted(head, text) : -1;
   if (accepted >= 0) {
     sendOption(card, accepted);
     // The next wish is a message of its own.
     return false;
   }
+  const place = isAbout ? placeOfSaid(head, card, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear' || (isAbout && place < 0 && !isAgain && mayAccept(head, text))) {
     keepUnclear(card, input, decision ? 'perm.card.sayAllow' : 'perm.card.sayAccept');

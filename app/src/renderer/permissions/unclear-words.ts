@@ -1,28 +1,40 @@
-// Words that may be a yes, or a message to the agent: the card holds them once, and says what to do.
+// Words that may be a yes stand on their card until the person decides. With the yes they go to the agent.
+import { saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
-/** They stay, selected: whatever is typed or dictated next takes their place, and sent again they go as a message. */
+export const noteSaid = ({ dataset }: HTMLElement, words: string): void => {
+  dataset.said = [dataset.said, words.trim()].filter(Boolean).join('\n');
+};
+
+/** Whether something was said to this card that didn't decide it. */
+export const wasTold = ({ dataset }: HTMLElement): boolean => dataset.said !== undefined;
+
+/** What was said to it and may tell the agent something. */
+export const saidBeside = (card: HTMLElement | null): string =>
+  (card?.dataset.said ?? '')
+    .split('\n')
+    .filter((line) => !saysOnly(line, 'yes', 'good', 'go', 'allow'))
+    .join('\n');
+
+/** They stay, selected: whatever is typed or dictated next takes their place, and sent again they change or refuse. */
 export function keepUnclear(card: HTMLElement, input: Field, hint: string): void {
   const note = el('div', 'perm-note perm-unclear', t(hint));
   note.setAttribute('role', 'status');
   card.append(note);
-  card.dataset.told = '';
+  noteSaid(card, input.value);
   note.scrollIntoView({ block: 'nearest' });
   input.dataset.unclear = '';
   input.addEventListener('input', () => forgetUnclear(card, input), { once: true });
   input.select();
 }
 
-/** Whether this card has said by which word it is answered. */
-export const wasTold = (card: HTMLElement): boolean => card.dataset.told !== undefined;
-
-/** Answers whether they were held already. */
+/** Answers whether this card held them already. */
 export function forgetUnclear(card: HTMLElement | null, input: Field): boolean {
-  const wasHeld = input.dataset.unclear !== undefined;
+  const note = card?.querySelector('.perm-unclear');
   delete input.dataset.unclear;
-  card?.querySelector('.perm-unclear')?.remove();
-  return wasHeld;
+  note?.remove();
+  return Boolean(note);
 }

@@ -124,6 +124,8 @@ export const permissionsBridge = {
   onFilesWritten: event<[progress: FilesWritten]>('perm:written'),
   /** The lines that go and those that come in one of a card's files; the empty text when the card is gone. */
   permChange: invoke<[permId: string, place: number], string>('perm:change', { foreign: '' }),
+  /** Sent before a yes: what the person said beside it, for the agent to read. */
+  sayBeside: send<[permId: string, words: string]>('perm:beside'),
   /** The bridge forms one record of these; that is what crosses. */
   sendPermReply:
     send<

@@ -11,14 +11,14 @@ export const permCardsStrings: Strings = {
     hy: 'Փակ է գործակալների համար, ինչ էլ թույլատրեք՝ {files}',
   },
   'perm.card.sayAllow': {
-    ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку. Чтобы эти слова прочёл агент, отправьте их ещё раз',
-    en: 'To allow this, say “Allow” or press the button. To tell the agent these words, send them again',
-    hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը։ Որպեսզի գործակալը կարդա այս խոսքերը, ուղարկեք դրանք նորից',
+    ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку: агент прочтёт и эти слова. Чтобы отказать с ними, отправьте их ещё раз',
+    en: 'To allow this, say “Allow” or press the button: the agent reads these words, too. To refuse with them, send them again',
+    hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը․ գործակալը կկարդա նաև այս խոսքերը։ Դրանցով մերժելու համար ուղարկեք դրանք նորից',
   },
   'perm.card.sayAccept': {
-    ru: 'Чтобы принять, скажите «Принимаю» или выберите «Принять». Чтобы эти слова прочёл агент, отправьте их ещё раз',
-    en: 'To accept, say “Accept” or choose it. To tell the agent these words, send them again',
-    hy: 'Ընդունելու համար ասեք «Ընդունում եմ» կամ ընտրեք «Ընդունել»։ Որպեսզի գործակալը կարդա այս խոսքերը, ուղարկեք դրանք նորից',
+    ru: 'Чтобы принять, скажите «Принимаю» или выберите «Принять»: агент прочтёт и эти слова. Чтобы он сначала изменил всё по ним, отправьте их ещё раз',
+    en: 'To accept, say “Accept” or choose it: the agent reads these words, too. To have something changed first, send them again',
+    hy: 'Ընդունելու համար ասեք «Ընդունում եմ» կամ ընտրեք «Ընդունել»․ գործակալը կկարդա նաև այս խոսքերը։ Որպեսզի նա նախ փոփոխություն անի ըստ դրանց, ուղարկեք դրանք նորից',
   },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
   'perm.card.replyPlaceholder': {

@@ -30,10 +30,8 @@ function open(phone: PhonePorts = {}) {
     send: (channel: string, what: unknown) => sent[channel]?.push(what),
     isDestroyed: () => false,
   };
-  let listen: (event: { sender: unknown }, reply: never) => void = () => {};
-  const on = (_channel: string, listener: typeof listen) => {
-    listen = listener;
-  };
+  const listeners = new Map<string, (event: { sender: unknown }, ...sent: never[]) => void>();
+  const on = listeners.set.bind(listeners);
   let changeOf: (event: { sender: unknown }, ...asked: never[]) => unknown = () => {};
   const handle = (_channel: string, answer: typeof changeOf) => {
     changeOf = answer;
@@ -57,7 +55,9 @@ function open(phone: PhonePorts = {}) {
       changeOf({ sender }, ...([card().permId, place] as unknown as never[])),
     ask: (more: Partial<PermissionRequest> = {}) => centre.request({ ...asked, ...more }),
     reply: (reply: object, sender: unknown = wc) =>
-      listen({ sender }, { permId: card().permId, ...reply } as never),
+      listeners.get('perm:reply')?.({ sender }, { permId: card().permId, ...reply } as never),
+    sayBeside: (words: string, sender: unknown = wc) =>
+      listeners.get('perm:beside')?.({ sender }, card().permId as never, words as never),
   };
 }
 
@@ -103,6 +103,22 @@ test('what the person answers to a question is kept with the turn, except a secr
     ['claude-1', '→ By name', 'choice'],
     ['claude-1', 'By weight', 'words'],
   ]);
+});
+
+test('what is said beside a yes is handed out once, masked, and only while its turn runs', async () => {
+  const centre = open();
+  const settled = centre.ask();
+  centre.sayBeside('From elsewhere', {});
+  centre.sayBeside(`Hurry, ${SECRET}`);
+  centre.reply(yes);
+  expect(await settled).toEqual({ allow: true });
+  centre.sayBeside('Too late');
+  const [words, again] = [centre.takeBeside('claude-1'), centre.takeBeside('claude-1')];
+  expect([words, again]).toEqual([expect.stringMatching(/^Hurry, (?!.*a1B2)/), undefined]);
+  void centre.ask();
+  centre.sayBeside('Hurry');
+  centre.cancelFor('claude-1', 'turn-end');
+  expect(centre.takeBeside('claude-1')).toBeUndefined();
 });
 
 test('a plain no stands for the same card until the person says more, or the next turn begins', async () => {

@@ -64,6 +64,8 @@ export function createPermissions() {
   const cards = new Map<string, OpenCard>();
   /** By window: the actions of the running turn to which the person just said no. */
   const declined = new Map<string, Set<string>>();
+  /** By window: what the person said beside a yes. */
+  const besides = new Map<string, string>();
   let phone: PhonePorts = {};
   let raised = 0;
 
@@ -202,6 +204,13 @@ export function createPermissions() {
     /** The agent of this window takes up a message of the person. */
     hearPerson: (instanceId: string): void => void declined.delete(instanceId),
 
+    /** What the person has said beside a yes in this window, once: the agent reads it with the result of its call. */
+    takeBeside(instanceId: string): string | undefined {
+      const words = besides.get(instanceId);
+      besides.delete(instanceId);
+      return words;
+    },
+
     /** A message of the person joins the running turn of this window. */
     overtakeFor: (instanceId: string): void =>
       void closeWhere((open) => open.restsOnTask && open.card.instanceId === instanceId, 'overtaken'),
@@ -209,6 +218,7 @@ export function createPermissions() {
     /** The turn of this window is over. */
     cancelFor(instanceId: string, reason: CloseReason): void {
       declined.delete(instanceId);
+      besides.delete(instanceId);
       closeWhere(
         (open) => open.card.instanceId === instanceId && !(reason === 'turn-end' && open.keepAfterTurn),
         reason,
@@ -253,6 +263,14 @@ export function createPermissions() {
           const change = open && open.page === event.sender ? open.changes[Number(place)] : undefined;
           return change ? changePreview([change]).text : '';
         },
+        sayBeside(event, permId, said) {
+          const open = cards.get(textOf(permId));
+          const { message } = refusalWith(said);
+          if (!open || !message || open.page !== event.sender) return;
+          const { instanceId } = open.card;
+          besides.set(instanceId, [besides.get(instanceId), message].filter(Boolean).join('\n'));
+          phone.keepAnswer?.(instanceId, message, 'words');
+        },
         sendPermReply(event, sent: unknown) {
           const reply = recordOf(sent);
           const open = cards.get(textOf(reply.permId));
@@ -267,6 +285,7 @@ export function createPermissions() {
 export const {
   request,
   hearPerson,
+  takeBeside,
   overtakeFor,
   cancelFor,
   cancelForWc,

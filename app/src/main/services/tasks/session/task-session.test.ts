@@ -550,6 +550,23 @@ test('who says "Go on" while the agent works takes nothing of the plan back, whe
   expect(await edit('Two', 'Three')).toMatchObject({ code: 'TASK_CONFIRMATION_REQUIRED' });
 });
 
+test('what the person says beside a yes reaches the agent with it, and takes nothing of the plan back', async () => {
+  const { startTurn, person, page } = openChat('ask');
+  const { propose, edit, read, call } = startTurn();
+  person.reactions.push({ option: 0, beside: 'Yes, but hurry' }, { option: 0, beside: 'Then the footer' });
+  expect(await propose()).toMatchObject({
+    next: 'CONFIRMED_CONTINUE_NOW',
+    word: 'On the card the user also said: Yes, but hurry',
+  });
+  const { word } = await edit('Old', 'New');
+  expect([word, page(), (await read()).intent.ready]).toEqual([
+    'On the card the user also said: Then the footer',
+    PAGE.replace('Old', 'New'),
+    true,
+  ]);
+  expect(await call('task_read')).not.toHaveProperty('word');
+});
+
 test('no plan is shown while a message is on its way that would make its yes void', async () => {
   const { startTurn, person, message } = openChat('ask');
   const { propose, tools } = startTurn();

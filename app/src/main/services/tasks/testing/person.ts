@@ -2,14 +2,13 @@ import type { PermissionCard } from '../../../../shared/channels/permissions.ts'
 import { register } from '../../permissions/permissions.ts';
 
 /** What the person does with a card: picks the option at that place, writes words, or skips it. */
-export type Reaction = { option: number; unmark?: readonly string[] } | { words: string } | 'skip';
+export type Reaction =
+  { option: number; unmark?: readonly string[]; beside?: string } | { words: string } | 'skip';
 
 /** A window in front of the real permission centre. It answers its cards with `reactions`, in order. */
 export function personAt() {
-  let reply: (event: { sender: unknown }, sent: never) => void = () => undefined;
-  const on = (_channel: string, listen: typeof reply) => {
-    reply = listen;
-  };
+  const listeners = new Map<string, (event: { sender: unknown }, ...sent: never[]) => void>();
+  const on = listeners.set.bind(listeners);
   register({ handle() {}, on, validateSender: () => true }, {});
   const cards: PermissionCard[] = [];
   const reactions: Reaction[] = [];
@@ -22,7 +21,8 @@ export function personAt() {
       option = -1,
       unmark = [],
       words,
-    } = reaction as { option?: number; unmark?: string[]; words?: string };
+      beside,
+    } = reaction as { option?: number; unmark?: string[]; words?: string; beside?: string };
     const marks = Object.fromEntries(checklist.map(({ id }) => [id, !unmark.includes(id)]));
     const isNo = reaction === 'skip' || (!qOptions && option > 0);
     const answer = {
@@ -31,7 +31,8 @@ export function personAt() {
       choice: qOptions?.[option]?.qid,
       marks,
     };
-    reply({ sender: wc }, { permId, reviewShown: true, ...answer } as never);
+    if (beside) listeners.get('perm:beside')?.({ sender: wc }, permId as never, beside as never);
+    listeners.get('perm:reply')?.({ sender: wc }, { permId, reviewShown: true, ...answer } as never);
   }
 
   const wc = {

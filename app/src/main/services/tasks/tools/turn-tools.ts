@@ -13,6 +13,7 @@ import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import { noteTurnEnd, takenBackWords } from '../../evidence/reads/taken-back.ts';
 import type { TurnSteps } from '../../evidence/turn/turn-steps.ts';
 import { settleProjects } from '../../files/index.ts';
+import { takeBeside } from '../../permissions/permissions.ts';
 import {
   type ActionKind,
   fail,
@@ -246,8 +247,11 @@ export function createTurnTools(
         opened ? orElse(intentState, null) : null,
         capabilities().messageTask === true,
       );
-      const gone = goneWords();
-      return gone ? { ...advised, word: `${advised.word ?? ''}\n${gone}`.trim() } : advised;
+      const said = takeBeside(instanceId);
+      const more = [said && `${TOOL_WORDS.beside} ${said}`, goneWords()].filter(Boolean);
+      return more.length > 0
+        ? { ...advised, word: [advised.word, ...more].filter(Boolean).join('\n') }
+        : advised;
     } catch (error) {
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {
