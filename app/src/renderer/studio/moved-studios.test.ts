@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { renderProjects } from '../files/files-panel.ts';
 import { refreshProjectsAvailability } from '../files/project-availability.ts';
 import { mediaRun } from '../media/photo/photo-runs.ts';
@@ -11,6 +11,7 @@ import { videoState } from '../video/video-state.ts';
 import { type StudioState, studioOf } from './studio-state.ts';
 import { openStudio } from './studio-window.ts';
 import { one, openStudioPage, STUDIO, textsOf } from './testing/studio-page.ts';
+import { keepWaiting, waitingTexts } from './waiting-texts.ts';
 
 const FOUND = STUDIO.replace('/shop', '/moved');
 
@@ -24,12 +25,15 @@ function openMovable(methods: object = {}) {
   document.body.insertAdjacentHTML('beforeend', '<div id="projects-tree"></div>');
   playCalls({ renderProjects });
   renderProjects();
-  const findAgain = async () => {
+  const choose = async () => {
     await refreshProjectsAvailability();
     one('button.proj-warn').click();
+  };
+  const findAgain = async () => {
+    await choose();
     await expect.poll(() => studioOf(col)?.folder).toBe(FOUND);
   };
-  return { col, findAgain };
+  return { col, choose, findAgain };
 }
 
 test('a film that was edited while its project was away is whole, and open, where the person finds the folder', async () => {
@@ -49,6 +53,14 @@ test('a film that was edited while its project was away is whole, and open, wher
     [{ prompts: ['Waves'] }],
   ]);
   expect([videoPrefs(STUDIO).cutLocal, storedFilms(STUDIO)]).toEqual([false, []]);
+});
+
+test('a letter that could not be written goes to where its project is found, also while no studio is open', async () => {
+  const { choose } = openMovable();
+  keepWaiting(`${STUDIO}/letter.md`, { text: 'Dear Ann', mtimeMs: 1 });
+  onTestFinished(() => keepWaiting(`${FOUND}/letter.md`));
+  await choose();
+  await expect.poll(() => [...waitingTexts().keys()]).toEqual([`${FOUND}/letter.md`]);
 });
 
 test('what was ordered before the project moved shows as running where the person finds it, until it ends', async () => {

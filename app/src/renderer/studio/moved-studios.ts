@@ -4,7 +4,7 @@ import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { moveRuns } from '../media-kit/progress.ts';
 import { closePlanWindow, planChatOf } from '../plan/plan-stage.ts';
 import { calls } from '../state/calls/index.ts';
-import { liesIn } from './studio-folder.ts';
+import { liesIn, moveWaiting } from './studio-folder.ts';
 import { openStudios } from './studio-state.ts';
 
 /** What the page has stored of each studio or document, by its path. */
@@ -21,6 +21,7 @@ export function moveStudios(from: string, to: string): () => void {
   // An open film would go on storing its edits under the old place.
   for (const { stage } of open) closePlanWindow(stage);
   moveRuns(placeOf);
+  moveWaiting(from, to);
   // The end of a run is told to the windows on its studio's folder.
   for (const studio of open) studio.folder = placeOf(studio.folder);
   const follow = (_key: string, value: unknown) =>

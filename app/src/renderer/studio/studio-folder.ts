@@ -32,12 +32,17 @@ export function studioRebase(col: HTMLElement): string | undefined {
   const separator = known.includes('/') ? '/' : '\\';
   chat.studio = [bare(project.path), ...bare(known).split(separator).slice(-2)].join(separator);
   calls.persistChatMeta(agent, chat);
-  for (const [path, waiting] of waitingTexts())
-    if (liesIn(path, known)) {
-      keepWaiting(path);
-      keepWaiting(chat.studio + path.slice(known.length), waiting);
-    }
+  moveWaiting(known, chat.studio);
   return chat.studio;
+}
+
+/** What could not be written is written where the folder is now. */
+export function moveWaiting(from: string, to: string): void {
+  for (const [path, waiting] of waitingTexts())
+    if (liesIn(path, from)) {
+      keepWaiting(to + path.slice(from.length), waiting);
+      keepWaiting(path);
+    }
 }
 
 export function beginChat({ dataset: { agent = '', instanceId = '' } }: HTMLElement): Chat | undefined {
