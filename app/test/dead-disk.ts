@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { closeSync, openSync } from 'node:fs';
+import { createInterface } from 'node:readline';
 import { onTestFinished } from 'vitest';
 
 const FUSE = '/dev/fuse';
@@ -11,7 +12,10 @@ export function killDisk(folder: string) {
   return mount(folder, () => undefined);
 }
 
-/** A network share that holds what is in `source`, and dies after so many answers, or with `die`. */
+/**
+ * A network share that holds what is in `source`, and dies after so many answers, or with `die`. `askers` are the processes
+ * that have looked at it, and would hang with it.
+ */
 export async function dyingShare(folder: string, source: string, answers = Number.MAX_SAFE_INTEGER) {
   let server: ChildProcess | undefined;
   const share = mount(folder, (system) => {
@@ -21,8 +25,13 @@ export async function dyingShare(folder: string, source: string, answers = Numbe
     return () => server?.kill('SIGKILL');
   });
   // Until it serves, the share is as silent as a dead one, and on a busy machine that takes seconds.
-  if (server?.stdout) await once(server.stdout, 'data');
-  return { ...share, die: () => server?.kill('SIGSTOP'), comeBack: () => server?.kill('SIGCONT') };
+  const askers = new Set<number>();
+  if (server?.stdout) {
+    const lines = createInterface({ input: server.stdout });
+    await once(lines, 'line');
+    lines.on('line', (line) => askers.add(Number(line)));
+  }
+  return { ...share, askers, die: () => server?.kill('SIGSTOP'), comeBack: () => server?.kill('SIGCONT') };
 }
 
 function mount(folder: string, serve: (system: number) => (() => void) | undefined) {

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -43,8 +44,9 @@ test.runIf(canKillDisks())(
       },
       [...projects, at('near')],
     );
+    const allAskers: ReadonlySet<number>[] = [];
     for (const [place, answers] of DEATHS.entries())
-      await dyingShare(shares[place] ?? '', at('server'), answers);
+      allAskers.push((await dyingShare(shares[place] ?? '', at('server'), answers)).askers);
     await workspace.reload();
     const missing = async () => {
       await page.evaluate((paths) => Promise.all(paths.map(window.sundrel.pathExists)), projects);
@@ -53,6 +55,47 @@ test.runIf(canKillDisks())(
     await expect.poll(missing, { timeout: STEP_LIMIT_MS }).toBe(projects.length);
     expect(await listed(page, at('near'))).toMatchObject({ ok: true });
     await workspace.stop();
+    // Had it looked at a share itself, it would hang with the next one that dies a moment earlier.
+    for (const askers of allAskers) expect([...askers]).not.toContain(workspace.pid);
   },
   LIMIT_MS,
 );
+
+/** Whoever looks at a share when it dies hangs for good. So the workspace leaves that to others, also where none dies. */
+test.runIf(canKillDisks())('the workspace itself looks at no network share', async () => {
+  const folder = tempFolder();
+  const at = (name: string) => join(folder, name);
+  const git = (place: string, ...args: string[]) => {
+    const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@localhost'];
+    execFileSync('git', [...author, ...args], { cwd: at(place), stdio: 'ignore' });
+  };
+  writeTree(at('server'), { 'src/cart.ts': 'export const cart = [];', 'lib/sum.ts': 'sum' });
+  for (const place of ['server/lib', 'server']) {
+    git(place, 'init');
+    git(place, 'add', '-A');
+    git(place, 'commit', '-m', 'First');
+  }
+  writeTree(at('server'), { 'src/cart.ts': 'export const cart = [1];', 'src/new.ts': 'new' });
+  const workspace = await startWorkspace({ home: at('home'), data: at('data') });
+  onTestFinished(() => workspace.stop());
+  const share = at('share');
+  mkdirSync(share);
+  const { askers } = await dyingShare(share, at('server'));
+  const read = await workspace.page.evaluate(async (project) => {
+    const { sundrel } = window;
+    await sundrel.setProjects([project], [project]);
+    return {
+      list: await sundrel.listDir(project),
+      file: await sundrel.readFile(`${project}/src/cart.ts`),
+      found: await sundrel.resolveFile('new.ts', project),
+      all: await sundrel.gitStatusAll({ withRemote: true }),
+      status: await sundrel.gitStatus(project),
+      diff: await sundrel.gitDiff(project),
+      log: await sundrel.gitLog(project),
+    };
+  }, share);
+  for (const answer of Object.values(read)) expect(answer).toMatchObject({ ok: true });
+  expect(read.diff).toMatchObject({ diff: expect.stringContaining('cart = [1]') });
+  expect(askers.size).toBeGreaterThan(1);
+  expect([...askers]).not.toContain(workspace.pid);
+});

@@ -1,5 +1,6 @@
 // A network share in small: network-share.mjs FOLDER ANSWERS, with /dev/fuse as file 3. The system asks it for every look
 // at the mounted folder. After so many answers the network is gone: it still takes the questions, and whoever asks hangs.
+// It prints which process asks, a line for each question.
 import { lstatSync, readdirSync, readFileSync, readlinkSync, readSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -98,8 +99,17 @@ function answerTo(question, path, body) {
   }
 }
 
+/** The system names the thread, which waits for us. Nobody waits when a file is closed. */
+function processOf(thread) {
+  try {
+    return /^Tgid:\s*(\d+)$/m.exec(readFileSync(`/proc/${thread}/status`, 'utf8'))[1];
+  } catch {
+    return 0;
+  }
+}
+
 const request = Buffer.alloc(256 * 1024);
-writeSync(1, 'ready');
+writeSync(1, 'ready\n');
 for (let given = 0; ; ) {
   const length = readSync(SYSTEM, request);
   const question = request.readUInt32LE(4);
@@ -110,6 +120,7 @@ for (let given = 0; ; ) {
     continue;
   }
   if ([FORGET, INTERRUPT, BATCH_FORGET].includes(question)) continue;
+  writeSync(1, `${processOf(request.readUInt32LE(32))}\n`);
   if (given >= Number(answers)) continue;
   given += 1;
   const path = paths[Number(request.readBigUInt64LE(16))];

@@ -21,6 +21,7 @@ export interface DiskReader {
   stat(path: string): Promise<Stats | undefined>;
   lstat(path: string): Promise<Stats | undefined>;
   text(file: string): Promise<string | undefined>;
+  bytes(file: string): Promise<Uint8Array | undefined>;
   realPath(path: string): Promise<string | undefined>;
 }
 
@@ -29,6 +30,7 @@ const NEAR: DiskReader = {
   stat: (path) => stat(path),
   lstat: (path) => lstat(path),
   text: (file) => readFile(file, 'utf8'),
+  bytes: (file) => readFile(file),
   realPath: (path) => realpath(path),
 };
 
@@ -65,6 +67,7 @@ export function diskReader(folder: string): DiskReader {
     stat: (path) => status('stat', path),
     lstat: (path) => status('lstat', path),
     text: (file) => read('text', file) as Promise<string | undefined>,
+    bytes: (file) => read('bytes', file) as Promise<Uint8Array | undefined>,
     realPath: (path) => read('realPath', path) as Promise<string | undefined>,
   };
 }

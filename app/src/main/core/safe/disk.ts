@@ -1,9 +1,12 @@
 import { type SpawnSyncOptionsWithStringEncoding, spawnSync } from 'node:child_process';
 import {
+  closeSync,
   lstatSync,
+  openSync,
   readdirSync,
   readFileSync,
   readlinkSync,
+  readSync,
   realpathSync,
   type Stats,
   statSync,
@@ -19,6 +22,8 @@ export interface Disk {
   /** The names in a folder, and whether each is a folder itself. */
   list(folder: string): [name: string, isFolder: boolean][];
   bytes(file: string): Buffer;
+  /** The first bytes of a file. */
+  head(file: string, bytes: number): Buffer;
   /** What git prints in a folder; nothing when it fails. */
   git(folder: string, args: readonly string[], options: SpawnSyncOptionsWithStringEncoding): string;
 }
@@ -31,8 +36,22 @@ export const NEAR_DISK: Disk = {
   list: (folder) =>
     readdirSync(folder, { withFileTypes: true }).map((entry) => [entry.name, entry.isDirectory()]),
   bytes: (file) => readFileSync(file),
+  head: readHead,
   git: (folder, args, options) => spawnSync('git', ['-C', folder, ...args], options).stdout || '',
 };
+
+function readHead(file: string, bytes: number): Buffer {
+  const head = Buffer.alloc(bytes);
+  const fd = openSync(file, 'r');
+  try {
+    let filled = 0;
+    for (let taken = -1; taken !== 0 && filled < bytes; filled += taken)
+      taken = readSync(fd, head, filled, bytes - filled, filled);
+    return head.subarray(0, filled);
+  } finally {
+    closeSync(fd);
+  }
+}
 
 let current = NEAR_DISK;
 

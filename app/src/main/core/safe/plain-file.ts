@@ -1,4 +1,5 @@
-import { closeSync, constants, fchmodSync, fstatSync, openSync, readFileSync } from 'node:fs';
+import { constants } from 'node:fs';
+import { closeSync, fchmodSync, fstatSync, openSync, readFileSync } from './patient-fs.ts';
 
 const { O_RDONLY, O_NOFOLLOW, O_NONBLOCK } = constants;
 

@@ -3,7 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
 import { imageExt, shrinkImage } from '../../core/img.ts';
-import { imageMime, readHeadSync } from './text-file.ts';
+import { disk } from '../../core/safe/index.ts';
+import { imageMime } from './text-file.ts';
 
 /** Makes a picture small enough for chat models: nothing when it needs no change, null when it can't be decoded. */
 export type FitPicture = (path: string) => Promise<Buffer | null | undefined>;
@@ -27,7 +28,7 @@ export async function attachedPicture(
   opensFiles: boolean,
 ): Promise<AttachedPicture | undefined> {
   const claimed = extname(path).toLowerCase();
-  const ext = imageExt(readHeadSync(path, 16));
+  const ext = imageExt(disk().head(path, 16));
   if (!ext) {
     if (['.png', '.jpg', '.jpeg', ...MOVING].includes(claimed)) return { refusal: 'main.doc.notPicture' };
     return imageMime(path) ? { ext: claimed } : undefined;

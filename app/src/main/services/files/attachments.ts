@@ -9,7 +9,7 @@ import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
-import { opensSecretFile } from '../../core/safe/index.ts';
+import { disk, opensSecretFile } from '../../core/safe/index.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
@@ -17,7 +17,7 @@ import { extractDocText, isDocExt } from './doc-extract.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { ensureUploadsDir, isInUploads, textPlace } from './places.ts';
 import { stampedName } from './safe-name.ts';
-import { readableText, readHeadSync, utf16Of } from './text-file.ts';
+import { readableText, utf16Of } from './text-file.ts';
 
 const COPY_MAX_BYTES = 100 * 1024 * 1024;
 const COPY_QUOTA_BYTES = 200 * 1024 * 1024;
@@ -93,7 +93,7 @@ const leftOut = (name: string, key: string, bytes = 0): AttachmentRecord => ({
 /** Nothing when the agent itself should look at the file, whose encoding can only be guessed here. */
 function textOf(path: string, name: string, opensFiles: boolean): AttachmentRecord | undefined {
   try {
-    const head = readHeadSync(path, TEXT_READ_MAX_BYTES);
+    const head = disk().head(path, TEXT_READ_MAX_BYTES);
     if (isUtf8Head(head)) return textRecord(name, head.toString());
     if (opensFiles) return undefined;
     return head.includes(0) && !utf16Of(head)

@@ -1,9 +1,10 @@
 import { isUtf8 } from 'node:buffer';
-import { closeSync, openSync, readFileSync, readSync, type Stats, statSync } from 'node:fs';
+import type { Stats } from 'node:fs';
 import { basename, dirname, extname, sep } from 'node:path';
 import { IMG_MIME, STUDIO_DIR } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
-import { multiNamed } from '../../core/safe/index.ts';
+import { disk, multiNamed } from '../../core/safe/index.ts';
+import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { closedByName } from './path-belt.ts';
 import { isUploadedFile } from './places.ts';
 
@@ -54,7 +55,7 @@ export function openTextFile(
   if (mime && !(drawingAsText && mime === IMG_MIME['.svg'])) return { closed: 'image', stat };
   const isTooBig = stat.size > textMaxBytes(path);
   if (isTooBig && !headBytes) return { closed: 'tooBig', stat };
-  const bytes = isTooBig ? wholeLines(readHeadSync(path, headBytes)) : readFileSync(path);
+  const bytes = isTooBig ? wholeLines(disk().head(path, headBytes)) : readFileSync(path);
   const head = bytes.subarray(0, BINARY_HEAD_BYTES);
   if ((head.includes(0) && !utf16Of(head)) || head.indexOf(PDF_MARK) === 0) return { closed: 'binary', stat };
   return { stat, bytes };
@@ -89,19 +90,4 @@ export function readableText(bytes: Buffer): string {
 
 export function imageMime(path: string): string | undefined {
   return IMG_MIME[extname(path).toLowerCase()];
-}
-
-/** The first bytes of a file. */
-export function readHeadSync(path: string, bytes: number): Buffer {
-  const head = Buffer.alloc(bytes);
-  const fd = openSync(path, 'r');
-  try {
-    let filled = 0;
-    for (let taken = -1; taken !== 0 && filled < bytes; filled += taken) {
-      taken = readSync(fd, head, filled, bytes - filled, filled);
-    }
-    return head.subarray(0, filled);
-  } finally {
-    closeSync(fd);
-  }
 }

@@ -3,8 +3,11 @@ import { basename, join } from 'node:path';
 import { codeOf, messageOf } from '../../../shared/errors.ts';
 import { breathe } from '../../core/breathe.ts';
 import { diskReader } from '../../core/disk-reader.ts';
+import { lastSeenAt } from '../../core/folder-looks.ts';
 import { warn } from '../../core/log.ts';
+import { isFar } from '../../core/mounts.ts';
 import { isClosedName } from './closed-names.ts';
+import { watchFar } from './far-watch.ts';
 
 export interface TreeWatcher {
   close(): void;
@@ -40,7 +43,7 @@ function watchRecursively(root: string, { onChange, onError }: TreeWatcherPorts)
 
 /** Linux watches single folders, and Node's own recursion would take one watch for every file, packages included. */
 function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWatcherPorts): TreeWatcher {
-  const watchers = new Map<string, FSWatcher>();
+  const watchers = new Map<string, { close(): void; readonly ready?: Promise<unknown> }>();
   let isFollowing = false;
   const moved = new Map<string, { readonly folder: string; readonly name: string }>();
   /** By their folder. */
@@ -50,6 +53,7 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
   let isBlind = false;
   let closed = false;
   const disk = diskReader(root);
+  const isOnNetwork = isFar(lastSeenAt(root));
 
   const letGo = () => {
     for (const watcher of watchers.values()) watcher.close();
@@ -68,7 +72,7 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
   };
 
   function open(folder: string): void {
-    const watcher = watch(join(root, folder), (kind, name) => {
+    const listener = (kind: string, name: string | null) => {
       if (closed) return;
       if (!name) return onChange('');
       onChange(join(folder, name));
@@ -77,7 +81,9 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
       if (isClosedName(name, false)) return void follow(folder, name);
       moved.set(join(folder, name), { folder, name });
       if (!isFollowing) void followMoved();
-    });
+    };
+    const path = join(root, folder);
+    const watcher = isOnNetwork ? watchFar(root, path, listener) : watch(path, listener);
     watcher.on('error', (error) => (folder === '' ? fail(error) : forget(folder)));
     watchers.set(folder, watcher);
   }
@@ -133,10 +139,10 @@ function watchEachFolder(root: string, { onChange, onError, isSkipped }: TreeWat
     const queue = [start];
     for (const folder of queue) {
       try {
-        // The system looks at a folder before it watches it, and holds this process up meanwhile.
         const found = await disk.lstat(join(root, folder));
         if (closed) return;
         if (found && !watchers.has(folder)) open(folder);
+        await watchers.get(folder)?.ready;
         if (isSkipped(folder)) continue;
         const entries = await disk.list(join(root, folder));
         // What comes after a silence is watched from the start.

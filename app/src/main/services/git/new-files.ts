@@ -1,10 +1,10 @@
 // Git compares only what its index names. By a copy of it that names the new files too, a diff shows what they hold,
 // and a moved file is one change. The person's own index stays as it is.
-import { copyFile, stat, utimes, writeFile } from 'node:fs/promises';
+import { utimes, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { isMissing } from '../../../shared/errors.ts';
 import { orElse } from '../../core/attempt.ts';
-import { diskReader } from '../../core/disk-reader.ts';
+import { type DiskReader, diskReader } from '../../core/disk-reader.ts';
 import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { type GitRunner, runGit } from './run-git.ts';
@@ -48,7 +48,7 @@ interface Places {
 async function runnerNaming(names: readonly string[], { root, index, folder }: Places): Promise<GitRunner> {
   const copy = join(folder, 'index');
   const list = join(folder, 'names');
-  await copyIndex(index, copy).catch((error) => {
+  await copyIndex(diskReader(root), index, copy).catch((error) => {
     // Before the first version there may be none.
     if (!isMissing(error)) throw error;
   });
@@ -60,9 +60,12 @@ async function runnerNaming(names: readonly string[], { root, index, folder }: P
 }
 
 /** Git looks into a file only where it may have changed within the second in which the index was written: the copy keeps that. */
-async function copyIndex(own: string, copy: string): Promise<void> {
-  const written = Math.floor((await stat(own)).mtimeMs / 1000);
-  await copyFile(own, copy);
+async function copyIndex(disk: DiskReader, own: string, copy: string): Promise<void> {
+  const found = await disk.stat(own);
+  const bytes = await disk.bytes(own);
+  if (!found || !bytes) throw new Error('The disk does not answer');
+  const written = Math.floor(found.mtimeMs / 1000);
+  await writeFile(copy, bytes);
   await utimes(copy, written, written);
 }
 

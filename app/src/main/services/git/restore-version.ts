@@ -1,12 +1,14 @@
 // Going back keeps the history: what is unsaved becomes a version, and the way back is one more.
-import { existsSync, lstatSync, readFileSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import type { Done } from '../../../shared/channels/git.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { orElse } from '../../core/attempt.ts';
+import { diskReader } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { ownTemp, removeFolder } from '../../core/own-temp.ts';
+import { isThere } from '../../core/safe/index.ts';
+import { lstatSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
@@ -71,8 +73,12 @@ const lookedAt = new Set<string>();
 /** A crash may have come between the old files and the version that they make: the next start saves it. */
 export async function finishWayBack(root: string): Promise<void> {
   if (lookedAt.has(root)) return;
+  const message = await diskReader(root)
+    .text(join(root, '.git/MERGE_MSG'))
+    .catch(() => '');
+  // Its disk doesn't answer.
+  if (message === undefined) return;
   lookedAt.add(root);
-  const message = orElse(() => readFileSync(join(root, '.git/MERGE_MSG'), 'utf8'), '');
   const [, hash] = /^Revert "([0-9a-f]{7,40})"/.exec(message) ?? [];
   // Nothing that the person has prepared since may go into it.
   const isAsThen = hash && (await runGit(['diff', '--cached', '--quiet', 'REVERT_HEAD^'], root)).code === 0;
@@ -88,11 +94,11 @@ const namesIn = ({ stdout }: GitRunResult): string[] => stdout.split('\0').filte
  */
 async function returningIn(project: string, root: string): Promise<readonly string[]> {
   const known = ['ls-files', '-z', '--cached', '--others', '--exclude-standard', '--', `:(glob)${STUDIOS}`];
-  const isThere =
-    namesIn(await runGit(known, root)).some((name) => existsSync(join(root, name))) ||
+  const hasStudio =
+    namesIn(await runGit(known, root)).some((name) => isThere(join(root, name))) ||
     // An ignored one.
     namesIn(await runGit(['ls-files', '-z', '--others', '--', STUDIO_DIR], project)).length > 0;
-  return ['.', ...(isThere ? [`:(exclude,glob)${STUDIOS}`] : [])];
+  return ['.', ...(hasStudio ? [`:(exclude,glob)${STUDIOS}`] : [])];
 }
 
 /** The files that differ between that version and the last one. */
@@ -146,7 +152,7 @@ async function takeBack(
 
 /** A power cut ended a way back among the files. The lock goes with the next change that git makes here. */
 export const isHalfBack = (root: string): boolean =>
-  isDeadLock(join(root, '.git/index.lock')) && existsSync(join(root, '.git/sequencer'));
+  isDeadLock(join(root, '.git/index.lock')) && isThere(join(root, '.git/sequencer'));
 
 /** Gives why there is none. */
 async function makeSafetyPoint(dir: string, head: string): Promise<Refusal | undefined> {
@@ -174,7 +180,7 @@ async function saveInOwnWords(message: string, dir: string): Promise<GitRunResul
   rmSync(written, { force: true });
   const saved = await commit(message, dir);
   // Git writes the message down once the files have passed.
-  return saved.code === 0 || !existsSync(written) ? saved : commit(message, dir, '--no-verify');
+  return saved.code === 0 || !isThere(written) ? saved : commit(message, dir, '--no-verify');
 }
 
 /** "a/b/c" gives "a", "a/b" and itself. */
@@ -198,9 +204,9 @@ async function refuseForIgnored(
 
   const written = new Set(`${saved.stdout}${staged.stdout}`.split('\0').filter(Boolean));
   const ignored = new Set(others.stdout.split('\0').filter(Boolean));
-  const isThere = (path: string) => orElse(() => Boolean(lstatSync(join(root, path))), false);
+  const isOnDisk = (path: string) => orElse(() => Boolean(lstatSync(join(root, path))), false);
   const isInTheWay = (path: string) =>
-    withFolders(path).some((place) => ignored.has(place) || (ignored.has(`${place}/`) && isThere(path)));
+    withFolders(path).some((place) => ignored.has(place) || (ignored.has(`${place}/`) && isOnDisk(path)));
   const file =
     [...written].find(isInTheWay) ??
     // A folder of today with ignored files in it was a file then.

@@ -4,10 +4,9 @@ import { isAbsolute, join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
-import { resolveSafe } from '../../../core/safe/index.ts';
+import { disk, resolveSafe } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { AI_FILE_MAX_BYTES, writeDenyReason, writeLargeFile } from '../../files/index.ts';
-import { readHeadSync } from '../../files/text-file.ts';
 import { PENDING_MAX } from '../proposal-table.ts';
 import type { EntryKind, Receipt, TargetObservation } from './observe.ts';
 
@@ -107,7 +106,7 @@ function* piecesOf({ entries, ...head }: EditBatchRecord): Iterable<string> {
 export function isKnownFinished(backupDir: string, id: string): boolean {
   const file = recordFile(backupDir, id);
   if (!lstatSync(file).isFile()) return false;
-  const head = readHeadSync(file, HEAD_BYTES).toString();
+  const head = disk().head(file, HEAD_BYTES).toString();
   const end = head.indexOf(',"entries":');
   const record = orElse(() => JSON.parse(`${head.slice(0, end)}}`), null);
   return record?.version === 1 && record.id === id && isFinished(record);
