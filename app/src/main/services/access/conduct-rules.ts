@@ -103,6 +103,12 @@ export const NO_PROJECT =
   'answer an ordinary question in full. When the task is about their files, answer as far as possible without them, ' +
   'invent none of their contents, and ask the person to switch the project on in the left panel: then you go on at once.';
 
+/** `{plan}` and `{ask}`: the names of the settings, as the person reads them. */
+export const PLANNING =
+  'The person has set you to "{plan}": now you read and propose, and change nothing. That is their setting and no limit ' +
+  'of yours. Once they want it done, as with "do it", say in one sentence how you can: they press "{plan}" under the ' +
+  'message field, choose "{ask}" and tell you to go on. Hand them no files or commands to carry out by hand instead.';
+
 export const AUTONOMY =
   'AUTONOMOUS MODE (switched on by the user): the message itself is the go-ahead, so carry the task to the end ' +
   'without asking. Open with one sentence on how you understood the task, and start; the person corrects you along ' +

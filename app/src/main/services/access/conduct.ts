@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { t } from '../../core/i18n.ts';
 import * as rules from './conduct-rules.ts';
 
 /** The place in this list is the rule's number; other rules and checks name a rule by its id. */
@@ -64,6 +65,8 @@ export const visualRule = (): string => bodyOf('CONDUCT-VISUALS', '');
 
 export const autonomyRule = (): string => marked('CONDUCT-AUTONOMY', rules.AUTONOMY);
 export const noProjectRule = (): string => rules.NO_PROJECT;
+export const planningRule = (): string =>
+  rules.PLANNING.replaceAll('{plan}', t('perm.read.name')).replace('{ask}', t('perm.ask.name'));
 export const checkRule = (): string => marked('CONDUCT-CHECK', rules.CHECK);
 export const readAnywhereRule = (): string => marked('CONDUCT-READ-ANYWHERE', rules.READ_ANYWHERE);
 

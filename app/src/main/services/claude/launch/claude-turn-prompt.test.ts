@@ -16,7 +16,9 @@ const textOf = (prompt: string, { resumed = false, bare = false, missed = 0 } = 
 
 test('the words come last, after what the agent must know of the place', () => {
   const text = textOf('Fix the build');
-  expect(text).toMatch(/earlier.*<file name="a \\"b\\".md">\none.*reading only.*\/project.*Fix the build$/s);
+  expect(text).toMatch(
+    /earlier.*<file name="a \\"b\\".md">\none.*reading only.*press "Планирование".*choose "Спрашивать".*\/project.*Fix the build$/s,
+  );
   expect(text).not.toContain('.design.json');
   expect(textOf('Fix the build', { resumed: true })).not.toContain('earlier');
   expect(textOf('Go on', { resumed: true, missed: 1 })).toContain('earlier');

@@ -4,7 +4,7 @@ import { fileBlocks } from '../../../../shared/compose-core.ts';
 import { attachmentRefusal } from '../../../../shared/outbox-reasons.ts';
 import { t } from '../../../core/i18n.ts';
 import { migrateLevel } from '../../access/access-levels.ts';
-import { type DesignDefault, designHint, noProjectRule } from '../../access/conduct.ts';
+import { type DesignDefault, designHint, noProjectRule, planningRule } from '../../access/conduct.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/style-advice-carry.ts';
 import { folderWithRules } from '../../files/index.ts';
@@ -62,6 +62,7 @@ function words(deps: PromptDeps, { prompt, opts }: ClaudeTurnPayload, level: Lev
   const hands = level !== 'plan' && roots.length > 0;
   const context = [
     rules[level],
+    level === 'plan' && planningRule(),
     hands && ownProgramRule(level === 'full'),
     hands && taskRoadRule(deps.getPolicy('claude') !== 'ask'),
     folders,

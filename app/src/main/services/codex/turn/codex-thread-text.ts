@@ -9,6 +9,7 @@ import {
   deliveryRules,
   designHint,
   noProjectRule,
+  planningRule,
   readAnywhereRule,
 } from '../../access/conduct.ts';
 import { editsAllowed } from '../../access/perm-policy.ts';
@@ -41,6 +42,7 @@ export function threadRulesText(place: ThreadPlace): string {
     text.roles[role],
     isAgent && agentConduct(uiLang()),
     isAgent && text.levels[level],
+    isAgent && level === 'plan' && planningRule(),
     hands && ownProgramRule(true),
     hands && taskRoadRule(editsAllowed('codex')),
     isAgent && editsAllowed('codex') && autonomyRule(),

@@ -73,6 +73,20 @@ test('the rules come first, then the file mode, then what is known of the person
   expect(rest.map(({ content }) => content)).toEqual(['Before', 'Hi']);
 });
 
+test('a model that only reads because the person has chosen so is told where they change it', async () => {
+  const { ask, service } = await openProviderWindow({ tree: { 'a.txt': '' } });
+  const isTold = async (provider: string, opts: object) => {
+    await ask(provider, 'Hi', { opts });
+    return /only read them\..*press "Planning".*choose "Ask"/s.test(
+      String(messagesOf(service.requests.at(-1))[0]?.content),
+    );
+  };
+  expect(await isTold('deepseek', { level: 'plan' })).toBe(true);
+  expect(await isTold('deepseek', { level: 'folder' })).toBe(false);
+  // Another setting keeps it from writing.
+  expect(await isTold('deepseek', { level: 'plan', writeFs: false })).toBe(false);
+});
+
 test.each([
   ['a refused key', '@@fail 401', /code 401.*check it in Settings/, 1],
   ['a bad request', '@@fail 400', /code 400: The request with \[key\]/, 1],

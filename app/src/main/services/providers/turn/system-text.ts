@@ -6,6 +6,7 @@ import {
   deliveryRules,
   designHint,
   noProjectRule,
+  planningRule,
   readAnywhereRule,
 } from '../../access/conduct.ts';
 import { editsAllowed } from '../../access/perm-policy.ts';
@@ -26,7 +27,7 @@ export function buildSystem(
     project,
     readAnywhere,
   }: Pick<ProviderTurn, 'agent' | 'cfg' | 'prompt' | 'project' | 'readAnywhere'>,
-  { skills, brainState }: SealedAsk['opts'],
+  { skills, brainState, writeFs }: SealedAsk['opts'],
   mode: FileMode,
 ): string {
   const conduct = [
@@ -35,6 +36,7 @@ export function buildSystem(
     editsAllowed(agent) && autonomyRule(),
     mode === 'write' && checkOn?.() && checkRule(),
     mode === 'none' && enabledRoots().length === 0 ? noProjectRule() : PERSONA_FS[mode],
+    mode === 'read' && cfg.write && writeFs !== false && planningRule(),
     mode !== 'none' && project.note,
     (mode === 'read' || mode === 'write') && readAnywhere && readAnywhereRule(),
     mode === 'write' && taskRoadRule(editsAllowed(agent)),
