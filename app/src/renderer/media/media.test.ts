@@ -100,6 +100,13 @@ test('a photo that is too large to be read whole is shown by its large copy', as
   await expect.poll(() => one<HTMLImageElement>('.photo-img')?.src).toBe('data:,large');
 });
 
+test('an own photo is called by its name, though it was there before that', async () => {
+  const { meta: _none, ...photo } = picture('1798-1.png');
+  const { change } = await openPhoto([photo]);
+  await change({ items: [{ ...photo, meta: { kind: 'import', title: 'IMG_204' } }] });
+  expect(one('.photo-tile').title).toBe('IMG_204');
+});
+
 test("an agent's job runs once, and leaves the person's description, caret and focus alone", async () => {
   const { mediaRun, change } = await openPhoto([picture('a.png')]);
   press('New');

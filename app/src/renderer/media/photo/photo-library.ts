@@ -50,13 +50,12 @@ function mediaRefTile(studio: StudioState, { path }: LibraryFile): HTMLElement {
   return tile;
 }
 
-function mediaThumbTile(studio: StudioState, { path, name, meta }: PhotoItem): HTMLElement {
+function mediaThumbTile(studio: StudioState, { path }: PhotoItem): HTMLElement {
   const choose = () => {
     choosePicture(photoState(studio), path);
     mediaPaint(studio);
   };
   const tile = thumbOf(path, 'photo-tile');
-  tile.title = meta?.title || meta?.prompt?.slice(0, 160) || name;
   tile.addEventListener('click', choose);
   keyActivate(tile, choose, 'option');
   return tile;
@@ -159,7 +158,14 @@ export function mediaPaintLibrary(studio: StudioState): void {
   const pending = Array.from({ length: toCome }, () =>
     el('div', 'thumb photo-tile is-pending', el('div', 'thumb-pic photo-shimmer')),
   );
-  const tiles = [...pending, ...photo.items.map((item) => tileOf(item, mediaThumbTile)).reverse()];
+  const pictures = photo.items.map((item) => {
+    const tile = tileOf(item, mediaThumbTile);
+    // An own photo is there a moment before its name.
+    const title = item.meta?.title || item.meta?.prompt?.slice(0, 160) || item.name;
+    if (tile.title !== title) tile.title = title;
+    return tile;
+  });
+  const tiles = [...pending, ...pictures.reverse()];
   const grid =
     body.querySelector<HTMLElement>('.photo-grid') ??
     Object.assign(el('div', 'thumbs photo-grid'), { ariaLabel: t('mstudio.sec.photo') });
