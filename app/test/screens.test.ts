@@ -5,8 +5,8 @@ import { startWorkspace, type Workspace } from './workspace.ts';
 
 declare global {
   interface Window {
-    /** What the Tab key hasn't reached yet. */
-    missed: Set<Element>;
+    /** What the Tab key has reached. */
+    reached: Set<Element | null>;
   }
 }
 
@@ -53,18 +53,25 @@ test('a tab is dragged to another screen, and the divider shifts the width betwe
 
 test('everything that can be pressed is reached with the Tab key', async () => {
   const { page } = workspace;
-  const count = await page.evaluate(() => {
+  const pressable = await page.evaluateHandle(() => {
     const all = document.querySelectorAll(
       'button:not(:disabled), textarea, [role="tab"], [role="separator"]',
     );
-    const seen = [...all].filter((element) => element.checkVisibility({ visibilityProperty: true }));
-    Object.assign(window, { missed: new Set(seen) });
-    document.addEventListener('focusin', ({ target }) => window.missed.delete(target as Element));
-    return seen.length;
+    window.reached = new Set();
+    document.addEventListener('focusin', ({ target }) => window.reached.add(target as Element));
+    return [...all].filter((element) => element.checkVisibility({ visibilityProperty: true }));
   });
-  for (let n = 0; n < count + 2; n += 1) await page.keyboard.press('Tab');
-  expect(count).toBeGreaterThan(15);
-  expect(await page.evaluate(() => [...window.missed].map(({ className }) => className))).toEqual([]);
+  expect(await pressable.evaluate((all) => all.length)).toBeGreaterThan(15);
+  // Once around, however much comes and goes meanwhile: the button that was pressed last is where the key begins.
+  const start = page.locator('.vt[data-screens="2"]');
+  while (!(await start.evaluate((button) => window.reached.has(button)))) await page.keyboard.press('Tab');
+  const missed = await pressable.evaluate((all) =>
+    all
+      .filter((element) => !window.reached.has(element) && !element.matches(':disabled'))
+      .filter((element) => element.checkVisibility({ visibilityProperty: true }))
+      .map(({ className }) => className),
+  );
+  expect(missed).toEqual([]);
 });
 
 test('a new window shows its tab also in a full row', async () => {
