@@ -232,7 +232,9 @@ function deedsOf(card: PermissionCard): string[] {
   const { kind, creates, movedFrom } = card;
   if (kind !== 'edit') return deedsIn(permWhatText(card));
   if (creates === 'order') return ['нарисовать', 'озвучить', 'написать', 'draw', 'voice'];
-  return movedFrom ? ['перенести'] : ['добавить', 'изменить', 'исправить', 'обновить', 'написать', 'update'];
+  return movedFrom
+    ? ['перенести']
+    : ['добавить', 'внести', 'изменить', 'исправить', 'обновить', 'написать', 'update'];
 }
 
 /** "The field was not the farm's but the village's" is about the text on the card. */
