@@ -104,7 +104,7 @@ export interface PhonePorts {
   closeRemoteCard?(permId: string, reason: CloseReason | 'answered'): unknown;
   callPerson?(card: CalledCard): void;
   endCall?(permId: string): void;
-  /** The person's answer to a question, which belongs to the turn of this window. */
+  /** The words or the choice with which the person answered a card. They belong to the turn of this window. */
   keepAnswer?(instanceId: string, text: string, answer: 'words' | 'choice'): void;
 }
 

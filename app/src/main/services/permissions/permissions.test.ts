@@ -87,7 +87,7 @@ const seen = { ...yes, reviewShown: true };
 const long = 'no '.repeat(900);
 const shut = (closedReason: string) => ({ allow: false, closedReason });
 
-test('what the person answers to a question is kept with the turn, except a secret', async () => {
+test('what the person answers on a card is kept with the turn, except a secret', async () => {
   const kept: string[][] = [];
   const centre = open({ keepAnswer: (...answer) => kept.push(answer) });
   const answer = async (said: object, more: Partial<PermissionRequest> = {}) => {
@@ -99,9 +99,12 @@ test('what the person answers to a question is kept with the turn, except a secr
   await answer({ message: ' By weight ' });
   await answer({ message: 'hunter2' }, { qIsSecret: true });
   await answer({ decision: 'deny' });
+  await answer({ decision: 'deny', message: 'Darker' }, { kind: 'edit', qOptions: undefined });
+  await answer({}, { kind: 'edit', qOptions: undefined });
   expect(kept).toEqual([
     ['claude-1', '→ By name', 'choice'],
     ['claude-1', 'By weight', 'words'],
+    ['claude-1', 'Darker', 'words'],
   ]);
 });
 

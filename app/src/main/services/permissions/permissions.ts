@@ -95,7 +95,7 @@ export function createPermissions() {
         clearTimeout(timer);
         asked.signal?.removeEventListener('abort', stop);
         noteAnswer(asked, action, answer);
-        if (asked.kind === 'question' && !asked.qIsSecret) keepAnswer(asked, answer);
+        if (!asked.qIsSecret) keepAnswer(asked, answer);
         resolve(answer);
       },
     };
