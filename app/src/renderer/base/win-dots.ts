@@ -59,6 +59,7 @@ export function winSetMin(win: HTMLElement, on: boolean): void {
 /** Lays the plates out from the bottom right corner to the left. To be called after a floating window closed. */
 export function winMinLayout(): void {
   for (const win of plates.keys()) if (!document.contains(win)) plates.delete(win);
+  document.body.classList.toggle('has-plates', plates.size > 0);
   if (plates.size === 0) return;
   const page = pageSize();
   const column = document.getElementById('left-drawer')?.getBoundingClientRect();

@@ -169,8 +169,9 @@ test('where no separate window opens, the yellow dot makes a plate; plates close
   expect([other.style.left, win.style.left, win.style.top]).toEqual(['1232px', '1024px', '862px']);
   winSetMin(other, false);
   expect([other.style.left, win.style.left]).toEqual(['', '1232px']);
+  const hadPlates = document.body.matches('.has-plates');
   one('.plan-win-bar').click();
-  expect(win.style.left).toBe(left);
+  expect([win.style.left, hadPlates, document.body.matches('.has-plates')]).toEqual([left, true, false]);
 });
 
 test('who opens a chat sees it: what filled the work area becomes a plate, and its own window comes to the front', () => {
