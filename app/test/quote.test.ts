@@ -5,32 +5,42 @@ import { startClaudeService } from './doubles/claude-service.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
-test.skipIf(!realClaudeMayRun())('a selected piece of an answer goes with the next message', async () => {
-  const folder = tempFolder();
-  const service = await startClaudeService('The first half. The second half.');
-  const home = join(folder, 'home');
-  installRealClaude(home, service.url);
-  const workspace = await startWorkspace({ home, data: join(folder, 'data'), env: { LANGUAGE: 'en' } });
-  try {
-    const { page } = workspace;
-    const say = async (text: string) => {
-      await page.locator('.input').fill(text);
+test.skipIf(!realClaudeMayRun())(
+  'a selected piece of an answer goes with the next message, also after a new start',
+  async () => {
+    const folder = tempFolder();
+    const service = await startClaudeService('The first half. The second half.');
+    const home = join(folder, 'home');
+    installRealClaude(home, service.url);
+    const workspace = await startWorkspace({ home, data: join(folder, 'data'), env: { LANGUAGE: 'en' } });
+    try {
+      const { page } = workspace;
+      const say = async (text: string) => {
+        await page.locator('.input').fill(text);
+        await page.keyboard.press('Enter');
+      };
+      await say('say hello');
+      await page.locator('.answer-foot').waitFor();
+      await page.locator('.answer p').click({ clickCount: 3 });
+      await workspace.shot('quote-button');
+      await page.locator('.quote-add-btn').click();
+      await page.keyboard.type('why?');
+      await workspace.shot('quote-chip');
+      expect(await page.locator('.quote-chip').innerText()).toContain('The second half.');
+      await expect.poll(() => page.evaluate(() => localStorage.getItem('composer:unsent'))).toContain('why?');
+      await workspace.reload();
+      await page.locator('.quote-chip').waitFor();
+      await page.locator('.chat-row').waitFor();
+      await page.locator('.input').focus();
       await page.keyboard.press('Enter');
-    };
-    await say('say hello');
-    await page.locator('.answer-foot').waitFor();
-    await page.locator('.answer p').click({ clickCount: 3 });
-    await workspace.shot('quote-button');
-    await page.locator('.quote-add-btn').click();
-    await page.keyboard.type('why?');
-    await workspace.shot('quote-chip');
-    expect(await page.locator('.quote-chip').innerText()).toContain('The second half.');
-    await page.keyboard.press('Enter');
-    await expect.poll(() => page.locator('.bubble-quote').innerText()).toContain('The second half.');
-    await expect.poll(() => JSON.stringify(service.requests.at(-1)?.messages)).toContain('> The first half.');
-    expect(await page.locator('.quote-chip').count()).toBe(0);
-  } finally {
-    await workspace.stop();
-    service.close();
-  }
-});
+      await expect.poll(() => page.locator('.bubble-quote').innerText()).toContain('The second half.');
+      await expect
+        .poll(() => JSON.stringify(service.requests.at(-1)?.messages))
+        .toContain('> The first half.');
+      expect(await page.locator('.quote-chip').count()).toBe(0);
+    } finally {
+      await workspace.stop();
+      service.close();
+    }
+  },
+);

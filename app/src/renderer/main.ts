@@ -71,5 +71,12 @@ queueMicrotask(async () => {
   if (await regainStored().catch(() => false)) return location.reload();
   // Until here a press would be lost: at the first start the storage is asked for from the main process.
   document.body.inert = false;
-  for (const start of STARTS) start();
+  for (const start of STARTS) {
+    try {
+      start();
+    } catch (error) {
+      // The other rooms hold the person's chats and settings.
+      reportError(error);
+    }
+  }
 });

@@ -1,5 +1,4 @@
 // A chat is handed to another agent by a link: when the message leaves, the linked conversation goes with it as a quote.
-import { AGENT_NAMES } from '../../shared/agent-names.ts';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { textOf } from '../../shared/values.ts';
 import { copyWithFlash } from '../base/clipboard.ts';
@@ -54,10 +53,4 @@ export async function chatSendQuotes(text: string): Promise<readonly Quote[]> {
     if (transcript) quotes.push({ text: [t('chat.linked'), title, '', transcript].join('\n') });
   }
   return quotes;
-}
-
-/** A linked chat is known by the form of its quote, whatever the language in which it was sent. */
-export function chatQuoteLabel(text: string): string | undefined {
-  const [, title, agent = ''] = /^.+\n# (.+ \((.+)\))\n\n/.exec(text) ?? [];
-  return Object.values(AGENT_NAMES).includes(agent) ? `💬 ${title}` : undefined;
 }

@@ -8,7 +8,7 @@ import { offer } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
 import { botDisplayText } from './answer-text.ts';
 import { branchClaudeChatFrom, branchCodexChatFrom } from './branch-chat.ts';
-import { chatQuoteLabel, chatSendQuotes } from './chat-links.ts';
+import { chatSendQuotes } from './chat-links.ts';
 import { ensureClaudeChat, initClaudeChats } from './claude-chats.ts';
 import { createCodexAccount } from './codex-account.ts';
 import { ensureCodexChat, initCodexChats } from './codex-chats.ts';
@@ -26,7 +26,6 @@ export function startChats(): void {
     branchClaudeChatFrom,
     branchCodexChatFrom,
     chatColorOf: (col) => iconColor(projectOfWindow(col)?.color) || undefined,
-    chatQuoteLabel,
     chatSendQuotes,
     codexBranchTitle: () => t('chat.codexBranchTitle'),
     ensureClaudeChat,

@@ -4,6 +4,7 @@ import { el, icon } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { refreshSendState } from '../send/send-button.ts';
 import { calls } from '../state/calls/index.ts';
+import { chatQuoteLabel } from '../state/chat-record.ts';
 import { instOf, type Quote } from '../state/windows.ts';
 import { colOfInstance, focusInput } from '../windows/lookups.ts';
 
@@ -57,7 +58,7 @@ export function replyWithQuote(col: HTMLElement, markdown: string): void {
 }
 
 function labelOf({ text }: Quote): string {
-  const known = calls.planQuoteLabel(text) ?? calls.chatQuoteLabel(text);
+  const known = calls.planQuoteLabel(text) ?? chatQuoteLabel(text);
   const line = text.replace(/\s+/g, ' ');
   if (known || line.length <= SHOWN) return known ?? line;
   return `${headOf(line, SHOWN).trim()}…`;

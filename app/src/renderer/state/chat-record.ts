@@ -1,3 +1,4 @@
+import { AGENT_NAMES } from '../../shared/agent-names.ts';
 import type { AnswerSource, ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import { pickString, STRINGS } from '../../shared/strings-dict.ts';
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
@@ -90,4 +91,10 @@ export function newBranchChat(agent: string, source: Chat, msg: ChatMessage, now
     ...(source.project && { project: source.project }),
     ...(fromEnd ? { acct: source.acct ?? null } : { sessionId: msg.sid ?? null, forkPending: true }),
   };
+}
+
+/** A linked chat is known by the form of its quote, whatever the language in which it was sent. */
+export function chatQuoteLabel(text: string): string | undefined {
+  const [, title, agent = ''] = /^.+\n# (.+ \((.+)\))\n\n/.exec(text) ?? [];
+  return Object.values(AGENT_NAMES).includes(agent) ? `💬 ${title}` : undefined;
 }

@@ -3,6 +3,7 @@ import { headOf } from '../../shared/utils-text.ts';
 import { el, icon } from '../base/el.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { calls } from '../state/calls/index.ts';
+import { chatQuoteLabel } from '../state/chat-record.ts';
 import type { Quote } from '../state/windows.ts';
 
 interface UserBubbleOptions {
@@ -61,7 +62,7 @@ export function addQuoteLines(row: HTMLElement, quotes: readonly Quote[]): void 
 }
 
 function quoteLine(text: string): HTMLElement {
-  const label = calls.planQuoteLabel(text) ?? calls.chatQuoteLabel(text) ?? calls.studioQuoteLabel(text);
+  const label = calls.planQuoteLabel(text) ?? chatQuoteLabel(text) ?? calls.studioQuoteLabel(text);
   const cut = text.length > QUOTE_SHOWN ? `${headOf(text, QUOTE_SHOWN).trim()}…` : text;
   const line = el('div', 'bubble-quote');
   if (!label) line.append(el('span', 'sign quote', '💬 '));

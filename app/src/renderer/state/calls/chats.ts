@@ -11,7 +11,6 @@ export interface ChatsCalls {
   persistChatMeta(agent: string, chat: Chat): void;
   persistMessagePatch(agent: string, chat: Chat, msg: ChatMessage): void;
   refreshProjectChats(): void;
-  chatQuoteLabel(text: string): string | undefined;
   chatSendQuotes(text: string): Promise<readonly Quote[]>;
   openChatInGroup(agent: string, chatId: string, screen: HTMLElement): void;
   /** The colour of the project that the window's chat belongs to. */
