@@ -13,9 +13,15 @@ export const capitalized = (text: string): string => text.slice(0, 1).toUpperCas
 export const headOf = (text: string, length: number): string =>
   text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 
-/** "Добрый день, Анна!" before what is wanted. */
 const GREETING =
-  /^\s*(?:здравствуй(?:те)?|привет|добр(?:ый|ое) (?:день|утро|вечер)|hello|hi|good (?:morning|afternoon|evening)|բարև(?: ձեզ)?)(?:,? \p{L}+)?[.!։…]+\s+(?=\S)/iu;
+  'здравствуй(?:те)?|добр(?:ый|ое) (?:день|утро|вечер)|good (?:morning|afternoon|evening)(?=[,.!])|բարև(?: ձեզ)?';
+const PLEASE = 'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне|please|help me|խնդրում եմ';
+
+/** "Добрый день, Анна! Будьте добры, помогите мне" before what is wanted. But "Hello world" is a program. */
+const POLITE = new RegExp(
+  `^\\s*(?:(?:${GREETING}|привет|hello|hi)(?:,? \\p{L}+)?[.!։…]+\\s+|(?:${GREETING}|${PLEASE})(?![\\p{L}'’-])[\\s,.!։…]+)+(?=\\S)`,
+  'iu',
+);
 
 /** What a dictation hears while the person thinks. */
 const HUM =
@@ -25,14 +31,16 @@ const HUM =
 export function chatTitleFrom(text?: string | null): string {
   const words = (text ?? '')
     .replace(/varnolt:\/\/\S+/gi, '')
-    .replace(GREETING, '')
+    .replace(POLITE, '')
     .replace(HUM, '');
   const line =
     `${words}\n${text ?? ''}`.split('\n').find((candidate) => /[\p{L}\p{N}]/u.test(candidate)) ?? '';
-  const title = line
+  const said = line
     .slice(0, 1000)
     .replace(/\s+/g, ' ')
     .replace(/^[\s#>*`-]+|[\s,:;–—-]+$/g, '');
+  // The capital stood in what is skipped.
+  const title = /^\s*\p{Lu}/u.test(text ?? '') ? capitalized(said) : said;
   if (!title) return NEW_CHAT_SENTINEL;
   if (title.length <= TITLE_MAX) return title;
   const space = title.lastIndexOf(' ', TITLE_MAX);
