@@ -10,7 +10,7 @@ const WORDS = {
   // To the question whether to undo something, "Good" would mean the opposite.
   good: `ок окей принято принимается ладно ладненько ладушки лады добро добре идет хорошо хороший отлично отличный прекрасно
     замечательно чудесно славно норм нормально супер огонь четко шикарно идеально здорово верно правильно точно именно утверждаю одобряю поддерживаю годится
-    подходит пойдет устраивает нравится понравилось доволен довольна договорились решено
+    подходит пойдет сойдет устраивает нравится понравилось доволен довольна договорились решено
     ok okay k fine good great perfect excellent exactly absolutely definitely totally certainly correct right righto
     alright indeed deal awesome wonderful fantastic brilliant beautiful lovely amazing lgtm cool nice accepted allowed approve approved super
     եղավ լավ ճիշտ հիանալի`,

@@ -2,7 +2,7 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
 import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS, type Answer } from '../../shared/said-words.ts';
-import { partWith, saysOnly } from '../../shared/says-only.ts';
+import { ELSE, partWith, saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -78,7 +78,10 @@ const ACCEPT = /принимаю|accept|ընդունում/iu;
 /** Words that accept neither a plan nor a result, though they may be meant so. As a wish they cost another card. */
 export function mayAccept(card: PermissionCard, words: string): boolean {
   const last = words.match(/[^.!…։]*\p{L}[^.!…։]*/gu)?.at(-1) ?? '';
-  const isAccepted = ACCEPT.test(last) && placeOfNamed(card, last) >= 0;
+  // "Принимаю документ, больше ничего не надо."
+  const isElse = ELSE.test(words.replace(/(?<!\p{L})(?:и|не|and|not?|և)(?!\p{L})/giu, ''));
+  const isSaid = /(?<!(?:не|not|don['’]t) )(?:принимаю|accept)|ընդունում եմ/iu.test(words);
+  const isAccepted = isElse ? ACCEPT.test(last) && placeOfNamed(card, last) >= 0 : isSaid;
   return rowsOf(card.qOptions).some(
     ({ said }) => (said === 'plan' && mayAgree(words, planOn(card))) || (said === 'result' && isAccepted),
   );
