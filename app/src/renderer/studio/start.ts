@@ -20,14 +20,20 @@ async function openStudio(col: HTMLElement, at: string | null, view: string): Pr
 /** A press in the tree belongs to no window: there the window counts whose chat has that studio. */
 function openInStudio(path: string, trigger?: Element | null): Promise<void> | undefined {
   const own = colAround(trigger);
-  const col = (own ? [own] : everyWindow()).find((each) => studioHas(each, path)) ?? openHouseChat(path);
+  const col =
+    (own ? [own] : everyWindow()).find((each) => studioHas(each, path)) ?? openChatOf(path, Boolean(own));
   return col && openStudio(col, path, 'docs');
 }
 
-/** A house is drawn nowhere but in its studio, so the chat opens, too. */
-function openHouseChat(path: string): HTMLElement | undefined {
+/**
+ * A house is drawn nowhere but in its studio, and a page is published from there, so the chat opens, too. Who reads another
+ * chat stays there with a page.
+ */
+function openChatOf(path: string, isInChat: boolean): HTMLElement | undefined {
   const folder = path.replace(/[/\\][^/\\]*$/, '');
-  const found = kindOf(path) === 'arch' && allAgentChats().find(({ chat }) => chat.studio === folder);
+  const kind = kindOf(path);
+  const needsStudio = kind === 'arch' || (kind === 'page' && !isInChat);
+  const found = needsStudio && allAgentChats().find(({ chat }) => chat.studio === folder);
   if (!found) return undefined;
   openChatFromProject(found.agent, found.chat);
   return everyWindow().find((each) => studioHas(each, path));

@@ -630,12 +630,18 @@ test('words sent in the chat take along what is in view and the place pointed at
   expect([await sent(), one('.plan-note-input')]).toEqual([[expect.stringContaining('`/lib/1.png`')], null]);
 });
 
-test('a house that was found opens with its chat, and a text of a closed chat in the viewer', async () => {
-  const { chat, write } = openStudioPage();
-  write('House.arch.json', '{}');
-  cInst('claude-1').chat = null;
-  expect(calls.openInStudio(`${STUDIO}/plan.md`)).toBeUndefined();
-  await calls.openInStudio(`${STUDIO}/House.arch.json`);
-  expect(cInst('claude-1').chat).toBe(chat);
-  expect(planStages()).toHaveLength(1);
-});
+test.each([
+  ['house', 'House.arch.json', '{}'],
+  ['page', 'Prices.html', '<p>1</p>'],
+])(
+  'a %s that was found opens with its chat, and a text of a closed chat in the viewer',
+  async (_kind, name, text) => {
+    const { chat, write } = openStudioPage();
+    write(name, text);
+    cInst('claude-1').chat = null;
+    expect(calls.openInStudio(`${STUDIO}/plan.md`)).toBeUndefined();
+    await calls.openInStudio(`${STUDIO}/${name}`);
+    expect(cInst('claude-1').chat).toBe(chat);
+    expect(planStages()).toHaveLength(1);
+  },
+);
