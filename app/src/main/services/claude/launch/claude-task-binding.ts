@@ -4,7 +4,10 @@ import type { TurnBinding } from '../../tasks/tools/turn-tools.ts';
 import type { ClaudeTurnPayload } from '../claude-types.ts';
 
 /** What a turn's task tools may do. A turn without a message of the person, or without a project, has none. */
-export function claudeTaskBinding({ opts }: ClaudeTurnPayload, wc: PageHandle): TurnBinding | undefined {
+export function claudeTaskBinding(
+  { opts, soFar }: ClaudeTurnPayload,
+  wc: PageHandle,
+): TurnBinding | undefined {
   const { userSource, instanceId = '' } = opts;
   const projectRef = opts.project?.folder;
   if (!userSource || !projectRef) return undefined;
@@ -17,5 +20,6 @@ export function claudeTaskBinding({ opts }: ClaudeTurnPayload, wc: PageHandle): 
     commandTools: mode !== 'plan',
     commandNetwork: mode === 'full',
     nativeShell: mode === 'full',
+    hasActed: soFar?.hadTool === true,
   };
 }

@@ -43,7 +43,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
    * `unsavedAnswers`: answers of the person that the task doesn't hold.
    */
   const state = {
-    acted: false,
+    acted: binding.hasActed === true,
     result: 'OPEN' as 'OPEN' | 'ACCEPTED' | 'LEFT',
     unsavedAnswers: new Set<string>(),
   };

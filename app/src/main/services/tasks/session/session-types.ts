@@ -16,6 +16,8 @@ export interface TurnAddress {
   readonly userSource: UserSource;
   readonly wc: CardPage | null | undefined;
   readonly instanceId: string;
+  /** The turn has taken steps already: its connection broke, and it goes on by itself. */
+  readonly hasActed?: boolean;
 }
 
 /** What an engine hands over. No right ever comes from a tool's arguments. */

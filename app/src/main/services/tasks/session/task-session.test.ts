@@ -118,6 +118,18 @@ test.each([
   expect(statusLine(next)).toEqual(['Всё по задаче подтверждено: 1 из 1.']);
 });
 
+test('an answer tells of its task, also when the connection broke between the last step and its words', async () => {
+  const { edit, call, person, tools, bindingOf, startTurn } = await confirmedTurn();
+  person.reactions.push(YES, YES);
+  await edit('Old', 'Bakery');
+  await call('task_accept', { resultText: 'The title is Bakery' });
+  tools.close();
+  const userSource = { ...bindingOf().userSource, messageRef: 'm1' };
+  const rest = startTurn(undefined, { userSource, hasActed: true });
+  expect(statusLine(rest)).toEqual(['Всё по задаче подтверждено: 1 из 1.']);
+  expect(statusLine(startTurn('How long is the page?', { hasActed: true }))).toEqual([]);
+});
+
 test('who accepts a result and then writes on reads nowhere that it is not confirmed', async () => {
   const turn = await confirmedTurn();
   turn.person.reactions.push(YES, YES);

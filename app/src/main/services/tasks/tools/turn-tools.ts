@@ -314,8 +314,9 @@ export function createTurnTools(
       if (isAlive()) attempt('[tasks] text not noted', () => opened?.actions.noteSignal({ text }));
     },
 
-    /** Never opens a session just to decorate an answer. */
-    captureStatus: () => (isAlive() ? captureTaskStatus(opened) : null),
+    /** Opens no session just to decorate an answer, unless it is the end of work on a task. */
+    captureStatus: () =>
+      isAlive() ? captureTaskStatus(binding.hasActed ? orElse(session, undefined) : opened) : null,
     reportStatus: (
       token: StatusToken | null,
       requestId: string,
