@@ -204,6 +204,11 @@ export const mediaRunsStrings: Strings = {
     en: 'There are {n} references already. Remove one to add another.',
     hy: 'Արդեն կա {n} նմուշ։ Հեռացրեք մեկը՝ նորն ավելացնելու համար։',
   },
+  'main.mstudio.inDocument': {
+    ru: 'Этот файл стоит в документе «{name}». Сначала уберите его оттуда',
+    en: 'The document “{name}” shows this file. Take it out of there first',
+    hy: 'Այս ֆայլը կա «{name}» փաստաթղթում։ Նախ հանեք այն այնտեղից',
+  },
   'main.mstudio.importNone': {
     ru: 'Ничего не добавлено: нужны картинки PNG, JPEG или WebP до 40 МБ.',
     en: 'Nothing was added: pictures must be PNG, JPEG or WebP of up to 40 MB.',

@@ -1,4 +1,5 @@
 // The Video section of a studio on its channels: the library, the paid runs, the montage, and its smaller services.
+
 import { basename } from 'node:path';
 import { type VideoQuote, videoBridge } from '../../../shared/channels/video.ts';
 import type { MediaAnswer } from '../../../shared/media/runs.ts';
@@ -6,6 +7,7 @@ import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { VIDEO_RE, type VideoListing } from '../../../shared/video/video-library.ts';
 import type { Devices, MediaAddresses } from '../../core/device-types.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { trashFromLibrary } from '../media/library-trash.ts';
 import type { Desk } from '../media/media-desk.ts';
 import { has } from '../media/media-ffmpeg.ts';
 import { closedStudio, inDir, okStudio } from '../media/media-home.ts';
@@ -193,7 +195,9 @@ export function registerVideo<Event extends RecorderEvent>(
     },
     videoSaveAs: (_event, file) => (okVideo(file) ? desk.saveCopy(file, titleOf(file)) : NO),
     videoTrash: (_event, dir, file) =>
-      okStudio(dir) && okVideo(file) && inDir(file, dirsOf(dir).video) ? desk.trash(file) : NO,
+      okStudio(dir) && okVideo(file) && inDir(file, dirsOf(dir).video)
+        ? trashFromLibrary(desk, dir, file)
+        : NO,
   });
   registerCopies(registry, cache, registerStream(registry, shell.media));
   registerFixes(registry, studios);

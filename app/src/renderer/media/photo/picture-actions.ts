@@ -1,6 +1,6 @@
 // The row under the canvas: what can be done with the chosen picture as a whole.
 import type { PhotoItem, ToolKind } from '../../../shared/media/photo.ts';
-import { button, iconButton } from '../../base/buttons.ts';
+import { button } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
@@ -138,8 +138,10 @@ export function mediaActions(studio: StudioState, item: PhotoItem): HTMLElement 
   const compare = action('compare', flip, !item.meta?.source);
   compare.ariaPressed = String(photo.compare);
   if (!item.meta?.source) compare.title = t('mstudio.act.compareOff');
-  const remove = iconButton(
-    'close',
+  // A cross would close the picture.
+  const remove = planIconBtn(
+    '',
+    svgIcon(STUDIO_ICON.trash),
     t('mstudio.trash'),
     (event) => event.detail < 2 && void trash(studio, item),
   );

@@ -18,8 +18,6 @@ import { playerOf, soundLoad } from './sound-files.ts';
 import { isPlaying, type SongWave, soundDropWave, soundToggle, wirePlayer } from './wave.ts';
 import { showWave } from './wave-surface.ts';
 
-const TRASH_ICON = ['M5 7h14M10 7V4.5h4V7', 'M7 7l.8 12.5h8.4L17 7M10.5 11v5M13.5 11v5'];
-
 async function saveCopy(host: SoundHost, { path }: SoundItem): Promise<void> {
   const answer = await sundrel().soundSaveAs(path);
   if (answer.ok) tell(host, t('msound.saved'));
@@ -52,7 +50,7 @@ function buildEditor(host: SoundHost, item: SoundItem): SongWave['ui'] {
     el('b', '', t(`${words}Title`)),
     el('span', 'side-note cut', t(`${words}Hint`)),
     tool(STUDIO_ICON.download, `${t('common.save')} · ${soundTitleOf(item)}`, saveCopy),
-    tool(TRASH_ICON, `${t('msound.trash')} · ${t('msound.trashHint')}`, trash),
+    tool(STUDIO_ICON.trash, `${t('msound.trash')} · ${t('msound.trashHint')}`, trash),
   );
   const strip = Object.assign(el('div', 'snd-strip'), { title: t('msound.partsHint') });
   const surface = Object.assign(named(el('div', 'snd-wave'), t('msound.waveHint')), { role: 'img' });

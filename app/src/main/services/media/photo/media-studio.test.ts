@@ -184,6 +184,28 @@ test("only a library's picture is shown, copied or trashed", async () => {
   expect(await mediaTrash(dir, file)).toEqual({ ok: false, error: 'No trash here' });
 });
 
+test('a picture that a document of any of the project’s chats shows is not trashed, and the person hears which', async () => {
+  const { dir, library, person, mediaTrash } = openStudio(service);
+  const [shown, mentioned, free] = [
+    picture(join(library, '1-a.png')),
+    picture(join(library, 'Пристань.png')),
+    picture(join(library, '1-b.png')),
+  ] as const;
+  put(join(dir, '../Поездка/Маршруты.md'), '![Камчатка](<../Медиатека проекта/Медиа/1-a.png>)');
+  put(join(dir, 'Сайт.html'), `<img src="${encodeURI('../Медиатека проекта/Медиа/Пристань.png')}">`);
+  const answers = [
+    await mediaTrash(dir, shown),
+    await mediaTrash(dir, mentioned),
+    await mediaTrash(dir, free),
+  ];
+  expect(answers).toEqual([
+    { ok: false, error: expect.stringContaining('Маршруты') },
+    { ok: false, error: expect.stringContaining('Сайт') },
+    { ok: true },
+  ]);
+  expect(person.trashItem.mock.calls).toEqual([[free]]);
+});
+
 test('a quit can wait for a file until it has its name in a folder of the person', async () => {
   const { data, desk, person } = openStudio(service);
   const filePath = join(data, 'copy.mp4');

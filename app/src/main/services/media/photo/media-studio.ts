@@ -1,4 +1,5 @@
 // The photo section of a studio, on its channels.
+
 import { basename, dirname, join } from 'node:path';
 import { mediaBridge } from '../../../../shared/channels/media.ts';
 import { IMG_RE, MEDIA_FOLDERS, MEDIA_NAMES } from '../../../../shared/media/names.ts';
@@ -10,6 +11,7 @@ import { type Registry, serve } from '../../../core/serve.ts';
 import { onProjectMove, tellProjectMove } from '../../files/index.ts';
 import type { PageEvent } from '../../providers/provider-ports.ts';
 import * as apimart from '../apimart.ts';
+import { trashFromLibrary } from '../library-trash.ts';
 import { isOwner } from '../media-account.ts';
 import type { Desk } from '../media-desk.ts';
 import { closedStudio, inDir, okStudio, okStudioFile } from '../media-home.ts';
@@ -78,7 +80,9 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
   }
 
   const trashFrom = async (dir: string, folder: 'media' | 'refs', file: string): Promise<MediaAnswer> =>
-    okStudio(dir) && okImage(file) && inDir(file, dirsOf(dir)[folder]) ? desk.trash(file) : NO;
+    okStudio(dir) && okImage(file) && inDir(file, dirsOf(dir)[folder])
+      ? trashFromLibrary(desk, dir, file)
+      : NO;
 
   serve(registry, mediaBridge, {
     mediaNames: () => MEDIA_NAMES,

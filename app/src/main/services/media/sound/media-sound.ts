@@ -1,4 +1,5 @@
 // The sound section of a studio, on its channels.
+
 import { basename, join } from 'node:path';
 import { soundBridge } from '../../../../shared/channels/sound.ts';
 import { AUDIO_RE, MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
@@ -7,6 +8,7 @@ import type { SoundListing, SoundOutcome } from '../../../../shared/media/sound.
 import { type Registry, serve } from '../../../core/serve.ts';
 import type { PageEvent } from '../../providers/provider-ports.ts';
 import { sniffAudio } from '../file-types.ts';
+import { trashFromLibrary } from '../library-trash.ts';
 import type { Desk } from '../media-desk.ts';
 import { readInput } from '../media-files.ts';
 import { closedStudio, inDir, okStudio, okStudioFile } from '../media-home.ts';
@@ -105,7 +107,9 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
     soundImport: (_event, dir, paths, name) => withFolders(dir, (d) => importSounds(desk, d, paths, name)),
     soundSaveAs: (_event, file) => (okSong(file) ? desk.saveCopy(file, titleOf(file)) : NO),
     soundTrash: (_event, dir, file) =>
-      okStudio(dir) && okSong(file) && inDir(file, dirsOf(dir).sound) ? desk.trash(file) : NO,
+      okStudio(dir) && okSong(file) && inDir(file, dirsOf(dir).sound)
+        ? trashFromLibrary(desk, dir, file)
+        : NO,
     soundOwnVoice: (_event, dir) => ownVoiceState(dir),
     soundOwnVoiceSave: (_event, dir, source) => saveOwnVoice(desk, dir, source),
     soundOwnVoiceDrop: (_event, dir) => dropOwnVoice(desk, dir),
