@@ -76,16 +76,17 @@ export function studioSendQuotes(
   const gather = async () => {
     const dir = fresh ? await nameStudio(col, known, text) : known;
     studioTold.set(chat, dir);
-    const texts = [...((await studioMedia.entry?.sendQuotes(chat, fresh)) ?? [])];
+    const news = (await studioMedia.entry?.sendQuotes(chat, fresh)) ?? [];
     const taken = (atts.length > 0 && (await studioMedia.entry?.takeAtts(dir, atts))) || '';
     const about = fresh
       ? await (await import('./studio-rules.ts')).studioRuleText(dir)
       : isOpen || taken
         ? `Studio folder: \`${dir}\` — a plan, text, design or page asked for here is a document file in that folder (the Studio rules above).`
         : '';
+    const rules = about ? [about, await awayFolder(dir), shown, taken] : [];
     // One quote, since the person's bubble shows a line for each.
-    if (about) texts.push([about, await awayFolder(dir), shown, taken].filter(Boolean).join('\n'));
-    return [...texts.map((text) => STUDIO_QUOTE_HEAD + text), ...places].map((text) => ({ text }));
+    const told = [...rules, ...news].filter(Boolean).join('\n');
+    return [...(told ? [STUDIO_QUOTE_HEAD + told] : []), ...places].map((text) => ({ text }));
   };
   const quotes = gather().catch(() => {
     onRefused();

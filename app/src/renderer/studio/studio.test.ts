@@ -21,6 +21,7 @@ import { redoKeysInPage } from './redo-keys.ts';
 import { studioHas, studioRebase } from './studio-folder.ts';
 import { startWaitingTexts, studioRedo, studioSave, studioUndo } from './studio-save.ts';
 import { STUDIO_HISTORY_CHARS, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
+import { type MediaEntry, studioMedia } from './studio-table.ts';
 import { openStudio, studioReload, studioRender } from './studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from './testing/studio-page.ts';
 import { keepWaiting, waitingTexts } from './waiting-texts.ts';
@@ -619,14 +620,21 @@ test('the rules go once, and again after a refused send or a move of the project
   expect(paths.map((rest) => studioHas(col, chat.studio + rest))).toEqual([true, false, false, false]);
 });
 
-test('words sent in the chat take along what is in view and the place pointed at, and attached photos add no line', async () => {
+test('words sent in the chat take along what is in view and the place pointed at, and neither attached photos nor a finished clip add a line', async () => {
   const { col } = await openPlan('- [ ] Buy clay\n');
   Object.assign(window.sundrel, { mediaImport: async () => ({ ok: true, files: ['/lib/1.png'] }) });
   const photo = { kind: 'image', name: 'a.png', path: '/up/a.png' } as const;
+  const news = vi
+    .spyOn(studioMedia.entry as MediaEntry, 'sendQuotes')
+    .mockResolvedValue(['The clip is ready.']);
+  onTestFinished(() => news.mockRestore());
   const sent = async () => (await studioSendQuotes(col, 'Shorter', [photo])?.quotes)?.map(({ text }) => text);
   one('.studio-task-acts button').click();
   const place = t('studio.itemQuote', { doc: 'plan.md', item: 'Buy clay' });
-  expect(await sent()).toEqual([expect.stringMatching(/plan\.md` in view[\s\S]*`\/lib\/1\.png`/), place]);
+  expect(await sent()).toEqual([
+    expect.stringMatching(/plan\.md` in view[\s\S]*`\/lib\/1\.png`[\s\S]*The clip is ready/),
+    place,
+  ]);
   expect([await sent(), one('.plan-note-input')]).toEqual([[expect.stringContaining('`/lib/1.png`')], null]);
 });
 
