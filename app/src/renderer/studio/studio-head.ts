@@ -139,6 +139,8 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const download = wholeRow(f.kind === 'arch' ? 'studio.dl.arch' : 'studio.dl.file', () =>
     saveAs(exported(), 'chat.planDownloadFail'),
   );
+  // How it becomes a PDF or a Word file.
+  if (f.kind === 'doc') download.title = t('main.export.textOnly');
   const copy = wholeRow('studio.copy', async () => {
     // It is pasted into a letter or a voice-over, where the marks of Markdown would be read as words.
     const text = f.kind === 'doc' ? mdToPlainPrompt(f.text) : f.text;

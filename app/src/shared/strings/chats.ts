@@ -12,9 +12,9 @@ export const chatsStrings: Strings = {
     hy: 'Պահպանելու բան չկա. զրույցում հաղորդագրություններ չկան',
   },
   'main.export.textOnly': {
-    ru: 'Здесь сохраняется только текст: оставьте предложенное окончание имени. Для PDF распечатайте его, для Word выделите, скопируйте и вставьте туда.',
-    en: 'Only text is saved here: keep the ending that was offered. For a PDF, print it; for Word, select it, copy it and paste it there.',
-    hy: 'Այստեղ պահպանվում է միայն տեքստ. թողեք անվան առաջարկված վերջավորությունը։ PDF-ի համար տպեք այն, Word-ի համար նշեք, պատճենեք և տեղադրեք այնտեղ։',
+    ru: 'Здесь сохраняется только текст: оставьте предложенное окончание имени. Для PDF распечатайте его (Ctrl+P или ⌘P), для Word выделите, скопируйте и вставьте туда.',
+    en: 'Only text is saved here: keep the ending that was offered. For a PDF, print it (Ctrl+P or ⌘P); for Word, select it, copy it and paste it there.',
+    hy: 'Այստեղ պահպանվում է միայն տեքստ. թողեք անվան առաջարկված վերջավորությունը։ PDF-ի համար տպեք այն (Ctrl+P կամ ⌘P), Word-ի համար նշեք, պատճենեք և տեղադրեք այնտեղ։',
   },
   'main.export.fallbackName': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },
   'main.export.chatHead': { ru: 'Чат', en: 'Chat', hy: 'Զրույց' },
