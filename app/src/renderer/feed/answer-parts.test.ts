@@ -53,13 +53,13 @@ test('the report names a file that was held, whatever the answer says of it, and
     ['c', 'DECLINED'],
     ['d', 'SUCCEEDED'],
   ] as const) {
-    page.event({ type: 'tool', toolId, label: 'Edits c.ts', actKind: 'edit', actName: '' });
+    page.event({ type: 'tool', toolId, label: 'Edits c.ts', actKind: 'edit', actName: 'c.ts' });
     page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
   }
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))
-    .toEqual(["DoneCommand: sed (changed files: 28)Edits c.tsDidn't workWrites a.md"]);
+    .toEqual(["DoneCommand: sed (changed files: 28)c.tsDidn't workWrites a.md"]);
 });
 
 test.each([

@@ -54,8 +54,10 @@ const stepOf = (row: StepRow): ReportStep => ({
     row._lastOutcome === 'DECLINED' || (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
 });
 
-const reportOf = ({ bubble, questions }: Pick<FeedTurn, 'bubble' | 'questions'>) =>
-  turnReportSections([...bubble.querySelectorAll<StepRow>('.step')].map(stepOf), questions);
+const rowsIn = ({ bubble }: Pick<FeedTurn, 'bubble'>) => [...bubble.querySelectorAll<StepRow>('.step')];
+
+const reportOf = (turn: Pick<FeedTurn, 'bubble' | 'questions'>) =>
+  turnReportSections(rowsIn(turn).map(stepOf), turn.questions);
 
 /** What the turn has changed so far. */
 export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
@@ -63,7 +65,14 @@ export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
 
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
-  const sections = reportOf(turn);
+  // A step is called by what the agent is doing, "Writes a.md". What is done is the file.
+  const files = new Map(
+    // "Moves a.md → b.md" tells more.
+    rowsIn(turn).map(({ _base = '', _name = '' }) => [_base, _base.endsWith(_name) && _name]),
+  );
+  const sections = reportOf(turn).map(({ key, items }) =>
+    key === 'done' ? { key, items: items.map((label) => files.get(label) || label) } : { key, items },
+  );
   if (sections.length === 0) return;
   const mode = await sundrel()
     ?.permGet?.(turn.agent ?? 'claude')

@@ -40,6 +40,12 @@ test.each([
   ['a | b\nno divider', '<p>a | b<br>no divider</p>'],
 ])('%j', (text, markup) => expect(renderMd(text)).toBe(markup));
 
+test('a number stays in one line with its unit, and nothing else in a table does', () => {
+  const cells = ['10 мин', '€ 29.50', '8:00–9:30 h', 'Слушают', 'Показываете чугунную', '12 детей поют'];
+  const whole = show(`|a|\n|-|\n${cells.map((cell) => `|${cell}|\n`).join('')}`).querySelectorAll('.whole');
+  expect([...whole].map(({ textContent }) => textContent)).toEqual(cells.slice(0, 3));
+});
+
 test('a table has one cell for each heading, aligned like it', () => {
   const table = show(
     '| a | b | c |\n|:--|:-:|--:|\n| 1 |\n| `x` | **2** | [d](https://d.io) | 4 |',

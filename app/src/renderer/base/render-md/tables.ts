@@ -61,10 +61,15 @@ export function parseTables(src: string, blocks: Blocks, room: TableRoom = roomF
   return shown.join('\n');
 }
 
+/** "10 мин" or "€ 29.50": broken into two lines it would look like two things. */
+const NUMBER_WITH_UNIT = /^(?:[\d.,:–-]{1,9} \S{1,4}|\S{1,3} [\d.,]{1,9})$/;
+
 function tableMarkup(columns: readonly string[], table: readonly string[], blocks: Blocks): string {
   const aligned = tableAlign(table[1] as string).map((side) => (side ? ` style="text-align:${side}"` : ''));
+  const cell = (tag: string, text: string, at: number) =>
+    `<${tag}${NUMBER_WITH_UNIT.test(text) ? ' class="whole"' : ''}${aligned[at] ?? ''}>${cellInline(text, blocks)}</${tag}>`;
   const row = (tag: string, cells: readonly string[]) =>
-    `<tr>${columns.map((_, at) => `<${tag}${aligned[at] ?? ''}>${cellInline(cells[at] ?? '', blocks)}</${tag}>`).join('')}</tr>`;
+    `<tr>${columns.map((_, at) => cell(tag, cells[at] ?? '', at)).join('')}</tr>`;
   const body = table.slice(2).map((line) => row('td', splitRow(line)));
   return `<div class="md-table-wrap"><table class="md-table"><thead>${row('th', columns)}</thead><tbody>${body.join('')}</tbody></table></div>`;
 }
