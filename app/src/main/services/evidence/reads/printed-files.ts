@@ -18,6 +18,7 @@ const SAME_LINES_MAX = 20;
 const LEAST_LINES = 5;
 const SEARCHES = /(?<![\w./-])(?:grep|egrep|rg|ag|ack|awk|git)\s/;
 const PRINTS_RANGE = /(?<![\w./-])sed\s+-n\s/;
+const PRINTS = /(?<![\w./-])(?:cat|cut|fold|head|nl|tail)\s/;
 const SED_PRINT = /^\d+(?:,(?:\d+|\$))?p$/;
 /** As `cat -n` and `nl` put them in front. */
 const LINE_NUMBERS = /^ *\d+\t/gm;
@@ -173,6 +174,13 @@ function withLineEnds(output: string, files: Iterable<string>): string {
   return ended;
 }
 
+/** Whether all that a line prints of a file may be hits of a search: no other part of the line prints that file. */
+function isOnlySearched(command: string, path: string): boolean {
+  if (!SEARCHES.test(command) || PRINTS_RANGE.test(command)) return false;
+  const parts = command.split(/;|&&|\n/);
+  return !parts.some((part) => PRINTS.test(part) && !SEARCHES.test(part) && part.includes(basename(path)));
+}
+
 /**
  * What an output shows of the files near its command, whatever else it holds. A search is no read: its lone hits don't
  * count. Nor does a short text that the command doesn't name, since it may stand there by chance.
@@ -187,7 +195,6 @@ export function shownPieces(
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
   const shown = linesOf(withLineEnds(output, named).replace(LINE_NUMBERS, ''));
   const printed = new Set(shown.map((line) => line.trimStart()));
-  const least = SEARCHES.test(command) && !PRINTS_RANGE.test(command) ? LEAST_LINES : 1;
   const isNamed = (path: string) => named.has(path) || output.includes(basename(path));
   // Blanks at the ends of an output may be gone.
   const outputBytes = Buffer.byteLength(output) + 64;
@@ -197,6 +204,7 @@ export function shownPieces(
     if (!text.trim() || (isShort && !isNamed(path))) return [];
     // Thousands of files may lie there, and of these only whole ones count: one line tells most of them apart.
     if (!named.has(path) && !printed.has(linesOf(text.trimStart())[0] ?? '')) return [];
+    const least = isOnlySearched(command.slice(0, NEAR.chars), path) ? LEAST_LINES : 1;
     return sharedRuns(shown, text, named.has(path) ? least : Infinity).map(
       (piece) => [path, piece, piece === text] as const,
     );

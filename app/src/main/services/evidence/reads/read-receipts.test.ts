@@ -49,6 +49,7 @@ test.each([
   ['ls . src', ['.']],
   ['pwd; ls -la src .', ['.']],
   ['cat a.txt | grep one', []],
+  ['cat a.txt | grep one; cut -c1-99 a.txt | head -n 2', ['a.txt~']],
   ['wc -l a.txt', []],
   ['echo see; cat src/d.ts', ['src/d.ts']],
   ['cd src && git status 2>&1 | head -n 3; ls | grep "c\\|d"; cat c.ts d.ts', ['src/c.ts', 'src/d.ts']],
