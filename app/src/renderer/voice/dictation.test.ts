@@ -31,6 +31,7 @@ vi.spyOn(console, 'warn').mockImplementation(() => undefined);
 
 const sundrel = {
   micAccess: vi.fn(),
+  sendPermReply: vi.fn(),
   transcribe: vi.fn<(samples: Float32Array, lang: string) => Promise<TranscribeResult>>(),
 };
 const getUserMedia = vi.fn();
@@ -157,17 +158,17 @@ test('a question that comes while the person speaks waits with its hint until th
 test('an answer that a card did not understand makes way for the next dictated one', async () => {
   const { col, input, press } = openWindow();
   onPermRequest({ permId: 'p1', instanceId: 'claude-1', kind: 'command', label: '', detail: 'make' });
-  input.value = 'Yes';
-  answerOpenQuestion(col, 'Yes', input);
+  const words = 'Yes, whatever that is';
+  input.value = words;
+  answerOpenQuestion(col, words, input);
   await press('.mic');
   speak();
   await press('.mic');
   await pass(600);
   expect(input.value).toBe('hello, world');
-  expect([answerOpenQuestion(col, 'Yes', input), answerOpenQuestion(col, 'Yes', input)]).toEqual([
-    true,
-    false,
-  ]);
+  // Only what is sent a second time goes to the agent, and takes the card away.
+  const isOpen = [1, 2].map(() => answerOpenQuestion(col, words, input) && !!col.querySelector('.perm-card'));
+  expect(isOpen).toEqual([true, false]);
   onPermClosed({ permId: 'p1', instanceId: 'claude-1', reason: 'stop' });
 });
 

@@ -62,9 +62,9 @@ export const voiceSettingsStrings: Strings = {
   },
   'voice.repeats.name': { ru: 'Убирать повторы', en: 'Remove repeats', hy: 'Հեռացնել կրկնությունները' },
   'voice.repeats.sub': {
-    ru: 'Фраза, повторённая через запятую трижды и больше, остаётся один раз',
-    en: 'A phrase that comes three times or more between commas stays once',
-    hy: 'Ստորակետերով երեք և ավելի անգամ կրկնված արտահայտությունը մնում է մեկ անգամ',
+    ru: 'Фраза, повторённая через запятую трижды и больше, остаётся один раз. Слова, сказанные два раза подряд, пишутся один раз всегда',
+    en: 'A phrase that comes three times or more between commas stays once. Words said twice in a row are always written once',
+    hy: 'Ստորակետերով երեք և ավելի անգամ կրկնված արտահայտությունը մնում է մեկ անգամ։ Երկու անգամ իրար հետևից ասված բառերը միշտ գրվում են մեկ անգամ',
   },
   'voice.fixwords.name': { ru: 'Исправлять термины', en: 'Fix terms', hy: 'Ուղղել տերմինները' },
   'voice.fixwords.sub': {

@@ -173,9 +173,14 @@ const REPEATED = new RegExp(
 const BOTH =
   /^(?:и|ни) (?:\p{L}{1,3} )?(?:там|тут|здесь|туда|сюда|так|т[аоеу]|т(?:от|ой|ом|ех|ем|ого|ому)|эт\p{L}{1,2})$/iu;
 
+/** «Не дадим, дадим фото» says what is done instead. */
+const CONTRAST = /(?<!\p{L})(?:не|not|\p{L}+n['’]t) $/iu;
+
 /** A word, or up to three, said again and again stays once. What is spelt out stays as it was said. */
 export function collapseRepeatedWords(text: string): string {
-  const once = text?.replace(REPEATED, (all, words: string) => (BOTH.test(words) ? all : words));
+  const once = text?.replace(REPEATED, (all, words: string, at: number) =>
+    BOTH.test(words) || (all.includes(',') && CONTRAST.test(text.slice(0, at))) ? all : words,
+  );
   // Four times one word is first taken for twice two words.
   return once === text ? text : collapseRepeatedWords(once);
 }

@@ -27,6 +27,21 @@ const WHOSE_RULES =
   'чести|этики|поведения|закон|рф|российск|школ|лагер|отряд|вожат|учител|учени[кч]|волонт[её]р' +
   '|[нв]аш(?:ей|его|их)(?![а-яё])';
 
+/** "Спроси", "у", "через", "Claude и": what stands before an agent. */
+const BEFORE_AGENT =
+  '(?<![а-яё])(?:(?:спр[ао][сш]|попр[ао]с|ска[зж]|поруч|отда|переда|да[йлм]|(?:на)?пи[сш]|поз[ов]|запу|откр|закр|включ' +
+  '|выб[еи]р|переключ|останов|подожд|жд|агент|чат|окн)[а-яё]*|пусть|через|у|со?|от|для|вместо' +
+  '|(?:claude|gpt|gemini|deepseek|grok|клод[а-яё]*) (?:и|или|а))(?: (?:у|с|на|в|агент[а-яё]*|чат[а-яё]*|окно))? ';
+/** An agent finds, writes or hangs. What a code of laws does is listed. */
+const AGENT_ACTS =
+  ' (?:(?:не|уже|сам|снова|опять|всё|ещё|мне|мой|моё|его|её|это) )*' +
+  '(?!глас|запре|треб|разреш|предусм|предпис|определ|устан|регул|обяз|гарант|содерж|вступ|был|появ|ста[лн]|действ|состо' +
+  '|закреп|защищ|призн|опис|говор|да[ёел]|лёг|повли|измен|вв[ёе])[а-яё]+(?:л|ёт|ет|ит|ис)(?![а-яё])';
+
+/** A code of laws is an everyday word. The agent is spoken to, or does something. */
+const asAgent = (name: string): string =>
+  `(?:(?<=${BEFORE_AGENT})${name}|(?<=(?:^|[.!?…\\n])\\s*)${name}(?=[,.!?…]|\\s*$)|${name}(?=${AGENT_ACTS}))`;
+
 /** What is said of the stone, and hardly ever beside the program for notes. */
 const OF_A_STONE =
   '(?<![а-яё])(?:базальт|вулкан|добыва|камен|камн|куск|кусоч|кусок|месторожд|наконечник|нож|оскол|пород|скал|склон|стекл|стрел|туф|украшени)';
@@ -35,7 +50,8 @@ const OF_A_STONE =
 function withinName(pattern: string): string {
   if (/^clo(?:ud|se)$/.test(pattern)) return `(?<![a-z][- ]|кнопк[аеиу] )${pattern}(?!-[a-z])`;
   if (/^[a-z]+$/.test(pattern)) return `(?<![a-z]-)${pattern}(?!-[a-z])`;
-  if (/^кодекс[а-я]*$/.test(pattern)) return `(?<!(?:${LAWS})[а-я]+ )${pattern}(?! (?:${WHOSE_RULES}))`;
+  if (/^кодекс[а-я]*$/.test(pattern))
+    return `(?<!(?:${LAWS})[а-я]+ )${asAgent(pattern)}(?! (?:${WHOSE_RULES}))`;
   // Whoever says «в обсидиане» means the notes.
   if (/^обсидиан(?:а|у|ом)$/.test(pattern))
     return `${pattern}(?<!${OF_A_STONE}.{0,99})(?!.{0,99}${OF_A_STONE})`;
