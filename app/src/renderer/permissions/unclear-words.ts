@@ -34,7 +34,9 @@ export function keepUnclear(card: HTMLElement, input: Field, hint: string): void
 /** Answers whether this card held them already. */
 export function forgetUnclear(card: HTMLElement | null, input: Field): boolean {
   const note = card?.querySelector('.perm-unclear');
+  // A dictation that began since has put others into the field.
+  const areSame = input.dataset.unclear !== undefined;
   delete input.dataset.unclear;
   note?.remove();
-  return Boolean(note);
+  return Boolean(note) && areSame;
 }
