@@ -45,6 +45,14 @@ test('the report names a file that was held, whatever the answer says of it, and
   const plan = { ...card, permId: 'plan', label: 'Intent and task', reviewText: 'Your words' };
   noteQuestionAnchor(plan, () => undefined);
   closeQuestionAnchor(plan, true);
+  const question = {
+    ...card,
+    permId: 'price',
+    label: 'How much?',
+    reviewText: 'How much?\n\n5: as on the site',
+  };
+  noteQuestionAnchor(question, () => undefined);
+  closeQuestionAnchor(question, true, { label: '7' });
   page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
   page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false });
   page.event({ type: 'tool', toolId: 'b', label: 'Command: sed', actKind: 'cmd', actName: '' });
@@ -59,7 +67,7 @@ test('the report names a file that was held, whatever the answer says of it, and
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))
-    .toEqual(["DoneCommand: sed (changed files: 28)c.tsDidn't workWrites a.md"]);
+    .toEqual(["DoneCommand: sed (changed files: 28)c.tsDidn't workWrites a.mdQuestionsHow much? — 7"]);
 });
 
 test.each([

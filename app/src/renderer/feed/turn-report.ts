@@ -35,7 +35,10 @@ export function turnReportSections(
     failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
   const asked = questions
     .filter(({ text }) => text)
-    .map(({ text, state }) => `${text} — ${t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`);
+    .map(
+      ({ text, state, answer }) =>
+        `${text} — ${answer || t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`,
+    );
   return [
     { key: 'done', items: unique(steps.filter(succeeded).map((step) => doneWork(step, t))) },
     { key: 'failed', items: unique(steps.filter(staysFailed).map(({ label }) => label)) },
@@ -80,7 +83,10 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
   if (!mode?.ok || mode.value !== 'auto' || !turn.answerEl.isConnected) return;
   pinToBottom(turn, () => {
     turn.bubble.querySelector('.turn-report')?.remove();
-    turn.answerEl.after(el('div', 'turn-report', ...sections.flatMap(drawSection)));
+    const report = el('div', 'turn-report', ...sections.flatMap(drawSection));
+    // Only what still waits for the person is marked.
+    if (turn.questions?.every(({ state }) => state === 'answered')) report.classList.add('is-answered');
+    turn.answerEl.after(report);
   });
 }
 

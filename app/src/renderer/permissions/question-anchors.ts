@@ -56,7 +56,7 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
   note.classList.add('perm-asked');
   note.dataset.source = text;
   note.replaceChildren(el('div', 'perm-head', title, open), words);
-  const asked: AskedQuestion = { text, state: 'open' };
+  const asked: AskedQuestion = { text: card.label || text, state: 'open' };
   // A plan or a result to accept is the workspace's question, and no news at the end of the turn.
   if (turn && !ownTitleOf(card)) turn.questions = [...(turn.questions ?? []), asked];
   questionAnchors.set(card.permId, { open, words, asked });
@@ -81,7 +81,9 @@ export function closeQuestionAnchor(
   open.textContent = t(`perm.card.question.${asked.state}`);
   open.removeAttribute('aria-label');
   const note = open.closest<HTMLElement>('.work-note');
-  if (!note || !isAnswered || qIsSecret) return;
+  if (!isAnswered || qIsSecret) return;
+  asked.answer = message.trim() || label;
+  if (!note) return;
   const turn = liveTurnOf(instanceId);
   if (message.trim() && turn) appendOwnWords(turn, message.trim());
   else {

@@ -39,6 +39,8 @@ export interface UsageMeta {
 export interface AskedQuestion {
   readonly text: string;
   state: 'open' | 'answered' | 'unanswered';
+  /** Nothing for the answer to a secret question. */
+  answer?: string;
 }
 
 /** A running turn in the window. The stream's receivers fill what is optional. */
