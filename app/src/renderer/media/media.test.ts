@@ -9,6 +9,9 @@ import { EXPORT_FITS, EXPORT_FORMATS, EXPORT_QUALITY } from '../../shared/video/
 import { designSheet } from '../design/studio-sheet.ts';
 import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
+import { newChatObject } from '../state/chat-record.ts';
+import { chatsOf } from '../state/chats.ts';
+import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { addStudioKind, studioKinds } from '../studio/studio-table.ts';
@@ -170,6 +173,23 @@ test('a page that the agent has put beside the other files of the project is ask
   expect(document.activeElement).toMatchObject({
     value: expect.stringContaining('index.html into the Studio'),
   });
+});
+
+test("a page of another chat's studio is opened there, and not asked out of it", async () => {
+  const { col } = openStudioPage();
+  const other = Object.assign(newChatObject('claude', 2), { title: 'Museum', studio: '/shop/Студия/Museum' });
+  chatsOf('claude').push(other);
+  const page = `${other.studio}/history.html`;
+  const step = Object.assign(document.createElement('div'), { _changedFiles: [page] });
+  step.className = 'step';
+  col.append(step);
+  const openInStudio = vi.fn();
+  playCalls({ openInStudio });
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  expect(textsOf('.media-note')).toEqual([expect.stringContaining('Studio of the chat “Museum”')]);
+  press('Open it there');
+  expect(openInStudio).toHaveBeenCalledWith(page);
 });
 
 test("a publishing that the server's folder refuses leads to the server's data", async () => {

@@ -194,6 +194,12 @@ export const mediaDocsStrings: Strings = {
     en: 'The page “{name}” lies outside the Studio. Only pages in the Studio are shown and published here.',
     hy: '«{name}» էջը ստուդիայից դուրս է։ Այստեղ ցուցադրվում և հրապարակվում են միայն ստուդիայի էջերը։',
   },
+  'dev.inOther': {
+    ru: 'Страница «{name}» лежит в студии чата «{chat}». Публикуют её оттуда.',
+    en: 'The page “{name}” lies in the Studio of the chat “{chat}”. It is published from there.',
+    hy: '«{name}» էջը «{chat}» զրույցի ստուդիայում է։ Այն հրապարակվում է այնտեղից։',
+  },
+  'dev.openThere': { ru: 'Открыть там', en: 'Open it there', hy: 'Բացել այնտեղ' },
   'dev.takeIn': {
     ru: 'Попросить перенести в студию',
     en: 'Ask for it in the Studio',

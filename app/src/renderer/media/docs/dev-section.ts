@@ -10,11 +10,14 @@ import { pressOver } from '../../base/press-over.ts';
 import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { flashStatus } from '../../base/toast.ts';
+import { allAgentChats } from '../../chats/chat-pool.ts';
 import { changedFilesIn } from '../../feed/step-row.ts';
 import { focusKey, keepFocus } from '../../media-kit/keep-focus.ts';
 import { mediaNote } from '../../media-kit/menu.ts';
 import { planButtonEl, planIconBtn } from '../../plan/plan-elements.ts';
 import { planChatOf } from '../../plan/plan-stage.ts';
+import { calls } from '../../state/calls/index.ts';
+import { chatDisplayTitle } from '../../state/chat-record.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { reopenStudio, studioBeginRequest } from '../../studio/own-chat.ts';
 import { liesIn } from '../../studio/studio-folder.ts';
@@ -120,6 +123,13 @@ function noPage(studio: StudioState): HTMLElement {
     isOwn && changedFilesIn(col).findLast((path) => kindOf(path) === 'page' && !liesIn(path, folder));
   if (!page) return mediaNote(t('dev.empty'));
   const name = projectBaseName(page);
+  const other = allAgentChats().find(({ chat }) => chat.studio && liesIn(page, chat.studio));
+  if (other) {
+    const note = mediaNote(t('dev.inOther', { name, chat: chatDisplayTitle(other.chat) }));
+    const open = () => void calls.openInStudio(page);
+    note.append(planButtonEl('btn small primary', t('dev.openThere'), '', open));
+    return note;
+  }
   const note = mediaNote(t('dev.elsewhere', { name }));
   note.append(
     planButtonEl('btn small primary', t('dev.takeIn'), '', () =>
