@@ -1,6 +1,6 @@
 // An agent asks for a picture, a video or a sound by a small JSON file in its chat's studio, and reads the outcome there.
 import { randomUUID } from 'node:crypto';
-import { closeSync, constants, fstatSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
+import { closeSync, constants, fstatSync, openSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { orderInWords } from '../../../shared/media/order-in-words.ts';
 import {
@@ -9,18 +9,21 @@ import {
   type JobPayment,
   type MediaJobCard,
   type Quote,
+  type RunFailure,
   type Section,
 } from '../../../shared/media/runs.ts';
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { isSecretFile, isThere } from '../../core/safe/index.ts';
+import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { type Order, titlesIn } from '../permissions/change-in-words.ts';
 import { counted } from './at-work.ts';
 import { keepTrying } from './keep-trying.ts';
 import { listFiles } from './media-files.ts';
-import { inDir, libraryFolder, studioOf } from './media-home.ts';
+import { closedStudio, inDir, libraryFolder, okStudio, studioOf } from './media-home.ts';
 import { autoOk, offer, spendState } from './media-spend.ts';
 import { num, str, writeJson } from './media-util.ts';
 import { inOneLook } from './one-look.ts';
@@ -129,15 +132,25 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
   }
 
   /** Makes the folders too. Without that of the jobs an agent would need a wider plan, and a second card, for its first. */
-  function ensure(dir: string): Dirs | null {
+  const ensure = (dir: string): Dirs | null => orElse(() => make(dir), null);
+
+  function make(dir: string): Dirs | null {
     const dirs = check(dir);
     if (!dirs) return null;
     const folders = [dirs.jobs, dirs.media, dirs.video, dirs.sound].flatMap((folder) => folder ?? []);
     if (folders.some((folder) => writeDenyReason(join(folder, 'x.json')))) return null;
-    return orElse(() => {
-      for (const folder of folders) mkdirSync(folder, { recursive: true });
-      return dirs;
-    }, null);
+    for (const folder of folders) mkdirSync(folder, { recursive: true });
+    return dirs;
+  }
+
+  /** Why there are no folders. A full disk makes none. */
+  function refusal(dir: string): RunFailure {
+    try {
+      if (okStudio(dir)) make(dir);
+    } catch (error) {
+      return { ok: false, error: whyNotSaved(error) };
+    }
+    return closedStudio(dir);
   }
 
   function read(dir: string, jobPath: unknown): JobFields | null {
@@ -259,6 +272,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     inWords,
     check,
     ensure,
+    refusal,
     read,
     mark,
     note,

@@ -20,7 +20,7 @@ import {
   sweepLeftovers,
   write,
 } from '../media/media-ffmpeg.ts';
-import { closedStudio, okStudio } from '../media/media-home.ts';
+import { okStudio } from '../media/media-home.ts';
 import { entryOf, readIndex, setEntry } from '../media/media-index.ts';
 import { failure } from '../media/media-net.ts';
 import { num } from '../media/media-util.ts';
@@ -147,7 +147,7 @@ export function registerFixes<Event>(registry: Registry<Event>, studios: Studios
     if (!okStudio(dir) || typeof name !== 'string') return NO;
     if (!has()) return failure('main.mvideo.noFfmpeg');
     const d = studios.ensure(dir);
-    if (!d) return closedStudio(dir);
+    if (!d) return studios.refusal(dir);
     const file = fileIn(d[where], name, where === 'video' ? VIDEO_RE : AUDIO_RE);
     return file ? work(d, file) : failure(missing);
   }

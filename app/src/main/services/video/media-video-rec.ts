@@ -16,7 +16,7 @@ import { writeDenyReason } from '../files/index.ts';
 import { keepTrying } from '../media/keep-trying.ts';
 import { has, info, input, whenComplete, write } from '../media/media-ffmpeg.ts';
 import { listFiles } from '../media/media-files.ts';
-import { closedStudio, okStudio } from '../media/media-home.ts';
+import { okStudio } from '../media/media-home.ts';
 import { failure } from '../media/media-net.ts';
 import { pictureJpeg } from '../media/media-picture.ts';
 import { saveCutOffVoice } from '../media/sound/sound-imports.ts';
@@ -120,7 +120,7 @@ export function registerRecording<Event extends RecorderEvent>(
     },
     videoRecOpen(_event, dir) {
       const d = studios.ensure(dir);
-      if (!d) return okStudio(dir) ? closedStudio(dir) : NO;
+      if (!d) return okStudio(dir) ? studios.refusal(dir) : NO;
       const file = newName(d, 'webm');
       try {
         writeFileSync(file, '', { flag: 'wx' });

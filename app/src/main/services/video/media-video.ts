@@ -77,6 +77,7 @@ export function registerVideo<Event extends RecorderEvent>(
   const studios: Studios = {
     check: (dir) => (okStudio(dir) ? jobs.check(dir) : null),
     ensure: (dir) => (okStudio(dir) ? jobs.ensure(dir) : null),
+    refusal: jobs.refusal,
   };
   const runs = createRuns<VideoPlan, VideoMade>({
     channel: videoBridge.onVideoProgress.channel,
@@ -183,7 +184,7 @@ export function registerVideo<Event extends RecorderEvent>(
     },
     videoImport(_event, dir, paths, name, toFilm) {
       const d = studios.ensure(dir);
-      return d ? imports.take(d, paths, name, toFilm === true ? basename(dir) : '') : closedStudio(dir);
+      return d ? imports.take(d, paths, name, toFilm === true ? basename(dir) : '') : jobs.refusal(dir);
     },
     videoImportRest(_event, dir) {
       const d = studios.ensure(dir);

@@ -1,6 +1,7 @@
 // Where the Video section's files lie, and which of them a window may name.
 import { basename, extname, join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
+import type { RunFailure } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { VIDEO_RE } from '../../../shared/video/video-library.ts';
 import { isExistingFile } from '../../core/look-up.ts';
@@ -25,6 +26,8 @@ export interface Studios {
   check(dir: string): VideoDirs | null;
   /** Makes the folders too. */
   ensure(dir: string): VideoDirs | null;
+  /** Why there are none. */
+  refusal(dir: string): RunFailure;
 }
 
 export const NO = { ok: false } as const;

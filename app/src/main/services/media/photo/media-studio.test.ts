@@ -111,16 +111,20 @@ test('a project that is renamed while own photos are added does not come back, a
   expect(existsSync(project)).toBe(false);
 });
 
-test('photos and sounds of the person that find no room on the disk are not called unfit', async () => {
-  const { dir, library, person, mediaAddRefs, mediaImport, soundImport } = openStudio(service);
-  const own = picture(join(tempFolder(), 'own.png'));
-  person.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [own] });
-  const sound = makeMedia(join(tempFolder(), 'own.mp3'), { sound: 'sine=440' });
-  fillDisk(library);
-  const full = { ok: false, error: t('main.files.diskFull') };
-  const answers = [await mediaImport(dir, [own]), await mediaAddRefs(dir), await soundImport(dir, [sound])];
-  expect(answers).toEqual([full, full, full]);
-});
+test.each(['a studio that holds some', 'a new studio'])(
+  'photos and sounds of the person that find no room on the disk are not called unfit, in %s',
+  async (which) => {
+    const { dir, project, person, mediaAddRefs, mediaImport, soundImport } = openStudio(service);
+    if (which !== 'a new studio') await mediaAddRefs(dir);
+    const own = picture(join(tempFolder(), 'own.png'));
+    person.showOpenDialog.mockResolvedValue({ canceled: false, filePaths: [own] });
+    const sound = makeMedia(join(tempFolder(), 'own.mp3'), { sound: 'sine=440' });
+    fillDisk(project);
+    const full = { ok: false, error: t('main.files.diskFull') };
+    const answers = [await mediaImport(dir, [own]), await mediaAddRefs(dir), await soundImport(dir, [sound])];
+    expect(answers).toEqual([full, full, full]);
+  },
+);
 
 test('a thumbnail is made once for each version of a picture, and never larger than it', async () => {
   const { library, mediaThumb } = openStudio(service);

@@ -14,7 +14,7 @@ import * as apimart from '../apimart.ts';
 import { trashFromLibrary } from '../library-trash.ts';
 import { isOwner } from '../media-account.ts';
 import type { Desk } from '../media-desk.ts';
-import { closedStudio, inDir, okStudio, okStudioFile } from '../media-home.ts';
+import { inDir, okStudio, okStudioFile } from '../media-home.ts';
 import { entryOf, readIndex } from '../media-index.ts';
 import { isFailed, jobFiles } from '../media-job-files.ts';
 import { sellCatalog } from '../media-prices.ts';
@@ -56,7 +56,7 @@ export function registerPhotos<Event extends PageEvent>(registry: Registry<Event
     open = jobs.check,
   ): Answer | MediaRefusal {
     const d = okStudio(dir) && open(dir);
-    return d ? work(d) : closedStudio(dir);
+    return d ? work(d) : jobs.refusal(dir);
   }
 
   function listing(dir: string, d: PhotoDirs): MediaAnswer<PhotoListing> {

@@ -74,7 +74,7 @@ export function registerSounds<Event extends PageEvent>(registry: Registry<Event
 
   function withFolders<Answer>(dir: string, work: (d: SoundDirs) => Answer): Answer | MediaRefusal {
     const d = okStudio(dir) && jobs.ensure(dir);
-    return d ? work(d) : closedStudio(dir);
+    return d ? work(d) : jobs.refusal(dir);
   }
 
   serve(registry, soundBridge, {
