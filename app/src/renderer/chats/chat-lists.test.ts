@@ -94,6 +94,24 @@ test.each([
   expect([found, asked[0]]).toEqual([[`On the ${wanted}s`], wanted]);
 });
 
+test('a chat that was not opened since the start is found by what was said in it', async () => {
+  const places = ['projects-tree', 'found-chats', 'found-docs'].map((id) => `<div id="${id}"></div>`);
+  document.body.insertAdjacentHTML('beforeend', places.join(''));
+  setChats('claude', chat('factory'), chat('other'));
+  offer({ fillDocSearch: () => undefined });
+  const chatsFind = async (query: string) => ({
+    ok: true,
+    ids: query === 'walnut' ? ['factory'] : ['other'],
+  });
+  Object.assign(window, { sundrel: { ...window.sundrel, chatsFind } });
+  const found = () =>
+    [...document.querySelectorAll('#found-chats .chat-title')].map((each) => each.textContent);
+  applySearch('pine');
+  applySearch('walnut');
+  await expect.poll(found).toEqual(['factory']);
+  applySearch('');
+});
+
 test('a chat in which work was cut off is marked until the person has decided, whatever they do meanwhile', () => {
   document.body.insertAdjacentHTML('beforeend', '<div id="projects-tree"></div>');
   setChats('claude', chat('queued'));

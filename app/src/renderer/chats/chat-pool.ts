@@ -41,14 +41,15 @@ export function chatsByProject(): Map<string, AgentChat[]> {
   return groups;
 }
 
-/** Archived chats too. One whose messages aren't loaded is found by its title and preview. */
-export function searchChats(query: string): AgentChat[] {
+/** Archived chats too. `stored`: the ids of those in whose messages on the disk the words stand. */
+export function searchChats(query: string, stored: ReadonlySet<string> = new Set()): AgentChat[] {
   const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i');
   const has = (text: unknown) => typeof text === 'string' && pattern.test(text);
   return allAgentChats().filter(
     ({ chat }) =>
       has(chat.customTitle || chat.title) ||
       has(chat.preview) ||
+      stored.has(chat.id) ||
       chat.messages.slice(-CHAT_SEARCH_SCAN).findLast(({ text }) => has(text)),
   );
 }

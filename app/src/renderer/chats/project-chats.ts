@@ -1,20 +1,26 @@
 // The chats in the left drawer: under their projects, or as the results of a search.
+import { ask } from '../base/ask.ts';
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { drawLongList } from '../base/long-list.ts';
+import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { type AgentChat, chatsByProject, searchChats } from './chat-pool.ts';
 import { projectChatRow } from './chat-row.ts';
 
 const PROJECT_CHATS_SHOWN = 5;
 const CHAT_SEARCH_DEBOUNCE_MS = 150;
+/** In characters. Fewer stand in nearly every chat. */
+const STORED_SEARCH_MIN = 3;
 /** Dictation ends what it writes like a sentence, also in a search. */
 const SENTENCE_END = /(?<=[\p{L}\p{N}])[.!?…։]+$/u;
 
 /** The paths of the projects whose whole list is shown; the empty one stands for the chats without a project. */
 const expanded = new Set<string>();
 let query = '';
+/** The chats in which the query was said, on the disk: after a start their messages aren't here. */
+let stored = new Set<string>();
 let isDue = false;
 
 const byId = (id: string) => document.getElementById(id);
@@ -82,7 +88,7 @@ function fillSearchResults(): void {
   const chats = byId('found-chats');
   const docs = byId('found-docs');
   if (!chats || !docs) return;
-  const found = searchChats(query);
+  const found = searchChats(query, stored);
   drawLongList(chats, found, projectChatRow);
   calls.fillDocSearch(docs, query, found.length > 0);
 }
@@ -94,8 +100,17 @@ function clearSearchResults(): void {
   if (docs) calls.fillDocSearch(docs, '', true);
 }
 
+async function searchStored(words: string): Promise<void> {
+  const answer = await ask(() => sundrel().chatsFind(words));
+  if (!answer.ok || query !== words || answer.ids.length === 0) return;
+  stored = new Set(answer.ids);
+  drawChatLists();
+}
+
 export function applySearch(text: string): void {
   query = text.trim().replace(SENTENCE_END, '');
+  stored = new Set();
+  if (query.length >= STORED_SEARCH_MIN) void searchStored(query);
   byId('projects-tree')?.toggleAttribute('hidden', query !== '');
   byId('search-results')?.toggleAttribute('hidden', query === '');
   if (!query) clearSearchResults();

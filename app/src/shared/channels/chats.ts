@@ -18,6 +18,7 @@ export type ChatList =
   { readonly ok: true; readonly chats: readonly ChatIndexEntry[]; readonly migrated: boolean } | ChatRefusal;
 export type LoadedChat =
   { readonly ok: true; readonly messages: ChatMessage[]; readonly total: number } | ChatRefusal;
+export type ChatsFound = { readonly ok: true; readonly ids: readonly string[] } | ChatRefusal;
 export interface LoadOptions {
   readonly offset?: number;
   readonly limit?: number;
@@ -48,6 +49,7 @@ export type ExportAnswer = MediaAnswer<{ readonly path: string }>;
 export const chatsBridge = {
   chatsList: invoke<[agent: string], ChatList>('chats:list'),
   chatsLoad: invoke<[agent: string, chatId: string, options?: LoadOptions], LoadedChat>('chats:load'),
+  chatsFind: invoke<[query: string], ChatsFound>('chats:find'),
   chatsAppend: invoke<
     [agent: string, chatId: string, message: ChatMessage, snapshot?: ChatSnapshot],
     ChatWrite

@@ -10,6 +10,7 @@ import {
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { openStore } from '../testing/chat-store-fixture.ts';
+import { findChats } from './find-chats.ts';
 import * as chats from './index.ts';
 import { CHAT_MESSAGES_MAX } from './limits.ts';
 
@@ -35,6 +36,22 @@ test('a message is stored once, whoever repeats it, also after a restart', () =>
   chats.patchMessage('claude', 'c1', { cid: 'a1' }, { work: { items: [], from: 16 } });
   expect(list()).toMatchObject([{ preview: 'It is ready.' }]);
   expect(statSync(store.path('claude')).mode & 0o777).toBe(0o700);
+});
+
+test('chats of all agents are found by what was said in them, and not by what else their journals hold', async () => {
+  openStore({ data: tempFolder() });
+  chats.appendMessage('claude', 'c1', question('q1', 'Озвучьте «Историю завода»\n"вслух"'), {
+    title: 'Письмо',
+  });
+  chats.appendMessage('codex', 'c2', { role: 'bot', cid: 'a1', text: 'История ЗАВОДА готова' });
+  chats.appendMessage('claude', 'c3', question('q3', 'Погода'));
+  const found = async (query: string) => {
+    const answer = await findChats(query);
+    return answer.ok && answer.ids;
+  };
+  expect(await found('завода')).toEqual(['c1', 'c2']);
+  expect([await found('завода»\n"вслух'), await found('cid')]).toEqual([['c1'], []]);
+  expect(await Promise.all([found('завода'), found('погода')])).toEqual([[], ['c3']]);
 });
 
 test.each([

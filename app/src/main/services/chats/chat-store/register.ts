@@ -1,10 +1,12 @@
 import { chatsBridge } from '../../../../shared/channels/chats.ts';
+import { textOf } from '../../../../shared/values.ts';
 import { type Registry, serve, withArguments } from '../../../core/serve.ts';
 import type { WindowHandle } from '../../../core/shell-types.ts';
 import { appendMessage } from './append-message.ts';
 import { forgetIndexes } from './chat-index.ts';
 import { deleteChat } from './delete-chat.ts';
 import { chatsDiskUsage, deleteBackups } from './disk-usage.ts';
+import { findChats } from './find-chats.ts';
 import { validAgent, validId } from './ids.ts';
 import { listChats } from './list-chats.ts';
 import { loadChat } from './load-chat.ts';
@@ -44,6 +46,7 @@ export function register<Event>(registry: Registry<Event>, deps: ChatStoreDeps):
   serve(registry, chatsBridge, {
     chatsList: withArguments(listChats),
     chatsLoad: withArguments(loadChat),
+    chatsFind: (_event, query) => findChats(textOf(query)),
     chatsAppend: withArguments(appendMessage),
     chatsPatch: (_event, agent, chatId, address, set) => {
       const answer = patchMessage(agent, chatId, address, set);
