@@ -17,9 +17,13 @@ const GREETING =
   'здравствуй(?:те)?|добр(?:ый|ое) (?:день|утро|вечер)|good (?:morning|afternoon|evening)(?=[,.!])|բարև(?: ձեզ)?';
 const PLEASE = 'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пожалуйста|помоги(?:те)? мне|please|help me|խնդրում եմ';
 
+/** So a dictation begins. "So that it fits" is something else. */
+const OPENER =
+  '(?:ну )?(?:так|итак|вот|что ж|слушай(?:те)?|смотри(?:те)?|короче|в общем|ладно|хорошо)|so|okay|ok|well|alright|listen|right|այսպես|լավ';
+
 /** "Добрый день, Анна! Будьте добры, помогите мне" before what is wanted. But "Hello world" is a program. */
 const POLITE = new RegExp(
-  `^\\s*(?:(?:${GREETING}|привет|hello|hi)(?:,? \\p{L}+)?[.!։…]+\\s+|(?:${GREETING}|${PLEASE})(?![\\p{L}'’-])[\\s,.!։…]+)+(?=\\S)`,
+  `^\\s*(?:(?:${GREETING}|привет|hello|hi)(?:,? \\p{L}+)?[.!։…]+\\s+|(?:${GREETING}|${PLEASE})(?![\\p{L}'’-])[\\s,.!։…]+|(?:${OPENER}),\\s+)+(?=\\S)`,
   'iu',
 );
 
