@@ -8,8 +8,8 @@ const [folder, answers] = process.argv.slice(2);
 const SYSTEM = 3;
 const HEADER = 40;
 const [NO_ENTRY, READ_ONLY, UNKNOWN] = [-2, -30, -38];
-/** As long as the system may believe an answer, in seconds. */
-const BELIEVED = 1n;
+/** For so many seconds the system may believe an answer. With none it asks at each look, and no look stays hidden. */
+const BELIEVED = 0n;
 const [FORGET, INIT, INTERRUPT, BATCH_FORGET] = [2, 26, 36, 42];
 
 /** The system names a file by its number. */

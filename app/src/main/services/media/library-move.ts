@@ -1,10 +1,10 @@
 // Earlier builds kept media with each chat. This brings them into the project's library, and follows no link.
-import { lstatSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { basename, extname, join, relative } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { isRecord } from '../../../shared/values.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
+import { lstatSync, mkdirSync, readdirSync, renameSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from '../files/index.ts';
 import { changeIndex, readIndex } from './media-index.ts';
 import { readJson } from './media-util.ts';

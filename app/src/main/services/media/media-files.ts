@@ -1,20 +1,20 @@
 // The library's files on their way in and out. The belt judges real paths, so no link leads a read or a write astray.
 import { randomBytes } from 'node:crypto';
-import {
-  closeSync,
-  constants,
-  existsSync,
-  fstatSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  statSync,
-} from 'node:fs';
+import { constants } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { messageOf } from '../../../shared/errors.ts';
 import type { LibraryFile } from '../../../shared/media/runs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { warn } from '../../core/log.ts';
+import { isThere } from '../../core/safe/index.ts';
+import {
+  closeSync,
+  fstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+} from '../../core/safe/patient-fs.ts';
 import { assertProjectThere, mkdirsDurable, writeDenyReason, writeFileAtomic } from '../files/index.ts';
 import { stamp } from './media-util.ts';
 
@@ -42,7 +42,7 @@ export const readInput = (file: string, maxBytes: number): FileBytes =>
 /** A path that no file has yet: `head`, a hyphen, four random digits, `tail`. */
 export function newPath(folder: string, tail: string, head = stamp()): string {
   const path = join(folder, `${head}-${randomBytes(2).toString('hex')}${tail}`);
-  return existsSync(path) ? newPath(folder, tail, head) : path;
+  return isThere(path) ? newPath(folder, tail, head) : path;
 }
 
 /** Whether the bytes are on disk under this path. Its folder is made. `onFailure` hears what the disk said. */
@@ -67,7 +67,7 @@ export function saveFile(
 /** Keeps what the workspace makes anew by itself out of the project's versions, and this note about it too. */
 export function leaveOutOfGit(folder: string, names: string): void {
   const note = join(folder, '.gitignore');
-  if (!existsSync(note)) saveFile(note, `${names}\n.gitignore\n`);
+  if (!isThere(note)) saveFile(note, `${names}\n.gitignore\n`);
 }
 
 /** The regular, visible files of one type, oldest first. */

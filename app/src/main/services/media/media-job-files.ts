@@ -1,6 +1,6 @@
 // An agent asks for a picture, a video or a sound by a small JSON file in its chat's studio, and reads the outcome there.
 import { randomUUID } from 'node:crypto';
-import { closeSync, constants, fstatSync, openSync, readFileSync, rmSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { orderInWords } from '../../../shared/media/order-in-words.ts';
 import {
@@ -17,7 +17,14 @@ import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { isSecretFile, isThere } from '../../core/safe/index.ts';
-import { mkdirSync } from '../../core/safe/patient-fs.ts';
+import {
+  closeSync,
+  fstatSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+} from '../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { type Order, titlesIn } from '../permissions/change-in-words.ts';
 import { counted } from './at-work.ts';

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { writeFileAtomic } from '../files/index.ts';
 
 /** Dollars, rounded to a tenth of a cent. */

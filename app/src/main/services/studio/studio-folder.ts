@@ -1,19 +1,19 @@
 // A studio's folder: its name, and its documents in the order in which they appeared.
-import {
-  closeSync,
-  constants,
-  lstatSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  readSync,
-  writeFileSync,
-} from 'node:fs';
+import { constants } from 'node:fs';
 import { join } from 'node:path';
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
 import { STUDIO_ORDER_FILE } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { listOf, textOf } from '../../../shared/values.ts';
+import { disk } from '../../core/safe/disk.ts';
+import {
+  closeSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  writeSync,
+} from '../../core/safe/patient-fs.ts';
 
 export const STUDIO_MAX_DOCS = 200;
 const FOLDER_MAX = 40;
@@ -54,12 +54,8 @@ const HOUSE_NAME = /^\s*\{[^[{]*?"name"\s*:\s*("(?:[^"\\]|\\.)*")/;
 const HOUSE_HEAD = 1024;
 
 function houseName(path: string): string | undefined {
-  const head = Buffer.alloc(HOUSE_HEAD);
   try {
-    const file = openSync(path, constants.O_RDONLY | constants.O_NOFOLLOW);
-    const length = readSync(file, head, 0, HOUSE_HEAD, 0);
-    closeSync(file);
-    const [, name] = HOUSE_NAME.exec(head.toString('utf8', 0, length)) ?? [];
+    const [, name] = HOUSE_NAME.exec(disk().head(path, HOUSE_HEAD).toString()) ?? [];
     return name && JSON.parse(name).trim();
   } catch {
     return undefined;
@@ -103,8 +99,14 @@ export function listDocs(dir: string): StudioDoc[] | undefined {
     .sort((a, b) => placeOf(a) - placeOf(b) || a.born - b.born || a.name.localeCompare(b.name));
   const order = JSON.stringify(docs.map(({ name }) => name));
   try {
-    if (order !== JSON.stringify(stored) && (statusOf(file)?.nlink ?? 1) === 1)
-      writeFileSync(file, order, { flag: NO_LINK as unknown as string });
+    if (order !== JSON.stringify(stored) && (statusOf(file)?.nlink ?? 1) === 1) {
+      const fd = openSync(file, NO_LINK);
+      try {
+        writeSync(fd, order);
+      } finally {
+        closeSync(fd);
+      }
+    }
   } catch {
     // The next listing tries again.
   }

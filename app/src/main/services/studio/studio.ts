@@ -1,5 +1,4 @@
 // What is particular to studios. Their files are read and written through the ordinary file channels.
-import { mkdirSync, rmdirSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { type StudioAnswer, type StudioListing, studioBridge } from '../../../shared/channels/studio.ts';
@@ -9,6 +8,7 @@ import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
+import { mkdirSync, rmdirSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { isStudio, makeFolders, missingProject } from '../files/index.ts';
 import type { Desk } from '../media/media-desk.ts';

@@ -1,8 +1,8 @@
 // `.video.json` says of each video what made it, at what price, and how long it is.
-import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { listOf, recordOf } from '../../../shared/values.ts';
 import { chatsAwaiting, type Joining, type VideoEntry } from '../../../shared/video/video-library.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { mp4Seconds } from '../media/media-ffmpeg.ts';
 import { changeIndex, entryOf, readIndex } from '../media/media-index.ts';
 import { subsOf } from '../media/media-video-models.ts';
@@ -56,7 +56,7 @@ export function enter(d: VideoDirs, file: string, fields: VideoEntry): void {
 /** What waits for its place in this chat's film. Each is told once; what lies in the trash waits on. */
 export function takeJoining(d: VideoDirs, chat: string): Joining[] {
   const waiting = [...readEntries(d)].filter(
-    ([name, entry]) => chatsAwaiting(entry).includes(chat) && existsSync(join(d.video, name)),
+    ([name, entry]) => chatsAwaiting(entry).includes(chat) && isThere(join(d.video, name)),
   );
   const others = (entry: VideoEntry) => chatsAwaiting(entry).filter((other) => other !== chat);
   if (waiting.length > 0)
