@@ -48,6 +48,8 @@ test.each([
     'Сделать страничку для музея.',
   ],
   ['Здравствуйте мне нужно письмо', 'Мне нужно письмо'],
+  ['Ой, здравствуйте, Кодекс! Я Тамара, у меня сад', 'Я Тамара, у меня сад'],
+  ['Oh, hello there. A page, please', 'A page, please'],
   ['Please help me name a cat', 'Name a cat'],
   ['Hello world in Rust', 'Hello world in Rust'],
   ['Отверстие 10 мм', 'Отверстие 10 мм'],

@@ -19,7 +19,7 @@ const PLEASE = 'будь(?:те)? (?:добр[аы]?|любезн[аы]?)|пож
 
 /** So a dictation begins. "So that it fits" is something else. */
 const OPENER =
-  '(?:ну )?(?:так|итак|вот|что ж|слушай(?:те)?|смотри(?:те)?|короче|в общем|ладно|хорошо)|so|okay|ok|well|alright|listen|right|այսպես|լավ';
+  '(?:ну )?(?:так|итак|вот|что ж|слушай(?:те)?|смотри(?:те)?|короче|в общем|ладно|хорошо|ой|ах|ох)|oh|so|okay|ok|well|alright|listen|right|այսպես|լավ';
 
 /** "Добрый день, Анна! Будьте добры, помогите мне" before what is wanted. But "Hello world" is a program. */
 const POLITE = new RegExp(
