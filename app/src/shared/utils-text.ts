@@ -27,6 +27,10 @@ const POLITE = new RegExp(
   'iu',
 );
 
+/** What the studio's buttons put before the person's words: "Напиши в студии текст: ". Those for a house ask for its size. */
+const BEGUN =
+  /^(?![^:՝]*(?:дом|house|տ[ոա]ն))[^\n:՝]{0,90}(?:в студии|in the Studio|ստուդիա)[^\n:՝]{0,60}[:՝]\s+(?=\S)/iu;
+
 /** What a dictation hears while the person thinks. */
 const HUM =
   /,?\s*(?<!\p{L})(?:э{2,}м*|эм+|м{3,}|хм+|гм+|(?:uh+|um+|er+m*|hm+)(?=[,.…])|(?<=^|,\s*)(?:ну|значит|так сказать|это самое|как бы|you know|i mean|like)(?=,))(?!\p{L})[,.…]*/giu;
@@ -35,6 +39,7 @@ const HUM =
 export function chatTitleFrom(text?: string | null): string {
   const words = (text ?? '')
     .replace(/varnolt:\/\/\S+/gi, '')
+    .replace(BEGUN, '')
     .replace(POLITE, '')
     .replace(HUM, '');
   const line =
