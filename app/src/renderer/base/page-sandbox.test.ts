@@ -46,3 +46,10 @@ test('a page with colours of its own looks as in a browser, any other one like t
     ['dark', '@media print', 'light'],
   ]);
 });
+
+test('a clicked link of a page that is only viewed says where it works; one that is edited takes the caret', () => {
+  const link = '<a href="b.html">b</a>';
+  const says = (options?: { isOpenToWindow: boolean }) =>
+    pageFrame(link, 'a.html', options).srcdoc.includes('Links work in the browser');
+  expect([says(), says({ isOpenToWindow: true })]).toEqual([true, false]);
+});

@@ -1,6 +1,7 @@
 // A page that an agent or the person wrote is shown without running anything in it. Two defences stand one behind
 // the other: its text is cleaned, and its frame allows no script and no network.
 import { getTheme, type Theme } from './appearance.ts';
+import { t } from './i18n.ts';
 
 const VALUE = String.raw`(?:"[^"]*"|'[^']*'|[^\s>]*)`;
 const tag = (names: string) => new RegExp(String.raw`</?(?:${names})(?![^\s/>])[^>]*(?:>|$)`, 'gi');
@@ -62,7 +63,7 @@ export function sanitizeHtmlDoc(raw?: string | null): string {
   return text.replaceAll('<', '&lt;');
 }
 
-export function buildHtmlDocSrcdoc(text: string, theme: Theme): string {
+export function buildHtmlDocSrcdoc(text: string, theme: Theme, more = ''): string {
   // Every link asks for the whole window, which the frame forbids: so none navigates. Of two targets the first counts.
   const page = sanitizeHtmlDoc(text.replace(/^\uFEFF/, '')).replace(
     /<(?:a|area)(?=[\s/>])/gi,
@@ -70,8 +71,12 @@ export function buildHtmlDocSrcdoc(text: string, theme: Theme): string {
   );
   const look = `:where(html){color-scheme:${theme};color:${BASE_LOOK[theme].ink};font:14px/1.6 system-ui,sans-serif}`;
   const paper = `@media print{:where(html){color-scheme:light;color:${BASE_LOOK.light.ink}}}`;
-  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${look}${paper}</style>${page}`;
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${look}${paper}${more}</style>${page}`;
 }
+
+/** Says why a link that was clicked leads nowhere. */
+const linkHint = () =>
+  `@media screen{a[href]:focus::after{content:"${t('dev.linkHint', { button: t('dev.browser') })}";position:fixed;inset:auto 12px 12px;z-index:2147483647;padding:10px 14px;border-radius:8px;background:#17181b;color:#fff;font:14px/1.5 system-ui,sans-serif;text-align:center}}`;
 
 /** Such a page looks as in a browser. In the dark look its links would be too pale for its own light ground. */
 const HAS_COLOURS = /[\s;{"'](?:background|color)(?:-color)?\s*:/i;
@@ -88,6 +93,6 @@ export function pageFrame(
   const theme = HAS_COLOURS.test(text) ? 'light' : getTheme();
   // Not on the page's root: there it would keep the body's own background from filling the frame, as in a browser.
   Object.assign(frame.style, { colorScheme: theme, background: BASE_LOOK[theme].ground });
-  frame.srcdoc = buildHtmlDocSrcdoc(text, theme);
+  frame.srcdoc = buildHtmlDocSrcdoc(text, theme, isOpenToWindow ? '' : linkHint());
   return frame;
 }

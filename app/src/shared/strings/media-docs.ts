@@ -173,6 +173,11 @@ export const mediaDocsStrings: Strings = {
   'dev.view.desktop': { ru: 'На компьютере', en: 'On a computer', hy: 'Համակարգչում' },
   'dev.view.phone': { ru: 'На телефоне', en: 'On a phone', hy: 'Հեռախոսում' },
   'dev.browser': { ru: 'В браузере', en: 'In the browser', hy: 'Դիտարկչում' },
+  'dev.linkHint': {
+    ru: 'Ссылки работают в браузере: нажмите «{button}» над страницей',
+    en: 'Links work in the browser: press “{button}” above the page',
+    hy: 'Հղումներն աշխատում են դիտարկչում․ սեղմեք «{button}» էջի վերևում',
+  },
   'dev.browserHint': {
     ru: 'Открыть страницу в браузере: там работают и её скрипты',
     en: 'Open the page in the browser, where its scripts run too',
