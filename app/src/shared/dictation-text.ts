@@ -11,6 +11,10 @@ export function dropIfSilent(samples: Float32Array): Float32Array {
   return peak < SILENCE_PEAK ? new Float32Array(0) : samples;
 }
 
+/** "Ждали, ждали, ждали": people say a word three times on purpose. A recogniser goes on, and who stutters says a short one. */
+export const isEmphasis = (word: string, times: number): boolean =>
+  times === 3 && /^\p{L}{4,}$/u.test(word.trim());
+
 /** A recogniser sometimes loops on a phrase: three and more equal parts between commas become one. */
 export function cleanRepeats<Text extends string | null | undefined>(text: Text): Text | string {
   if (!text) return text;
@@ -21,7 +25,8 @@ export function cleanRepeats<Text extends string | null | undefined>(text: Text)
     const key = keyOf(parts[at]);
     next = at + 1;
     while (key && next < parts.length && keyOf(parts[next]) === key) next += 1;
-    kept.push(...parts.slice(at, next - at >= 3 ? at + 1 : next));
+    const isLoop = next - at >= 3 && !isEmphasis(key, next - at);
+    kept.push(...parts.slice(at, isLoop ? at + 1 : next));
   }
   return kept.join(', ').replace(/\s+/g, ' ').trim();
 }

@@ -1,4 +1,5 @@
 // "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
+import { isEmphasis } from '../dictation-text.ts';
 import { holdsSpelt, SPELT_WORD } from './spelt-out.ts';
 import {
   joinSpoken,
@@ -178,8 +179,12 @@ const CONTRAST = /(?<!\p{L})(?:не|not|\p{L}+n['’]t) $/iu;
 
 /** A word, or up to three, said again and again stays once. What is spelt out stays as it was said. */
 export function collapseRepeatedWords(text: string): string {
+  const isMeant = (all: string, words: string, at: number) =>
+    BOTH.test(words) ||
+    (all.includes(',') && CONTRAST.test(text.slice(0, at))) ||
+    isEmphasis(words, all.split(',').length);
   const once = text?.replace(REPEATED, (all, words: string, at: number) =>
-    BOTH.test(words) || (all.includes(',') && CONTRAST.test(text.slice(0, at))) ? all : words,
+    isMeant(all, words, at) ? all : words,
   );
   // Four times one word is first taken for twice two words.
   return once === text ? text : collapseRepeatedWords(once);
