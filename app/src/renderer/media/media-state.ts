@@ -57,6 +57,9 @@ export function mediaPrefs(): MediaPrefs {
   };
 }
 
+/** False until the person has gone to a section or set something there. */
+export const hasChosenSection = (): boolean => readStoredRecord(PREFS_KEY).section !== undefined;
+
 export function mediaSavePrefs({ section, ratio, quality, count, face, model }: MediaPrefs): void {
   writeStored(PREFS_KEY, JSON.stringify({ section, ratio, quality, count, face, model }));
 }

@@ -3,10 +3,12 @@ import '../look/studio-kit.css';
 import './media.css';
 import type { FsChange } from '../../shared/channels/files.ts';
 import type { MediaSpendState } from '../../shared/media/runs.ts';
+import { ask } from '../base/ask.ts';
 import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
+import { sundrel } from '../base/sundrel.ts';
 import { pageSize } from '../base/win-dots.ts';
 import { mediaBrand } from '../media-kit/brand.ts';
 import { focusKey, keepFocus } from '../media-kit/keep-focus.ts';
@@ -23,6 +25,7 @@ import { setStudioWide } from '../studio/studio-window.ts';
 import { exportClose, exportMark } from './export/export-record.ts';
 import { introButton } from './intro.ts';
 import {
+  hasChosenSection,
   MEDIA_SECTIONS,
   type MediaParts,
   mediaSavePrefs,
@@ -63,8 +66,20 @@ function mediaEnter(studio: StudioState): void {
     mediaState(studio).el = null;
   }
   stage._mirror.place();
-  void mediaReload(studio);
+  void (hasChosenSection() ? mediaReload(studio) : showWork(studio));
   planDetachMedia(stage);
+}
+
+const SECTION_OF = { doc: 'docs', design: 'design', arch: 'arch', page: 'dev' } as const;
+
+/** Whoever has never chosen a section comes for what the chat has made. */
+async function showWork(studio: StudioState): Promise<void> {
+  const listing = await ask(() => sundrel().studioList(studio.folder));
+  const last = listing.ok ? listing.docs.at(-1) : undefined;
+  const media = mediaState(studio);
+  // A press may have come meanwhile.
+  if (last && !media.el && !hasChosenSection()) media.section = SECTION_OF[last.kind];
+  await mediaReload(studio);
 }
 
 function leaveSection(studio: StudioState): void {

@@ -141,6 +141,21 @@ test("an agent's order that lacks a key waits on a card, and is run from there",
   expect(mediaRun).toHaveBeenCalledTimes(2);
 });
 
+test('Media first opens with what the chat has made, and then where the person has gone', async () => {
+  const { write, col } = openStudioPage();
+  write('garden.html', '<h1>Garden</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  const shown = () =>
+    [...document.querySelectorAll('.sections button')]
+      .filter(({ ariaSelected }) => ariaSelected === 'true')
+      .map(({ textContent }) => textContent);
+  await expect.poll(shown).toEqual(['Development']);
+  await mediaShow(studio, 'docs');
+  await openStudio(col, `${STUDIO}/garden.html`);
+  await openStudio(col, null, 'media');
+  await expect.poll(shown).toEqual(['Documents']);
+});
+
 test('a new document stands among the others while its agent still works', async () => {
   const { listeners, write, col } = openStudioPage();
   const studio = (await openStudio(col, null, 'media')) as StudioState;
