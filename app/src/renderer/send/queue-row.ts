@@ -1,4 +1,4 @@
-import type { Decision } from '../../shared/channels/outbox.ts';
+import type { Decision, ModelChoice } from '../../shared/channels/outbox.ts';
 import type { OutboxAgent, QueuedMessage } from '../../shared/outbox-events.ts';
 import { type Problem, problemOf } from '../../shared/outbox-problem.ts';
 import { el } from '../base/el.ts';
@@ -6,6 +6,7 @@ import { t } from '../base/i18n.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { STILL_RUNNING } from '../chats/orphan-turn.ts';
+import { calls } from '../state/calls/index.ts';
 import { findLoadedChat } from '../state/chats.ts';
 import { type Chat, knownInst } from '../state/windows.ts';
 import { connectionsButton } from '../windows/connections-button.ts';
@@ -154,9 +155,14 @@ function drawRow(feed: HTMLElement, { text, atts, quotes }: QueuedMessage): HTML
   return addUserBubble(feed, text, atts, shownQuotes, { queued: true });
 }
 
+const choiceNow = (agent: OutboxAgent, instanceId: string, text: string): ModelChoice =>
+  agent === 'claude'
+    ? calls.claudeSendChoice(instanceId, text, [], [])
+    : calls.codexSendChoice(instanceId, agent, text, [], []);
+
 /** A press changes nothing here: the queue answers an accepted decision with the message's new state. */
 function decisionTag(
-  { agent, qid }: { agent: OutboxAgent; qid: string },
+  { agent, qid, text: said }: QueuedMessage,
   row: HTMLElement,
   { text, resend, connect }: Problem,
 ): void {
@@ -165,9 +171,13 @@ function decisionTag(
     // The second press of a double click decides nothing more.
     if (isDecided) return;
     isDecided = true;
+    const { instanceId = '' } = row.closest<HTMLElement>('.agent-col')?.dataset ?? {};
+    const choice = decision === 'resend' ? [choiceNow(agent, instanceId, said)] : [];
     // Work that goes on takes with it what was said into it.
     const asked = decision === 'discard' ? [qid, ...askedWith(row)] : [qid];
-    isDecided = await Promise.all(asked.map((each) => sundrel().outboxDecide(agent, each, decision)))
+    isDecided = await Promise.all(
+      asked.map((each) => sundrel().outboxDecide(agent, each, decision, ...choice)),
+    )
       .then((answers) => answers.every(({ ok }) => ok))
       .catch(() => false);
     if (!isDecided) noteDecideFailed(row);

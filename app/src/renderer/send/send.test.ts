@@ -3,6 +3,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { QueuedMessage } from '../../shared/outbox-events.ts';
 import { setUiLang, t } from '../base/i18n.ts';
+import { offer } from '../state/calls/index.ts';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst, xInst } from '../state/windows.ts';
 import { drawAgentWindow } from '../windows/agent-window.ts';
@@ -330,14 +331,15 @@ test('a finished message without a bubble draws none', () => {
   expect(rows()).toEqual([]);
 });
 
-test('a decision goes to the queue once; one that was not saved can be pressed again', async () => {
+test('a decision goes to the queue once, with the model chosen by now; one that was not saved can be pressed again', async () => {
+  offer({ claudeSendChoice: (_window, text) => ({ model: `for ${text}` }) });
   page.event({ kind: 'state', rec: queued({ state: 'failed' }) });
   page.bridge.decide = async () => ({ ok: false });
   const [resend] = page.feed.querySelectorAll<HTMLButtonElement>('.queue-tag .btn');
   resend?.click();
   resend?.click();
   await answered();
-  const told = ['claude', 'q1', 'resend'];
+  const told = ['claude', 'q1', 'resend', { model: `for ${queued().text}` }];
   expect(page.bridge.told).toEqual([told]);
   expect(page.notes()).toEqual(['Your decision was not saved. Please press again']);
   resend?.click();

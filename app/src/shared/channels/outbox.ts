@@ -66,6 +66,8 @@ export type SubmitAnswer =
     }
   | OutboxRefusal;
 export type Decision = 'resend' | 'discard';
+/** What the field under the chat names at the moment of the press. */
+export type ModelChoice = Pick<TurnSettings, 'model' | 'effort'>;
 
 export type AttachAnswer =
   | {
@@ -115,7 +117,7 @@ export const outboxBridge = {
     AttachAnswer
   >('outbox:attach'),
   outboxDecide: invoke<
-    [agent: OutboxAgent, qid: string, action: Decision],
+    [agent: OutboxAgent, qid: string, action: Decision, choice?: ModelChoice],
     { readonly ok: true } | OutboxRefusal
   >('outbox:decide'),
   outboxCancelChat: invoke<

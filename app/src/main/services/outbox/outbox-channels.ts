@@ -21,7 +21,7 @@ export function register<Event extends { readonly sender: PageHandle }>(
     submitMessage: ({ sender }, clientRequestId, payload) =>
       crashHold() ? { ok: false, error: 'crashHold' } : outbox.submit(clientRequestId, payload, sender),
     outboxAttach: ({ sender }, ...place) => outbox.attach(sender, ...place),
-    outboxDecide: (_event, agent, qid, action) => outbox.decide(agent, qid, action),
+    outboxDecide: (_event, agent, qid, action, choice) => outbox.decide(agent, qid, action, choice),
     outboxCancelChat: (_event, agent, chatId, reason) =>
       outbox.cancelChat(agent, chatId, typeof reason === 'string' ? reason.slice(0, STOP_REASON_MAX) : ''),
     outboxKick: (_event, agent, chatId) => void outbox.kick(agent, chatId),

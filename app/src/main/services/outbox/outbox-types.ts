@@ -1,4 +1,4 @@
-import type { PlaceInTurn } from '../../../shared/channels/outbox.ts';
+import type { ModelChoice, PlaceInTurn } from '../../../shared/channels/outbox.ts';
 import type { Hold, ModeNow, OutboxAgent, OutboxState, TurnSettings } from '../../../shared/outbox-events.ts';
 
 export type { Hold, ModeNow, OutboxAgent, OutboxState, TurnSettings };
@@ -33,6 +33,7 @@ export interface ResendPrep {
   id: string;
   runId: string;
   modeSnap: ModeSnap;
+  choice?: ModelChoice;
 }
 
 /** What the journal's `put` line holds of a message. */

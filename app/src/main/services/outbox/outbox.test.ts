@@ -149,8 +149,11 @@ test('a stop ends the turn with everything in it, an error leaves the message to
   await settled();
   expect(run.shown()).toEqual([{ text: 'three', state: 'failed', hold: null, reason: 'turnFailed' }]);
   expect(outbox.decide('codex', third, 'resend')).toEqual({ ok: false, error: 'unknown' });
-  expect(outbox.decide('claude', third, 'resend')).toEqual({ ok: true });
+  const choice = { model: 'chosen-since', effort: 'low', sandbox: 'full' };
+  expect(outbox.decide('claude', third, 'resend', choice)).toEqual({ ok: true });
   await settled();
+  expect(engine.started[2]).toMatchObject({ settings: { model: 'chosen-since', effort: 'low' } });
+  expect(engine.started[2]).not.toMatchObject({ settings: { sandbox: 'full' } });
   run.end(engine.started[2], { clean: true, answer: 'whole' });
   expect(run.chat().slice(3)).toEqual([
     asked(third, 'three'),

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { isFromAway } from '../../../../shared/channels/outbox.ts';
+import { isFromAway, type ModelChoice } from '../../../../shared/channels/outbox.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
 import { request } from '../dispatch/outbox-pump.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
 import { isAnswered } from '../dispatch/save-hold.ts';
@@ -28,14 +29,16 @@ type Refusal = (DecideAnswer & { ok: false })['error'];
 const DONE: DecideAnswer = { ok: true };
 const refuse = (error: Refusal): DecideAnswer => ({ ok: false, error });
 
+const NAME_MAX = 64;
+
 let cfg: DecideConfig;
 
 export function init(config: DecideConfig): void {
   cfg = config;
 }
 
-/** The person's word on one message. */
-export function decide(agent: string, qid: string, action: string): DecideAnswer {
+/** The person's word on one message. It goes to the model that they have chosen by now. */
+export function decide(agent: string, qid: string, action: string, choice?: unknown): DecideAnswer {
   cfg.load();
   const r = getRec(String(qid));
   if (r?.agent !== agent) return refuse('unknown');
@@ -50,8 +53,9 @@ export function decide(agent: string, qid: string, action: string): DecideAnswer
   if (cfg.damaged()) return refuse('damaged');
   if (!['queued', 'failed', 'needs_decision'].includes(r.state)) return refuse('state');
   const others = cutOffWith(r);
-  if (!approve(r)) return refuse('disk');
-  const sent = [r, ...others.filter(approve)];
+  const chosen = choiceOf(choice);
+  if (!approve(r, chosen)) return refuse('disk');
+  const sent = [r, ...others.filter((other) => approve(other, chosen))];
   // The first begins a turn, and the others join it when the queue is looked at again.
   for (const { agent: to, chatId } of sent) request(to, chatId, 'resend');
   return DONE;
@@ -87,10 +91,17 @@ const cutOffWith = (r: OutboxRecord): OutboxRecord[] => {
 
 const goesOn = (r: OutboxRecord): boolean => isCutOff(r) && !r.cancelPending;
 
+function choiceOf(choice: unknown): ModelChoice {
+  const [model, effort] = [recordOf(choice).model, recordOf(choice).effort].map((name) =>
+    textOf(name).slice(0, NAME_MAX),
+  );
+  return { ...(model && { model }), ...(effort && { effort }) };
+}
+
 /** Two lines of one decision: the preparation alone allows nothing, now or after a restart. */
-function approve(r: OutboxRecord): boolean {
+function approve(r: OutboxRecord, choice: ModelChoice): boolean {
   const id = `d${randomBytes(6).toString('hex')}`;
-  if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r) })) return false;
+  if (!notePrep(r, { id, runId: cfg.runId, modeSnap: modeNow(r), choice })) return false;
   setFlag(r, 'overtaken', isOvertaken(r));
   if (r.state === 'queued') return noteSeal(r, id);
   if (r.wakeRetried) setFlag(r, 'restartResume', true);

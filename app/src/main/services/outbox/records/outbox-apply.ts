@@ -17,6 +17,7 @@ export function applySeal(r: OutboxRecord, id: string, at: number): void {
     ...(mode !== undefined && { mode }),
     ...(sandbox !== undefined && { sandbox }),
     ...(web !== undefined && { web }),
+    ...prep.choice,
   };
   r.resendOk = true;
   r.orderedAt = at;

@@ -1,7 +1,7 @@
 // A run of the queue over a real data folder, with an engine that does what a test tells it. For tests and benches.
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import type { NumberedOutboxEvent, OutboxAgent } from '../../../../shared/outbox-events.ts';
+import type { NumberedOutboxEvent, OutboxAgent, TurnSettings } from '../../../../shared/outbox-events.ts';
 import type { TurnEndReport } from '../dispatch/outbox-turns.ts';
 import type { EngineAnswer, InjectFrame } from '../engine-port.ts';
 import type { OutboxDeps } from '../outbox.ts';
@@ -10,6 +10,7 @@ interface Started {
   readonly qid: string;
   readonly appTurnId: string;
   readonly text: string;
+  readonly settings: TurnSettings;
 }
 
 /** Everything of one run. A second call after `vi.resetModules()` is a new start of the workspace. */
@@ -59,11 +60,11 @@ export async function openRun(dir: string, more: Partial<OutboxDeps> = {}) {
   const perm: Record<string, string> = { claude: 'ask', codex: 'ask' };
   const port = {
     start: (
-      rec: Parameters<typeof ask.askTextOf>[0] & { qid: string },
+      rec: Parameters<typeof ask.askTextOf>[0] & { qid: string; settings: TurnSettings },
       _attempt: string,
       appTurnId: string,
     ) => {
-      engine.started.push({ qid: rec.qid, appTurnId, text: ask.askTextOf(rec) });
+      engine.started.push({ qid: rec.qid, appTurnId, text: ask.askTextOf(rec), settings: rec.settings });
       return engine.start();
     },
     inject: (_appTurnId: string, frame: InjectFrame) => {
