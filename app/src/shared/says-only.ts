@@ -78,6 +78,13 @@ export const mayBeYes = (text: string): boolean =>
     holds(text, 'yes', 'good', 'allow', 'deed') ||
     partsOf(text).some((part) => saysOnly(part, 'go', 'run', 'order')));
 
-/** The part of an answer that says nothing but the asked word, as in "Тьфу ты. Разрешаю." A condition takes it back. */
-export const partWith = (text: string, isAsked: (part: string) => boolean): string | undefined =>
-  ELSE.test(text.replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/giu, '')) ? undefined : partsOf(text).find(isAsked);
+/** "When the tests pass, allow." */
+const PUTS_OFF =
+  /(?<!\p{L})(?:когда|после|прежде|тогда|завтра|без|when|(?<!at )once|after|until|without|tomorrow|երբ|առանց|վաղը)(?!\p{L})/u;
+
+/** The part of an answer that says nothing but the asked word, as in "Тьфу ты. Разрешаю." A condition or a no takes it back. */
+export function partWith(text: string, isAsked: (part: string) => boolean): string | undefined {
+  const said = plain(text).replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/gu, '');
+  const isElse = ELSE.test(said) || PUTS_OFF.test(said) || holds(said, 'no', 'stop');
+  return isElse ? undefined : partsOf(text).find(isAsked);
+}

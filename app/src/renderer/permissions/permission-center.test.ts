@@ -578,6 +578,29 @@ test.each([
   expect([replies[2], besides]).toMatchObject([{ message: words }, [words, words]]);
 });
 
+test.each([
+  'Разрешаю. Ой, отмена.',
+  'Когда сделаешь копию, разрешаю',
+  'When the tests pass, allow.',
+  'Allow. Cancel that.',
+  'Երբ պատճենես, թույլատրում եմ։',
+])('a yes that is put off or taken back in the same breath allows nothing: %s', (words) => {
+  ask('make');
+  say('Да');
+  expect([say(words), replies]).toEqual([true, []]);
+  say('Хватит спрашивать, разрешаю!');
+  expect([replies, besides]).toMatchObject([[{ decision: 'allow' }], [words]]);
+});
+
+test('words to a card that was answered on the phone stay in the field, whatever is pressed on the next one', () => {
+  const first = ask('make');
+  say('Да, но сначала копию');
+  close(first, 'remote-answered');
+  ask('make all');
+  press('Allow');
+  expect([one<HTMLTextAreaElement>('.input').value, besides]).toEqual(['Да, но сначала копию', []]);
+});
+
 test.each(['Make it three days', 'Пусть поход будет на три дня', 'Сколько это стоит?'])(
   'a wish without a yes in it goes to the agent at once: %s',
   (words) => {

@@ -91,6 +91,8 @@ function renderPermCard(instanceId: string): void {
   if (shown?.dataset.permId !== head?.permId) {
     if (shown?.contains(document.activeElement)) leaveCard(col);
     shown?.remove();
+    // What was said to that card is a draft now.
+    delete col?.querySelector<HTMLElement>('.input[data-unclear]')?.dataset.unclear;
     if (head) {
       const card = buildCard(head);
       card.dataset.draft = col?.querySelector<HTMLTextAreaElement>('.composer .input')?.value.trim();
