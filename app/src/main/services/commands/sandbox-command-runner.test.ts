@@ -81,6 +81,8 @@ test('the programs of the home run under their own names, with their stores and 
       '#!/bin/sh\ncat "$(dirname "$0")/../share/pipx/venvs/black/lib"\n',
     '.local/share/pipx/venvs/black/lib': 'linked',
     '.local/share/keyrings/login': 'login',
+    '.asdf/shims/ruby': '#!/bin/sh\necho; cat "$(dirname "$0")/../installs/ruby"\n',
+    '.asdf/installs/ruby': 'chosen by its manager',
     'work/bin/own': '#!/bin/sh\n',
     'work/shop/prices': 'login',
     '../data/scripts/backup': '#!/bin/sh\necho; echo saved\n',
@@ -95,7 +97,7 @@ test('the programs of the home run under their own names, with their stores and 
   symlinkSync('../share/pipx/venvs/black/bin/black', at('home/.local/bin/black'));
   symlinkSync(at('data/scripts/backup'), at('home/.local/bin/backup'));
   // The person's shell finds some, and the terminal from which the workspace was started others.
-  const found = `/usr/bin:/bin:${at('home/.local/bin')}:${at('home/work/bin')}`;
+  const found = `/usr/bin:/bin:${at('home/.local/bin')}:${at('home/.asdf/shims')}:${at('home/work/bin')}`;
   const shell = `#!/bin/sh\necho varnolt-variables; echo "PATH=${found}"\n`;
   writeFileSync(at('home/shell'), shell, { mode: 0o755 });
   vi.stubEnv('SHELL', at('home/shell'));
@@ -105,9 +107,9 @@ test('the programs of the home run under their own names, with their stores and 
     text.startsWith('login') ? [at(`home/${name}`)] : [],
   );
   const pinned = '"$COREPACK_HOME/pnpm"; echo; cat "$PNPM_HOME/.tools/pnpm"';
-  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; echo; cat ${pinned}; backup; cat ${closed.join(' ')}`;
+  const line = `cargo; own; cat ${at('home/.m2/repository/lib')}; echo; black; echo; cat ${pinned}; ruby; backup; cat ${closed.join(' ')}`;
   expect((await run(line)).value?.stdout).toBe(
-    'cargo has its library\nand Java its own\nlinked\nlike pnpm\nof any version\nsaved\n',
+    'cargo has its library\nand Java its own\nlinked\nlike pnpm\nof any version\nchosen by its manager\nsaved\n',
   );
   expect([programPath('cargo'), programPath('vitest')]).toEqual([at('home/.cargo/bin/cargo'), 'vitest']);
 });

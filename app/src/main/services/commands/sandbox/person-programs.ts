@@ -56,7 +56,7 @@ const SETTINGS =
   /^(?:java.*|maven|manpath\.config|matplotlibrc|fonts|ImageMagick.*|R|php|perl|python3.*|texmf|mime\.types|services|protocols|localtime|timezone)$/;
 
 /** What lies beside the `bin` of an installation, and not beside that of a folder with the person's projects. */
-const INSTALLED = ['lib', 'libexec', 'share', 'pkg', 'packages'];
+const INSTALLED = ['lib', 'libexec', 'share', 'pkg', 'packages', 'installs'];
 
 /** Closed to every command, wherever it is named. */
 export const closedPlaces = () => [userDataDir(), ...homeDenyPaths()].map(resolveSafe);
