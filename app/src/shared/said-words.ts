@@ -61,6 +61,7 @@ export const PHRASES: Readonly<Record<string, string>> = {
     |don't (?:do|change) (?:it|that|anything)|leave (?:it alone|(?:it|everything) as it was)|i(?:'ve)? changed my mind`,
   ok: `я не против|не против|не возражаю|без проблем|само собой|то,? что надо|то,? что нужно|почему бы и нет|я за
     |возражений нет|нет возражений|(?:все|давай) так(?! же)|пусть будет так|пусть так и будет|(?:(?:ты|вы) )?(?:все )?правильно понял[аи]?
+    |вот это (?:(?:уже|совсем) )?другое дело|(?:вот|ну) (?:так|теперь) (?:гораздо |намного )?лучше|(?:that's )?much better
     |very well|no problem|no objections|by all means|of course|sure thing|sure, why not|good to go|that works|alright then|i like it|i love it
     |yes to all|that's what i (?:want(?:ed)?|meant|asked for)`,
   go: 'go ahead and|go ahead|go on(?: then)?|go for|carry on|get going|get started|you can|you may|just do it',
@@ -79,7 +80,8 @@ export const PHRASES: Readonly<Record<string, string>> = {
     |many thanks|thanks(?: a lot| so much)?|thank you(?: very much| so much)?`,
   '': `(?<=(?:принимаю|accept|ընդունում).{0,30})(?:до (?:завтра|свидания|встречи)|пока|доброй ночи|спокойной ночи|see you(?: tomorrow| later| soon)?|good ?night|bye
     |ցտեսություն|մինչև? վաղը|բարի գիշեր|հաջող)(?=[.!։]*$)
-    |(?<=разрешаю.{0,9})(?:и )?(?:все на сегодня|на сегодня все)|так и|как(?= хорошо| красиво)|меня(?= устраивает)|мне(?= некогда| нравится| подходит)|(?:и|and)(?= спасибо)
+    |(?<=разрешаю.{0,9})(?:и )?(?:все на сегодня|на сегодня все)|так и|как(?= хорошо| красиво)|теперь(?= (?:уже )?(?:все )?(?:верно|правильно|хорошо|отлично|нормально|идеально|так,? как надо))|now(?=[.!]*$)
+    |меня(?= устраивает)|мне(?= некогда| нравится| подходит)|(?:и|and)(?= спасибо)
     |(?:to|by|with) me|будь (?:добр[аы]?|любез[а-я]+)
     |(?:would|will) be(?= great| good| nice| fine)|я(?= соглас| разреш| прин| подтвер| жду| подожду)|i(?= a| confirm)|(?:(?:я|же|уже) )*(?:говорю|сказала?)|не тяни
     |(?:и )?(?:(?:только|больше) )*не спрашивай(?: больше| каждый раз)?|(?:and )?don't ask(?: me)?(?: again)?

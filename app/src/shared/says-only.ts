@@ -68,7 +68,7 @@ export const ELSE = new RegExp(
 const SHORT = 3;
 const LONG = 25;
 
-const partsOf = (text: string): string[] => text.split(/[.,!…։]+|\s(?:но|и|but|and|բայց|և)\s/iu);
+export const partsOf = (text: string): string[] => text.split(/[.,!…։]+|\s(?:но|и|but|and|բայց|և)\s/iu);
 
 /** Nobody knows all that people say for yes: any few words may be one, and any short answer with a yes among its words. */
 export const mayBeYes = (text: string): boolean =>

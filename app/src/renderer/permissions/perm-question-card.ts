@@ -2,7 +2,7 @@ import type { PermissionCard } from '../../shared/channels/permissions.ts';
 import { permSubject } from '../../shared/perm-phrase.ts';
 import { mayAgree, readPlan, type ShownPlan } from '../../shared/plan-words.ts';
 import { ANSWERS, type Answer } from '../../shared/said-words.ts';
-import { ELSE, partWith, saysOnly } from '../../shared/says-only.ts';
+import { ELSE, holds, partsOf, partWith, saysOnly } from '../../shared/says-only.ts';
 import { countOf, textOf } from '../../shared/values.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -64,16 +64,24 @@ export function placeOfNamed(card: PermissionCard, words: string): number {
   return whole >= 0 || begun.length !== 1 ? whole : labels.indexOf(begun[0] ?? '');
 }
 
+const ACCEPT = /принимаю|accept|ընդունում/iu;
 const ACCEPTED_AND_NEXT =
   /^(.*(?:принимаю|accept(?:ed)?|ընդունում եմ))[\s.,!…։]+(?:(?:а|и|ну|and|so) )?(?:теперь|дальше|now|next|հիմա)[\s,]+\S/iu;
 
 /** The place of the option that accepts a result, where the next wish follows at once: "I accept. Now the letter." */
 export function placeOfAccepted(card: PermissionCard, words: string): number {
-  const place = placeOfNamed(card, ACCEPTED_AND_NEXT.exec(words)?.[1] ?? '');
+  const accepted = ACCEPTED_AND_NEXT.exec(words)?.[1] ?? '';
+  const place = placeOfNamed(card, partWith(accepted, (part) => ACCEPT.test(part)) ?? '');
   return rowsOf(card.qOptions)[place]?.said === 'result' ? place : -1;
 }
 
-const ACCEPT = /принимаю|accept|ընդունում/iu;
+/** "Теперь наконец всё правильно написано": each part says something good, and nothing else is wished for. */
+const praises = (words: string): boolean =>
+  !ELSE.test(words.replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/giu, '')) &&
+  holds(words, 'good') &&
+  partsOf(words).every(
+    (part) => !/\p{L}/u.test(part) || holds(part, 'good') || saysOnly(part, 'beside', ...ANSWERS.result),
+  );
 
 /** Words that accept neither a plan nor a result, though they may be meant so. As a wish they cost another card. */
 export function mayAccept(card: PermissionCard, words: string): boolean {
@@ -81,7 +89,7 @@ export function mayAccept(card: PermissionCard, words: string): boolean {
   // "Принимаю документ, больше ничего не надо."
   const isElse = ELSE.test(words.replace(/(?<!\p{L})(?:и|не|and|not?|և)(?!\p{L})/giu, ''));
   const isSaid = /(?<!(?:не|not|don['’]t) )(?:принимаю|accept)|ընդունում եմ/iu.test(words);
-  const isAccepted = isElse ? ACCEPT.test(last) && placeOfNamed(card, last) >= 0 : isSaid;
+  const isAccepted = isElse ? ACCEPT.test(last) && placeOfNamed(card, last) >= 0 : isSaid || praises(words);
   return rowsOf(card.qOptions).some(
     ({ said }) => (said === 'plan' && mayAgree(words, planOn(card))) || (said === 'result' && isAccepted),
   );

@@ -301,6 +301,7 @@ test('a costly model of a sub-agent takes a second step', () => {
 test.each([
   ['result', 'Хотела дату поменять, а впрочем, нет. Принимаю, спасибо.', 'Да уж принимаю, сижу и любуюсь'],
   ['result', 'Принимаю документ, больше ничего не нужно.', 'Принимаю.'],
+  ['result', 'Ну вот, фамилия написана правильно', 'Принимаю.'],
   ['plan', 'Ой, как много. Хотела ещё телефон, а впрочем, нет. Принимаю, спасибо.', 'Тьфу ты, принимаю'],
 ] as const)(
   'words around "Принимаю" keep the card of a %s, which asks for that word alone',
@@ -326,7 +327,9 @@ test.each([
 test.each([
   ['Супер, принимаю. Теперь давай письмо директору', true],
   ['I accept. Now the letter, please.', true],
+  ['Ой, прямо заслушаешься! Принимаю. А теперь прочитайте мне газетную вслух', true],
   ['Не принимаю. Теперь исправь дату', false],
+  ['Принимаю только первое. Теперь исправь дату', false],
   ['Good. Now the tests fail.', false],
   ['Принимаю, но теперь исправь дату', false],
 ])('whoever accepts a result and has the next wish says both at once: %s', (words, isAccepted) => {
@@ -336,6 +339,16 @@ test.each([
   expect(answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'))).toBe(!isAccepted);
   expect(replies).toMatchObject([isAccepted ? { choice: '0' } : { message: words }]);
 });
+
+test.each(['Спасибо. В третьем абзаце ошибка', 'Хорошо, поменяй дату', 'Не очень хорошо', 'Сделано криво'])(
+  'what is still wrong with a result reaches the agent at once: %s',
+  (words) => {
+    const qOptions = [{ qid: '0', label: 'Принять', description: '', said: 'result' }] as const;
+    ask('Готово?', { kind: 'question', qOptions });
+    answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+    expect(replies).toMatchObject([{ message: words }]);
+  },
+);
 
 test("a number chooses the answer that stands under it, unless the agent's question is about a number", () => {
   const qOptions = ['Below the books', 'Above the books'].map((label, at) => ({
@@ -1184,8 +1197,10 @@ test.each([
 test('thanks accept a result and no plan, and praise takes nothing back', () => {
   speak('ru');
   const choice = (said: Answer, words: string) => {
-    ask('Готово?', { kind: 'question', qOptions: [{ qid: '0', label: 'Принять', description: '', said }] });
+    const qOptions = [{ qid: '0', label: 'Принять', description: '', said }];
+    const permId = ask('Готово?', { kind: 'question', qOptions });
     answerOpenQuestion(col(), words, one<HTMLTextAreaElement>('.input'));
+    close(permId, 'stop');
     return replies.pop()?.choice;
   };
   expect(choice('accept', 'Спасибо большое!')).toBeUndefined();
@@ -1206,6 +1221,10 @@ test('thanks accept a result and no plan, and praise takes nothing back', () => 
     'Принимаю, красота какая',
     'Принимаю. Спасибо, Claude, ты молодец.',
     'Ну, сойдёт.',
+    'Вот теперь всё верно.',
+    'Да, правильно, теперь верно.',
+    'Вот это другое дело!',
+    "That's right now.",
     'Принимаю, спасибо, всё, до завтра!',
     'Всё прекрасно, принимаю, большое спасибо, вы мне очень помогли!',
     'Принимаю отмеченное, спасибо.',
