@@ -71,12 +71,19 @@ const LONG = 25;
 export const partsOf = (text: string): string[] => text.split(/[.,!…։]+|\s(?:но|и|but|and|բայց|և)\s/iu);
 
 /** Nobody knows all that people say for yes: any few words may be one, and any short answer with a yes among its words. */
-export const mayBeYes = (text: string): boolean =>
-  !/[?՞]/.test(text) &&
-  wordsOf(text).length <= LONG &&
-  (wordsOf(text).length <= SHORT ||
-    holds(text, 'yes', 'good', 'allow', 'deed') ||
-    partsOf(text).some((part) => saysOnly(part, 'go', 'run', 'order')));
+export function mayBeYes(text: string): boolean {
+  // "Это сколько, рублей пятнадцать? Принимаю." Only a question at the end waits for an answer.
+  const answer = text.replace(/.*\?(?=.*\p{L})/su, '');
+  const last = answer.match(/[^.!…։]*\p{L}/gu)?.at(-1) ?? '';
+  if (/[?՞]/.test(answer)) return false;
+  if (saysOnly(last, 'yes', 'allow')) return true;
+  return (
+    wordsOf(text).length <= LONG &&
+    (wordsOf(text).length <= SHORT ||
+      holds(answer, 'yes', 'good', 'allow', 'deed') ||
+      partsOf(answer).some((part) => saysOnly(part, 'go', 'run', 'order')))
+  );
+}
 
 /** "When the tests pass, allow." */
 const PUTS_OFF =
@@ -84,7 +91,8 @@ const PUTS_OFF =
 
 /** The part of an answer that says nothing but the asked word, as in "Тьфу ты. Разрешаю." A condition or a no takes it back. */
 export function partWith(text: string, isAsked: (part: string) => boolean): string | undefined {
-  const said = plain(text).replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/gu, '');
+  const answer = text.replace(/\?(?=.*\p{L})/gsu, '.');
+  const said = plain(answer).replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/gu, '');
   const isElse = ELSE.test(said) || PUTS_OFF.test(said) || holds(said, 'no', 'stop');
-  return isElse ? undefined : partsOf(text).find(isAsked);
+  return isElse ? undefined : partsOf(answer).find(isAsked);
 }

@@ -591,6 +591,23 @@ test.each([
   expect([replies[2], besides]).toMatchObject([{ message: words }, [words, words]]);
 });
 
+const THOUGHTS = 'Семнадцать центов, это сколько, рублей пятнадцать? Дешевле булочки!';
+test.each([
+  ['plan', `${THOUGHTS} Принимаю.`, 'allow'],
+  ['plan', `${THOUGHTS} ${'Ого. '.repeat(25)} Только без спешки. Принимаю.`, 'unclear'],
+  ['plan', 'Принимаю. А это сколько?', 'own words'],
+  ['result', `${THOUGHTS} Принимаю.`, 'allow'],
+  ['command', `${THOUGHTS} Разрешаю.`, 'unclear'],
+  ['command', `${'Ого. '.repeat(25)} Разрешаю.`, 'unclear'],
+] as const)('who asks and wonders aloud before the yes to a %s has said it: %s', (said, words, meant) => {
+  const qOptions = [{ qid: '0', label: 'Принять', description: '', said: said as Answer }];
+  ask('make', said === 'command' ? {} : { kind: 'question', qOptions });
+  expect(say(words)).toBe(true);
+  const [reply] = replies;
+  expect(reply?.choice ? 'allow' : reply ? 'own words' : 'unclear').toBe(meant);
+  expect(besides).toEqual(meant === 'allow' ? [words] : []);
+});
+
 test.each([
   'Разрешаю. Ой, отмена.',
   'Когда сделаешь копию, разрешаю',
