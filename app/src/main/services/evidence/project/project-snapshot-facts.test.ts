@@ -35,6 +35,9 @@ test.each([
   ['\n ## The  Plan ## \ntext', 'the  plan'],
   ['---\nlayout: page\n---\n\nAdd vouchers.\n', 'add vouchers.'],
   ['---\nlayout: page\n---', ''],
+  ['Dear $name,\n\nour books show an open fee.', ''],
+  ['Уважаемые соседи!\n\nВ субботу субботник.', ''],
+  ['# Welcome!\n', 'welcome!'],
 ])('the title of %j is %j', (text, title) => {
   expect(titleOf(text)).toBe(title);
 });

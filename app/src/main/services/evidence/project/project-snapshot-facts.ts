@@ -114,6 +114,8 @@ const FRONT_MATTER = /^---\r?\n(?:[^\n]*\n)*?---\s*(?:\n|$)/;
 export function titleOf(text: unknown): string {
   const first = /\S[^\n]*/.exec(textOf(text).replace(FRONT_MATTER, ''))?.[0].trimEnd() ?? '';
   const start = /^#{1,6}\s+/.exec(first)?.[0].length ?? 0;
+  // "Dear members," begins every letter.
+  if (start === 0 && /[,!]$/.test(first)) return '';
   let end = first.length;
   while (start > 0 && end > start && first[end - 1] === '#') end -= 1;
   return foldName(first.slice(start, end));
