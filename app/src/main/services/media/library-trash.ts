@@ -1,15 +1,15 @@
 // A file of a project's media library goes to the trash only when no document of the project's chats shows it.
-import { readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { MediaAnswer } from '../../../shared/media/runs.ts';
 import { kindOf, studioDocTitle } from '../../../shared/studio-docs.ts';
 import { orElse } from '../../core/attempt.ts';
+import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 import type { Desk } from './media-desk.ts';
 import { failure } from './media-net.ts';
 
 /** The name of the first one. A page writes a Russian name in the form of an address. */
 function documentWith(studios: string, file: string): string | undefined {
-  const names = [basename(file), encodeURI(basename(file))];
+  const names = [`/${basename(file)}`, encodeURI(`/${basename(file)}`)];
   const paths = readdirSync(studios, { withFileTypes: true })
     .filter((entry) => entry.isDirectory())
     .map(({ name }) => join(studios, name))

@@ -193,7 +193,8 @@ test('a picture that a document of any of the project’s chats shows is not tra
   const [shown, mentioned, free] = [
     picture(join(library, '1-a.png')),
     picture(join(library, 'Пристань.png')),
-    picture(join(library, '1-b.png')),
+    // Its name ends that of the first one.
+    picture(join(library, 'a.png')),
   ] as const;
   put(join(dir, '../Поездка/Маршруты.md'), '![Камчатка](<../Медиатека проекта/Медиа/1-a.png>)');
   put(join(dir, 'Сайт.html'), `<img src="${encodeURI('../Медиатека проекта/Медиа/Пристань.png')}">`);
