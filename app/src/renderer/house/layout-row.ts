@@ -5,7 +5,7 @@ import { named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
 import { archButton, askInPlace, type Choice, choiceList } from './controls.ts';
-import { type ArchSheetState, archOpenLevel, archSave, archTell } from './sheet-state.ts';
+import { type ArchSheetState, archOpenLevel, archSave, archSaveTold } from './sheet-state.ts';
 
 const OPEN = '-1';
 const numbered = (n: number) => t('arch.layout.n', { n });
@@ -13,7 +13,8 @@ const openName = (sheet: ArchSheetState) => archLayoutName(sheet.m, numbered);
 
 function archLayoutShown(sheet: ArchSheetState, toast?: string): void {
   archOpenLevel(sheet, 0);
-  if (archSave(sheet) && toast) archTell(sheet, t(`arch.layout.${toast}`, { name: openName(sheet) }));
+  if (toast) archSaveTold(sheet, t(`arch.layout.${toast}`, { name: openName(sheet) }));
+  else archSave(sheet);
 }
 
 function archLayoutRename(sheet: ArchSheetState, opener: HTMLElement): void {

@@ -23,6 +23,7 @@ import { archLevelsParse } from '../../shared/house/read-levels.ts';
 import type { Camera } from '../../shared/house/scene/camera.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
+import { keepStep } from '../studio/kept-step.ts';
 import { studioSave } from '../studio/studio-save.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { type ArchShow, archShow } from './show.ts';
@@ -160,6 +161,14 @@ export function archSave(sheet: ArchSheetState): boolean {
   }
   sheet.redraw();
   return !passed;
+}
+
+/** For a change that asks nothing and whose words promise that undo takes it back: that holds after a crash, too. */
+export function archSaveTold(sheet: ArchSheetState, words: string): void {
+  const { path, text: before = '' } = sheet;
+  if (!archSave(sheet)) return;
+  if (sheet.text !== undefined && sheet.text !== before) keepStep(path, before, sheet.text);
+  archTell(sheet, words);
 }
 
 export function archSet(sheet: ArchSheetState, edit: () => void): void {

@@ -9,6 +9,7 @@ import { archAddRadiators } from '../../shared/house/radiators.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
 import { hostileText, houseText, starter } from '../../shared/house/testing/houses.ts';
 import { startLastEdits } from '../base/last-edits.ts';
+import { closePlanWindow } from '../plan/plan-stage.ts';
 import { studioUndo } from '../studio/studio-save.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio, studioReload } from '../studio/studio-window.ts';
@@ -311,6 +312,30 @@ test('each undo button of the plan takes back a corner in progress, and an undo 
   const press = { key: 'z', ctrlKey: true, bubbles: true };
   one('.studio-body').dispatchEvent(new KeyboardEvent('keydown', press));
   expect([onPlan, sheet.m.region]).toEqual([[0, 'Tver'], starter().region]);
+});
+
+test.each([
+  ['Clear this floor', 'walls'],
+  ['Clear the layout', 'walls'],
+  ['Remove the top floor', 'levels'],
+])('after a crash, undo still takes back "%s", which asks nothing', async (removal, what) => {
+  const before = archSerialize({ ...starter(), levels: [...starter().levels, ...starter().levels] });
+  const { studio, col, read } = await openHouse(before);
+  const count = () => {
+    const { levels = [] } = parseArch(read(NAME) ?? '') ?? {};
+    return what === 'levels' ? levels.length : levels.at(-1)?.walls.length;
+  };
+  const whole = count();
+  one('[data-key="level 1"]').click();
+  one(`[title="${removal}"]`).click();
+  await studio.file?.flush?.();
+  expect(count()).toBeLessThan(whole ?? 0);
+  closePlanWindow(studio.stage);
+  const next = (await openStudio(col)) as StudioState;
+  const undo = () => one<HTMLButtonElement>('.arch-sheet [title="Undo"]');
+  undo().click();
+  await next.file?.flush?.();
+  expect([read(NAME), undo().disabled]).toEqual([before, true]);
 });
 
 test('the thickness of the next wall leaves a selected one as it is', async () => {

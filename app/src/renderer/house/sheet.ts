@@ -110,7 +110,11 @@ function mountSheet(sheet: ArchSheetState) {
     open.redraw();
   }
 
-  const hasFocus = () => root.contains(docOf(root).activeElement);
+  /** A button that is no longer of use loses the focus a moment later. */
+  const hasFocus = () => {
+    const { activeElement } = docOf(root);
+    return root.contains(activeElement) && !activeElement?.matches(':disabled');
+  };
   const takeFocus = () =>
     (body.querySelector<HTMLElement>('.arch-plan') ?? body).focus({ preventScroll: true });
 

@@ -198,6 +198,9 @@ async function send({
 export const studioCanUndo = ({ file, history }: StudioState): boolean =>
   Boolean(file && !file.truncated && history.get(file.path)?.length);
 
+export const studioCanRedo = ({ file, redo }: StudioState): boolean =>
+  Boolean(file && !file.truncated && redo.get(file.path)?.length);
+
 /** A step back or forward: the history stays, and the document is written and redrawn at once. */
 const studioStep = (studio: StudioState, f: StudioFile, text: string): Promise<void> =>
   studioSave(studio, f, text, true, true);
@@ -215,7 +218,7 @@ export function studioUndo(studio: StudioState): void {
 /** Takes a step back back, and tells whether there was one. It never goes over what anyone has written since. */
 export function studioRedo(studio: StudioState): boolean {
   const f = studio.file;
-  if (!f || f.truncated || !studio.redo.get(f.path)?.length) return false;
+  if (!f || !studioCanRedo(studio)) return false;
   // Letters that were just typed in a page count, too: they end redo.
   void f.flush?.();
   const steps = studio.redo.get(f.path);

@@ -14,6 +14,7 @@ import { type PlanStage, planChatOf, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { noteStudioChats } from '../state/studio-chats.ts';
+import { keptStep } from './kept-step.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
 import { liesIn, studioEnsure } from './studio-folder.ts';
 import {
@@ -192,6 +193,8 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
   studio.unread = read.ok ? (read.kind === 'binary' ? read.note : '') : read.error;
   if (!read.ok || read.kind !== 'text') return null;
   const { content, mtimeMs, truncated } = read;
+  const removed = keptStep(path, content);
+  if (removed !== undefined) studioRemember(studio, path, removed);
   const file = { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
   if (waiting?.mtimeMs === mtimeMs) return { ...file, text: waiting.text };
   if (waiting) {

@@ -107,7 +107,7 @@ test.each([
 test('who opens Media before the agent has answered finds the page that it has made by then', async () => {
   const path = '/shop/Студия/Bread/bread.html';
   const { chat, col } = openStudioPage({
-    studioList: async () => ({ ok: true, docs: [{ path, born: 300 }] }),
+    studioList: async () => ({ ok: true, docs: [{ path, born: 300, kind: 'page' }] }),
   });
   Object.assign(chat, { studio: undefined, createdAt: 200 });
   col.append(Object.assign(stepRow('Writes bread.html'), { _changedFiles: [path] }));
@@ -122,7 +122,7 @@ test.each([
   async (ok, dir) => {
     const path = '/shop/Студия/Bread/bread.html';
     const { chat, col } = openStudioPage({
-      studioList: async () => ({ ok: true, docs: [{ path, born: 300 }] }),
+      studioList: async () => ({ ok: true, docs: [{ path, born: 300, kind: 'page' }] }),
       studioDrop: async () => ({ ok }),
     });
     Object.assign(chat, { studio: STUDIO, createdAt: 200 });

@@ -3,18 +3,12 @@ import { ARCH_UNITS } from '../../../shared/house/lengths.ts';
 import { named } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
+import { studioCanRedo, studioCanUndo } from '../../studio/studio-save.ts';
 import { archAsk } from '../ask.ts';
 import { archButton, type Choice, choiceList, type Sign } from '../controls.ts';
 import { choiceField, panelTitle, yesOrNo } from '../panels/field.ts';
 import { archDelete } from '../panels/props.ts';
-import {
-  type ArchSheetState,
-  archLevel,
-  archOpenLevel,
-  archSave,
-  archScale,
-  archTell,
-} from '../sheet-state.ts';
+import { type ArchSheetState, archLevel, archOpenLevel, archSaveTold, archScale } from '../sheet-state.ts';
 import { ARCH_COLORS, type ArchShow, archShow, tellUnit } from '../show.ts';
 import { archUndo } from './input.ts';
 import { archToolPick } from './tools.ts';
@@ -33,7 +27,7 @@ function archClearLevel(sheet: ArchSheetState): void {
   if ([level.walls, level.rooms, level.stairs, level.items].every((list) => list.length === 0)) return;
   Object.assign(level, archEmptied(level));
   archOpenLevel(sheet, sheet.lv);
-  if (archSave(sheet)) archTell(sheet, t('arch.bar.cleared'));
+  archSaveTold(sheet, t('arch.bar.cleared'));
 }
 
 export function archSettings(sheet: ArchSheetState): HTMLElement[] {
@@ -80,16 +74,23 @@ export function archBottomBar(plan: Plan, settings: HTMLElement): HTMLElement[] 
     tellUnit();
   });
   const gap = () => el('i', 'tool-sep');
+  const usable = (made: HTMLButtonElement, is: boolean) => Object.assign(made, { disabled: !is });
   return [
     archButton('ask', 'btn small', { sign: 'ask', text: t('arch.bar.ask') }, () => archAsk(sheet, 'help')),
     el('span', 'spacer'),
     el('span', 'field select small quiet', named(unitList, t('arch.bar.unit'))),
     gap(),
-    act('undo', () => archUndo(sheet, false)),
-    act('redo', () => archUndo(sheet, true)),
-    Object.assign(
+    usable(
+      act('undo', () => archUndo(sheet, false)),
+      sheet.draft.length > 0 || studioCanUndo(sheet.studio),
+    ),
+    usable(
+      act('redo', () => archUndo(sheet, true)),
+      studioCanRedo(sheet.studio),
+    ),
+    usable(
       act('del', () => archDelete(sheet)),
-      { disabled: !sheet.sel },
+      sheet.sel !== undefined,
     ),
     gap(),
     flip('dims'),

@@ -17,9 +17,9 @@ import {
   archLevel,
   archOpenLevel,
   archSave,
+  archSaveTold,
   archSelected,
   archSet,
-  archTell,
   type Tool,
 } from '../sheet-state.ts';
 import { archLevelN, archLevelName } from '../show.ts';
@@ -56,7 +56,7 @@ function archAddLevel(sheet: ArchSheetState): void {
 function archDropLevel(sheet: ArchSheetState): void {
   sheet.m.levels.pop();
   archOpenLevel(sheet, sheet.m.levels.length - 1);
-  if (archSave(sheet)) archTell(sheet, t('arch.level.dropped'));
+  archSaveTold(sheet, t('arch.level.dropped'));
 }
 
 function archLevelBar(sheet: ArchSheetState): HTMLElement {
