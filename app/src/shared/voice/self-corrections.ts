@@ -1,14 +1,8 @@
 // "Scratch that": a command at the very end takes back what was said before it. Anywhere else it is speech.
 import { isEmphasis } from '../dictation-text.ts';
+import { wholeWords } from './sign-orders.ts';
 import { holdsSpelt, SPELT_WORD } from './spelt-out.ts';
-import {
-  joinSpoken,
-  tidySpaces,
-  uncapitalized,
-  voiceCommandLang,
-  wholeWords,
-  withQuotes,
-} from './spoken-commands.ts';
+import { joinSpoken, tidySpaces, uncapitalized, voiceCommandLang, withQuotes } from './spoken-commands.ts';
 
 /** Gets what stands before the command. No answer leaves the text as it is. */
 type TakeBack = (before: string) => string | undefined;

@@ -1,7 +1,14 @@
 // Punctuation said in words becomes its signs.
 import { hasCyrillic } from './languages.ts';
-
-type Commands = readonly (readonly [phrase: string, sign: string])[];
+import {
+  type Commands,
+  isWithinNumber,
+  JOINING_WORDS,
+  markOrders,
+  ORDER,
+  signOf,
+  wholeWords,
+} from './sign-orders.ts';
 
 /** A longer phrase stands before the shorter one that it holds. */
 export const VOICE_COMMANDS: Commands = [
@@ -67,10 +74,6 @@ export function voiceCommandLang(lang: string, text: string, uiFallback?: string
   return !hasCyrillic(text) && uiFallback === 'en' ? 'en' : 'ru';
 }
 
-/** A pattern's source for whole words, with any white space between them. */
-export const wholeWords = (phrase: string): string =>
-  `(?<![а-яёa-z0-9])(?:${phrase.replaceAll(' ', '\\s+')})(?![а-яёa-z0-9])`;
-
 /** Line breaks at the ends stay: what is said next begins on a new line. */
 export const tidySpaces = (text: string): string =>
   text.replace(/[ \t]{2,}/g, ' ').replace(/ (?=[,.;:!?…»”)\]\n])|(?<=[«“([\n]) |^ | $/g, '');
@@ -89,64 +92,16 @@ interface Place {
 
 type Write = (sign: string, place: Place) => string;
 
-/** What makes an ordinary word of a sign's name: "точка входа", "comma-separated". */
-const ORDINARY =
-  '(?![\\s-]+(?:обмена|старта|финиша|притяжения|питания|росы|кипения|плавления|замерзания|роста|входа|выхода|зрения|сбора|доступа|отсч[её]та|опоры|останова|восстановления|монтирования|продаж' +
-  '|кода|таблицы|в таблиц[еу]' +
-  '|(?:[а-яё]+\\s+){0,3}(?:не\\s+(?:нуж|став)|лишн)[а-яё]+' +
-  '|separated|delimited|characters?)(?![а-яёa-z]))';
-
-/** What a text's editor is asked for: "добавь новый абзац о маяке", "замени дефис на тире", "add a new paragraph". */
-const ASKED_FOR =
-  '(?:добавь|допиши|напиши|вставь|сделай|начни)\\s+(?:(?:сюда|туда|мне|ещ[её]|один|в\\s+(?:конец|начало))\\s+)*(?=новый)' +
-  '|нач[а-яё]+\\s+(?=с\\s+(?:нов|красн))' +
-  '|(?:постав|став|убер|убир|замен)[а-яё]+\\s+(?:[а-яё]+\\s+){0,3}(?=тире|двоеточие|многоточие|дефис|[а-яё]+\\s+знак)' +
-  '|(?:на|через|без|вместо|перед)\\s+' +
-  '|(?:an?|the|each|every)\\s+(?!period)';
-
-/** Where the engine sets its own marks, a name that stands without one among such words is spoken about, not ordered. */
-const SPOKEN_OF =
-  '(?:не|или|где|нуж(?:ен|н[аоы])|пропущен[аоы]?|забыт[аоы]?|лишн(?:яя|ий|ее)|между\\s+(?:ними|словами))\\s+' +
-  '|(?:там|тут|здесь)\\s+(?:стоит|будет)\\s+' +
-  '|(?:что\\s+за|эт(?:а|у|от)|(?:как|так|друг|люб)(?:ая|ую|ой|ое)|одн[ау]|один|кажд(?:ая|ую|ый|ое)|тот|та|моя|твоя|наша|ваша)\\s+' +
-  '|должна\\s+быть\\s+|должно\\s+быть\\s+(?=тире|двоеточие|многоточие)|должен\\s+быть\\s+' +
-  '|в\\s+(?:конце|начале)\\s+(?:(?:каждого\\s+)?(?:предложения|абзаца|заголовка|строки|текста|фразы|пункта|раздела)\\s+|(?!запятая))(?:будет\\s+)?' +
-  '|после\\s+слова\\s+[а-яё]+\\s+' +
-  '|(?:контрольная|конечная|начальная|промежуточная|первая|вторая|третья|пятая|последняя|следующая|ближайшая|дальняя|крайняя|высшая|низшая|верхняя|нижняя' +
-  '|северная|южная|западная|восточная|смотровая|обзорная|жирная|красная|ч[её]рная|самая\\s+[а-яё]+ая)\\s+(?=точка\\s+[а-яёa-z—])' +
-  '|[а-яё]+[ая]я\\s+(?=точка[,:])' +
-  '|(?<=^|[.!?…]\\s+)(?:(?:моя|наша|вот|там|тут|здесь|потом|и|а|ну)\\s+)*[а-яё]+[ая]я\\s+(?=точка)' +
-  '|(?<=^|[.!?…]\\s+)(?:ну\\s+)?и\\s+(?=точка)' +
-  '|(?:кажд(?:ый|ая)|это\\s+уже|была|стала)\\s+(?=нов(?:ый|ая))' +
-  '|(?:пиш|напиш|запиш|постав|став|сдела|перенес)[а-яё]+\\s+(?:[а-яё]+\\s+){0,2}(?=с\\s+(?:нов|красн))' +
-  '|(?:no|missing|extra|another)\\s+';
-const SPOKEN_OF_AFTER =
-  '(?![\\s-]+(?:невозврата|сборки|на\\s+карте|с\\s+видом|вместо|(?:[а-яё-]+\\s+){0,3}(?:нуж|обязательн|убер|пропущ|забыт)[а-яё]+)(?![а-яёa-z]))';
-
-/** The same, by the word before: "отправная точка", "это важная точка", "a trial period". */
-const ordinaryAfter = (spokenOf: string): string =>
-  '(?<!(?<![а-яёa-z])(?:(?:отправная|исходная|опорная|болевая|торговая|м[её]ртвая|узловая' +
-  '|это\\s+(?:(?:не|уже|самая|очень|наша|моя|ваша|была)\\s+)*[а-яё]+[ая]я)\\s+(?=точка)' +
-  `|(?:trial|grace|billing|retention)\\s+(?=period)|${ASKED_FOR}${spokenOf}))`;
-
-/** "весло точка ру" */
-const SITE_ENDING = /^(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
-
-/** Replaces the names of signs, each with the marks that the engine set around it. */
-function replaceNames(text: string, commands: Commands, isPunctuated: boolean, write: Write): string {
+/** Replaces the names of signs that are orders, each with the marks that the engine set around it. */
+function replaceNames(text: string, commands: Commands, write: Write): string {
   const phrases = wholeWords(commands.map(([phrase]) => phrase).join('|'));
-  const names = isPunctuated
-    ? ordinaryAfter(`|${SPOKEN_OF}`) + phrases + ORDINARY + SPOKEN_OF_AFTER
-    : ordinaryAfter('') + phrases + ORDINARY;
   const replace = (all: string, before: string, name: string, after: string, at: number) => {
-    const phrase = name.toLowerCase().replace(/\s+/g, ' ');
-    const sign = commands.find(([known]) => known === phrase)?.[1] ?? name;
+    const sign = signOf(name, commands);
     const left = text[at - 1] ?? '\n';
-    const right = text.slice(at + all.length, at + all.length + 4);
-    const inNumber = (/\d/.test(left) && /^\d/.test(right)) || (sign === '.' && SITE_ENDING.test(right));
+    const inNumber = isWithinNumber(left, text.slice(at + all.length), sign);
     return write(sign, { before, after, startsLine: left === '\n', inNumber });
   };
-  return text.replace(new RegExp(`(${MARKS})(${names})(${MARKS})`, 'gi'), replace);
+  return text.replace(new RegExp(`(${MARKS})${ORDER}(${phrases})${ORDER}(${MARKS})`, 'gi'), replace);
 }
 
 /** Line breaks, brackets and quotes stand beside the mark of a sentence. */
@@ -183,10 +138,9 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
   if (!text) return text;
   const commands = voiceCommandLang(lang, text, uiFallback) === 'en' ? VOICE_COMMANDS_EN : VOICE_COMMANDS;
   const standsBeside = ([, sign]: Commands[number]) => /[\n()[\]«»“”]/.test(sign);
-  const isPunctuated = /[.,!?]/.test(text);
-  const laidOut = replaceNames(text, commands.filter(standsBeside), isPunctuated, writeBeside);
+  const laidOut = replaceNames(markOrders(text, commands), commands.filter(standsBeside), writeBeside);
   const marks = commands.filter((command) => !standsBeside(command));
-  const written = tidySpaces(replaceNames(laidOut, marks, isPunctuated, writeMark))
+  const written = tidySpaces(replaceNames(laidOut, marks, writeMark))
     .replace(/(?<=[,;:] )\p{Lu}\p{Ll}+/gu, (word) => (JOINING.test(word) ? uncapitalized(word) : word))
     .replace(BEGINNING, (letter) => letter.toUpperCase());
   return inDialogue(written);
@@ -226,13 +180,7 @@ export const withQuotes = (phrases: readonly string[]): readonly string[] =>
     .map((phrase, at) => (phrase === phrases[at] ? phrase : applyVoiceCommands(phrase, 'ru')));
 
 /** The engine begins each phrase with a capital. These words are no names: within a sentence they lose it. */
-const JOINING = new RegExp(
-  `^${wholeWords(
-    'в|во|на|над|под|по|за|из|от|до|о|об|к|ко|с|со|у|и|а|но|или|что|чтобы|если|когда|где|не|для|без|через|потому' +
-      '|and|or|but|in|on|at|to|of|for|from|with|by|if|that|the|an?',
-  )}`,
-  'i',
-);
+const JOINING = new RegExp(`^${wholeWords(JOINING_WORDS)}`, 'i');
 const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;:)»”]$/u.test(before);
 export const uncapitalized = (text: string): string => text.slice(0, 1).toLowerCase() + text.slice(1);
 

@@ -1,0 +1,111 @@
+// Whether a sign's name is an order to write the sign or a word: "Анна, точка." and "Это отправная точка".
+// In doubt it is a word: a word too many is seen, and a lost one isn't.
+
+export type Commands = readonly (readonly [phrase: string, sign: string])[];
+
+/** A pattern's source for whole words, with any white space between them. */
+export const wholeWords = (phrase: string): string =>
+  `(?<![а-яёa-z0-9])(?:${phrase.replaceAll(' ', '\\s+')})(?![а-яёa-z0-9])`;
+
+export const signOf = (name: string, commands: Commands): string => {
+  const phrase = name.toLowerCase().replace(/\s+/g, ' ');
+  return commands.find(([known]) => known === phrase)?.[1] ?? name;
+};
+
+/** Stands on both sides of each name that is an order. */
+export const ORDER = '\0';
+
+/** They join what follows to what was said: no sign stands right behind them. */
+export const JOINING_WORDS =
+  'в|во|на|над|под|по|за|из|от|до|о|об|к|ко|с|со|у|и|а|но|или|что|чтобы|если|когда|где|не|для|без|через|потому' +
+  '|and|or|but|in|on|at|to|of|for|from|with|by|if|that|the|an?';
+
+/** What a text's editor is asked for: "замени в первом абзаце тире", "добавь сюда новый абзац о маяке". */
+const ASKED_FOR =
+  '(?<![а-яё])(?:постав|став|убер|убир|замен|добав|допиш|напиш|встав|сдела|начн)[а-яё]*\\s+(?:[а-яё]+\\s+){0,3}\0' +
+  '(?=тире|двоеточие|многоточие|дефис|новый|с\\s|[а-яё]+\\s+знак)';
+
+/** Needs the name behind a \0. "We choose plan a period" ends a sentence. */
+const HANGS_BEFORE = new RegExp(
+  `${wholeWords(`${JOINING_WORDS}|как|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|стоит|была|будет|no|each|every`)}\\s+\0(?!period)` +
+    `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}`,
+  'i',
+);
+const HANGS_BEHIND = new RegExp(
+  `^[\\s-]+${wholeWords('входа|выхода|доступа|зрения|отсч[её]та|сборки|продаж|росы|кипения|separated|delimited|characters?')}`,
+  'i',
+);
+/** "Отправная точка". Among several signs it may end a sentence: "погода хорошая точка". */
+const ADJECTIVE_BEFORE = /[а-яё](?:[ая]я\s+\0(?:точка|запятая)|[ое]е\s+\0\S*(?:точие|тире)|[ыи]й\s+\0)/i;
+
+/** "весло точка ру" */
+const SITE_ENDING = /^\s*(?:ру|рф|ком|орг|ru|com|org|net)(?![а-яёa-z])/i;
+export const isWithinNumber = (left: string, right: string, sign?: string): boolean =>
+  (/\d\s*$/.test(left) && /^\s*\d/.test(right)) || (sign === '.' && SITE_ENDING.test(right));
+
+/** Several names may stand in a row: "точка, новая строка". */
+interface Row {
+  readonly names: string;
+  readonly signs: readonly string[];
+  readonly left: string;
+  readonly right: string;
+}
+
+const hangs = ({ names, left, right }: Row): boolean =>
+  HANGS_BEFORE.test(`${left}\0${names}`) || HANGS_BEHIND.test(right);
+const isAdjective = ({ names, left }: Row): boolean => ADJECTIVE_BEFORE.test(`${left}\0${names}`);
+
+/** Nobody exclaims an order: "Это что, запятая?" */
+const endsPhrase = ({ signs, right }: Row): boolean =>
+  /^\s*(?:$|[,.:;…])/.test(right) || (/[?!]/.test(signs.at(-1) ?? '') && /^\s*[?!]/.test(right));
+const beginsPhrase = ({ left }: Row): boolean => /(?:^|[,.:;!?…\n])\s*$/.test(left);
+
+/** How many names at the beginning of a row are words, where the engine sets marks. */
+function wordsAmongMarks(row: Row, dictatesAll: boolean): number {
+  const { signs } = row;
+  // Of "это важная точка. Точка." only the second can be a sign, and of "точка, запятая, тире" none.
+  const clash = signs.findLastIndex(
+    (sign, at) => /^[,.:;…]$/.test(sign) && /^[,.:;…\n]/.test(signs[at - 1] ?? ''),
+  );
+  if (clash > 0) return endsPhrase(row) && !beginsPhrase(row) ? clash : signs.length;
+  const standsAlone = endsPhrase(row) && beginsPhrase(row);
+  const endsLine = signs.length > 1 && signs.some((sign) => sign.includes('\n'));
+  return standsAlone || endsLine || (dictatesAll && !hangs(row)) ? 0 : signs.length;
+}
+
+/** Puts ORDER around the names that are orders. */
+export function markOrders(text: string, commands: Commands): string {
+  const name = wholeWords(commands.map(([phrase]) => phrase).join('|'));
+  const signsIn = (names: string) =>
+    (names.match(new RegExp(name, 'gi')) ?? []).map((each) => signOf(each, commands));
+  /** Words and names by turns. */
+  const parts = text.split(new RegExp(`(${name}(?:[\\s,.:;!?…]+${name})*)`, 'i'));
+  const rows = parts.flatMap((names, at): Row[] =>
+    at % 2 ? [{ names, signs: signsIn(names), left: parts[at - 1] ?? '', right: parts[at + 1] ?? '' }] : [],
+  );
+  const areSeveral = rows.filter((row) => !hangs(row)).length > 1;
+  const isPunctuated = /[.,:;!?…](?:\s|$)/.test(text);
+  /** Who dictates all signs leaves none to the engine, or it heard the same: "хлеб запятая, молоко точка." */
+  const rest = rows.map(({ signs, right }) => {
+    const last = signs.at(-1) ?? '';
+    return last.includes('\n') || right.startsWith(last) ? right.slice(1) : right;
+  });
+  const hasOwnMarks = /[.,:;!?…]\s+\S/.test([parts[0], ...rest].join('x'));
+
+  function wordsIn(row: Row): number {
+    const { signs, left, right } = row;
+    if (/[()[\]«»“”]/.test(signs.join('')) || isWithinNumber(left, right, signs[0])) return 0;
+    if (!isPunctuated) return hangs(row) || (!areSeveral && isAdjective(row)) ? signs.length : 0;
+    const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(right) && !isAdjective(row);
+    return wordsAmongMarks(row, !hasOwnMarks && (areSeveral || isFullStop));
+  }
+
+  return parts
+    .map((part, at) => {
+      const row = rows[(at - 1) / 2];
+      if (!row) return part;
+      let words = wordsIn(row);
+      return part.replace(new RegExp(name, 'gi'), (each) => (words-- > 0 ? each : ORDER + each + ORDER));
+    })
+    .join('');
+}
