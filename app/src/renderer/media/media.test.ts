@@ -205,6 +205,11 @@ test("a page of another chat's studio is opened there, and not asked out of it",
   expect(textsOf('.media-note')).toEqual([expect.stringContaining('Studio of the chat “Museum”')]);
   press('Open it there');
   expect(openInStudio).toHaveBeenCalledWith(page);
+  // No studio shows what lies deeper.
+  step._changedFiles = [`${other.studio}/old/history.html`];
+  await mediaShow(studio, 'photo');
+  await mediaShow(studio, 'dev');
+  expect(textsOf('.media-note')).toEqual([expect.stringContaining('outside the Studio')]);
 });
 
 test("a publishing that the server's folder refuses leads to the server's data", async () => {

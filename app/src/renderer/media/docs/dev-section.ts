@@ -123,7 +123,7 @@ function noPage(studio: StudioState): HTMLElement {
     isOwn && changedFilesIn(col).findLast((path) => kindOf(path) === 'page' && !liesIn(path, folder));
   if (!page) return mediaNote(t('dev.empty'));
   const name = projectBaseName(page);
-  const other = allAgentChats().find(({ chat }) => chat.studio && liesIn(page, chat.studio));
+  const other = allAgentChats().find(({ chat }) => chat.studio === page.slice(0, -name.length - 1));
   if (other) {
     const note = mediaNote(t('dev.inOther', { name, chat: chatDisplayTitle(other.chat) }));
     const open = () => void calls.openInStudio(page);
