@@ -219,6 +219,12 @@ test.each([
     true,
   ],
   ['npm test; npx tsc; grep -rn old src', `${PASSED}a.ts(1,7): error TS2322: Type\n`, false],
+  [
+    'npm test; npx tsc; grep -rn old src',
+    `${PASSED}   This is not the tsc command you are looking for\n`,
+    false,
+  ],
+  ['npm test; tsc; grep -rn old src', `${PASSED}sh: 1: tsc: not found\n`, false],
   ['npm test; npx tsc >log; grep -rn old src', PASSED, false],
   ['npm test; npm run build; grep -rn old src', PASSED, false],
   ['npm test; rm -r tmp-x', ' Tests  1 failed | 3 passed (4)\nrm: cannot remove\n', false],

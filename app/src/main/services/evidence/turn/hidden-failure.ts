@@ -56,6 +56,7 @@ const NAMED_ERRORS = [
   GO_OR_PNPM_STOPPED,
   /^\S+\.go:\d+:\d+: (?!warning|note)/m,
   /^(?:[^\n"'`]*(?:\(\d+,\d+\):|:\d+:\d+ -) )?error TS\d+: /m, // TypeScript
+  /^ *This is not the tsc command|(?:^|: )tsc: .*not found/m, // It isn't installed.
   CODE_STOPPED,
   /^Found [1-9]\d* errors?\b|^✖ \d+ problems? \([1-9]/m, // mypy, Ruff, Biome, ESLint
 ];
