@@ -91,8 +91,8 @@ const PUTS_OFF =
 
 /** The part of an answer that says nothing but the asked word, as in "Тьфу ты. Разрешаю." A condition or a no takes it back. */
 export function partWith(text: string, isAsked: (part: string) => boolean): string | undefined {
-  const answer = text.replace(/\?(?=.*\p{L})/gsu, '.');
-  const said = plain(answer).replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/gu, '');
+  const said = plain(text.replace(/\?(?=.*\p{L})/gsu, '.')).replace(/(?<!\p{L})(?:и|and|և)(?!\p{L})/gu, '');
   const isElse = ELSE.test(said) || PUTS_OFF.test(said) || holds(said, 'no', 'stop');
-  return isElse ? undefined : partsOf(answer).find(isAsked);
+  // "Принимаю?" asks what the word means.
+  return isElse ? undefined : partsOf(text.replaceAll('?', '?.')).find(isAsked);
 }

@@ -596,6 +596,7 @@ test.each([
   ['plan', `${THOUGHTS} Принимаю.`, 'allow'],
   ['plan', `${THOUGHTS} ${'Ого. '.repeat(25)} Только без спешки. Принимаю.`, 'unclear'],
   ['plan', 'Принимаю. А это сколько?', 'own words'],
+  ['plan', 'Принимаю? Объясните мне, что это значит', 'own words'],
   ['result', `${THOUGHTS} Принимаю.`, 'allow'],
   ['command', `${THOUGHTS} Разрешаю.`, 'unclear'],
   ['command', `${'Ого. '.repeat(25)} Разрешаю.`, 'unclear'],
