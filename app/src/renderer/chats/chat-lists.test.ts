@@ -98,17 +98,20 @@ test('a chat that was not opened since the start is found by what was said in it
   const places = ['projects-tree', 'found-chats', 'found-docs'].map((id) => `<div id="${id}"></div>`);
   document.body.insertAdjacentHTML('beforeend', places.join(''));
   setChats('claude', chat('factory'), chat('other'));
-  offer({ fillDocSearch: () => undefined });
-  const chatsFind = async (query: string) => ({
-    ok: true,
-    ids: query === 'walnut' ? ['factory'] : ['other'],
-  });
+  const mayBeEmpty: boolean[] = [];
+  offer({ fillDocSearch: (_box, _query, hasChats) => mayBeEmpty.push(!hasChats) });
+  const found = { pine: ['other'], walnut: ['factory'] };
+  const chatsFind = async (query: keyof typeof found) => ({ ok: true, ids: found[query] ?? [] });
   Object.assign(window, { sundrel: { ...window.sundrel, chatsFind } });
-  const found = () =>
+  const shown = () =>
     [...document.querySelectorAll('#found-chats .chat-title')].map((each) => each.textContent);
   applySearch('pine');
   applySearch('walnut');
-  await expect.poll(found).toEqual(['factory']);
+  await expect.poll(shown).toEqual(['factory']);
+  // "Nothing found" is said only when the disk was searched, too.
+  applySearch('oak');
+  await expect.poll(() => mayBeEmpty.at(-1)).toBe(true);
+  expect(mayBeEmpty.indexOf(true)).toBe(mayBeEmpty.length - 1);
   applySearch('');
 });
 

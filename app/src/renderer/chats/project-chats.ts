@@ -19,8 +19,8 @@ const SENTENCE_END = /(?<=[\p{L}\p{N}])[.!?…։]+$/u;
 /** The paths of the projects whose whole list is shown; the empty one stands for the chats without a project. */
 const expanded = new Set<string>();
 let query = '';
-/** The chats in which the query was said, on the disk: after a start their messages aren't here. */
-let stored = new Set<string>();
+/** The chats in which the query was said, on the disk: after a start their messages aren't here. Not known at first. */
+let stored: ReadonlySet<string> | undefined;
 let isDue = false;
 
 const byId = (id: string) => document.getElementById(id);
@@ -90,7 +90,7 @@ function fillSearchResults(): void {
   if (!chats || !docs) return;
   const found = searchChats(query, stored);
   drawLongList(chats, found, projectChatRow);
-  calls.fillDocSearch(docs, query, found.length > 0);
+  calls.fillDocSearch(docs, query, found.length > 0 || !stored);
 }
 
 /** Whoever then types the same words again wants a new search. */
@@ -102,15 +102,16 @@ function clearSearchResults(): void {
 
 async function searchStored(words: string): Promise<void> {
   const answer = await ask(() => sundrel().chatsFind(words));
-  if (!answer.ok || query !== words || answer.ids.length === 0) return;
-  stored = new Set(answer.ids);
+  if (query !== words) return;
+  stored = new Set(answer.ok ? answer.ids : []);
   drawChatLists();
 }
 
 export function applySearch(text: string): void {
   query = text.trim().replace(SENTENCE_END, '');
-  stored = new Set();
-  if (query.length >= STORED_SEARCH_MIN) void searchStored(query);
+  const isLong = query.length >= STORED_SEARCH_MIN;
+  stored = isLong ? undefined : new Set();
+  if (isLong) void searchStored(query);
   byId('projects-tree')?.toggleAttribute('hidden', query !== '');
   byId('search-results')?.toggleAttribute('hidden', query === '');
   if (!query) clearSearchResults();
