@@ -176,6 +176,18 @@ test('the word of a publishing that failed goes when the person publishes again'
   expect(textsOf('.toast')).toEqual([]);
 });
 
+test('who publishes again from another page reads which one the site opens with', async () => {
+  const published = { ok: true, count: 3, url: '', page: '', start: 'Columns.html', missing: [] };
+  const { write, col } = openStudioPage({ ownServerPublish: async () => published });
+  write('garden.html', '<h1>My garden</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  press('Publish');
+  await expect
+    .poll(() => textsOf('.toast'))
+    .toEqual([expect.stringContaining('opens with the page "Columns"')]);
+});
+
 test('a page that the agent has put beside the other files of the project is asked into the Studio', async () => {
   const { col } = openStudioPage();
   const step = Object.assign(document.createElement('div'), { _changedFiles: ['/shop/index.html'] });

@@ -12,6 +12,7 @@ const CLOSING = [
   '- Build a page from the tokens of the design system in this folder. If the user asks for a page and there is no design system yet, make the design system first.',
   '- Do not paste the document into the chat: answer briefly and name the file.',
   '- Only the user can publish: a page that lies in the Studio folder, with the button "Publish" above it in the section Development. Asked to publish one, put it there and say so, and name the other pages of the folder, which go online with it. But a page in the Studio folder of another chat stays there: tell the user to look for its name in the search field on the left, to open it from there, and to press "Publish" in the section Development of the window that opens. If the user has deleted that chat, copy the page into this Studio folder.',
+  '- A published site opens with index.html, and without one with the page that was in view when the user first published. To have it open with another page, rename that page to index.html, mend the links to it, and ask the user to publish again.',
   '- A published page stays on its server, also when its file here is deleted or another page is published. Asked to take one off the site, offer to change its text, such as to "This offer is over": the user then publishes it again. To remove it altogether, the user deletes the file in the panel of their hosting, where it may also lie as index.html.',
 ];
 

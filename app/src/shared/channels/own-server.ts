@@ -46,6 +46,8 @@ export interface PublishedSite {
   readonly url: string;
   /** The page's name there, when the site starts with another one. */
   readonly page: string;
+  /** The page of this studio that the site begins with, when another one was in view. */
+  readonly start: string;
   /** Files that its pages show and that lie elsewhere. */
   readonly missing: readonly string[];
 }

@@ -133,6 +133,11 @@ export const ownServerStrings: Strings = {
     en: 'Published. Files sent: {n}',
     hy: 'Հրապարակված է։ Ուղարկված ֆայլեր՝ {n}',
   },
+  'dev.startsWith': {
+    ru: 'Сайт открывается страницей «{name}». Чтобы сменить её, попросите агента',
+    en: 'The site opens with the page "{name}". To change that, ask the agent',
+    hy: 'Կայքը բացվում է «{name}» էջով։ Այն փոխելու համար խնդրեք գործակալին',
+  },
   'dev.missing': {
     ru: 'Опубликовано, но на странице не видно: {names}. Эти файлы лежат не рядом с ней. Попросите агента вставить их в страницу и опубликуйте ещё раз.',
     en: 'Published, but the page lacks {names}. These files don’t lie beside it. Ask the agent to put them into the page, then publish again.',

@@ -88,7 +88,14 @@ test.runIf(sshdMayRun())(
       'x".css',
       'y\n!touch ran\n.css',
     );
-    expect(answer).toEqual({ ok: true, count: 5, url: 'https://glina.example/', page: '', missing: [] });
+    expect(answer).toEqual({
+      ok: true,
+      count: 5,
+      url: 'https://glina.example/',
+      page: '',
+      start: '',
+      missing: [],
+    });
     const site = join(server.home, 'site');
     expect(readdirSync(site, { recursive: true }).sort()).toEqual(
       [...odd, 'a.html', 'img', 'img/a b', 'index.html', 'js'].sort(),
@@ -96,12 +103,12 @@ test.runIf(sshdMayRun())(
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
 
     // Published again with another page in view, the site begins as before.
-    expect(await publish('Мой [сайт]', 'new.html')).toMatchObject({ ok: true, page: '' });
+    expect(await publish('Мой [сайт]', 'new.html')).toMatchObject({ ok: true, page: '', start: 'a.html' });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');
 
     // Another studio's start page stays, and its files are replaced only when the person agrees.
     expect(await publish('Other', 'b é.html')).toEqual({
-      ...{ ok: true, count: 1, page: 'b é.html', missing: [] },
+      ...{ ok: true, count: 1, page: 'b é.html', start: '', missing: [] },
       url: 'https://glina.example/b%20%C3%A9.html',
     });
     expect(readFileSync(join(site, 'index.html'), 'utf8')).toBe('text of a.html');

@@ -158,7 +158,8 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     attempt('[own-server] what was sent was not noted', () => noteSent(cfg, studio, names, start?.rel));
     const shown = files.some(isStart) ? '' : basename(page);
     const missing = missingFrom(files);
-    return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown, missing };
+    const begins = start && start.abs !== page ? start.rel : '';
+    return { ok: true, count: files.length, url: addressOf(cfg, shown), page: shown, start: begins, missing };
   }
 
   async function openSite(page: string): Promise<OwnAnswer> {

@@ -84,7 +84,11 @@ async function devPublish(
         t('common.close'),
         studio.sheet,
       );
-    else flashStatus(t('dev.published', { n: answer.count }), studio.sheet);
+    else {
+      const told = t('dev.published', { n: answer.count });
+      const start = answer.start && t('dev.startsWith', { name: answer.start.replace(/\.html?$/i, '') });
+      flashStatus(start ? `${told}. ${start}` : told, studio.sheet);
+    }
     media.devPage = answer.page;
     Object.assign(site, { title: answer.url, hidden: answer.url === '' });
   } else if (answer?.error === 'none') await openOwnServerModal(publish, publishAgain);
