@@ -85,9 +85,12 @@ export function mayBeYes(text: string): boolean {
   );
 }
 
-/** "When the tests pass, allow." */
-const PUTS_OFF =
-  /(?<!\p{L})(?:когда|после|прежде|тогда|завтра|без|when|(?<!at )once|after|until|without|tomorrow|երբ|առանց|վաղը)(?!\p{L})/u;
+/** A yes for another time: "When the tests pass, allow." */
+const PUTS_OFF = new RegExp(
+  `(?<!\\p{L})(?:${oneLine(`когда|после|перед|прежде|тогда|завтра|без|при условии|when|(?<!at )once|before|after|until|till|without|tomorrow
+  |as long as|provided|երբ|մինչև|առանց|վաղը|պայմանով`)})(?!\\p{L})`,
+  'u',
+);
 
 /** The part of an answer that says nothing but the asked word, as in "Тьфу ты. Разрешаю." A condition or a no takes it back. */
 export function partWith(text: string, isAsked: (part: string) => boolean): string | undefined {

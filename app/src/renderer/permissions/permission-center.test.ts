@@ -614,6 +614,8 @@ test.each([
   'Когда сделаешь копию, разрешаю',
   'When the tests pass, allow.',
   'Allow. Cancel that.',
+  'При условии, что есть копия, разрешаю',
+  'As long as it costs nothing, allow.',
   'Երբ պատճենես, թույլատրում եմ։',
 ])('a yes that is put off or taken back in the same breath allows nothing: %s', (words) => {
   ask('make');
