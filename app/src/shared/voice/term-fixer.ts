@@ -46,6 +46,11 @@ const asAgent = (name: string): string =>
 const OF_A_STONE =
   '(?<![а-яё])(?:базальт|вулкан|добыва|камен|камн|куск|кусоч|кусок|месторожд|наконечник|нож|оскол|пород|скал|склон|стекл|стрел|туф|украшени)';
 
+const TITLE = '(?<![а-яё])(?:доктор|профессор|месье|господин|пациент|больно|художник|дяд)[а-яё]*';
+/** "Клода Дюбуа": a surname follows, and no model's name. */
+const isPerson = (heard: string, after: string): boolean =>
+  /^Клод[а-я]*$/.test(heard) && /^ (?!Опус|Сонн?ет|Хайку)[А-ЯЁ][а-яё]/.test(after);
+
 /** Where a word is itself: "cloud-native", "Google Cloud", a code of laws, a stone, a painter. */
 function withinName(pattern: string): string {
   if (/^clo(?:ud|se)$/.test(pattern)) return `(?<![a-z][- ]|кнопк[аеиу] )${pattern}(?!-[a-z])`;
@@ -55,7 +60,7 @@ function withinName(pattern: string): string {
   // Whoever says «в обсидиане» means the notes.
   if (/^обсидиан(?:а|у|ом)$/.test(pattern))
     return `${pattern}(?<!${OF_A_STONE}.{0,99})(?!.{0,99}${OF_A_STONE})`;
-  return /^клод[а-я]*$/.test(pattern) ? `(?<![а-я]-)${pattern}(?! (?:моне|дебюсси|лоррен|шаброл))` : pattern;
+  return /^клод[а-я]*$/.test(pattern) ? `(?<![а-я]-|${TITLE} )${pattern}` : pattern;
 }
 
 /** One pattern for all variants, the longest first. The person's own words win over the dictionary. */
@@ -73,7 +78,9 @@ export function buildTermFixerCore(dictText: string, myWordsText: string) {
 }
 
 export const applyTermFixer = (text: string, re: RegExp, map: ReadonlyMap<string, string>): string =>
-  text.replace(re, (heard) => map.get(normalForm(heard)) ?? heard);
+  text.replace(re, (heard: string, at: number) =>
+    isPerson(heard, text.slice(at + heard.length)) ? heard : (map.get(normalForm(heard)) ?? heard),
+  );
 
 const CYRILLIC = 'абвгдеёжзийклмнопрстуфхцчшщъыьэюя';
 const LATIN = 'a,b,v,g,d,e,e,zh,z,i,i,k,l,m,n,o,p,r,s,t,u,f,h,ts,ch,sh,sh,,y,,e,yu,ya'.split(',');
