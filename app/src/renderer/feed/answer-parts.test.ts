@@ -64,6 +64,9 @@ test('the report names a file that was held, whatever the answer says of it, and
     page.event({ type: 'tool', toolId, label: 'Edits c.ts', actKind: 'edit', actName: 'c.ts' });
     page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
   }
+  // Written anew, it is still one file.
+  page.event({ type: 'tool', toolId: 'e', label: 'Writes c.ts', actKind: 'write', actName: 'c.ts' });
+  page.event({ type: 'tool_done', toolId: 'e', outcome: 'SUCCEEDED', ok: true });
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))

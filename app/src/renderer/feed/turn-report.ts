@@ -74,7 +74,9 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
     rowsIn(turn).map(({ _base = '', _name = '' }) => [_base, _base.endsWith(_name) && _name]),
   );
   const sections = reportOf(turn).map(({ key, items }) =>
-    key === 'done' ? { key, items: items.map((label) => files.get(label) || label) } : { key, items },
+    key === 'done'
+      ? { key, items: [...new Set(items.map((label) => files.get(label) || label))] }
+      : { key, items },
   );
   if (sections.length === 0) return;
   const mode = await sundrel()
