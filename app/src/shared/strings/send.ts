@@ -64,9 +64,9 @@ export const sendStrings: Strings = {
     hy: 'Չի ուղարկվել. {why}',
   },
   'queue.why.journal': {
-    ru: 'вопрос не удалось записать в чат',
-    en: 'the question could not be saved in the chat',
-    hy: 'հարցը չհաջողվեց պահպանել զրույցում',
+    ru: 'вопрос не записался в чат. Возможно, диск заполнен: освободите место',
+    en: 'the question could not be saved. The disk may be full: free some space',
+    hy: 'հարցը չպահպանվեց զրույցում։ Հնարավոր է՝ սկավառակը լի է. տեղ ազատեք',
   },
   'queue.why.disk': {
     ru: 'диск заполнен или закрыт для записи. Освободите место',
