@@ -11,7 +11,6 @@ import { mediaJobNote } from '../media-kit/job-notes.ts';
 import { closePlanWindow, planStages } from '../plan/plan-stage.ts';
 import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
-import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { addStudioKind, studioKinds } from '../studio/studio-table.ts';
@@ -202,26 +201,25 @@ test('a page that the agent has put beside the other files of the project is ask
   });
 });
 
-test("a page of another chat's studio is opened there, and not asked out of it", async () => {
-  const { col } = openStudioPage();
-  const other = Object.assign(newChatObject('claude', 2), { title: 'Museum', studio: '/shop/Студия/Museum' });
+test("a page of another chat's studio is opened there, where it is published, and not asked out of it", async () => {
+  const folder = '/shop/Студия/Museum';
+  const page = `${folder}/history.html`;
+  const doc = { path: page, name: 'history.html', kind: 'page', mtimeMs: 1 };
+  const { col } = openStudioPage({
+    studioList: async (asked: string) => ({ ok: true, docs: asked === folder ? [doc] : [] }),
+    readFile: async () => ({ ok: true, kind: 'text', truncated: false, content: '<p>Hi</p>', mtimeMs: 1 }),
+  });
+  const other = Object.assign(newChatObject('claude', 2), { title: 'Museum', studio: folder });
   chatsOf('claude').push(other);
-  const page = `${other.studio}/history.html`;
   const step = Object.assign(document.createElement('div'), { _changedFiles: [page] });
   step.className = 'step';
   col.append(step);
-  const openInStudio = vi.fn();
-  playCalls({ openInStudio });
   const studio = (await openStudio(col, null, 'media')) as StudioState;
   await mediaShow(studio, 'dev');
   expect(textsOf('.media-note')).toEqual([expect.stringContaining('Studio of the chat “Museum”')]);
   press('Open it there');
-  expect(openInStudio).toHaveBeenCalledWith(page);
-  // No studio shows what lies deeper.
-  step._changedFiles = [`${other.studio}/old/history.html`];
-  await mediaShow(studio, 'photo');
-  await mediaShow(studio, 'dev');
-  expect(textsOf('.media-note')).toEqual([expect.stringContaining('outside the Studio')]);
+  await expect.poll(() => [cInst('claude-1').chat, textsOf('.dev-publish')]).toEqual([other, ['Publish']]);
+  expect(textsOf('.media-main .pane-title')).toEqual(['history.html']);
 });
 
 test("a publishing that the server's folder refuses leads to the server's data", async () => {

@@ -22,9 +22,9 @@ import { projectBaseName } from '../../state/projects.ts';
 import { reopenStudio, studioBeginRequest } from '../../studio/own-chat.ts';
 import { liesIn } from '../../studio/studio-folder.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
-import type { StudioState } from '../../studio/studio-state.ts';
+import { openStudios, type StudioState } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
-import { mediaPaint, mediaSkeleton } from '../media-view.ts';
+import { mediaPaint, mediaShow, mediaSkeleton } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
 import { docsOfKind, mediaDevPanel } from './dev-panel.ts';
 import { devPublishReload, publishParts } from './dev-publish.ts';
@@ -126,7 +126,13 @@ function noPage(studio: StudioState): HTMLElement {
   const other = allAgentChats().find(({ chat }) => chat.studio === page.slice(0, -name.length - 1));
   if (other) {
     const note = mediaNote(t('dev.inOther', { name, chat: chatDisplayTitle(other.chat) }));
-    const open = () => void calls.openInStudio(page);
+    const open = async () => {
+      await calls.openInStudio(page);
+      const there = openStudios().find((each) => each.folder === other.chat.studio);
+      if (!there) return;
+      mediaState(there).devAt = page;
+      await mediaShow(there, 'dev');
+    };
     note.append(planButtonEl('btn small primary', t('dev.openThere'), '', open));
     return note;
   }
