@@ -5,6 +5,8 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
 import { STUDIO_DIR } from '../src/shared/file-types.ts';
+import { MEDIA_FOLDERS } from '../src/shared/media/names.ts';
+import { makeClip, makeMedia } from './clips.ts';
 import { canKillDisks, dyingShare } from './dead-disk.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
@@ -62,6 +64,10 @@ test.runIf(canKillDisks())(
   LIMIT_MS,
 );
 
+const LIBRARY = join(STUDIO_DIR, MEDIA_FOLDERS.shared, MEDIA_FOLDERS.media);
+const PHOTO = join(LIBRARY, 'shop.png');
+const VIDEO = join(LIBRARY, MEDIA_FOLDERS.video, 'shop.mp4');
+
 /** Whoever looks at a share when it dies hangs for good. So the workspace leaves that to others, also where none dies. */
 test.runIf(canKillDisks())('the workspace itself looks at no network share', async () => {
   const folder = tempFolder();
@@ -75,6 +81,8 @@ test.runIf(canKillDisks())('the workspace itself looks at no network share', asy
     'lib/sum.ts': 'sum',
     [`${STUDIO_DIR}/Shop/plan.md`]: 'A plan',
   });
+  makeMedia(at(`server/${PHOTO}`), { picture: 'testsrc=s=160x90' });
+  makeClip(at(`server/${VIDEO}`));
   for (const place of ['server/lib', 'server']) {
     git(place, 'init');
     git(place, 'add', '-A');
@@ -86,7 +94,7 @@ test.runIf(canKillDisks())('the workspace itself looks at no network share', asy
   const share = at('share');
   mkdirSync(share);
   const { askers } = await dyingShare(share, at('server'));
-  const read = async ([project = '', studio = '']: readonly string[]) => {
+  const read = async ([project = '', studio = '', photo = '', video = '']: readonly string[]) => {
     const { sundrel } = window;
     await sundrel.setProjects([project], [project]);
     const answers = {
@@ -101,11 +109,15 @@ test.runIf(canKillDisks())('the workspace itself looks at no network share', asy
       photos: await sundrel.mediaList(studio),
       sounds: await sundrel.soundList(studio),
       videos: await sundrel.videoList(studio),
+      video: await sundrel.videoUrl(video),
+      thumbnail: { ok: (await sundrel.mediaThumb(photo)) !== null },
+      attached: { ok: (await sundrel.attachPaths([photo]))[0]?.kind === 'image' },
     };
     return Object.entries(answers).flatMap(([name, { ok }]) => (ok ? [] : [name]));
   };
   // A share that is slow on a busy machine is taken for dead until it answers.
-  const unread = () => workspace.page.evaluate(read, [share, join(share, STUDIO_DIR, 'Shop')]);
+  const paths = [share, ...[join(STUDIO_DIR, 'Shop'), PHOTO, VIDEO].map((path) => join(share, path))];
+  const unread = () => workspace.page.evaluate(read, paths);
   await expect.poll(unread).toEqual([]);
   expect(askers.size).toBeGreaterThan(1);
   expect([...askers]).not.toContain(workspace.pid);

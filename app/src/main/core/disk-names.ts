@@ -1,5 +1,4 @@
 // A Mac writes "й" and "ё" as two signs each, a model as one. Elsewhere those are two names, and only one is on disk.
-import { lstatSync } from 'node:fs';
 import { isAbsolute, sep } from 'node:path';
 import { isWordList } from '../../control-core/commands/command-input.ts';
 import { scanLooseSegments } from '../../control-core/commands/line-scanner.ts';
@@ -9,6 +8,7 @@ import {
   programCallsOf,
 } from '../../control-core/commands/program-walk.ts';
 import { namesIn } from './look-up.ts';
+import { disk } from './safe/disk.ts';
 import { baseName, toAbsolute } from './safe/real-path.ts';
 
 const PRINTERS = ['echo', 'printf'];
@@ -37,7 +37,7 @@ function nameIn(folder: string, name: string): string {
 
 function isThere(path: string): boolean {
   try {
-    return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+    return disk().lstat(path) !== undefined;
   } catch {
     return false;
   }

@@ -12,15 +12,16 @@ const reads = {
   stat: (path) => ({ ...fs.statSync(path) }),
   lstat: (path) => ({ ...fs.lstatSync(path) }),
   bytes: (file) => fs.readFileSync(file),
-  head: (file, bytes) => {
+  head: (file, bytes, from = 0) => {
     const head = Buffer.alloc(bytes);
     const fd = fs.openSync(file, 'r');
     let filled = 0;
     for (let taken = -1; taken !== 0 && filled < bytes; filled += taken)
-      taken = fs.readSync(fd, head, filled, bytes - filled, filled);
+      taken = fs.readSync(fd, head, filled, bytes - filled, from + filled);
     fs.closeSync(fd);
     return head.subarray(0, filled);
   },
+  copy: (file, to) => fs.copyFileSync(file, to) === undefined,
   text: (file) => fs.readFileSync(file, 'utf8'),
   realPath: (path) => fs.realpathSync.native(path),
   readLink: (path) => fs.readlinkSync(path),

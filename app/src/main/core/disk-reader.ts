@@ -3,7 +3,7 @@
 // end. So another process reads such a disk, one thing after the other, and may hang alone.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { Stats } from 'node:fs';
-import { lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { copyFile, lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { DISK_PROGRAM, type DiskAnswer } from './disk-program.ts';
 import { lastSeenAt, whileAnswering } from './folder-looks.ts';
 import { isFar } from './mounts.ts';
@@ -23,6 +23,8 @@ export interface DiskReader {
   text(file: string): Promise<string | undefined>;
   bytes(file: string): Promise<Uint8Array | undefined>;
   realPath(path: string): Promise<string | undefined>;
+  /** True once the whole file has its copy elsewhere. */
+  copy(file: string, to: string): Promise<true | undefined>;
 }
 
 const NEAR: DiskReader = {
@@ -32,6 +34,7 @@ const NEAR: DiskReader = {
   text: (file) => readFile(file, 'utf8'),
   bytes: (file) => readFile(file),
   realPath: (path) => realpath(path),
+  copy: (file, to) => copyFile(file, to).then(() => true),
 };
 
 /** What a read gave, for code that asks for it later and doesn't wait. */
@@ -54,7 +57,7 @@ let lastTurn: Promise<unknown> = Promise.resolve();
 /** How to read what lies in this folder. */
 export function diskReader(folder: string): DiskReader {
   if (!isFar(lastSeenAt(folder))) return NEAR;
-  const read = (name: keyof DiskReader, path: string) => inTurn(folder, name, path);
+  const read = (...question: Question) => inTurn(folder, question);
   const status = async (name: 'stat' | 'lstat', path: string): Promise<Stats | undefined> => {
     const found = await read(name, path);
     return found ? Object.setPrototypeOf(found, Stats.prototype) : undefined;
@@ -69,13 +72,16 @@ export function diskReader(folder: string): DiskReader {
     text: (file) => read('text', file) as Promise<string | undefined>,
     bytes: (file) => read('bytes', file) as Promise<Uint8Array | undefined>,
     realPath: (path) => read('realPath', path) as Promise<string | undefined>,
+    copy: (file, to) => read('copy', file, to) as Promise<true | undefined>,
   };
 }
 
-function inTurn(folder: string, name: keyof DiskReader, path: string): Promise<unknown> {
+type Question = readonly [name: keyof DiskReader, path: string, to?: string];
+
+function inTurn(folder: string, question: Question): Promise<unknown> {
   const turn = lastTurn.then(async () => {
     if (isSilent(folder)) return undefined;
-    const answer = await whileAnswering(folder, ask(name, path));
+    const answer = await whileAnswering(folder, ask(question));
     if (!answer) return leaveAlone();
     if ('value' in answer) return answer.value;
     throw Object.assign(new Error(answer.message), { code: answer.code });
@@ -84,10 +90,10 @@ function inTurn(folder: string, name: keyof DiskReader, path: string): Promise<u
   return turn;
 }
 
-const ask = (name: keyof DiskReader, path: string): Promise<DiskAnswer> =>
+const ask = (question: Question): Promise<DiskAnswer> =>
   new Promise((resolve) => {
     settle = resolve;
-    openReader().send([name, path]);
+    openReader().send(question);
   });
 
 function openReader(): ChildProcess {

@@ -1,6 +1,6 @@
 // The one recipe for a document's links, for its length in words, and for whether it names a file.
-import { readFileSync, statSync } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
+import { disk } from './safe/disk.ts';
 
 const NAMED_MAX_BYTES = 1024 * 1024;
 // No path is longer than the bound, and with it a text of open brackets costs no more than its length.
@@ -78,9 +78,9 @@ export function namesFile(text: unknown, target: string): boolean {
 /** Whether the map or index at `named` names the target. One that can't be read names nothing. */
 export function namesTarget(named: string, target: string): boolean {
   try {
-    const stats = statSync(named);
-    if (!stats.isFile() || stats.size > NAMED_MAX_BYTES) return false;
-    const text = readFileSync(named, 'utf8');
+    const stats = disk().stat(named);
+    if (!stats?.isFile() || stats.size > NAMED_MAX_BYTES) return false;
+    const text = disk().bytes(named).toString();
     return namesFile(text, target) || linkTargets(named, text).includes(target);
   } catch {
     return false;

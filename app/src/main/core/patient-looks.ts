@@ -122,7 +122,7 @@ lookWith({
   lstat: (path) => status('lstat', path),
   list: (folder) => look('list', folder) as ReturnType<Disk['list']>,
   bytes: (file) => Buffer.from(look('bytes', file) as Uint8Array),
-  head: (file, bytes) => Buffer.from(look('head', file, bytes) as Uint8Array),
+  head: (...question) => Buffer.from(look('head', ...question) as Uint8Array),
   git: (...question) => look('git', ...question) as string,
 });
 

@@ -22,8 +22,8 @@ export interface Disk {
   /** The names in a folder, and whether each is a folder itself. */
   list(folder: string): [name: string, isFolder: boolean][];
   bytes(file: string): Buffer;
-  /** The first bytes of a file. */
-  head(file: string, bytes: number): Buffer;
+  /** The first bytes of a file, or those from another place on. */
+  head(file: string, bytes: number, from?: number): Buffer;
   /** What git prints in a folder; nothing when it fails. */
   git(folder: string, args: readonly string[], options: SpawnSyncOptionsWithStringEncoding): string;
 }
@@ -40,13 +40,13 @@ export const NEAR_DISK: Disk = {
   git: (folder, args, options) => spawnSync('git', ['-C', folder, ...args], options).stdout || '',
 };
 
-function readHead(file: string, bytes: number): Buffer {
+function readHead(file: string, bytes: number, from = 0): Buffer {
   const head = Buffer.alloc(bytes);
   const fd = openSync(file, 'r');
   try {
     let filled = 0;
     for (let taken = -1; taken !== 0 && filled < bytes; filled += taken)
-      taken = readSync(fd, head, filled, bytes - filled, filled);
+      taken = readSync(fd, head, filled, bytes - filled, from + filled);
     return head.subarray(0, filled);
   } finally {
     closeSync(fd);

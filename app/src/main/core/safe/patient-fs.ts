@@ -19,8 +19,10 @@ export type FileCall =
   | 'renameSync'
   | 'rmdirSync'
   | 'rmSync'
+  | 'statfsSync'
   | 'statSync'
   | 'unlinkSync'
+  | 'utimesSync'
   | 'writeSync';
 
 type Caller = (name: FileCall, given: readonly unknown[]) => unknown;
@@ -51,6 +53,8 @@ export const readlinkSync = patient('readlinkSync');
 export const renameSync = patient('renameSync');
 export const rmdirSync = patient('rmdirSync');
 export const rmSync = patient('rmSync');
+export const statfsSync = patient('statfsSync');
 export const statSync = patient('statSync');
 export const unlinkSync = patient('unlinkSync');
+export const utimesSync = patient('utimesSync');
 export const writeSync = patient('writeSync');

@@ -1,10 +1,12 @@
 // The one system that every agent is told to use, and what the editor asks of the main process.
-import { existsSync, mkdirSync, statSync, watchFile } from 'node:fs';
+
+import { existsSync, mkdirSync, watchFile } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { designBridge } from '../../../shared/channels/design.ts';
 import { dsFileText, isDesignSystemFile } from '../../../shared/design/document.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { recordFile } from '../files/index.ts';
 import { colorScale, validBrand } from './colour-scale.ts';

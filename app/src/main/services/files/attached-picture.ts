@@ -1,9 +1,9 @@
-import { statSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
-import { extname } from 'node:path';
+import { dirname, extname } from 'node:path';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
+import { diskReader, told } from '../../core/disk-reader.ts';
 import { imageExt, shrinkImage } from '../../core/img.ts';
 import { disk } from '../../core/safe/index.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import { imageMime } from './text-file.ts';
 
 /** Makes a picture small enough for chat models: nothing when it needs no change, null when it can't be decoded. */
@@ -39,6 +39,7 @@ export async function attachedPicture(
   if (fitted === null && !mayMove) return { refusal: 'main.doc.notPicture' };
   if (statSync(path).size <= PROVIDER_IMG_MAX_BYTES || (mayMove && opensFiles)) return { ext };
   // Without ffmpeg the desktop shell may be able to.
-  const bytes = shrinkImage(await readFile(path), ext, MAX_SIDE);
+  const whole = (await told(diskReader(dirname(path)).bytes(path)))();
+  const bytes = shrinkImage(Buffer.from(whole), ext, MAX_SIDE);
   return bytes.length <= PROVIDER_IMG_MAX_BYTES ? { ext, bytes } : { refusal: 'main.doc.pictureTooBig' };
 }

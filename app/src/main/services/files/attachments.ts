@@ -1,15 +1,17 @@
 import { randomInt } from 'node:crypto';
-import { copyFileSync, existsSync, statSync, writeFileSync } from 'node:fs';
-import { basename, extname, join } from 'node:path';
+import { existsSync, writeFileSync } from 'node:fs';
+import { basename, dirname, extname, join } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { attempt } from '../../core/attempt.ts';
+import { diskReader, told } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { disk, opensSecretFile } from '../../core/safe/index.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
@@ -142,7 +144,7 @@ function copier(
       // Another call of this very moment may have a file of the same name.
       while (existsSync(target)) target = copyTo();
       if (picture?.bytes) writeFileSync(target, picture.bytes);
-      else copyFileSync(path, target);
+      else (await told(diskReader(dirname(path)).copy(path, target)))();
       copiedBytes += size;
       return { name, kind: picture ? 'image' : 'file', path: target, source: `${path} ${mtimeMs}` };
     } catch (error) {

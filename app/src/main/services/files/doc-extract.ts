@@ -1,6 +1,5 @@
 // The text of a PDF or Word document, for models that can't read the disk. Each document gets a process of its own,
 // which is killed at its first outcome: a hanging or hungry file can't stall the workspace.
-import { statSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import type { Refusal } from '../../../shared/channels/files.ts';
 import { codeOf } from '../../../shared/errors.ts';
@@ -9,6 +8,7 @@ import { attempt } from '../../core/attempt.ts';
 import { awakeLimit } from '../../core/awake-limit.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import type { Workers } from '../../core/workers.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
 

@@ -1,10 +1,11 @@
 // What is particular to studios. Their files are read and written through the ordinary file channels.
-import { readFile, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { type StudioAnswer, type StudioListing, studioBridge } from '../../../shared/channels/studio.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { textOf } from '../../../shared/values.ts';
+import { diskReader } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
 import { whyNotSaved } from '../../core/not-saved.ts';
 import { isThere } from '../../core/safe/index.ts';
@@ -108,9 +109,10 @@ async function zip(
 ): Promise<StudioAnswer<{ path: string }>> {
   const docs = listDocs(dir) ?? [];
   if (docs.reduce((sum, { size }) => sum + size, 0) > ZIP_MAX_BYTES) return refuse('empty');
+  const reader = diskReader(dir);
   const files = [];
   for (const { name, path } of docs) {
-    const data = deps.writeDenyReason(path) ? undefined : await readFile(path).catch(() => undefined);
+    const data = deps.writeDenyReason(path) ? undefined : await reader.bytes(path).catch(() => undefined);
     if (data)
       files.push({ name, data: Object.hasOwn(texts, name) ? Buffer.from(textOf(texts[name])) : data });
   }

@@ -1,10 +1,11 @@
 // The Download window's side here: one file of the library is encoded anew for a size and a format.
-import { copyFileSync, existsSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { exportBridge } from '../../../shared/channels/export.ts';
 import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
 import type { Exported, MediaInfo, WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
+import { disk, isThere } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
@@ -75,7 +76,7 @@ async function argsOf(
   const subtitles = options.burn && (await hasFilter('subtitles')) && subtitlesBeside(src);
   if (!subtitles) return videoArgs(src, facts, options, '');
   const copy = join(folder, SUBTITLES);
-  copyFileSync(subtitles, copy);
+  writeFileSync(copy, disk().bytes(subtitles));
   return (await isSubtitleFile(copy)) ? videoArgs(src, facts, options, SUBTITLES) : null;
 }
 
@@ -161,7 +162,7 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
     exportReveal: (_event, file) =>
       typeof file === 'string' &&
       isAbsolute(file) &&
-      existsSync(file) &&
+      isThere(file) &&
       showItemInFolder(file).then(
         () => true,
         () => false,

@@ -1,9 +1,11 @@
 // Videos reach the window's players in byte ranges from disk. An address holds a random key, never the path.
+
 import { randomBytes } from 'node:crypto';
-import { createReadStream, statSync } from 'node:fs';
+import { createReadStream } from 'node:fs';
 import { videoBridge } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { isPlayedBadly } from '../media/media-ffmpeg.ts';
 import { copyOf, isPlayableCopy } from './playable-copy.ts';

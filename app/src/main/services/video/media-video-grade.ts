@@ -1,10 +1,11 @@
 // The project's LUT files: listed and read for the monitor, imported by the person, found for the render.
-import { statSync } from 'node:fs';
+
 import { basename, join } from 'node:path';
 import { videoBridge } from '../../../shared/channels/video.ts';
 import { isCubeName } from '../../../shared/video/video-grade.ts';
 import { orElse } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
 import { readChosen, saveFile } from '../media/media-files.ts';

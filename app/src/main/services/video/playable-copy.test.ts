@@ -1,18 +1,17 @@
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { makeClip } from '../../../../test/clips.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { put, useMediaService } from '../media/testing/studio.ts';
 import { openVideoStudio } from './testing/video-studio.ts';
 
 const MIB = 2 ** 20;
-const disk = vi.hoisted(() => ({ free: 0 }));
-vi.mock(import('node:fs'), async (load) => {
-  const fs = await load();
-  const statfsSync = (...[path]: Parameters<typeof fs.statfsSync>) =>
-    Object.assign(fs.statfsSync(path), { bsize: 1, bavail: disk.free });
-  return { ...fs, statfsSync: statfsSync as typeof fs.statfsSync };
+const disk = { free: 0 };
+callWith((name, given) => {
+  const answer = callHere(name, given);
+  return name === 'statfsSync' ? Object.assign(answer as object, { bsize: 1, bavail: disk.free }) : answer;
 });
 const service = useMediaService();
 

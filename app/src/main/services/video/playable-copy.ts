@@ -1,11 +1,12 @@
 // Most phones record HEVC, which the window's player shows as black on Linux. It plays a small H.264 copy instead,
 // with the same times and the same sound; films, exports and paid edits take the video itself.
-import { statfsSync, statSync } from 'node:fs';
+
 import { basename, dirname, join } from 'node:path';
 import { type VideoCopy, videoBridge } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import type { MediaAddresses } from '../../core/device-types.ts';
 import { isExistingFile } from '../../core/look-up.ts';
+import { statfsSync, statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
 import { type FfResult, input, PLAIN_FRAMES, probe, write } from '../media/media-ffmpeg.ts';

@@ -1,10 +1,9 @@
 // Posters, frame strips and waveforms are made once for each version of a video, and kept beside it.
-import { utimesSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { VideoStrip } from '../../../shared/channels/video.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
-import { readdirSync, statSync, unlinkSync } from '../../core/safe/patient-fs.ts';
+import { readdirSync, statSync, unlinkSync, utimesSync } from '../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { fewAtOnce } from '../media/few-at-once.ts';
 import { contentMark, has, poster, probe, strip, sweepLeftovers } from '../media/media-ffmpeg.ts';

@@ -1,5 +1,4 @@
 // The person's own videos come into the library. They are copied by the file system: several gigabytes are usual.
-import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { RECORDED } from '../../../shared/media/names.ts';
@@ -8,6 +7,7 @@ import { titleOfAttached } from '../../../shared/telling-name.ts';
 import { textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
+import { isThere } from '../../core/safe/index.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
 import {
   copyWhole,
@@ -110,14 +110,14 @@ export function createImport(desk: Desk, films: CutOffFilms, stop: AbortSignal) 
           continue;
         }
         // The workspace may have ended right after this one was copied.
-        const isThere = source === copying?.source && existsSync(last);
-        const isFit = isThere || (await isVideo(source));
-        const take = isThere ? leave : isFit && (await wayOf(source));
-        const file = isThere ? last : take && newName(d);
+        const hasArrived = source === copying?.source && isThere(last);
+        const isFit = hasArrived || (await isVideo(source));
+        const take = hasArrived ? leave : isFit && (await wayOf(source));
+        const file = hasArrived ? last : take && newName(d);
         if (!isFit) refused.push(source);
         if (!take || !file) {
           if (isFolder(source)) failed = t('main.mvideo.folder');
-          if (!existsSync(source)) failed = t('main.mvideo.gone');
+          if (!isThere(source)) failed = t('main.mvideo.gone');
           continue;
         }
         const name = str((sources.length === 1 && title) || titleOfAttached(stemOf(source)), 80);

@@ -1,11 +1,20 @@
-import { lstatSync, mkdirSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
+import { disk } from '../../core/safe/disk.ts';
+import {
+  closeSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeSync,
+} from '../../core/safe/patient-fs.ts';
 
 /** Moves a file or a folder to the trash that the person's file manager shows, with the way back. */
 export async function trashItem(path: string): Promise<void> {
-  const item = join(realpathSync(dirname(resolve(path))), basename(path));
+  const item = join(disk().realPath(dirname(resolve(path))), basename(path));
   const { dev } = lstatSync(item);
   const home = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'Trash');
   mkdirSync(home, { recursive: true, mode: 0o700 });
@@ -34,7 +43,12 @@ function reserve(folder: string, name: string, note: string): string {
   for (let number = 1; ; number += 1) {
     const free = number === 1 ? name : `${name}.${number}`;
     try {
-      writeFileSync(join(folder, `${free}.trashinfo`), note, { flag: 'wx', mode: 0o600 });
+      const file = openSync(join(folder, `${free}.trashinfo`), 'wx', 0o600);
+      try {
+        writeSync(file, note);
+      } finally {
+        closeSync(file);
+      }
       return free;
     } catch (error) {
       if (codeOf(error) !== 'EEXIST') throw error;

@@ -1,9 +1,9 @@
 // What a file's first bytes and box headers tell, without starting a process.
 import { createHash } from 'node:crypto';
-import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isImageBytes } from '../../../core/img.ts';
+import { disk } from '../../../core/safe/index.ts';
 import { hasHalfPictures } from './half-pictures.ts';
 
 type Read = (position: number, length: number) => Buffer;
@@ -17,17 +17,10 @@ const EDGE_BYTES = 65_536;
 
 function reading<T>(file: string, fallback: T, use: (read: Read, size: number) => T): T {
   return orElse(() => {
-    // Opening a named pipe would otherwise wait for its writer.
-    const fd = openSync(file, constants.O_RDONLY | constants.O_NONBLOCK);
-    try {
-      const read: Read = (position, length) => {
-        const bytes = Buffer.allocUnsafe(length);
-        return bytes.subarray(0, readSync(fd, bytes, 0, length, position));
-      };
-      return use(read, fstatSync(fd).size);
-    } finally {
-      closeSync(fd);
-    }
+    const stats = disk().stat(file);
+    // Opening a named pipe would wait for its writer.
+    if (!stats?.isFile()) return fallback;
+    return use((position, length) => disk().head(file, length, position), stats.size);
   }, fallback);
 }
 

@@ -1,9 +1,9 @@
-import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { IMG_RE } from '../../../../shared/media/names.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import type { MediaInfo } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { statSync } from '../../../core/safe/patient-fs.ts';
 import { num } from '../media-util.ts';
 import { input } from './file-heads.ts';
 import { PROBE_MS, run } from './runner.ts';

@@ -1,16 +1,7 @@
 // Files that are still being made or copied. Their names hold the workspace's process id, so that what a crash
 // left behind can be told from another run's work.
 import { randomBytes } from 'node:crypto';
-import {
-  constants,
-  createReadStream,
-  createWriteStream,
-  lstatSync,
-  mkdtempSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { constants, createReadStream, createWriteStream, mkdtempSync } from 'node:fs';
 import { copyFile, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, extname, join, parse } from 'node:path';
@@ -20,7 +11,8 @@ import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { whyNotSaved } from '../../../core/not-saved.ts';
-import { isThere } from '../../../core/safe/index.ts';
+import { disk, isThere } from '../../../core/safe/index.ts';
+import { closeSync, openSync, renameSync, rmSync } from '../../../core/safe/patient-fs.ts';
 import { isAllowedPath, makeFolders } from '../../files/index.ts';
 import { type FfResult, killAll } from './runner.ts';
 
@@ -57,7 +49,7 @@ const partIn = (folder: string, ext: string) =>
 
 /** An empty piece of unfinished work, by which a later start knows the folder again. */
 export const leaveMark = (folder: string): void =>
-  attempt('[ffmpeg] mark', () => writeFileSync(partIn(folder, ''), ''));
+  attempt('[ffmpeg] mark', () => closeSync(openSync(partIn(folder, ''), 'w')));
 
 export const isUnfinished = (name: string): boolean => WORK_NAME.test(name);
 
@@ -120,7 +112,7 @@ export const copyWhole = (
 export function freePath(path: string): string {
   const { dir, name, ext } = parse(path);
   let free = path;
-  for (let n = 2; lstatSync(free, { throwIfNoEntry: false }); n++) free = join(dir, `${name} ${n}${ext}`);
+  for (let n = 2; disk().lstat(free); n++) free = join(dir, `${name} ${n}${ext}`);
   return free;
 }
 

@@ -1,8 +1,9 @@
 // The pictures that a model is given, in the order that its instructions rely on: source, mask, references, garments.
-import { statSync } from 'node:fs';
+
 import { relative } from 'node:path';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { statSync } from '../../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../../files/index.ts';
 import { dataUri } from '../apimart.ts';
 import { sniffImage } from '../file-types.ts';

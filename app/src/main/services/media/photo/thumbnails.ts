@@ -1,6 +1,6 @@
-import { statSync } from 'node:fs';
 import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
+import { statSync } from '../../../core/safe/patient-fs.ts';
 import { pictureAddress } from '../media-picture.ts';
 
 type Thumbnail = Promise<{ readonly url: string } | null>;

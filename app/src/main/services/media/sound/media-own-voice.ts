@@ -1,10 +1,13 @@
 // The sample of the person's own voice, one for each project. Whatever it is made from, it is stored in one format.
-import { existsSync, statSync, writeFileSync } from 'node:fs';
+
+import { writeFileSync } from 'node:fs';
 import { extname, join, resolve, sep } from 'node:path';
 import type { MediaAnswer } from '../../../../shared/media/runs.ts';
 import type { OwnVoiceState } from '../../../../shared/media/sound.ts';
 import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
+import { isThere } from '../../../core/safe/index.ts';
+import { statSync } from '../../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../../files/index.ts';
 import { CANCELED, type Desk } from '../media-desk.ts';
 import { has, info, input, inWorkFolder, run, whenComplete } from '../media-ffmpeg.ts';
@@ -26,7 +29,7 @@ const secondsOf = async (file: string): Promise<number> => (await info(file))?.d
 export async function ownVoiceState(dir: string): State {
   if (!okStudio(dir)) return closedStudio(dir);
   const file = ownVoicePath(dir);
-  if (!existsSync(file)) return { ok: true, file: '', duration: 0 };
+  if (!isThere(file)) return { ok: true, file: '', duration: 0 };
   return { ok: true, file, duration: Math.round((await secondsOf(file)) * 10) / 10 };
 }
 
@@ -75,6 +78,6 @@ export async function saveOwnVoice(desk: Desk, dir: string, source: unknown): St
 export async function dropOwnVoice(desk: Desk, dir: string): Promise<MediaAnswer> {
   if (!okStudio(dir)) return closedStudio(dir);
   const sample = ownVoicePath(dir);
-  if (!existsSync(sample)) return { ok: true };
+  if (!isThere(sample)) return { ok: true };
   return writeDenyReason(sample) ? closedStudio(dir) : desk.trash(sample);
 }

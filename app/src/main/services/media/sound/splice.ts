@@ -1,6 +1,6 @@
 // New words come from the model as a raw piece, which is joined to its song. The piece is paid for: it is deleted only
 // once that song is on disk, and whenever it can't be joined it comes into the list as a song of its own.
-import { renameSync, rmSync } from 'node:fs';
+
 import { basename, join } from 'node:path';
 import { AUDIO_RE } from '../../../../shared/media/names.ts';
 import type { MediaAnswer } from '../../../../shared/media/runs.ts';
@@ -10,6 +10,7 @@ import { printed } from '../../../../shared/video/numbers.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { isExistingFile, namesIn } from '../../../core/look-up.ts';
+import { renameSync, rmSync } from '../../../core/safe/patient-fs.ts';
 import { writeDenyReason } from '../../files/index.ts';
 import { info, input, sweepLeftovers, write } from '../media-ffmpeg.ts';
 import { newPath, saveFile } from '../media-files.ts';

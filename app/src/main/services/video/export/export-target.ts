@@ -1,10 +1,11 @@
 // Where an export goes. An existing file is never replaced.
-import { statSync } from 'node:fs';
+
 import { join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { textOf } from '../../../../shared/values.ts';
 import type { Exported } from '../../../../shared/video/video-library.ts';
 import { orElse } from '../../../core/attempt.ts';
+import { statSync } from '../../../core/safe/patient-fs.ts';
 import { hasSkippedSegment, makeFolders, writeDenyReason } from '../../files/index.ts';
 import { copyInto } from '../../media/copies-under-way.ts';
 import { type FfResult, freePath, sweepLeftovers, whenComplete } from '../../media/media-ffmpeg.ts';

@@ -1,8 +1,9 @@
 // One ffmpeg run in the making: its inputs and its filter graph. No text from outside enters the graph:
 // what a filter must read lies under a plain name in the run's working folder.
-import { copyFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { printed } from '../../../../shared/video/numbers.ts';
+import { disk } from '../../../core/safe/index.ts';
 import { graphFileOption } from '../../media/media-ffmpeg.ts';
 
 /** Every decoder thread keeps frames of its own, which many inputs multiply into gigabytes. */
@@ -77,7 +78,7 @@ export function createGraph(folder: string) {
     lut(source: string): string {
       const name = copies.get(source) ?? `${fresh('file')}.cube`;
       try {
-        if (!copies.has(source)) copyFileSync(source, join(folder, name));
+        if (!copies.has(source)) writeFileSync(join(folder, name), disk().bytes(source));
       } catch {
         return '';
       }
