@@ -7,7 +7,14 @@ import { writeTree } from '../services/evidence/project/testing/project-folder.t
 import { lookAtFolder } from './folder-looks.ts';
 import { hasDiskDied, noticingDeadDisks } from './patient-looks.ts';
 import { disk, isSilent, isThere, pathResolved, resolveSafe, withExact } from './safe/index.ts';
-import { fstatSync, fsyncSync, openSync, readdirSync, readFileSync } from './safe/patient-fs.ts';
+import {
+  fstatSync,
+  fsyncSync,
+  mkdirSync as makeFolder,
+  openSync,
+  readdirSync,
+  readFileSync,
+} from './safe/patient-fs.ts';
 
 async function openShare(answers: number) {
   const folder = tempFolder();
@@ -34,6 +41,14 @@ test.runIf(canKillDisks())('a patient look at a network share sees what any look
   const before = lookAt(share);
   await lookAtFolder(share);
   expect(lookAt(share)).toEqual(before);
+});
+
+test.runIf(canKillDisks())('folders that a read-only disk refuses are not called missing', async () => {
+  const share = await openShare(1000);
+  const make = () => makeFolder(join(share, 'new/folder'), { recursive: true });
+  expect(make).toThrow('EROFS');
+  await lookAtFolder(share);
+  expect(make).toThrow('EROFS');
 });
 
 test.runIf(canKillDisks())('the late bell of one answer is not taken for the next one', async () => {

@@ -1,6 +1,8 @@
 // Node's own functions for files, under their own names, for whoever reads or writes in a project while the workspace
 // stands still for it. On a disk of the network they wait only for as long as it answers: see `patient-looks.ts`.
 import fs from 'node:fs';
+import { dirname } from 'node:path';
+import { isMissing } from '../../../shared/errors.ts';
 
 export type FileCall =
   | 'chmodSync'
@@ -45,7 +47,6 @@ export const fsyncSync = patient('fsyncSync');
 export const ftruncateSync = patient('ftruncateSync');
 export const linkSync = patient('linkSync');
 export const lstatSync = patient('lstatSync');
-export const mkdirSync = patient('mkdirSync');
 export const openSync = patient('openSync');
 export const readdirSync = patient('readdirSync');
 export const readFileSync = patient('readFileSync');
@@ -58,3 +59,18 @@ export const statSync = patient('statSync');
 export const unlinkSync = patient('unlinkSync');
 export const utimesSync = patient('utimesSync');
 export const writeSync = patient('writeSync');
+
+const makeFolder = patient('mkdirSync');
+
+/** Asked for a folder and those above it on a read-only disk, Node calls them missing. The first alone says what is wrong. */
+export const mkdirSync = ((path: string, options?: fs.MakeDirectoryOptions) => {
+  try {
+    return makeFolder(path, options);
+  } catch (error) {
+    if (!options?.recursive || !isMissing(error)) throw error;
+    let first = path;
+    while (!statSync(dirname(first), { throwIfNoEntry: false })) first = dirname(first);
+    makeFolder(first, { mode: options.mode });
+    return makeFolder(path, options);
+  }
+}) as typeof fs.mkdirSync;
