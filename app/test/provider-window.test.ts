@@ -73,8 +73,24 @@ test('a model by key answers, reads and edits a file after its cards, is stopped
       { name: 'varnolt_file_edit', input: { path, old_text: from, new_text: to } },
     );
   await say(`Give the page a new title.\n${work('Old', 'New')}`);
+  await card.waitFor();
+  // However slow the machine is, the next card has only just come when it is pressed.
+  await card.evaluate((plan) => {
+    for (const animation of plan.getAnimations()) animation.finish();
+    new MutationObserver((_, observer) => {
+      const next = document.querySelector('.perm-card');
+      if (!next || next === plan) return;
+      for (const animation of next.getAnimations()) animation.pause();
+      observer.disconnect();
+    }).observe(document.body, { childList: true, subtree: true });
+  });
   await accept();
   await expect.poll(() => card.innerText()).toContain('Change the file index.html');
+  const deny = await card.getByRole('button', { name: 'Deny' }).boundingBox();
+  await page.mouse.click(Number(deny?.x) + 9, Number(deny?.y) + 9);
+  await card.evaluate((edit) => {
+    for (const animation of edit.getAnimations()) animation.finish();
+  });
   expect(readFileSync(path, 'utf8')).toBe(TREE['index.html']);
   await workspace.shot('provider-edit-card');
   await accept();
