@@ -5,6 +5,7 @@ import { cp } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import { codeOf } from '../../../../shared/errors.ts';
 import { isFolder } from '../../../core/look-up.ts';
+import { disksIn } from '../../../core/mounts.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { fail } from '../../../core/task-values.ts';
 import { prepareRunCopy, type RunCopy } from '../../evidence/runs/native-run-check.ts';
@@ -23,13 +24,15 @@ export async function openCopiedProject(
 ): Promise<OpenProject> {
   const { root, command, denied, alive } = asked;
   const hidden = new Set(hiddenNames(root, denied));
-  const run = await prepareRunCopy(root, alive, hidden).catch((error) => {
+  const disks = disksShown(root, hidden);
+  const inner = disks.map((path) => relative(root, path));
+  const run = await prepareRunCopy(root, alive, new Set([...hidden, ...inner])).catch((error) => {
     throw codeOf(error) === 'TASK_WORKCOPY_LIMIT' ? fail(codeOf(error), TOO_LARGE) : error;
   });
   try {
     // A folder without kept files, such as a build folder, is still a place for a command.
     mkdirSync(join(run.copy, relative(root, command.cwd)), { recursive: true });
-    const shown = platform === 'darwin' ? await moved(asked, run) : inPlace(asked, run);
+    const shown = platform === 'darwin' ? await moved(asked, run) : inPlace(asked, run, disks);
     return {
       ...shown,
       begin() {},
@@ -52,10 +55,21 @@ export async function openCopiedProject(
 
 type Shown = Pick<OpenProject, 'input' | 'movedTo' | 'places' | 'policy' | 'readOnly'>;
 
-function inPlace({ root, command, denied, places }: AskedProject, run: RunCopy): Shown {
+/** What hangs in the project on another disk may be too much for a copy. A command reads it where it is, unless something in it is closed. */
+const disksShown = (root: string, hidden: ReadonlySet<string>): string[] =>
+  disksIn(root).filter((disk) => {
+    const closed = [...hidden].map((name) => join(root, name));
+    return !closed.some((path) => isWithin(path, disk) || isWithin(disk, path));
+  });
+
+function inPlace(
+  { root, command, denied, places }: AskedProject,
+  run: RunCopy,
+  disks: readonly string[],
+): Shown {
   const folders = shownPlaces(places);
   const writable = [run.copy, ...folders.map(({ from }) => from)];
-  const libraries = run.libraryFolders.map((name) => join(root, name));
+  const asTheyAre = [...run.libraryFolders.map((name) => join(root, name)), ...disks];
   return {
     input: command,
     places: writable,
@@ -64,7 +78,7 @@ function inPlace({ root, command, denied, places }: AskedProject, run: RunCopy):
       view: {
         ...{ project: root, road: 'COPY', masks: '', changes: run.copy, work: '' },
         folders,
-        readOnly: [...gitView(root, run.scratch), ...libraries.map((path) => ({ from: path, at: path }))],
+        readOnly: [...gitView(root, run.scratch), ...asTheyAre.map((path) => ({ from: path, at: path }))],
         home: places.homeAt,
       },
       readRoots: [root, ...writable],

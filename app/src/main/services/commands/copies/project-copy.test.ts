@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, readdirSync, realpathSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { canKillDisks, dyingShare } from '../../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { gitProject, writeTree } from '../../evidence/project/testing/project-folder.ts';
@@ -215,6 +216,24 @@ describe.each(roads)('on the road %s', (road) => {
     expect(readdirSync(root)).not.toContain('target');
   });
 });
+
+test.runIf(canKillDisks())(
+  'a command works in a project that holds another disk, and reads what is there',
+  async () => {
+    await useRoad('OVERLAY');
+    const [root, server] = [project(), tempFolder()];
+    writeTree(server, { 'sales.csv': 'a;b\n' });
+    mkdirSync(join(root, 'data'));
+    await dyingShare(join(root, 'data'), server);
+    expect(await runIn(root, 'cat data/sales.csv | tee src/b.js')).toMatchObject({
+      stdout: 'a;b\n',
+      changed: ['src/b.js'],
+    });
+    expect(await runIn(root, 'echo 1 > data/new')).toMatchObject({
+      stderr: expect.stringContaining('Read-only'),
+    });
+  },
+);
 
 test('what the plan names reaches the project though git ignores it, and nothing beside it', async () => {
   await useRoad('OVERLAY');

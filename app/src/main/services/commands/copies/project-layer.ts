@@ -2,6 +2,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
+import { disksIn } from '../../../core/mounts.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { chmodSync, mkdirSync, statSync } from '../../../core/safe/patient-fs.ts';
 import { ownTemp, removeFolder } from '../../evidence/runs/native-run-check.ts';
@@ -80,7 +81,8 @@ const isOwn = (project: string): boolean => {
 export async function openLayer(asked: AskedProject): Promise<OpenProject | null> {
   const { root, command, denied, alive, places, named = [] } = asked;
   const road = await bestRoad();
-  if (road === 'COPY' || !isOwn(root)) return null;
+  // Nor does the system mount one over a project that holds another disk.
+  if (road === 'COPY' || !isOwn(root) || disksIn(root).length > 0) return null;
   const { folder, ...view } = makeLayer(root, road, asked);
   const dispose = () => {
     // The kernel leaves its own folder closed to everyone.
