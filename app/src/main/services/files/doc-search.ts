@@ -1,5 +1,6 @@
 import { dirname, extname, join, relative } from 'node:path';
 import type { DocSearchAnswer, DocSearchHit } from '../../../shared/channels/files.ts';
+import { kindOf } from '../../../shared/studio-docs.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { enabledRoots, settleProjects, silentRoots } from './places.ts';
@@ -66,7 +67,8 @@ export async function search(query: unknown, deps: DocSearchDeps): Promise<DocSe
     if (bytesLeft <= 0 || isOver()) return answer(true);
     const text = await textOf(hit.path, disk, deps.isOpenable);
     bytesLeft -= Buffer.byteLength(text);
-    const snippet = snippetOf(text, wanted);
+    const shown = kindOf(hit.name) === 'page' ? shownOn(text) : text;
+    const snippet = snippetOf(shown, wanted) ?? snippetOf(text, wanted);
     if (snippet !== undefined && keep({ ...hit, snippet })) return answer(true);
   }
   return answer(budget.isSpent === true || silentRoots().length > 0);
@@ -89,6 +91,15 @@ async function textOf(
     return '';
   }
 }
+
+/** The words of a page without its source. */
+const shownOn = (page: string): string =>
+  page
+    .replace(/<!--[\s\S]*?(?:-->|$)|<(style|script)\b[\s\S]*?(?:<\/\1>|$)/gi, ' ')
+    .replace(/<\/?(?:[abi]|em|strong|span|mark|small)\b[^<>]*>/gi, '')
+    .replace(/<[^>]*(?:>|$)|&nbsp;/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
 
 function snippetOf(text: string, wanted: string): string | undefined {
   const at = normal(text).indexOf(wanted);

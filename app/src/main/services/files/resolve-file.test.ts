@@ -123,6 +123,24 @@ test('the search finds names first, then a line of text, and no secret file', as
   expect(await search('и', deps)).toEqual({ ok: true, hits: [], more: false });
 });
 
+test('what stands on a page is shown as the page shows it, and its source by what only that holds', async () => {
+  const before = roots;
+  roots = [tempFolder()];
+  onTestFinished(() => {
+    roots = before;
+  });
+  const page =
+    '<style>td{}</style><tr><th>ЭКГ,&nbsp;<b>кабинет</b> 9</th><td class="hours">Вт 9:00</td></tr>';
+  writeFileSync(join(roots[0] ?? '', 'index.html'), page);
+  const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.html'] };
+  const snippet = async (query: string) => {
+    const answer = await search(query, deps);
+    return answer.ok && answer.hits[0]?.snippet;
+  };
+  expect(await snippet('экг, кабинет')).toBe('ЭКГ, кабинет 9 Вт 9:00');
+  expect(await snippet('"hours"')).toContain('class="hours"');
+});
+
 test('on a slow machine a search goes on until it has found something, or the person searches for something else', async () => {
   const deps = { isSkippedName: () => false, isOpenable: isOpenableCandidate, textExt: ['.md'] };
   let now = 0;
