@@ -1,3 +1,4 @@
+import { JOINING_WORDS } from './voice/sign-orders.ts';
 import { holdsSpelt } from './voice/spelt-out.ts';
 
 const SILENCE_PEAK_DBFS = -45;
@@ -11,9 +12,14 @@ export function dropIfSilent(samples: Float32Array): Float32Array {
   return peak < SILENCE_PEAK ? new Float32Array(0) : samples;
 }
 
-/** "Ждали, ждали, ждали": people say a word three times on purpose. A recogniser goes on, and who stutters says a short one. */
+/**
+ * "Ждали, ждали, ждали", "точка, точка, запятая": people say a word two or three times on purpose. A recogniser goes on,
+ * and who stutters says a short one or begins a clause anew: "когда, когда".
+ */
 export const isEmphasis = (word: string, times: number): boolean =>
-  times === 3 && /^\p{L}{4,}$/u.test(word.trim());
+  (times === 2 || times === 3) &&
+  /^\p{L}{4,}$/u.test(word.trim()) &&
+  !new RegExp(`^(?:${JOINING_WORDS})$`, 'i').test(word.trim());
 
 /** A recogniser sometimes loops on a phrase: three and more equal parts between commas become one. */
 export function cleanRepeats<Text extends string | null | undefined>(text: Text): Text | string {
