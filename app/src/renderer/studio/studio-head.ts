@@ -8,6 +8,7 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { menuRow, openMenuPop } from '../base/menu-pop.ts';
 import { redrawMd } from '../base/redraw-md.ts';
+import { shortcutLabel } from '../base/shortcuts.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
@@ -91,6 +92,9 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
     // Whoever edits a page's texts goes on typing: a space must not press the button again.
     if (detail > 0 && kind === 'page' && studio.partText) (currentTarget as HTMLElement).blur();
     undo(studio);
+    // What has changed may be out of sight. A house has a button for the way forward.
+    if (kind !== 'arch')
+      flashStatus(t('studio.undone', { keys: shortcutLabel('redoDocument') }), studio.sheet);
   };
   redoKeysOn(studio);
   const menu = tool('download', 'chat.planDownload', () => openMenuPop(menu, studioMenuItems(studio)));

@@ -300,6 +300,8 @@ test('whoever edits a page keeps a request that was begun, and only keys that we
     undo.focus();
     undo.dispatchEvent(new MouseEvent('click', { detail }));
     expect(document.activeElement === undo).toBe(isKept);
+    // What was taken back may be out of sight.
+    expect(textsOf('.toast').at(-1)).toContain('Ctrl+Shift+Z');
     await studio.file?.flush?.();
   }
 });

@@ -55,6 +55,11 @@ export const studioStrings: Strings = {
     en: 'Bring back the version before',
     hy: 'Վերադարձնել նախորդ տարբերակը',
   },
+  'studio.undone': {
+    ru: 'Возвращена прежняя версия. Отменённое вернёт {keys}',
+    en: 'The version before is back. {keys} brings back what was undone',
+    hy: 'Նախորդ տարբերակը վերադարձված է։ Հետարկվածը կվերադարձնի {keys}',
+  },
   'studio.wide': {
     ru: 'Документ на всё окно',
     en: 'Document over the whole window',
