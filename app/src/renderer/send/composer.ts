@@ -51,6 +51,10 @@ function send(col: HTMLElement): void {
   else calls.maybeSuggestThenSend(col);
 }
 
+/** What comes back after Stop stands apart from what the person is writing, or begins to write then. */
+const withStopped = (written: string, text: string): string =>
+  /.$/.test(written) ? joinTexts(written, text) : `${joinTexts(written.trimEnd(), text)}\n`;
+
 /** Takes what the composer holds, clears it at once and sends the copy. */
 export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: readonly string[] }): void {
   const input = inputOf(col);
@@ -89,7 +93,7 @@ export function sendInColumn(col: HTMLElement, options?: { extraProfiles?: reado
       !isStop && (words.text || words.attachments.length + words.quotes.length > 0)
         ? words
         : {
-            text: joinTexts(words.text, text),
+            text: isStop ? withStopped(words.text, text) : text,
             attachments: [...words.attachments, ...atts],
             quotes: [...words.quotes, ...quotes],
           },

@@ -300,8 +300,18 @@ test('Stop ends the answer, what waits, and any going on by itself', async () =>
   expect(lines()).toEqual(['one', ['Half', 'stopped']]);
   expect(rows()).toEqual(['one', expect.stringMatching(/^HalfStopped/), 'twoNot sent', 'threeNot sent']);
   // The words are the person's: they can be sent again, also after a restart.
-  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('two\n\nthree');
+  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('two\n\nthree\n');
   expect([asked.length, localStorage.getItem('sundrel.providerTurns')]).toEqual([1, null]);
+});
+
+test('words that come back after Stop leave the cursor in the line that is being written', async () => {
+  await say('one');
+  await say('two');
+  const input = col.querySelector('.input') as HTMLTextAreaElement;
+  input.value = 'Ten times ';
+  stopColumn(col);
+  await events({ type: 'done' });
+  expect([input.value, input.selectionStart]).toEqual(['Ten times \n\ntwo', 'Ten times '.length]);
 });
 
 test.each([

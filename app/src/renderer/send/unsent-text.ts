@@ -116,7 +116,10 @@ function fill(col: HTMLElement, { text, attachments, quotes }: Words): void {
   calls.renderQuote(instanceId);
   const field = fieldOf(col);
   if (!field || field.value === text) return;
+  const { value, selectionStart, selectionEnd } = field;
   field.value = text;
+  // Who is in the middle of a line goes on writing there, whatever comes in below.
+  if (/.$/.test(value) && text.startsWith(value)) field.setSelectionRange(selectionStart, selectionEnd);
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
